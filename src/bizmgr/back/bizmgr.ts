@@ -4,7 +4,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { shop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/book.js';
-import { COLUMNS, isShipped, STEPS, wantedIn } from '../../money/core/orders.js';
+import { COLUMNS, isShipped, leftWords, STEPS, wantedIn } from '../../money/core/orders.js';
 import { madeOf } from '../../money/core/made_for.js';
 import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import { ownPrinter, printers } from '../../printer/back/api.js';
@@ -158,8 +158,8 @@ export function register(ctx: Context): void {
       }));
     const stock = shop()
       .stock()
-      .map(({ kind, name, left }) => ({ kind, line: `${productName(name)}: ${Math.round(left)}` }));
-    const filament = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [`${line} g`] : []));
+      .map((item) => ({ kind: item.kind, line: `${productName(item.name)}: ${leftWords(item)}` }));
+    const filament = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [line] : []));
     const supplies = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [] : [line]));
     const name = now.toLocaleDateString('en-US', { month: 'short' });
     const underWay = COLUMNS.filter((step) => !isShipped(step)).flatMap((step) => {

@@ -1,6 +1,7 @@
 import { own } from '../../base/core/ai_json.js';
 import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { thousandths } from '../../money/core/used.js';
 import { withoutNames } from './buyer_names.js';
 import { LIM } from './limits.js';
 import { arr, fin, txt } from './values.js';
@@ -154,7 +155,7 @@ export function normLowStock(list: unknown): StockLine[] {
     const left = fin(present(entry, 'left', 'qty', 'quantity', 'stock', 'onHand'));
     lines.push({
       name,
-      left: left === null ? null : Math.round(left * 100) / 100,
+      left: left === null ? null : thousandths(left),
       unit: txt(own(entry, 'unit'), 12),
     });
   }

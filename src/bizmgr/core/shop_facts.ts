@@ -34,7 +34,7 @@ export interface ShopMonth {
   products: OnSale[];
   /** "White PLA: 420 g" */
   filament: string[];
-  /** Parts and packaging: "Magnet: 40" */
+  /** Parts and packaging: "Magnet: 40 left" */
   supplies: string[];
   /** "Ruby (Prusa MK4, 250 × 210 × 220 mm)" */
   printers: string[];

@@ -2,8 +2,7 @@ import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { isFinished, isShipped, wantedIn, type StockKind } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { ENDED, makesOf, type Sold } from '../core/sets.js';
-import { goingOf, printOf } from '../core/used.js';
-import { hundredths } from './records.js';
+import { goingOf, printOf, thousandths } from '../core/used.js';
 import { needs } from './stock.js';
 
 /** What the order's file holds: by now it may ask for other pieces. */
@@ -50,7 +49,7 @@ export function withPrint(
 ): ShopOrder {
   const lines = ofPlate(book, order, plate).map((line) => ({
     ...line,
-    amount: hundredths(line.amount * part),
+    amount: thousandths(line.amount * part),
   }));
   return { ...order, prints: { ...order.prints, [print]: lines } };
 }
@@ -98,7 +97,7 @@ export function usedBefore(order: ShopOrder): ShopOrder {
         ]
       : [[ENDED.there, printed * part]];
     return pieces.flatMap(([kind, some]) => {
-      const amount = hundredths(some);
+      const amount = thousandths(some);
       return item.productId && amount !== 0 ? [{ kind, id: item.productId, amount }] : [];
     });
   });
@@ -106,7 +105,7 @@ export function usedBefore(order: ShopOrder): ShopOrder {
   const beside = new Map(gone.map((line) => [line.id, line]));
   const own = gone.length > 0 ? plates.filter(({ extra }) => !extra) : [];
   for (const line of own.flatMap((plate) => prints[printOf(plate)] ?? [])) {
-    const amount = hundredths((beside.get(line.id)?.amount ?? 0) - line.amount);
+    const amount = thousandths((beside.get(line.id)?.amount ?? 0) - line.amount);
     beside.set(line.id, { ...line, amount });
   }
   // As often as it was made.

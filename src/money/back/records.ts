@@ -30,7 +30,7 @@ import {
   type OrderStatus,
   type StockKind,
 } from '../core/orders.js';
-import { printOf } from '../core/used.js';
+import { printOf, thousandths } from '../core/used.js';
 import { madeBefore } from './made_before.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
@@ -58,9 +58,6 @@ export const CAP = {
 
 export const PREFIX = { spools: 'sp', parts: 'pa', packaging: 'pk' } as const;
 
-/** Hundredths of a gram and of a piece, so that what thousands of orders took still adds up. */
-export const hundredths = (n: number): number => Math.round(n * 100 + 1e-6) / 100;
-
 export function cleanSettings(value: unknown): ShopSettings {
   const s = fields(value);
   return {
@@ -71,7 +68,7 @@ export function cleanSettings(value: unknown): ShopSettings {
     labourRate: within(s.labourRate, 0, 1000, 0),
     priceKg: within(s.priceKg, 0, 1000, 20),
     lowGrams: within(s.lowGrams, 0, 5000, 150),
-    lowCount: whole(s.lowCount, 0, 10_000, 5),
+    lowCount: within(s.lowCount, 0, 10_000, 5),
     phoneAlerts: s.phoneAlerts !== false,
     started: day(s.started),
   };
@@ -110,7 +107,7 @@ export function cleanFees(value: unknown): FeeTables {
 function cleanRefills({ refills }: Fields): { refills?: Refills } {
   const clean = Object.entries(fields(refills)).map(([id, more]) => [
     id,
-    hundredths(within(more, -1e6, 1e6, 0)),
+    thousandths(within(more, -1e6, 1e6, 0)),
   ]);
   return clean.length > 0 ? { refills: Object.fromEntries(clean) as Refills } : {};
 }
@@ -123,7 +120,7 @@ export function cleanSpool(value: unknown): Spool {
     color: str(s.color, 40) || 'Color',
     hex: typeof s.hex === 'string' && /^#[0-9a-f]{6}$/i.test(s.hex) ? s.hex.toLowerCase() : '#cccccc',
     brand: str(s.brand, 40),
-    grams: hundredths(within(s.grams, -100_000, 100_000, 0)),
+    grams: thousandths(within(s.grams, -100_000, 100_000, 0)),
     ...cleanRefills(s),
     full: whole(s.full, 1, 100_000, 1000),
     costPerKg: amount(s.costPerKg, 100_000, 20),
@@ -136,10 +133,10 @@ export function cleanThing(value: unknown, kind: 'parts' | 'packaging'): StockIt
   return {
     id: ownId(s.id, PREFIX[kind]),
     name: str(s.name, 60) || (kind === 'parts' ? 'Part' : 'Packaging'),
-    qty: hundredths(within(s.qty, -1e6, 1e6, 0)),
+    qty: thousandths(within(s.qty, -1e6, 1e6, 0)),
     ...cleanRefills(s),
     unitCost: amount(s.unitCost, 100_000),
-    lowAt: maybe(s.lowAt, (line) => whole(line, 0, 1e6, 0)),
+    lowAt: maybe(s.lowAt, (line) => within(line, 0, 1e6, 0)),
   };
 }
 
@@ -154,7 +151,7 @@ export function cleanRecipe(value: unknown): Recipe {
     colors: list(r.colors)
       .filter(isRecord)
       .flatMap(({ spool, grams }) =>
-        isId(spool) ? [{ spool, grams: hundredths(within(grams, 0, 100_000, 0)) }] : [],
+        isId(spool) ? [{ spool, grams: thousandths(within(grams, 0, 100_000, 0)) }] : [],
       )
       .slice(0, 8),
     parts: things(r.parts),

@@ -1,10 +1,10 @@
 import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
-import { STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
+import { leftWords, STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
 import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
+import { thousandths } from '../core/used.js';
 import { isSame } from './recipes.js';
-import { hundredths } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
 
@@ -15,7 +15,7 @@ export const leftOf = (item: Spool | StockItem): number => (isSpool(item) ? item
 
 /** The item with that much more, or less, in stock. */
 export function withMore<T extends Spool | StockItem>(item: T, amount: number): T {
-  const left = hundredths(leftOf(item) + amount);
+  const left = thousandths(leftOf(item) + amount);
   return isSpool(item) ? { ...item, grams: left } : { ...item, qty: left };
 }
 
@@ -52,9 +52,7 @@ export function noteLow(book: ShopBook): { book: ShopBook; fresh: LowStockItem[]
 
 /** "Teal PLA: 120 g, Magnet: 4 left and 2 more" */
 export function lowWords(items: readonly LowStockItem[]): string {
-  const named = items
-    .slice(0, 3)
-    .map(({ name, left, unit }) => `${name}: ${Math.round(left)} ${unit === 'g' ? 'g' : 'left'}`);
+  const named = items.slice(0, 3).map((item) => `${item.name}: ${leftWords(item)}`);
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
@@ -81,7 +79,7 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
-  return [...lines.values()].map((line) => ({ ...line, amount: hundredths(line.amount) }));
+  return [...lines.values()].map((line) => ({ ...line, amount: thousandths(line.amount) }));
 }
 
 /** Takes the lines from stock (-1) or gives them back (1); stock that is gone is passed over. */

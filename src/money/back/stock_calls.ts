@@ -5,6 +5,7 @@ import type { ShopBook, Spool, StockItem } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { STOCK_KINDS, type StockKind } from '../core/orders.js';
+import { thousandths } from '../core/used.js';
 import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, PREFIX } from './records.js';
 import { usersOf, withNewStock, withoutStock } from './recipes.js';
 import type { Shop } from './shop.js';
@@ -107,9 +108,9 @@ function itemsOf(book: ShopBook, kind: StockKind): readonly (Spool | StockItem)[
   return book[kind];
 }
 
-/** Nobody weighs finer than a tenth of a gram, or counts half a magnet. */
+/** Nobody weighs finer than a tenth of a gram. */
 function typed(item: Spool | StockItem, left: number): number {
-  return 'grams' in item ? Math.round(left * 10) / 10 : Math.round(left);
+  return 'grams' in item ? Math.round(left * 10) / 10 : thousandths(left);
 }
 
 function counted(item: Spool | StockItem, old: Spool | StockItem | undefined): Spool | StockItem {

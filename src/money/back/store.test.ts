@@ -113,7 +113,7 @@ test('the oldest books are brought up to date, and kept as they were', () => {
   };
   put('money.json', old);
   const { spools, orders, fees } = store().open();
-  expect(spools).toMatchObject([{ color: 'Red', grams: 12.35, costPerKg: 18 }]);
+  expect(spools).toMatchObject([{ color: 'Red', grams: 12.345, costPerKg: 18 }]);
   expect(orders).toMatchObject([{ status: 'shipped', date: '2025-02-03', items: [{ qty: 1, total: 20 }] }]);
   expect([fees.tiktok.referralPct, fees.etsy.listing, fees.etsy.note]).toEqual([
     8,

@@ -158,6 +158,10 @@ export interface StockLeft {
   left: number;
 }
 
+/** "120 g" or "2.5 left": half a kilo of wax isn't one. */
+export const leftWords = ({ kind, left }: StockLeft): string =>
+  kind === 'spools' ? `${Math.round(left)} g` : `${left} left`;
+
 /** One line of stock at or below its low line. */
 export interface LowStockItem extends StockLeft {
   id: string;

@@ -3,6 +3,12 @@ import type { Plate, TakenLine } from './book.js';
 import { isAgain } from './plate_id.js';
 import { isRemoved } from './removed.js';
 
+/**
+ * Of a gram and of a piece, so that what thousands of orders took still adds up: a candle may take 0.125 of a part that is
+ * counted in kilos.
+ */
+export const thousandths = (n: number): number => Math.round(n * 1000 + 1e-6) / 1000;
+
 /** What a plate's last print is called in its order's record; where only the seller told of one, the plate speaks for it. */
 export const printOf = ({ id, print }: Pick<Plate, 'id' | 'print'>): string => print ?? id;
 

@@ -19,7 +19,7 @@ import { ANSWERS, questionOf } from '../../sync/core/question.js';
 import type { SyncState } from '../../sync/core/status.js';
 import { staysHere } from '../../sync/page/api.js';
 import { MONEY_EVENT, type OrderView } from '../core/channels.js';
-import { isShipped } from '../core/orders.js';
+import { isShipped, leftWords } from '../core/orders.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { orderPanel } from './orders/order_panel.js';
@@ -132,9 +132,7 @@ function banner(): Drawn {
     );
   if (trouble) return strip('', 'Not in sync with your other computer.', trouble);
   if (low.length === 0) return null;
-  const named = low.map(
-    ({ name, left, unit }) => `${name} (${Math.round(left)} ${unit === 'g' ? 'g' : 'left'})`,
-  );
+  const named = low.map((item) => `${item.name} (${leftWords(item)})`);
   return strip(
     '',
     'Running low:',

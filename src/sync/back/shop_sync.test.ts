@@ -77,6 +77,17 @@ test.each<
     },
     [600, 46],
   ],
+  [
+    'buy wax by the kilo, and use an eighth',
+    async ({ calls }, { box }, first) => {
+      const name = first ? 'Candle' : 'Soap';
+      good(await calls.stock_add('packaging', box, 2.5));
+      good(await calls.product_save({ name, recipe: { packaging: [{ id: box, qty: 0.125 }] } }));
+      const { order } = good(await calls.order_save({ items: [{ name, qty: 3 }] }));
+      return calls.order_status(order.id, 'done');
+    },
+    [1000, 54.25],
+  ],
 ])('both computers %s', async (_, work, left) => {
   const { a, b, ...ids } = await twoShops();
   await b.restart();

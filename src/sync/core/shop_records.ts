@@ -1,12 +1,11 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
 import { asRemoved, isRemoved } from '../../money/core/removed.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
-import { usedBy } from '../../money/core/used.js';
+import { thousandths, usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
 
 /** What is left of each kind of stock. */
@@ -213,7 +212,7 @@ function counted(kind: string, item: unknown, took: ReadonlyMap<string, number>)
   const { [LEFT[kind] ?? '']: left, refilled: _, ...rest } = fields(item);
   if (typeof left !== 'number') return item;
   const start = left + (took.get(`${kind}/${idOf(item)}`) ?? 0) - refilledOf(rest);
-  return { ...rest, left, counted: r2(start) };
+  return { ...rest, left, counted: thousandths(start) };
 }
 
 /** Also for records with one sum of all refills. */
@@ -221,7 +220,7 @@ function leftOf(kind: string, item: unknown, took: ReadonlyMap<string, number>):
   const { counted: start, left: _, refilled, ...rest } = fields(item);
   if (!LEFT[kind] || typeof start !== 'number') return item;
   const sum = start + (Number(refilled) || 0) + refilledOf(rest);
-  return { ...rest, [LEFT[kind]]: r2(sum - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
+  return { ...rest, [LEFT[kind]]: thousandths(sum - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
 }
 
 const refilledOf = ({ refills }: Fields): number =>

@@ -81,13 +81,13 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
         el('b.num', qty),
         press('+', () => add(1), 'small sign', { 'aria-label': `One more ${name}` }),
         el('input.input', {
-          inputmode: 'numeric',
+          inputmode: 'decimal',
           placeholder: '+ more',
           'aria-label': `How many ${name} to add`,
           // Also comes for Enter, and only once for each entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
-            const amount = Math.round(readAmount(field.value, 'pcs') ?? 0);
+            const amount = readAmount(field.value);
             field.value = '';
             if (amount) void add(amount);
           },
@@ -96,7 +96,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
     ),
     el(
       'td',
-      leaving(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
+      leaving(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`, true),
     ),
     el(
       'td',
@@ -104,6 +104,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
         String(lowAt ?? ''),
         (line) => save({ lowAt: line }),
         `Warn me below, ${name}`,
+        false,
         String(settings.lowCount),
       ),
     ),
@@ -121,6 +122,7 @@ function leaving(
   value: string,
   save: (value: number | null) => void,
   label: string,
+  isPrice: boolean,
   placeholder = '',
 ): Drawn {
   return el('input.input', {
@@ -130,7 +132,7 @@ function leaving(
     value,
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
-      const typed = readAmount(field.value, '', true);
+      const typed = readAmount(field.value, '', isPrice);
       if (field.value.trim() === '' || (typed !== null && typed >= 0)) save(typed);
       else field.value = value;
     },
@@ -168,7 +170,7 @@ function addRow(kind: Kind): Drawn {
       numberIn({
         label: 'How many',
         value: thing.qty,
-        decimals: 0,
+        decimals: 3,
         onvalue: (qty) => set({ qty: qty ?? 0 }),
       }),
     ),
