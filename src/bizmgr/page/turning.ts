@@ -1,5 +1,6 @@
 import { MANAGER } from '../../office/core/desks.js';
 import type { JobExtra } from '../../office/core/job.js';
+import { oneOf } from '../../office/core/schedule.js';
 import type { Schedule } from '../../office/core/state.js';
 import { reportTime } from '../core/settings.js';
 import type { Manager } from './manager.js';
@@ -38,24 +39,6 @@ export function makeSchedules(m: Manager): void {
   );
   m.office.save();
   m.office.changed('schedules');
-}
-
-/** Offices of earlier versions may have several of each, made on several computers. */
-function joinSchedules({ office: { S } }: Manager): void {
-  for (const biz of ['plan', 'week'] as const) {
-    const all = S.schedules.filter((one) => isOwn(one) && one.biz === biz);
-    const [first] = all;
-    if (!first) continue;
-    const newest = all.toSorted((a, b) => b.created - a.created || (a.uid < b.uid ? -1 : 1))[0];
-    const lastRun = Math.max(...all.map((one) => one.lastRun));
-    const ranOn =
-      all
-        .map((one) => one.ranOn ?? '')
-        .sort()
-        .at(-1) || undefined;
-    Object.assign(first, newest, { uid: UIDS[biz], lastRun, ranOn });
-    S.schedules = S.schedules.filter((one) => one === first || !all.includes(one));
-  }
 }
 
 export function turnOn(m: Manager, time: string): boolean {
@@ -108,7 +91,9 @@ export function leave({ settings, office }: Manager): void {
 export function boot(m: Manager): void {
   if (!m.isOn) return;
   m.office.enableHire(MANAGER);
-  joinSchedules(m);
+  const { S } = m.office;
+  for (const biz of ['plan', 'week'] as const)
+    S.schedules = oneOf(UIDS[biz], S.schedules, (one) => isOwn(one) && one.biz === biz);
   m.office.save();
 }
 

@@ -87,6 +87,29 @@ export function isDue(schedule: Schedule, now: Date): boolean {
   return ahead || due.getTime() > last;
 }
 
+/**
+ * What an office has one of goes on as one schedule, by the name under which all synced computers know it. Offices of
+ * earlier versions have several where each was made on a computer of its own, or came with a backup: all would run.
+ */
+export function oneOf(uid: string, schedules: Schedule[], isIt: (one: Schedule) => boolean): Schedule[] {
+  const all = schedules.filter(isIt);
+  const [first] = all;
+  if (!first || (all.length === 1 && first.uid === uid)) return schedules;
+  const named = (one: Schedule) => Number(one.uid === uid);
+  // Each computer has to find the same one.
+  const newest = all.toSorted(
+    (a, b) => b.created - a.created || named(b) - named(a) || (a.uid < b.uid ? -1 : 1),
+  )[0]!;
+  const lastRun = Math.max(...all.map((one) => one.lastRun));
+  const ranOn =
+    all
+      .map((one) => one.ranOn ?? '')
+      .sort()
+      .at(-1) || undefined;
+  const joined: Schedule = { ...newest, uid, lastRun, ranOn };
+  return schedules.flatMap((one) => (one === first ? joined : all.includes(one) ? [] : one));
+}
+
 /** What sync says about this computer. */
 export interface SyncView {
   on: boolean;

@@ -60,6 +60,9 @@ export function topicsFor(type: BusinessType): Topic[] {
 
 export type WeeklyReport = Schedule & { research: NonNullable<Schedule['research']> };
 
+/** The same on every synced computer: two of them must not each bring a report. */
+export const REPORT_UID = 'weekly-report';
+
 export function isReport(schedule: Schedule): schedule is WeeklyReport {
   return schedule.research?.kind === 'weekly';
 }

@@ -1,12 +1,12 @@
 import { sysText } from '../../base/core/system_words.js';
 import { $, fill, h } from '../../base/page/dom.js';
 import { shortDate } from '../../base/core/dates.js';
-import { uid } from '../../base/core/uid.js';
 import { button, field, say } from '../../base/page/kit/controls.js';
-import { DAYS, justRan, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
+import { DAYS, justRan, oneOf, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
 import { typeOf } from '../../office/core/templates/index.js';
 import {
   isReport,
+  REPORT_UID,
   reportExtra,
   reportLabel,
   reportTask,
@@ -63,6 +63,13 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   card.append(running, setUp, line);
   day.value = '1';
 
+  const { S } = office;
+  const schedules = oneOf(REPORT_UID, S.schedules, isReport);
+  if (schedules !== S.schedules) {
+    S.schedules = schedules;
+    office.save();
+  }
+
   const report = () => office.S.schedules.find(isReport);
   const settingsLink = () =>
     h(
@@ -113,7 +120,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       live.available ? ', with sources' : [' (with sources once Live Research is on: ', settingsLink(), ')'],
       '. Off until you turn it on. Counts toward your monthly limit.',
     );
-    const { S, IDS } = office;
+    const { IDS } = office;
     const before = topic.value;
     const topics = topicsFor(typeOf(S.settings.biz));
     fill(
@@ -155,8 +162,9 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       topic: topic.value,
       ...(topic.value === 'custom' && { custom }),
     };
-    office.S.schedules.push({
-      uid: uid(),
+    S.schedules = S.schedules.filter((one) => !isReport(one));
+    S.schedules.push({
+      uid: REPORT_UID,
       agent: agent.value,
       task: reportTask(research),
       freq: 'weekly',

@@ -63,7 +63,25 @@ const office = {
 } as unknown as OfficeApi;
 
 await import('./research.js');
+const report = (uid: string, created: number, more: Partial<Schedule>): Schedule => ({
+  uid,
+  created,
+  agent: '01',
+  task: 'Report',
+  freq: 'weekly',
+  time: '09:00',
+  dow: '1',
+  lastRun: 0,
+  research: { kind: 'weekly', topic: 'trade' },
+  ...more,
+});
+// Two offices were joined.
+S.schedules = [
+  report('a1', 1, { lastRun: 7, ranOn: '2026-12-28', paused: true }),
+  report('b2', 2, { dow: '5', host: 'there' }),
+];
 const research = PLM_RESEARCH.create(office);
+const joined = S.schedules;
 const sync = { on: true, host: 'here', settled: true };
 renders.push(() => research.renderReport(sync));
 const job: AgentJob = { task: 'What should a vase cost?', files: [] };
@@ -206,6 +224,12 @@ it('looks nothing up for print help when the answer could not be paid any more',
   await expect.poll(() => $('#rhBox').textContent).toContain('The limit is reached.');
   expect(back.asked('z48:research:lookup')).toHaveLength(lookups);
   left = 5;
+});
+
+it('goes on with one weekly report where an office has two: as it was chosen last, and run when either was', () => {
+  expect(joined).toEqual([
+    report('weekly-report', 2, { dow: '5', host: 'there', lastRun: 7, ranOn: '2026-12-28' }),
+  ]);
 });
 
 it('schedules the weekly report, changes it and runs it with its questions', () => {
