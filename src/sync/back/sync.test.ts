@@ -471,6 +471,38 @@ test('a backup that the owner restored counts on both computers, and removes not
     expect(one.office().inbox.map(({ text }) => text)).toEqual(['The two.', 'The one.']);
 });
 
+test('who joins with an old backup adds what is lacking, and changes nothing else', async () => {
+  const agent = { name: 'Maya', role: 'Ads', instr: 'Sell', budget: 3, provider: 'openai' };
+  const daily = {
+    uid: 'daily',
+    agent: '02',
+    task: 'Post',
+    freq: 'daily',
+    time: '09:00',
+    host: 'aaaa',
+    created: 1,
+  };
+  const [a, b] = [
+    computer('aaaa', {
+      team: { '02': agent },
+      inbox: [result('one', 1, { text: 'Newer.' })],
+      schedules: [daily],
+    }),
+    computer('bbbb', {
+      team: { '02': { ...agent, instr: 'Sell more', img: true, budget: 50, provider: 'grok' } },
+      inbox: [result('two', 2), result('one')],
+      schedules: [{ ...daily, restored: true, paused: true }],
+    }),
+  ];
+  const before = a.office();
+  await pair(a, b);
+  await a.sync.now();
+  expect(a.office()).toEqual({ ...before, inbox: [result('two', 2), ...before.inbox] });
+  // What was agreed with an agent holds on each computer.
+  expect(b.office()).toEqual({ ...a.office(), team: { '02': { ...agent, budget: 50, provider: 'grok' } } });
+  expect(b.read(readdirSync(b.docs)[0]!)).toMatch(/Sell more[^]*The one\./);
+});
+
 test('an older office brought over from another installation removes nothing, nor what was spent', async () => {
   const spent = (cost: number) => ({ usage: { month: monthKey(), cost, inTok: 0, outTok: 0, agents: {} } });
   const orders = [{ id: 'or00000001', ref: '1', added: 1 }];

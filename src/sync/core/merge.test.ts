@@ -89,7 +89,32 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { role: 'Quotes', instr: 'Sell' },
   ],
   ['a schedule run on both', 'schedule/s', { lastRun: 1 }, { lastRun: 9 }, { lastRun: 5 }, { lastRun: 9 }],
-  ['a joined office', 'team/01', null, { a: 1, b: 1 }, { a: 2 }, { a: 2, b: 1 }],
+  ['a joined office', 'team/01', null, { a: 1, b: 1 }, { a: 2 }, { a: 2 }],
+  ['a joined office with an older result', 'inbox/x', null, { text: 'A' }, { text: 'B' }, { text: 'B' }],
+  [
+    'approved here, a newer text there',
+    'inbox/x',
+    { text: 'A', status: 'new' },
+    { text: 'A', status: 'approved' },
+    { text: 'B', status: 'new' },
+    { text: 'B', status: 'new' },
+  ],
+  [
+    'approved there, a newer text here',
+    'inbox/x',
+    { text: 'A', status: 'new' },
+    { text: 'B', status: 'new' },
+    { text: 'A', status: 'approved' },
+    { text: 'B', status: 'new' },
+  ],
+  [
+    'approved here, its task worded anew there',
+    'inbox/x',
+    { text: 'A', task: 'T', status: 'new' },
+    { text: 'A', task: 'T', status: 'approved' },
+    { text: 'A', task: 'U', status: 'new' },
+    { text: 'A', task: 'U', status: 'approved' },
+  ],
 ])('%s', (_what, key, base, here, there, expected) => {
   const computer = new Computer();
   const head = new Map<string, Item>();
@@ -136,7 +161,8 @@ test('whatever three computers change in whatever order, they end alike and lose
 
     for (let step = 0; step < 60; step++) {
       const one = computers[random(3)]!;
-      const key = `inbox/${random(8)}`;
+      const results = [...one.records.keys()].filter((known) => known.startsWith('inbox/'));
+      const key = results[random(8)] ?? `inbox/${step}`;
       const old = one.records.get(key)?.value;
       const spool = one.records.get('spools/sp')!.value;
       switch (random(5)) {

@@ -1,6 +1,7 @@
 import { list, text } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
 import { joined } from '../../money/core/joined_order.js';
+import { STOCK_KINDS } from '../../money/core/orders.js';
 import { membersOfResult } from '../../office/core/result_members.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
@@ -11,13 +12,13 @@ const TOGETHER: Record<string, string[][]> = {
 };
 /** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
 const UNWRITTEN: Record<string, string[]> = {
-  schedule: ['host', 'ranOn', 'ranBefore', 'created'],
+  schedule: ['host', 'ranOn', 'ranBefore', 'created', 'restored'],
   order: ['spools', 'parts', 'packaging', 'products'],
   details: ['boss', 'setupDone', 'typePicked'],
   copy: ['created', 'picked'],
 };
 /** Of a result the rest is counted or noted, not written. */
-const WRITTEN: Record<string, string[]> = { inbox: membersOfResult('written') };
+const WRITTEN: Record<string, string[]> = { inbox: ['text', ...membersOfResult('written')] };
 /** Of two times of the last run the later one is right. */
 const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
@@ -35,7 +36,10 @@ interface Merged {
   lost: Rec;
 }
 
-/** Puts together two versions of a record that changed on both sides since `base`. */
+/**
+ * Puts together two versions of a record that changed on both sides since `base`. Without a base another office joins, of an
+ * old backup perhaps: then the one that is there stays as it is.
+ */
 export function merge(key: string, base: Marks | undefined, here: Item, there: Item): Merged {
   const kind = kindOf(key);
   const both = (field: string) =>
@@ -43,7 +47,10 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     here.marks[field] !== base?.[field] &&
     there.marks[field] !== base?.[field];
 
-  if (CONTENT[kind]?.some(both)) return { value: there.value, copy: here.value, lost: {} };
+  // Stock and files of both count.
+  const joins = !base && !STOCK_KINDS.some((stock) => stock === kind);
+  if (!(joins && kind === 'inbox') && CONTENT[kind]?.some(both))
+    return { value: there.value, copy: here.value, lost: {} };
 
   if (kind === 'orders')
     return { value: joined(numbered(here.value), numbered(there.value)) as unknown as Rec, lost: {} };
@@ -64,7 +71,7 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     let chosen = theirs;
     if (clashing.includes(field)) {
       if (here.marks[field] !== there.marks[field]) lose(field, mine);
-    } else if (there.marks[field] === base?.[field]) chosen = mine;
+    } else if (there.marks[field] === base?.[field] && !(joins && field in here.marks)) chosen = mine;
     // Stock is filled up on both computers at once: both count.
     else if (both(field) && field === 'refills') chosen = { ...(mine as Rec), ...(theirs as Rec) };
     else if (both(field)) {
@@ -73,9 +80,14 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
       // A count is written down as the owner knows it.
       else if (field === 'counted') lose('left', here.value.left);
       else lose(field, mine);
-    }
+    } else if (joins && theirs === undefined) lose(field, mine);
     if (chosen !== undefined) value[field] = chosen;
   }
+  // The owner approved what they saw, not what came in its place meanwhile.
+  const isSeen = ({ value: { status, ...seen } }: Item) =>
+    status === 'approved' &&
+    CONTENT.inbox!.every((field) => value[field] === seen[field] || here.marks[field] === there.marks[field]);
+  if (kind === 'inbox' && value.status === 'approved' && ![here, there].some(isSeen)) value.status = 'new';
   return { value, lost };
 
   function lose(field: string, mine: Json | undefined): void {
