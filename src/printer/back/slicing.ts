@@ -47,6 +47,7 @@ interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
   slicer: string;
   printer: string;
   note: string | null;
+  gap: boolean;
 }
 
 const FRESH = 60_000;
@@ -143,8 +144,9 @@ export class Slicing {
         if (left !== name && left !== OWNER) await rm(join(dir, left), { recursive: true, force: true });
       signal.throwIfAborted();
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed });
-      const told = gapIn(ended.output) ?? note;
-      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, needs, note: told };
+      const gap = gapIn(ended.output);
+      const told = { needs, note: gap ?? note, gap: gap !== null };
+      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, ...told };
     } catch (error) {
       await dropFolder(dir);
       throw error;

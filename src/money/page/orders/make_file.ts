@@ -33,7 +33,7 @@ export async function makeFile(id: string): Promise<void> {
     const made = madeOf(order, pieces, shop().products);
     wanted(await attempt(back.order_file(id, plates, made, order.status)), "The file couldn't be made.");
     await reload();
-    return [...doubts, await sliceNext(id, tell)].filter(Boolean).join(' ');
+    return [...doubts, (await sliceNext(id, tell)).note].filter(Boolean).join(' ');
   });
 }
 
@@ -44,12 +44,19 @@ export async function sliceFile(id: string): Promise<void> {
   const sorry = "Slicing didn't work.";
   await work(id, 'Slicing…', sorry, async (tell) => {
     wanted(await attempt(back.plate_job(id, plate.id)), sorry);
-    return sliceNext(id, tell);
+    return (await sliceNext(id, tell)).note;
   });
 }
 
-/** The answer is what the seller should know, as why it couldn't be sliced: their own slicer can open the file still. */
-export async function sliceNext(id: string, tell: Tell): Promise<string> {
+interface Slice {
+  sliced?: true;
+  /** What the seller should know, as why it couldn't be sliced: their own slicer can open the file still. */
+  note: string;
+  /** The note is about what would hang in the air. */
+  gap?: boolean;
+}
+
+export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
   await settled();
   // Chosen while the pieces were made, perhaps.
   const order = orderOf(id);
@@ -58,19 +65,26 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   const chosen = printerOf(order);
   const { printer: model, bed } = chosen?.preset ?? {};
   if (!chosen || !model)
-    return shop().printers.length > 0
-      ? 'Pick a printer above to slice it too.'
-      : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
+    return {
+      note:
+        shop().printers.length > 0
+          ? 'Pick a printer above to slice it too.'
+          : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.',
+    };
   const presets = wanted(await attempt(printer.presets()), "Slicing didn't work.");
   // A recipe may have come after the file.
   const [only = '', ...others] = materialsOf(order.items, shop());
   const needed = plate.material || (others.length === 0 ? only : '');
   const filament = needed ? filamentFor(needed, presets.materials) : presets.last.material;
   if (!filament)
-    return `Pelmora has no slicer settings for ${needed}. The print file is ready: open it in your slicer.`;
+    return {
+      note: `Pelmora has no slicer settings for ${needed}. The print file is ready: open it in your slicer.`,
+    };
   const about = await attempt(printer.about(plate.stl, bed));
   if (about.ok && about.over)
-    return `It's ${about.over} for ${chosen.name}. To split it, make the file again. Or pick a larger printer.`;
+    return {
+      note: `It's ${about.over} for ${chosen.name}. To split it, make the file again. Or pick a larger printer.`,
+    };
   tell(`Slicing for ${chosen.name}…`);
   const preset = { ...presets.last, printer: model, material: filament };
   const request = {
@@ -87,16 +101,20 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
     answer = await attempt(printer.slice(request));
   }
   if (answer.ok) {
-    const { job, grams, seconds, note } = answer;
+    const { job, grams, seconds, note, gap } = answer;
     const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
-    return note ?? '';
+    return { sliced: true, note: note ?? '', gap };
   }
   const why = answer.error || 'Something went wrong.';
   const code = 'code' in answer ? answer.code : undefined;
   if (code === 'TOO_MANY')
-    return `These pieces need more than one plate on ${chosen.name}. Make the file again: it is laid out for ${chosen.name} then. Or pick a larger printer.`;
+    return {
+      note: `These pieces need more than one plate on ${chosen.name}. Make the file again: it is laid out for ${chosen.name} then. Or pick a larger printer.`,
+    };
   const none = code === 'NO_SLICER' || code === 'OLD_SLICER';
-  return `${none ? '' : "Slicing didn't work: "}${why} The print file is ready: open it in your slicer.`;
+  return {
+    note: `${none ? '' : "Slicing didn't work: "}${why} The print file is ready: open it in your slicer.`,
+  };
 }

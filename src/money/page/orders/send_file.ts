@@ -50,11 +50,14 @@ export async function sendOrder(id: string): Promise<void> {
       wanted(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await jobOf();
     let { job } = sliced;
+    let advice = '';
     if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
       // Only the first plate is sliced ahead, and sliced files are cleared at each start.
-      const note = await sliceNext(id, tell);
+      const next = await sliceNext(id, tell);
       ({ job } = await jobOf());
-      if (!job || note) throw new PlainError(note);
+      if (!next.sliced || !job) throw new PlainError(next.note);
+      if (next.gap) throw new PlainError(`${next.note} To print it as it is, send it again.`);
+      advice = next.note;
       tell(`Sending to ${name}…`);
     }
     SENDING.set(chosen.id, id);
@@ -72,9 +75,10 @@ export async function sendOrder(id: string): Promise<void> {
             : '';
         throw new PlainError(why + developer);
       }
-      if (sent.started)
-        return `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when everything is printed.`;
-      if (sent.queued) return queuedWords(name);
+      const good = sent.started
+        ? `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when everything is printed.`
+        : sent.queued && queuedWords(name);
+      if (good) return `${good} ${advice}`.trim();
       throw new PlainError(
         sent.busy
           ? `${name} is busy with another print, so this one didn't start. Its file is on the printer: start it there later, or send it again. Pelmora follows it either way.`

@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+import type { OfficeApi } from '../../../office/core/context.js';
+import { own, ST } from '../state.js';
+import { sendOrder } from './send_file.js';
+
+// Some modules listen as soon as they are loaded.
+vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
+
+const ADVICE = 'PLA prints better.';
+const GAP = 'Between 3 and 5 mm up there is nothing to print.';
+
+/** After a restart nothing is sliced. What each click on "Send" says. */
+test.each<[string, object, RegExp[]]>([
+  ['advice', { ok: true, note: ADVICE, gap: false }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
+  [
+    'a gap',
+    { ok: true, note: GAP, gap: true },
+    [
+      /^failed: .* nothing to print\. To print it as it is, send it again\.$/,
+      /^done: Sent to Ruby.* everything is printed\.$/,
+    ],
+  ],
+  ['a failure', { ok: false, error: 'No.' }, Array<RegExp>(2).fill(/^failed: Slicing didn't work: No\./)],
+])('a plate is sliced as it is sent, with %s', async (_what, slice, clicks) => {
+  const plate = { id: 'pl1', stl: 'a.stl', state: 'todo', material: 'ABS' };
+  const order = { id: 'or1', ref: '1', status: 'file', items: [], file: { plates: [plate], madeFor: null } };
+  const alike = { printer: 'bambu_a1m', bed: null };
+  const state = {
+    board: [order],
+    printers: [{ id: 'pr1', name: 'Ruby', kind: 'bambu', preset: alike }],
+    products: [],
+    spools: [],
+    low: [],
+    settings: {},
+  };
+  let job: string | null = null;
+  const answers: Record<string, () => object> = {
+    'money:state': () => state,
+    'money:plate_job': () => ({ job, ...alike }),
+    'money:plate_sliced': () => ((job = 'sliced'), {}),
+    'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: {} }),
+    'printer:about': () => ({ over: '' }),
+    'printer:slice': () => slice,
+    'printer:send': () => ({ started: true }),
+  };
+  const call = async (channel: string) => ({ ok: true, ...answers[channel.slice(4)]!() });
+  vi.stubGlobal('plm', { z48: { on() {}, call } });
+  Object.assign(own, {
+    office: { atWork: () => () => {} } as unknown as OfficeApi,
+    redraw() {},
+    showLow() {},
+  });
+  Object.assign(ST, { d: state, work: new Map() });
+  for (const said of clicks) {
+    await sendOrder('or1');
+    expect(Object.values(ST.work.get('or1')!).join(': ')).toMatch(said);
+  }
+});
