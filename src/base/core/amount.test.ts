@@ -60,6 +60,19 @@ test.each([
 });
 
 test.each([
+  ['90', 90],
+  ['7,5 min', 7.5],
+  ['1h30', 90],
+  ['1:30', 90],
+  ['1 h 30 min', 90],
+  ['1,5 h', 90],
+  ['1 min 30', 1.5],
+  ['two', null],
+])('%s in a field for minutes is %s', (typed, minutes) => {
+  expect(readAmount(typed, 'min')).toBe(minutes);
+});
+
+test.each([
   ['1,000', 1000],
   ['12,5', 12.5],
   ['2 in', 50.8],

@@ -10,11 +10,11 @@ const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?
 
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
- * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5. `isCoarse`:
- * nobody means thousandths, as of a price or of whole pieces, so that "1.000" is 1000, too.
+ * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5, and in one for minutes 90.
+ * `isCoarse`: nobody means thousandths, as of a price or of whole pieces, so that "1.000" is 1000, too.
  */
 export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): number | null {
-  if (unit === 'h') return hours(text);
+  if (unit === 'h' || unit === 'min') return time(text, unit);
   const units: Partial<Record<string, number>> = unit in LENGTHS ? LENGTHS : unit in WEIGHTS ? WEIGHTS : {};
   const word = /(?:[a-z]+|["″])(?=[^a-z"″]*$)/i.exec(text)?.[0].toLowerCase() ?? '';
   // Feet that were taken for millimeters would be a wrong piece.
@@ -26,14 +26,15 @@ export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): 
   return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
 }
 
-/** "1.5", "1:30", "1h 30" or "90 min". A number without a word is hours, and after another one the next smaller unit. */
-function hours(text: string): number | null {
+/** "1.5", "1:30", "1h 30" or "90 min". A number without a word is in the field's unit, and after another one in the next smaller. */
+function time(text: string, own: 'h' | 'min'): number | null {
   const clock = /\d+(?::\d+)+/.exec(text)?.[0];
+  const sizes = own === 'h' ? [24, 1, 1 / 60, 1 / 3600] : [1440, 60, 1, 1 / 60];
   let sum: number | null = null;
-  let unit = 0;
+  let unit = clock || own === 'h' ? 0 : 1;
   for (const [, digits, word] of (clock ?? text).toLowerCase().matchAll(/([\d.,]*\d[\d.,]*)\s*([a-z]*)/g)) {
     unit = word ? 'dhms'.indexOf(word[0]!) : unit + 1;
-    const size = [24, 1, 1 / 60, 1 / 3600][unit];
+    const size = sizes[unit];
     if (!size) return null;
     sum = (sum ?? 0) + (plain(digits!, '') ?? 0) * size;
   }

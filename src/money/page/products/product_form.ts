@@ -143,6 +143,7 @@ export function productForm(form: Form): Drawn {
         }),
         numberOf({
           label: 'Your hands-on minutes (optional)',
+          unit: 'min',
           value: recipe.labourMin,
           decimals: 0,
           onvalue: (labourMin) => setRecipe({ labourMin: labourMin ?? 0 }),
