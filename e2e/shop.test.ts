@@ -119,6 +119,49 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.waitFor({ state: 'hidden' });
 });
 
+test('who makes candles without a printer gets wax by the kilo, and a price for what has all its costs', async () => {
+  const { app } = await ownersApp(OFFICE, ({ desk }) =>
+    desk === 'openFile' ? [join(SAMPLES, 'EtsySoldOrderItems2025-9.csv')] : undefined,
+  );
+  const { box, tab } = await openShop(app.page);
+  await tab('Stock');
+  await box.getByLabel('New parts name').fill('Wax');
+  await box.getByLabel('How many', { exact: true }).first().fill('2,5');
+  await box.getByLabel('Cost each', { exact: true }).first().fill('8');
+  await box.getByLabel('Cost each', { exact: true }).first().press('Enter');
+  await box.getByLabel('How many Wax to add').fill('1.125');
+  await box.getByLabel('How many Wax to add').press('Enter');
+  await box.getByText('3.625', { exact: true }).waitFor();
+
+  await tab('Products');
+  await box.getByRole('button', { name: 'Add a product' }).first().click();
+  // It is in the file, alone and beside something that has no product.
+  await box.getByLabel('Name', { exact: true }).fill('Desk Tidy, hexagon');
+  await box.getByLabel('Your hands-on minutes').fill('1h30');
+  await box.getByRole('button', { name: 'Add part' }).click();
+  await box.getByLabel('How many, line 1').fill('0.125');
+  expect(await box.getByLabel('Your hands-on minutes').inputValue()).toBe('90');
+  const idea = box.getByText('Price idea');
+  await box.getByText('No filament is counted yet').waitFor();
+  expect(await idea.count()).toBe(0);
+  await box.getByLabel('Print time').fill('0');
+  await idea.waitFor();
+  await box.getByRole('button', { name: 'Add the product' }).click();
+  await box.getByRole('tab', { name: 'Desk Tidy, hexagon $1.00 per piece' }).waitFor();
+
+  await box.getByRole('button', { name: 'Import orders' }).click();
+  const sheet = app.page.getByRole('dialog', { name: 'Import orders' });
+  const profits = { '106': '$14.84', '102': '≈ $46.21' };
+  for (const [ref, profit] of Object.entries(profits))
+    await sheet
+      .getByRole('row', { name: `#9000000${ref}` })
+      .getByText(profit, { exact: true })
+      .waitFor();
+  await sheet.getByRole('button', { name: 'Import 6 orders' }).click();
+  for (const [ref, profit] of Object.entries(profits))
+    await box.locator('.order-card', { hasText: ref }).getByText(`${profit} profit`).waitFor();
+});
+
 test('an orders file comes in; an order is made, sent to the printer, and done when that has finished', async () => {
   installSlicer(
     'while [ "$1" != --output ]; do shift; done; printf "G28\\nG1 X5 Y5\\n; filament used [g] = 3.2\\n" > "$2"',

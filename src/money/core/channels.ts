@@ -124,7 +124,7 @@ export interface ImportPreview {
     ref: string;
     date: string;
     buyer: string;
-    items: { name: string; qty: number; total: number; linked: boolean }[];
+    items: { name: string; qty: number; total: number; productId: string | null; linked: boolean }[];
     money: OrderMoney;
     status: OrderStatus;
     codes: number;

@@ -37,7 +37,7 @@ function moneyCard(report: MoneySummary): Drawn {
   const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, tax, foreign } =
     report;
   const sold = report.perProduct.filter(({ qty }) => qty > 0).map(({ id }) => ({ productId: id }));
-  const isRough = unmatched > 0 || costsMissing({ items: sold });
+  const isRough = unmatched > 0 || costsMissing(sold);
   const part = `${Math.round((profit / revenue) * 100)}% of money in`;
   const known = atMost(part, isRough) + (isRough ? ': some costs are missing' : ', before postage');
   const share = isRough && costs === 0 ? "before its costs, which aren't known yet" : known;
@@ -126,7 +126,7 @@ function saveForAccountant(): Promise<unknown> {
 }
 
 const earned = ({ id }: ProductNumbers, profit: number): string =>
-  atMost(money(profit), costsMissing({ items: [{ productId: id }] }));
+  atMost(money(profit), costsMissing([{ productId: id }]));
 
 /** What the table lacks to the sums above it: items without a product, and shipping of what was given away. */
 function otherSales({ perProduct: all, items, revenue, profit }: MoneySummary): ProductNumbers {

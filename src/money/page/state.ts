@@ -76,8 +76,8 @@ export function orderOf(id: string | null): OrderView | null {
 export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
   printerIn(order, shop().printers);
 
-/** Its profit is only about right: an item has no product, or that one lacks filament or a part. */
-export const costsMissing = ({ items }: { items: readonly { productId: string | null }[] }): boolean =>
+/** A profit is only about right: an item has no product, or that one lacks filament or a part. */
+export const costsMissing = (items: readonly { productId: string | null }[]): boolean =>
   items.some(
     ({ productId }) =>
       !shop().products.some(({ id, cost }) => id === productId && !lacksCosts(cost, shop().spools)),

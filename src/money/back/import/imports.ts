@@ -162,6 +162,7 @@ export class Imports {
           name: item.name,
           qty: item.qty,
           total: item.total,
+          productId: item.productId,
           linked: item.productId !== null,
         })),
         money: money(order),

@@ -9,7 +9,7 @@ import { money } from '../../core/moneycalc.js';
 import { namedOrders } from '../../core/orders.js';
 import { openSheet } from '../sheet.js';
 import { arrow } from '../signs.js';
-import { back, own, reload, shop, ST, whileBusy, worked } from '../state.js';
+import { back, costsMissing, own, reload, shop, ST, whileBusy, worked } from '../state.js';
 import { toast } from '../toast.js';
 import { count, when } from '../words.js';
 
@@ -210,7 +210,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
       ),
       el(
         'tbody',
-        orders.map(({ ref, date, items, status, money: { revenue, profit, unknown } }, i) =>
+        orders.map(({ ref, date, items, status, money: { revenue, profit } }, i) =>
           el(
             'tr',
             { key: i },
@@ -227,7 +227,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
                     el(
                       'b',
                       { class: profit < 0 ? 'money-bad' : 'money-good' },
-                      `${unknown > 0 ? '≈ ' : ''}${money(profit)}`,
+                      `${costsMissing(items) ? '≈ ' : ''}${money(profit)}`,
                     ),
                   ),
                 ],

@@ -123,7 +123,7 @@ function pills(order: OrderView): Drawn {
   const { codes, file, tracking, shipping } = order;
   const { profit } = order.money;
   const paidIn = otherCurrency(order, shop().settings);
-  const missing = costsMissing(order);
+  const missing = costsMissing(wantedIn(order.items));
   // A name that was changed has two codes.
   const personal = Math.min(codes.length, order.money.qty);
   return el(

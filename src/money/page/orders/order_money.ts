@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { tickOf } from '../../../base/page/kit/form.js';
 import type { OrderView } from '../../core/channels.js';
 import { COST_PARTS, COSTS, money } from '../../core/moneycalc.js';
+import { wantedIn } from '../../core/orders.js';
 import { countedAs } from '../../core/other_currency.js';
 import { moneyBar } from '../money_bar.js';
 import { back, change, costsMissing, shop } from '../state.js';
@@ -36,7 +37,7 @@ export function moneyPart(order: OrderView): Drawn {
       'dl.order-money',
       { key: 'profit' },
       row(
-        `Profit${shipping > 0 ? ' before postage' : ''}${costsMissing(order) ? ' (some costs missing)' : ''}`,
+        `Profit${shipping > 0 ? ' before postage' : ''}${costsMissing(wantedIn(items)) ? ' (some costs missing)' : ''}`,
         money(profit),
         `sum ${profit < 0 ? 'money-bad' : 'money-good'}`,
         'profit',

@@ -4,6 +4,7 @@ import {
   COST_PARTS,
   COSTS,
   feesFor,
+  lacksCosts,
   lacksFilament,
   money,
   partsInCents,
@@ -73,7 +74,7 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
         spools.length === 0 &&
           ' Made without a printer? Add its material under Parts and set the print time to 0.',
       ),
-    grams > 0 &&
+    !lacksCosts(piece, spools) &&
       el(
         'p.hint',
         { key: 'idea' },
