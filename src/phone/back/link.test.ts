@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { answerRelay } from '../../../e2e/services/relay.js';
 import type { Asked, Reply } from '../../../e2e/services/services.js';
 import { computer, startRelay } from '../fixtures/computer.js';
@@ -108,6 +108,51 @@ test('a hostile relay can neither repeat, forge nor move a task', async () => {
     await pc.call(PHONE.ready);
     await expect.poll(pc.list).toHaveLength(2);
   }
+});
+
+test.each([-1, 1])(
+  'of a phone whose clock is %i hours off the office hears when it was really asked',
+  async (hours) => {
+    const { relay } = await startRelay();
+    const pc = computer(relay);
+    const phone = await pc.pair();
+    await pc.call(PHONE.ready);
+    const at = (ago = 0) => Date.now() + hours * 3_600_000 - ago;
+    // Its page was opened, and shows a result.
+    for (const [i, t] of ['hello', 'get'].entries()) {
+      await phone.say(t, { at: at() });
+      await expect.poll(pc.asked).toHaveLength(i + 1);
+    }
+    await phone.say('approve', { uid: 'one', at: at(60_000) });
+    await expect.poll(pc.asked).toHaveLength(3);
+    const ago = Date.now() - Number(pc.asked()[2]!.at);
+    expect(ago).toBeGreaterThan(55_000);
+    expect(ago).toBeLessThan(75_000);
+  },
+);
+
+test('a computer whose date was wrong for a while does nothing twice', async () => {
+  const DAY = 86_400_000;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { relay } = await startRelay();
+  const pc = computer(relay);
+  const phone = await pc.pair();
+  await pc.call(PHONE.ready);
+  const now = Date.now();
+  const first = { ...ask('one'), i: 'one', at: now - DAY };
+  await phone.say('task', first);
+  await expect.poll(pc.asked).toHaveLength(1);
+  vi.setSystemTime(now + 7.5 * DAY);
+  await phone.say('task', { ...ask('two'), at: now });
+  await expect.poll(pc.asked).toHaveLength(2);
+  pc.quit();
+  vi.setSystemTime(now);
+  const later = computer(relay, pc.dir);
+  await later.call(PHONE.ready);
+  await phone.say('task', first);
+  await phone.say('hello', { at: now });
+  await expect.poll(later.asked).toMatchObject([{ t: 'hello' }]);
 });
 
 test('a stolen phone is removed at once, and the relay hears of it when it listens again', async () => {

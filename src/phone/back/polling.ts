@@ -130,6 +130,7 @@ export class Polling {
     await this.outbox.flush(room);
     const every = Math.round(pollEvery(record, state) / SECOND);
     const sent = state.ack;
+    const asked = Date.now();
     const answer = await this.rooms.ask(record, 'poll', { ack: sent, every });
     state.ack = state.ack.slice(sent.length);
 
@@ -148,7 +149,9 @@ export class Polling {
     let wait = pollEvery(record, state);
     if (state.ack.length > 0) wait = Math.min(wait, 1500);
     if (held) return Math.max(wait, 3 * SECOND);
-    return answer.more === true ? 200 : wait;
+    if (answer.more === true) return 200;
+    state.polled = asked;
+    return wait;
   }
 
   /** True when the phone was opened or put away. */
@@ -176,11 +179,12 @@ export class Polling {
           this.outbox.send(room, { t: 'ack', ok: false, error: OTHER_TIME, re: id });
         return acknowledge(state, key);
       }
+      if (!known) state.ahead = aheadOf(state, t, at);
       // What only asks to see something may be asked again after a restart.
       const again = READS.includes(t) && !state.asked.has(id) && !this.outbox.repeat(room, id);
       // The office as it is now; no answer to it is kept.
       const anew = !known || again || t === 'hello';
-      if (anew && !this.handOver(room, message)) return false;
+      if (anew && !this.handOver(room, { ...message, at: at + state.ahead })) return false;
       if (!anew) this.askedAgain(room, state, id);
       state.asked.add(id);
       state.taken.add(id);
@@ -221,15 +225,27 @@ function opened({ key, room }: PhoneRecord & { key: string }, sealed: string): F
 
 const hasSeen = ({ seen }: PhoneRecord, id: string) => seen.some(([one]) => one === id);
 
+/**
+ * Either clock may be wrong, and the office compares when its owner wrote something with when an answer came. No message is
+ * here before it was written, and who asks to see something asks at once: after the last poll.
+ */
+function aheadOf({ ahead, polled }: RoomState, t: string, at: number): number {
+  const least = READS.includes(t) ? polled - at : -Infinity;
+  return Math.min(Date.now() - at, Math.max(ahead, least));
+}
+
 function isNew({ seen }: PhoneRecord, at: number): boolean {
   const age = Date.now() - at;
   if (age > OLDEST || age < -DAY) return false;
-  // Of a full list the oldest were dropped: nobody can tell any more whether it was among them.
-  return seen.length < MOST_SEEN || at > Math.min(...seen.map(([, time]) => time));
+  const times = seen.map(([, time]) => time);
+  // The oldest were dropped: nobody can tell any more whether it was among them.
+  return Math.max(...times) - at < OLDEST && (seen.length < MOST_SEEN || at > Math.min(...times));
 }
 
+/** By the phone's own times: under a wrong date of this computer's it would forget what it did, and do it again. */
 function withSeen(seen: PhoneRecord['seen'], id: string, at: number): PhoneRecord['seen'] {
-  const fresh = seen.filter(([one, time]) => one !== id && Date.now() - time < OLDEST);
+  const newest = Math.max(at, ...seen.map(([, time]) => time));
+  const fresh = seen.filter(([one, time]) => one !== id && newest - time < OLDEST);
   return [...fresh, [id, at] satisfies [string, number]].sort((a, b) => a[1] - b[1]).slice(-MOST_SEEN);
 }
 
