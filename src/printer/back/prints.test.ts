@@ -98,6 +98,24 @@ test.each([
   expect(prints.all()[0]!.ended).toMatchObject({ progress });
 });
 
+test.each<[PrintEnd, string, PrinterStatus | PrinterStatus['state'], number?]>([
+  ['stopped', 'the printer is at its next print', printing('next')],
+  ['stopped', 'the printer was switched off and on', statusOf('Ready')],
+  ['stopped', 'the printer calls it a fault', 'Stopped with a problem'],
+  ['done', 'it was too late', 'Finished'],
+  ['unknown', 'the printer had gone on with it', printing('next'), 60],
+])('what Pelmora has stopped is "%s" when %s', (end, _, then, goesOn) => {
+  const { open } = record();
+  const prints = open();
+  const print = begin(prints, 'order');
+  prints.see(PRINTER, printing(bare(print), 40), START);
+  prints.stopped(PRINTER);
+  if (goesOn) prints.see(PRINTER, printing(bare(print), goesOn), START + 20 * MINUTE);
+  const status = typeof then === 'string' ? statusOf(then, { file: bare(print) }) : then;
+  open().see(PRINTER, status, START + 30 * MINUTE);
+  expect(how(open(), print)).toBe(end);
+});
+
 test('a print that nobody saw end is not done when the printer has finished another', () => {
   const prints = record().open();
   const evening = begin(prints, 'evening');

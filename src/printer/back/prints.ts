@@ -13,7 +13,7 @@ import {
   type PrintEnd,
   type PrintFor,
 } from '../core/prints.js';
-import { newId, Runs } from './runs.js';
+import { newId, Runs, SLACK } from './runs.js';
 import { PRINTS } from '../core/data.js';
 import { isUnclear } from '../core/status.js';
 
@@ -167,8 +167,10 @@ export class Prints {
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
   stopped(printer: string): void {
-    const print = this.starting(printer, Date.now());
-    if (print) this.keep(endedAs('stopped', print, Date.now(), 0));
+    const begun = this.starting(printer, Date.now());
+    if (begun) return this.keep(endedAs('stopped', begun, Date.now(), 0));
+    const print = this.all().findLast((one) => one.printer === printer && isUnderWay(one));
+    if (print) this.keep({ ...print, stoppedAt: this.progress.get(print.id) ?? 0 });
   }
 
   /**
@@ -285,6 +287,7 @@ export class Prints {
         started: now,
         ended: null,
         looksFailed: false,
+        stoppedAt: undefined,
       };
     return print.seen ? print : { ...begun, started: print.started ?? now };
   }
@@ -296,10 +299,12 @@ export class Prints {
   }
 }
 
-const endedAs = (how: PrintEnd, print: Print, at: number, progress: number | null): Print => ({
-  ...print,
-  ended: { how, at, progress },
-});
+function endedAs(how: PrintEnd, print: Print, at: number, progress: number | null): Print {
+  const { stoppedAt } = print;
+  // Its printer may call that a fault, or be at the next print before anybody asks.
+  const isStopped = how !== 'done' && stoppedAt !== undefined && (progress ?? 0) <= stoppedAt + SLACK;
+  return { ...print, ended: { how: isStopped ? 'stopped' : how, at, progress } };
+}
 
 const isStarting = (print: Print, now: number): boolean =>
   isUnderWay(print) && !print.seen && Math.abs(now - print.started!) < STARTING;

@@ -8,7 +8,7 @@ const FORGOTTEN = 60 * MINUTE;
 /** Printers with a print are asked more often. */
 const JUST_NOW = 5 * MINUTE;
 /** Percent that a print may seem to go back. */
-const SLACK = 2;
+export const SLACK = 2;
 
 /** What a printer was last seen printing. */
 interface Run {

@@ -32,6 +32,8 @@ export interface Print {
   seen: boolean;
   /** Print watch saw it fail, and nobody has said otherwise. No printer notices that. */
   looksFailed?: boolean;
+  /** How far it was, in percent, when its printer took a stop from Pelmora. */
+  stoppedAt?: number;
   /** `progress`: how far it came, in percent, where its printer told. */
   ended: { how: PrintEnd; at: number; progress?: number | null } | null;
 }
