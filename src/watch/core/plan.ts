@@ -53,18 +53,24 @@ export function plan(
 
 const isKnown = ({ looks }: Seen): boolean => looks === 'failed' || looks === 'left';
 
+/** What the AI's last look at a print told: null before the first, "nothing" where no answer came that can be read. */
+export type Said = Verdict | 'nothing' | null;
+
 /**
  * How long after a look the next one is due. Once the owner knows that it failed, only that it's fine again is news; and
  * who called it a false alarm isn't to have the same one again a minute later.
  */
-export const interval = (seen: Seen): number => (isKnown(seen) || seen.vouched ? TIMING.maxSkip : TIMING.ai);
+export const interval = (said: Said, seen: Seen): number =>
+  said !== 'nothing' && (isKnown(seen) || seen.vouched) ? TIMING.maxSkip : TIMING.ai;
 
-/** How long a picture that stays the same isn't shown to the AI again. `said`: null before its first look at a print. */
-export function patience(said: Verdict | 'unreadable' | null, seen: Seen, answers: boolean): number {
+/** How long a picture that stays the same isn't shown to the AI again. */
+export function patience(said: Said, seen: Seen, answers: boolean): number {
   if (!said) return 0;
+  // Who waited longer would take one lost answer for an AI that is gone. A paused print can't fail meanwhile.
+  if (said === 'nothing') return seen.paused && answers ? Infinity : 0;
   // Nothing may move there for days: it is paused, or its printer may be off.
   if (seen.paused || !answers) return Infinity;
-  const isClear = said !== 'unreadable' && (said.status === 'ok' || said.reason === 'camera_blocked');
+  const isClear = said.status === 'ok' || said.reason === 'camera_blocked';
   return isClear || isKnown(seen) ? TIMING.maxSkip : 0;
 }
 

@@ -31,6 +31,7 @@ import {
   provider,
   run,
   runs,
+  saidOf,
   ST,
   targetOf,
   tellRecord,
@@ -176,6 +177,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     if (printing) noteSight(target, missing(rt));
     rt.prevGray = gray;
     rt.refGray ??= gray;
+    const said = saidOf(rt);
     rt.plan = force
       ? { ai: true, why: 'due' }
       : plan(rt.sched, Date.now(), {
@@ -183,11 +185,11 @@ async function look(target: TargetView, force: boolean): Promise<void> {
           pre: rt.pre,
           confirm: answerFor(id) === 'look',
           timing: {
-            ai: interval(rt.seen),
+            ai: interval(said, rt.seen),
             minGap: flagGap(rt.sched),
             // An AI that fails for half an hour would use up the hour's looks.
             ...(rt.aiErr && { minGap: TIMING.ai, confirm: TIMING.ai }),
-            maxSkip: patience(rt.last && (rt.last.verdict ?? 'unreadable'), rt.seen, !rt.statusErr),
+            maxSkip: patience(said, rt.seen, !rt.statusErr),
           },
         });
     // Waiting for the AI takes a while: the picture is shown before.

@@ -743,6 +743,33 @@ test('one wrong look after a restart stops no print that was mended since its al
   expect(stops).toEqual([]);
 });
 
+test.each(['fine', 'paused', 'off', 'known'])(
+  'one answer of the AI that is lost, or that nobody can read, wakes nobody: a print that is %s',
+  async (how) => {
+    const lost = [
+      () => Promise.reject(new ApiError('Overloaded', 529)),
+      () => Promise.resolve({ text: 'Looks good!', inTok: 1000, outTok: 9, searches: 0 }),
+    ];
+    const ruby = camera(1, 'Ruby', { verdict: () => (how === 'known' ? ['failed', 'blob', 0.9] : fine()) });
+    await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } } });
+    await pass(10 * MIN);
+    if (how === 'paused') does = 'Paused';
+    if (how === 'off') gone = 8 * HOUR;
+    ruby.gray = steady;
+    await pass(20 * MIN);
+    const told = watch.notices.length;
+    for (const answer of lost) {
+      ai.mockImplementationOnce(answer);
+      // Somebody passes with a lamp.
+      ruby.gray = () => 150;
+      await pass(50_000);
+      ruby.gray = steady;
+      await pass(2 * HOUR);
+    }
+    expect(watch.notices).toHaveLength(told);
+  },
+);
+
 test('a failing print is stopped soon after the AI was busy for half an hour', async () => {
   await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] })]);
   await pass(30_000);

@@ -14,7 +14,7 @@ import type {
   WatchTarget,
 } from '../core/channels.js';
 import { judge, UNSEEN, type Seen } from '../core/judge.js';
-import type { CheckPlan, CheckSchedule } from '../core/plan.js';
+import type { CheckPlan, CheckSchedule, Said } from '../core/plan.js';
 import type { Frame, PrecheckResult } from '../core/precheck.js';
 import { VISION } from '../core/spend.js';
 import type { Status, Verdict } from '../core/verdict.js';
@@ -155,6 +155,9 @@ export function run(id: string): TargetRun {
 export const SEES = { blind: 0, blindTold: false };
 /** What the pictures of one print showed says nothing of the next. */
 export const NEW_PRINT = { refGray: null, last: null, lastEntry: null, ...SEES };
+
+export const saidOf = ({ aiErr, last }: TargetRun): Said =>
+  aiErr ? 'nothing' : last && (last.verdict ?? 'nothing');
 
 /** What is to be done about the target's print, or about the earlier one that an alert names. */
 export const answerFor = (id: string, print?: string | null): ReturnType<typeof judge> =>

@@ -13,6 +13,7 @@ import {
   openAlert,
   redraw,
   run,
+  saidOf,
   ST,
   usesWebcam,
   type TargetView,
@@ -162,7 +163,8 @@ function lastLine({ id }: TargetView): Drawn {
 }
 
 function nextLine({ id, connected }: TargetView): string {
-  const { status, sched, plan, capped, seen } = run(id);
+  const rt = run(id);
+  const { status, sched, plan, capped, seen } = rt;
   if (connected && status && !status.printing)
     return 'Waiting for a print to start. No AI checks (and no cost) until then.';
   // Its own line says when the checks go on.
@@ -170,7 +172,7 @@ function nextLine({ id, connected }: TargetView): string {
   if (answerFor(id) === 'look') return 'Taking a second look in about a minute to be sure.';
   if (!sched.lastAi) return '';
   const skipped = plan && !plan.ai && plan.skip === 'unchanged';
-  return `Next AI check ${inMin(sched.lastAi + interval(seen) - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;
+  return `Next AI check ${inMin(sched.lastAi + interval(saidOf(rt), seen) - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;
 }
 
 function controls(target: TargetView): Drawn {
