@@ -11,7 +11,7 @@ import { rateFor } from '../../office/core/providers.js';
 import type { Rate } from '../../office/core/state.js';
 import { AI_PICTURE, type CheckAnswer, type Used, type VisionAi } from '../core/channels.js';
 import { lastHour, TIMING } from '../core/plan.js';
-import { capStop, MIN_CHECK, perCheck, ratesFor } from '../core/spend.js';
+import { capStop, MIN_CHECK, perCheck, ratesFor, usualTokens, type Measured } from '../core/spend.js';
 import { parseVerdict } from '../core/verdict.js';
 import type { WatchBook } from './book.js';
 import { isTarget, isVision } from './clean.js';
@@ -104,10 +104,14 @@ export class Checks {
 
   /** Some models think for longer than others: what the owner's checks have really used counts too. */
   private estimate(provider: VisionAi, price: Partial<Rate>): number {
-    const { checks, inTok, outTok } = this.book.read().spend;
     const rates = ratesFor(provider, price);
     const usual = perCheck(provider, rates);
-    return Math.max(LEAST_ESTIMATE, 1.5 * usual, perCheck(provider, rates, { n: checks, inTok, outTok }));
+    return Math.max(LEAST_ESTIMATE, 1.5 * usual, perCheck(provider, rates, this.measured()));
+  }
+
+  private measured(): Measured {
+    const { checks: n, inTok, outTok } = this.book.read().spend;
+    return { n, inTok, outTok };
   }
 
   private stopFor(est: number, left: unknown) {
@@ -151,9 +155,10 @@ export class Checks {
       };
     } catch (error) {
       this.ctx.log('watch check', error);
-      const { used } = fields(error);
-      // What failed late was counted by the provider all the same.
-      if (used) return no(aiError(error, provider), count(used));
+      const { used, sent } = fields(error);
+      // What failed late was counted by the provider all the same. For an answer that nobody saw, `used` is a long one.
+      const counted = sent ? usualTokens(provider, this.measured()) : used;
+      if (used) return no(aiError(error, provider), count(fields(counted)));
       if (error instanceof ApiError) this.book.count();
       return no(aiError(error, provider));
     } finally {

@@ -122,6 +122,12 @@ test.each([
   [new ApiError('bad', 400), 'Pick a model that can see pictures', 1, 0],
   [new ApiError('x', 529), 'Claude is busy right now', 1, 0],
   [new AiError('Cut off.', 'offline'), "Couldn't reach the AI.", 0, 0],
+  [
+    Object.assign(new AiError('Lost.', 'offline'), { sent: true, used: { inTok: 2200, outTok: 1500 } }),
+    'its price is counted',
+    1,
+    0.00282,
+  ],
   [Object.assign(declined('anthropic', { inTok: 1000, outTok: 0 })), "couldn't check the picture", 1, 0.002],
 ])('a failed check says why, and counts what was billed: %s', async (error, words, checks, cost) => {
   ai.mockRejectedValue(error);

@@ -25,11 +25,15 @@ const pictureTokens = (provider: string) => (isProvider(provider) && PROV[provid
 const safe = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? Math.min(500, Math.max(0, value)) : 0;
 
+/** What a check usually uses: as measured, where that is known. */
+export const usualTokens = (provider: string, measured?: Measured | null): Omit<Measured, 'n'> =>
+  measured && measured.n >= 3
+    ? { inTok: measured.inTok / measured.n, outTok: measured.outTok / measured.n }
+    : { inTok: pictureTokens(provider) + PROMPT_TOK, outTok: OUT_TOK };
+
 export function perCheck(provider: string, rates?: Partial<Rate> | null, measured?: Measured | null): number {
-  const known = measured && measured.n >= 3 ? measured : null;
-  const input = known ? known.inTok / known.n : pictureTokens(provider) + PROMPT_TOK;
-  const output = known ? known.outTok / known.n : OUT_TOK;
-  return (input * safe(rates?.in) + output * safe(rates?.out)) / 1e6;
+  const { inTok, outTok } = usualTokens(provider, measured);
+  return (inTok * safe(rates?.in) + outTok * safe(rates?.out)) / 1e6;
 }
 
 /** The price of its default model stands in where the office has none, so that the monthly limit keeps working. */
