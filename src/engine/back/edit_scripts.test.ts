@@ -783,6 +783,15 @@ test('Library settings change a placed design, which keeps its place and id', as
   tried.add('part_update');
 });
 
+test('a design that was sold smaller than it is offered today keeps its size, also under another name', async () => {
+  await send('reset');
+  const params = { name: 'Ava', long: 35, as_sold: true };
+  const [sold] = (await apply({ op: 'part', part: 'name_straw_topper', params, plate: true })).parts;
+  expect(sold!.high[0] - sold!.low[0]).toBeLessThan(36);
+  const [renamed] = (await apply({ op: 'part_update', id: sold!.id, params: { name: 'Eva' } })).parts;
+  expect(renamed!.high[0] - renamed!.low[0]).toBeLessThan(36);
+});
+
 test.each([
   ['a hole cut out', 'hole_cut'],
   ['a hole drilled', 'joint'],

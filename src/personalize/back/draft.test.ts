@@ -49,7 +49,8 @@ test('everything that can be picked is an offer at once, and buyers see what the
         font,
         sent,
       ]);
-      expect(payloadOf(copyOf(saved, sources))).toEqual(payloadOf(draft));
+      const copy = buildOffer(payloadOf(copyOf(saved, sources)), sources, saved.id, saved.created);
+      expect(copy).toEqual(saved);
     } catch (error) {
       faults.push(`${key}: ${(error as Error).message}`);
     }

@@ -3,7 +3,8 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { FieldValue } from '../../studio/core/channels.js';
-import type { BuyerChoices, PaletteColor, SavedDesign, SavedOffer } from '../core/offer.js';
+import { fixedOf } from '../core/draft.js';
+import type { BuyerChoices, DesignDraft, PaletteColor, SavedDesign, SavedOffer } from '../core/offer.js';
 import { newOfferId, packOffer } from '../core/offer_link.js';
 import {
   fieldShown,
@@ -67,8 +68,8 @@ export function fixedValue(field: Setting, value: unknown): FieldValue {
 const asText = (value: unknown) => (typeof value === 'object' ? '' : String(value));
 
 /**
- * An offer as it is saved, of whatever the page or the file holds. Throws a sentence for the seller at the first
- * thing that can't be made or sold.
+ * An offer as it is saved, of whatever the page holds. Throws a sentence for the seller at the first thing that can't be
+ * made or sold.
  */
 export function buildOffer(
   draft: unknown,
@@ -120,20 +121,18 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
   const used = new Set(usedBy(chosen));
   const free = source.fields.filter(({ key }) => !used.has(key));
 
+  const lists = chosen.selects.map(({ field }) => field);
   const given = fields(draft.fixed);
-  const fixed: Record<string, FieldValue> = {};
-  for (const field of free) {
-    if (field.type === 'photo') continue;
-    if (Object.hasOwn(source.fixed, field.key)) fixed[field.key] = source.fixed[field.key];
-    else if (Object.hasOwn(given, field.key) && given[field.key] != null)
-      fixed[field.key] = fixedValue(field, given[field.key]);
-  }
+  const set: Record<string, FieldValue> = { ...source.fixed };
+  for (const field of free)
+    if (!Object.hasOwn(set, field.key) && given[field.key] != null && fieldShown(source, field, given, lists))
+      set[field.key] = fixedValue(field, given[field.key]);
+  const fixed = settled(source, { ...chosen, fixed: set });
   const valueOf = ({ key, default: usual }: Setting) => fixed[key] ?? usual;
 
   const fontField = source.fields.find(isFontField);
   const lettering = fontField ? valueOf(fontField) : source.lettering;
   const pfont = !chosen.font && FONTS.find(({ id }) => id === lettering)?.id;
-  const lists = chosen.selects.map(({ field }) => field);
   const colors = free.filter((field) => field.type === 'color' && fieldShown(source, field, fixed, lists));
   const seen = isLettersOnly(fixed) ? (['text'] as const) : (['base', 'text'] as const);
   const pcolors = seen.flatMap((role) => {
@@ -158,6 +157,22 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
     pcolors,
     ...(ptext && { ptext }),
   };
+}
+
+/** The settings that buyers don't choose, those that nobody has set as they are in this version. */
+export function settled(
+  source: OfferSource,
+  design: BuyerChoices & Pick<DesignDraft, 'fixed'>,
+): Record<string, FieldValue> {
+  const { fixed, selects } = design;
+  const known = new Set([...usedBy(design), ...Object.keys(fixed)]);
+  const lists = selects.map(({ field }) => field);
+  const usual = source.fields.flatMap((field) => {
+    const value = fixedOf(design, field);
+    const counts = !known.has(field.key) && fieldShown(source, field, fixed, lists);
+    return counts && value !== undefined ? [[field.key, value] as const] : [];
+  });
+  return usual.length > 0 ? { ...fixed, ...Object.fromEntries(usual) } : fixed;
 }
 
 function usedBy({ font, size, colors, selects, texts, checks }: BuyerChoices): string[] {

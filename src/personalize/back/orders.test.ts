@@ -2,14 +2,17 @@ import { describe, expect, test } from 'vitest';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { loadCatalog } from '../../studio/back/api.js';
 import { encodeCode, type BuyerChoice } from '../core/buyer_code.js';
+import type { Setting } from '../core/source.js';
 import { design, KEYCHAIN, offer } from '../fixtures/offers.js';
 import { blockedHit, cleanBlocked, wordsOf } from './blocked.js';
 import { etsyFields, parseOrder } from './listing.js';
 import { buildOffer } from './offers.js';
 import { decodeAll } from './orders.js';
 import { pageOffer } from './page_offer.js';
+import { lostOf } from './params.js';
 import { standingIn } from './pasted.js';
 import { listSources } from './sources.js';
+import { cleanState } from './store.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const sources = listSources(await loadCatalog(), partsCatalogue());
@@ -154,6 +157,39 @@ test('a code for a setting that is gone says so, and still shows what the buyer 
     error: '"Name keychain" changed in this version of Pelmora. Make a new offer for it.',
     preview: { texts: ['Ava'] },
   });
+});
+
+test('a later version makes the piece that was sold, whatever it offers today', () => {
+  const sold = buildOffer(
+    offer({
+      ...KEYCHAIN,
+      selects: [{ field: 'style', label: '', values: ['plate', 'outline'], labels: [] }],
+    }),
+    sources,
+  );
+  const later = (change: Partial<Record<string, Partial<Setting>>>) =>
+    sources.map((source) => ({
+      ...source,
+      fields: source.fields.map((field) => ({ ...field, ...change[field.key] })),
+    }));
+  const codes = [0, 1].map((style) => {
+    const made = encodeCode(pageOffer(sold), { d: 0, texts: ['Ava'], selects: [style] });
+    return made.ok ? made.code : made.error;
+  });
+  const made = (by: typeof sources) => {
+    const { offers } = cleanState({ offers: [sold] }, by);
+    const { rows } = decodeAll(codes.join(' '), offers, { sources: by, blocked: [] });
+    return { rows, lost: offers.flatMap((one) => lostOf(one, by)) };
+  };
+  const asSold = made(sources);
+  expect(asSold).toMatchObject({ rows: [{ params: { kc_width: 60, raise: 1.2 } }, { ok: true }], lost: [] });
+  expect(made(later({ kc_width: { min: 70 }, raise: { default: 2, min: 2 } }))).toEqual(asSold);
+
+  // Of a list that has become shorter, the other choices go on meaning the same.
+  const shorter = made(later({ style: { options: [['outline', 'Bubble outline']] } }));
+  const error =
+    '"Name keychain" changed in this version of Pelmora: "Keychain style" has lost a choice. Make a new offer for it.';
+  expect(shorter).toMatchObject({ rows: [{ ok: false, error }, asSold.rows[1]], lost: [error] });
 });
 
 test('the picture shows the kind of keychain that the buyer picked', () => {

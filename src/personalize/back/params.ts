@@ -1,10 +1,52 @@
 import { wontFit } from '../../base/core/lettering.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { FieldValue } from '../../studio/core/channels.js';
+import { anySize } from '../../studio/core/values.js';
 import { checkText, type BuyerChoice } from '../core/buyer_code.js';
-import type { SavedOffer } from '../core/offer.js';
+import type { SavedDesign, SavedOffer } from '../core/offer.js';
 import type { OfferSource, Setting } from '../core/source.js';
 import { wordsOn } from '../core/words.js';
 import { fixedValue, refuse } from './offers.js';
+
+/** A design with what its seller has set, before a buyer's choices; throws a sentence for the seller. */
+function begun({ name, source: made, fixed }: SavedDesign, sources: readonly OfferSource[]) {
+  const source =
+    sources.find(({ key }) => key === made) ??
+    refuse(`"${name}" isn't available in this version of Pelmora.`);
+  const params: Record<string, FieldValue> = {};
+  function set(key: string, value: unknown): Setting {
+    const changed = `"${name}" changed in this version of Pelmora`;
+    const field =
+      source.fields.find((one) => one.key === key) ?? refuse(`${changed}. Make a new offer for it.`);
+    try {
+      params[key] = fixedValue(anySize(field), value);
+    } catch {
+      refuse(`${changed}: "${field.label}" has lost a choice. Make a new offer for it.`);
+    }
+    return field;
+  }
+  for (const { key } of source.fields) if (Object.hasOwn(fixed, key)) set(key, fixed[key]);
+  return { source, params, set };
+}
+
+/** What can't be made any more, a sentence for each design that has lost something. */
+export function lostOf({ designs }: SavedOffer, sources: readonly OfferSource[]): string[] {
+  return designs.flatMap((design) => {
+    const { font, colors, selects, size, texts, checks } = design;
+    try {
+      const { set } = begun(design, sources);
+      for (const id of font?.ids ?? []) set(font!.field, id);
+      for (const { field, values } of selects) for (const value of values) set(field, value);
+      if (size) set(size.field, size.values[0]);
+      for (const { field } of colors) set(field, '#000000');
+      for (const { field } of [...texts, ...checks]) set(field, '');
+      return [];
+    } catch (error) {
+      if (error instanceof PlainError) return [error.message];
+      throw error;
+    }
+  });
+}
 
 /** The settings that make the piece a buyer chose; throws a sentence for the seller. */
 export function paramsFor(
@@ -13,22 +55,10 @@ export function paramsFor(
   sources: readonly OfferSource[],
 ): Record<string, FieldValue> {
   const design = offer.designs[choice.d] ?? refuse("That design isn't in the offer.");
-  const source =
-    sources.find(({ key }) => key === design.source) ??
-    refuse(`"${design.name}" isn't available in this version of Pelmora.`);
-
-  const params: Record<string, FieldValue> = {};
-  function set(key: string, value: unknown): Setting {
-    const field =
-      source.fields.find((one) => one.key === key) ??
-      refuse(`"${design.name}" changed in this version of Pelmora. Make a new offer for it.`);
-    params[key] = fixedValue(field, value);
-    return field;
-  }
+  const { source, params, set } = begun(design, sources);
   const picked = <T>(values: readonly T[], place: number, what: string): T =>
     values[place] ?? refuse(`That ${what} isn't in the offer.`);
 
-  for (const [key, value] of Object.entries(design.fixed)) set(key, value);
   const { font, colors, selects, size, checks } = design;
   if (font) set(font.field, picked(font.ids, choice.font, 'font'));
   colors.forEach(({ field, opts }, i) =>

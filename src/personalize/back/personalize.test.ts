@@ -10,7 +10,7 @@ import { openPage } from '../../base/fixtures/page.js';
 import type { PersonalizeCalls } from '../core/channels.js';
 import { colorsOf, defaultChoice, encodeCode, type BuyerChoice } from '../core/buyer_code.js';
 import { fromHash, unpackOffer, type PageOffer } from '../core/offer_link.js';
-import type { DesignDraft, OfferDraft } from '../core/offer.js';
+import type { DesignDraft, OfferDraft, SavedOffer } from '../core/offer.js';
 import type { ReadyRow } from '../core/order_row.js';
 import { design, KEYCHAIN, offer } from '../fixtures/offers.js';
 import { register } from './personalize.js';
@@ -70,6 +70,8 @@ test('an offer survives a restart, and its codes give the settings that make the
     kc_width: 80,
     text: 'Zoë',
     border: true,
+    style: 'outline',
+    raise: 1.2,
   });
   expect(row.summary.map(({ label, value }) => `${label}: ${value}`)).toEqual([
     'Name: Zoë',
@@ -188,14 +190,27 @@ test('the link shows buyers the fixed colors of what is really made', async () =
   expect(colorsOf(page, defaultChoice(page, 1))).toEqual({ text: '#d4a63a' });
 });
 
-test('what this version can not make stays in the file for one that can; damaged bytes are kept', async () => {
+test('a design that is gone drops out alone, and nothing is lost from the file; damaged bytes are kept', async () => {
   const { calls, file, dir } = start();
-  const { link: _link, ...saved } = await save(calls, offer(KEYCHAIN));
-  const gone = { ...saved, id: 'aaaaaaaaaaaa', designs: [{ ...saved.designs[0], source: 'maker:gone:x' }] };
-  writeFileSync(file, JSON.stringify({ v: 1, offers: [saved, gone], blocked: [] }));
-  expect(await calls.state()).toMatchObject({ offers: [{ id: saved.id }] });
-  await calls.blocked('bad');
-  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ v: 1, offers: [gone, saved], blocked: ['bad'] });
+  const { link } = await save(calls, offer(KEYCHAIN, KEYCHAIN));
+  const inFile = () => (JSON.parse(readFileSync(file, 'utf8')) as { offers: SavedOffer[] }).offers;
+  const [saved] = inFile();
+  const [one, two] = saved.designs;
+  const lost = '"Name keychain" isn\'t available in this version of Pelmora.';
+  const partly = { ...saved, designs: [{ ...one, source: 'maker:gone:x' }, two] };
+  const later = { v: 2, id: 'aaaaaaaaaaaa', pieces: [] };
+  // As earlier versions saved it.
+  const { style: _style, raise: _raise, ...changed } = two.fixed;
+  const old = { ...partly, designs: [partly.designs[0], { ...two, fixed: changed }] };
+  writeFileSync(file, JSON.stringify({ v: 1, offers: [old, later], blocked: [] }));
+  expect(await calls.state()).toMatchObject({ offers: [{ link, lost: [lost] }] });
+  expect(inFile()).toEqual([later, partly]);
+  expect(await calls.decode(`${codeOf(link, 'Ava')} ${codeOf(link, 'Ben', { d: 1 })}`)).toMatchObject({
+    rows: [
+      { ok: false, error: lost },
+      { ok: true, texts: ['Ben'] },
+    ],
+  });
 
   writeFileSync(file, '{"v": 1, "offers": [half');
   await save(calls, offer(KEYCHAIN));

@@ -21,6 +21,7 @@ import { buildOffer, refuse } from './offers.js';
 import { decodeAll } from './orders.js';
 import { madeFiles, noteMade, withMade } from './made.js';
 import { linkOf, pageOffer } from './page_offer.js';
+import { lostOf } from './params.js';
 import { fitsQr, qrPicture } from './qr.js';
 import { listSources } from './sources.js';
 import { readState, writeState, type State } from './store.js';
@@ -42,7 +43,11 @@ export function register(ctx: Context): void {
   let known: Promise<OfferSource[]> | undefined;
   const sourceList = () => (known ??= loadSources(ctx));
 
-  const withLink = (offer: SavedOffer): OfferWithLink => ({ ...offer, link: linkOf(offer, site) });
+  const withLink = (offer: SavedOffer, sources: OfferSource[]): OfferWithLink => ({
+    ...offer,
+    link: linkOf(offer, site),
+    lost: lostOf(offer, sources),
+  });
   const offerIn = ({ offers }: State, id: unknown): SavedOffer =>
     offers.find((offer) => offer.id === text(id)) ?? refuse("That offer isn't saved any more.");
   const placeOf = (design: unknown) => Number(design) || 0;
@@ -69,9 +74,9 @@ export function register(ctx: Context): void {
 
   answerSafely<PersonalizeCalls>(ctx, 'personalize', {
     sources: handle((_state, sources) => ({ ok: true, sources, fonts: [...FONTS], limits: LIM })),
-    state: handle(({ offers, blocked }) => ({
+    state: handle(({ offers, blocked }, sources) => ({
       ok: true,
-      offers: offers.toReversed().map(withLink),
+      offers: offers.toReversed().map((offer) => withLink(offer, sources)),
       blocked,
     })),
     save: handle((state, sources, draft) => {
@@ -79,7 +84,7 @@ export function register(ctx: Context): void {
         refuse(`You have ${MOST_OFFERS} offers. Delete an old one first.`);
       const offer = buildOffer(draft, sources);
       writeState(ctx, { ...state, offers: [...state.offers, offer] });
-      return { ok: true, offer: withLink(offer) };
+      return { ok: true, offer: withLink(offer, sources) };
     }),
     remove: handle((state, _sources, id) => {
       const others = <T extends { id: string }>(all: T[]) => all.filter((offer) => offer.id !== text(id));

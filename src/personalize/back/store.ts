@@ -3,26 +3,28 @@ import { plain } from '../../base/back/plain_errors.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { SavedOffer } from '../core/offer.js';
+import { packOffer } from '../core/offer_link.js';
 import type { OfferSource } from '../core/source.js';
 import { cleanBlocked } from './blocked.js';
-import { buildOffer, isOfferId, refuse } from './offers.js';
+import { isOfferId, refuse, settled } from './offers.js';
+import { pageOffer } from './page_offer.js';
 import { MOST_OFFERS, OFFERS } from '../core/data.js';
 
 export interface State {
   offers: SavedOffer[];
-  /** What this version can't make. A later one may, and then their codes count again. */
+  /** What this version can't read. A later one may, and then their codes count again. */
   aside: { id: string }[];
   blocked: string[];
 }
 
-/** Every offer is checked anew: what its designs are made with may have changed since it was saved. */
+/** Offers are as they were sold, whatever has become of their designs: codes name what is chosen by its place. */
 export function cleanState(stored: unknown, sources: readonly OfferSource[]): State {
   const { offers, blocked } = fields(stored);
   const state: State = { offers: [], aside: [], blocked: cleanBlocked(list(blocked)) };
   for (const offer of list(offers).slice(0, MOST_OFFERS)) {
     if (!isRecord(offer) || !isOfferId(offer.id)) continue;
     try {
-      state.offers.push(buildOffer(offer, sources, offer.id, Number(offer.created) || Date.now()));
+      state.offers.push(asSold(offer as unknown as SavedOffer, sources));
     } catch {
       state.aside.push({ ...offer, id: offer.id });
     }
@@ -30,10 +32,31 @@ export function cleanState(stored: unknown, sources: readonly OfferSource[]): St
   return state;
 }
 
+/** Throws where it can't be read. */
+function asSold(offer: SavedOffer, sources: readonly OfferSource[]): SavedOffer {
+  packOffer(pageOffer(offer));
+  const designs = offer.designs.map((design) => {
+    const source = sources.find(({ key }) => key === design.source);
+    const fixed = source ? settled(source, design) : design.fixed;
+    return fixed === design.fixed ? design : { ...design, fixed };
+  });
+  return designs.every((design, i) => design === offer.designs[i]) ? offer : { ...offer, designs };
+}
+
 type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 
 export function readState(ctx: Files, sources: readonly OfferSource[]): State {
-  return cleanState(ctx.readJSON(OFFERS), sources);
+  const stored = ctx.readJSON(OFFERS);
+  const state = cleanState(stored, sources);
+  // Earlier versions kept only what the seller had changed: from now on the rest stays, too.
+  const known = new Set(list(fields(stored).offers));
+  if (!state.offers.every((offer) => known.has(offer)))
+    try {
+      writeState(ctx, state);
+    } catch {
+      // It is in the log, and the next reading tries again.
+    }
+  return state;
 }
 
 export function writeState(ctx: Files, { offers, aside, blocked }: State): void {

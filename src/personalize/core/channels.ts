@@ -5,7 +5,11 @@ import type { OrderRow } from './order_row.js';
 import type { OfferSource } from './source.js';
 import type { LIM } from './tables.js';
 
-export type OfferWithLink = SavedOffer & { link: string };
+export type OfferWithLink = SavedOffer & {
+  link: string;
+  /** What can't be made any more, a sentence for each such design. */
+  lost: string[];
+};
 
 /** A question for a shop listing's own personalization. */
 export type Question =

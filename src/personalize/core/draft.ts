@@ -243,7 +243,7 @@ export function setSizes(design: DraftDesign, field: Setting, sizes: (number | n
   design.size = { field: key, values, labels: values.map((value) => sizeLabel(value, unit)) };
 }
 
-export function fixedOf({ fixed }: DraftDesign, field: Setting): FieldValue | undefined {
+export function fixedOf({ fixed }: Pick<DesignDraft, 'fixed'>, field: Setting): FieldValue | undefined {
   return fixed[field.key] ?? (isTextField(field) ? '' : field.default);
 }
 

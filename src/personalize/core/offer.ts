@@ -24,7 +24,7 @@ export interface DesignDraft extends BuyerChoices {
   source: string;
   name: string;
   shape: Shape;
-  /** What the seller set; other settings keep their defaults. */
+  /** What the seller set, and in a saved offer every setting that counts: a later version may have other defaults. */
   fixed: Record<string, FieldValue>;
 }
 

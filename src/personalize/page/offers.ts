@@ -23,7 +23,10 @@ export function myOffers(): Drawn {
   const items = ST.offers.map((offer) => ({
     id: offer.id,
     label: offer.title,
-    about: `${count(offer.designs.length, 'design')} · ${fullDay(offer.created)}`,
+    about:
+      offer.lost.length > 0
+        ? 'Not all can be made'
+        : `${count(offer.designs.length, 'design')} · ${fullDay(offer.created)}`,
     picture: el('span.offer-picture', picture(offer, 0)),
   }));
   const shown = ST.offers.find(({ id }) => id === ST.sel);
@@ -127,7 +130,7 @@ async function copy(text: string, words: string): Promise<void> {
 }
 
 function detail(offer: OfferWithLink): Drawn {
-  const { id, title, created, designs, palette, link } = offer;
+  const { id, title, created, designs, palette, link, lost } = offer;
   if (saidOf !== id) said = { words: '' };
   saidOf = id;
   const made = `made ${fullDay(created)}`;
@@ -151,6 +154,7 @@ function detail(offer: OfferWithLink): Drawn {
       }),
       press('Delete', () => remove(offer), 'quiet remove'),
     ),
+    lost.map((words, i) => el('p.notice', { key: `lost${i}` }, words)),
     linkCard(offer),
     el(
       'div.offer-below',

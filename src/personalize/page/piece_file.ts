@@ -22,7 +22,7 @@ export async function pieceFile(
   // The seller has looked at it, and that file is what was agreed to.
   if (row.flagged && row.made) return { ok: true, files: row.made, preview: null };
   const title = titleOf(row);
-  const params = row.params as Record<string, FieldValue>;
+  const params = { ...(row.params as Record<string, FieldValue>), as_sold: true };
   if (row.kind === 'design') {
     const name = row.designName;
     const saved = await libraryFile({ design: row.ref, params, title, name, onStep: tell, signal });

@@ -122,3 +122,8 @@ it.each(cases)('cleans a value of %j: %j', (field, given, clean) => {
   const fields = [{ key: 'k', label: '', ...field } as MakerField];
   expect(sanitize({ fields }, { k: given, other: 1 })).toEqual({ k: clean });
 });
+
+it('makes what was sold as large as it was sold', () => {
+  const fields = [{ key: 'k', label: '', ...number }];
+  expect(sanitize({ fields }, { k: 250, as_sold: true })).toEqual({ k: 250 });
+});

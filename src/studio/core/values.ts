@@ -13,13 +13,21 @@ export type Values = Record<string, FieldValue>;
 const COLOR = /^#[0-9a-f]{6}$/i;
 const MOST_LETTERS = 5000;
 
-/** One clean value for every field of the maker, whatever came; what isn't a field is left out. */
+/** The setting without the bounds that it has today: what was sold is made as large as it was sold. */
+export const anySize = <F extends Pick<MakerField, 'min' | 'max'> & { type: string }>(field: F): F =>
+  field.type === 'number' ? { ...field, min: undefined, max: undefined } : field;
+
+/**
+ * One clean value for every field of the maker, whatever came; what isn't a field is left out. With `as_sold` among them,
+ * numbers keep their size.
+ */
 export function sanitize({ fields }: Pick<MakerDescriptor, 'fields'>, raw: unknown): Values {
   const given = isRecord(raw) ? raw : {};
   const values = Object.fromEntries(
     fields.map((field) => {
       const value = Object.hasOwn(given, field.key) ? given[field.key] : undefined;
-      return [field.key, clean(field, typeof value === 'object' ? undefined : value)];
+      const bounded = given.as_sold === true ? anySize(field) : field;
+      return [field.key, clean(bounded, typeof value === 'object' ? undefined : value)];
     }),
   );
   return 'bed_w' in values && isIn(PRINTERS, values.bed)

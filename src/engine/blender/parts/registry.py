@@ -145,8 +145,9 @@ def find(part_id):
 def drawn(one, params=None, figure=None):
     """What a part's function gives for these settings: bodies to print, and those to show or None."""
     params = params if isinstance(params, dict) else {}
+    as_sold = params.get('as_sold') is True
     p = SimpleNamespace(
-        **{r['key']: meant(r, clean(r, params.get(r['key'], r['default']))) for r in one.settings}
+        **{r['key']: meant(r, clean(r, params.get(r['key'], r['default']), as_sold)) for r in one.settings}
     )
     result = one.make(p) if one.kind == 'design' else one.make(p, figure)
     bodies, show = result if isinstance(result, tuple) else (result, None)

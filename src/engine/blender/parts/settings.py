@@ -59,8 +59,9 @@ def row(key, label, kind, default, **members):
     }
 
 
-def clean(row, value):
-    """The value as the builder may rely on it; whatever makes no sense becomes the default."""
+def clean(row, value, as_sold=False):
+    """The value as the builder may rely on it; whatever makes no sense becomes the default. `as_sold`: a buyer was promised
+    this size, also where the range is narrower by now."""
     kind, default = row['type'], row['default']
     if kind == 'number':
         if isinstance(value, bool):
@@ -71,7 +72,8 @@ def clean(row, value):
             return default
         if value != value:
             return default
-        value = min(max(value, row['min']), row['max'])
+        if not as_sold:
+            value = min(max(value, row['min']), row['max'])
         whole = all(float(row[k]).is_integer() for k in ('default', 'min', 'max', 'step'))
         return int(round(value)) if whole else value
     if kind == 'select':
