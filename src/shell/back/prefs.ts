@@ -80,10 +80,14 @@ export function applyLoginItem(
   if (prefs && host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs(), chosen);
 }
 
-/** This computer's random id, made on first need and never changed. */
+/** This computer's random id, made on first need. */
 export function deviceSecret(data: DataFolder): string {
   const known = text(fields(data.readJSON<unknown>(DEVICE, {})).id);
-  if (known) return known;
+  return known || newDevice(data);
+}
+
+/** Only for a computer that shares its id with another one. */
+export function newDevice(data: DataFolder): string {
   const id = randomUUID();
   data.writeJSON(DEVICE, { id });
   return id;

@@ -8,7 +8,7 @@ import { createSync, type AskAnswer, type Sync } from '../../sync/back/api.js';
 import { SYNC } from '../../sync/core/channels.js';
 import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
-import { deviceSecret, maySync, type PrefsFile } from './prefs.js';
+import { deviceSecret, maySync, newDevice, type PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
 import type { Restart } from './window/restart.js';
 import type { MainWindow } from './window/window.js';
@@ -34,6 +34,14 @@ export function openSync(
     docsRoot: folders.PELMORA,
     libRoot: folders.LIB_PHOTOS,
     host: () => computerId(deviceSecret(data)),
+    newHost() {
+      newDevice(data);
+      // The phones are the other one's: both would do their tasks.
+      vault.update((secrets) => {
+        delete secrets.phones;
+        delete secrets.installToken;
+      });
+    },
     code() {
       const secrets = vault.readFine();
       return secrets && text(secrets.syncCode);

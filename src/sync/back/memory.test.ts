@@ -5,6 +5,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openMemory } from './memory.js';
 
 const nothing = () => new Map();
+const renew = () => expect.unreachable();
 
 const marks = (grams: number) => new Map([['spools/sp', { grams: String(grams) }]]);
 
@@ -17,7 +18,7 @@ function block(path: string): void {
 test('a data file that was replaced just before a crash counts as taken in; one that was not, does not', () => {
   const dir = tempDir();
   const [base, book, saved] = ['sync/base.json', 'money.json', 'saved'].map((name) => join(dir, name));
-  const memory = openMemory(join(dir, 'sync'), 'room', 'here');
+  const memory = openMemory(join(dir, 'sync'), 'room', () => 'here', renew);
   memory.note({ shop: marks(1000) });
   memory.save();
   copyFileSync(base!, saved!);
@@ -27,19 +28,19 @@ test('a data file that was replaced just before a crash counts as taken in; one 
   rmSync(base!, { recursive: true });
   copyFileSync(saved!, base!);
   expect(readFileSync(book!, 'utf8')).toContain('900');
-  const again = openMemory(join(dir, 'sync'), 'room', 'here');
+  const again = openMemory(join(dir, 'sync'), 'room', () => 'here', renew);
   expect(again.base('shop')).toEqual(marks(900));
 
   block(book!);
   expect(() => again.replace(book!, 'the book with 800', { shop: marks(800) })).toThrow();
   rmSync(book!, { recursive: true });
   writeFileSync(book!, 'the book with 900');
-  expect(openMemory(join(dir, 'sync'), 'room', 'here').base('shop')).toEqual(marks(900));
+  expect(openMemory(join(dir, 'sync'), 'room', () => 'here', renew).base('shop')).toEqual(marks(900));
 });
 
 test('only a head that shows the last change from here is trusted about what was removed', () => {
   const dir = tempDir();
-  const memory = openMemory(dir, 'room', 'here');
+  const memory = openMemory(dir, 'room', () => 'here', renew);
   const send = (id: string, from: number) => {
     memory.offering(id, from, { shop: marks(from) });
     memory.taken(id, from + 1);
@@ -49,7 +50,7 @@ test('only a head that shows the last change from here is trusted about what was
   memory.offering('second', 1, { shop: marks(5) });
   memory.seen(1, { here: 'first' }, nothing);
   expect(memory.base('shop')).toEqual(marks(0));
-  const restarted = openMemory(dir, 'room', 'here');
+  const restarted = openMemory(dir, 'room', () => 'here', renew);
   restarted.seen(3, { here: 'second' }, nothing);
   expect(restarted.base('shop')).toEqual(marks(5));
   restarted.seen(4, { here: 'first' }, nothing);

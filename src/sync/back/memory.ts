@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
@@ -52,6 +53,8 @@ export interface Memory {
   save(): void;
   /** Replaces a data file by one that holds what the head holds. */
   replace(path: string, content: string, changes: Changed): void;
+  /** The others know of this run of Pelmora: its last change stands under this computer's name. */
+  readonly isKnown: boolean;
   /** Before a new head is offered, and when it was taken. */
   offering(id: string, from: number, changes: Changed): void;
   taken(id: string, version: number): void;
@@ -66,7 +69,12 @@ export interface Memory {
   ): void;
 }
 
-export function openMemory(dir: string, room: string, host: string): Memory {
+/** A change that is made to this version of the head. Earlier versions of Pelmora don't say to which. */
+export const changeId = (from: number) => `${from}-${randomBytes(8).toString('hex')}`;
+const madeTo = (id: string) => Number(/^(\d+)-/.exec(id)?.[1]);
+
+/** `renew` gives this computer another name than `host`. */
+export function openMemory(dir: string, room: string, host: () => string, renew: () => void): Memory {
   const baseFile = join(dir, 'base.json');
   const stepsFile = join(dir, 'steps.json');
   const stored = fields(read(baseFile));
@@ -93,6 +101,9 @@ export function openMemory(dir: string, room: string, host: string): Memory {
   let renamed = namesIn(stored.renamed);
   let changed = false;
   let done = mine ? Number(stored.done) || 0 : 0;
+  let isKnown = false;
+  /** How often in this run another computer has changed something under this one's name. */
+  let met = 0;
   let steps = list(mine && read(stepsFile)).filter(isRecord) as unknown as Step[];
 
   function note(changes: Changed | Written): void {
@@ -152,7 +163,7 @@ export function openMemory(dir: string, room: string, host: string): Memory {
 
   function finish(step: Step): void {
     note(step.changes);
-    if (step.kind === 'head') follow(new Map([...last, [host, step.id]]));
+    if (step.kind === 'head') follow(new Map([...last, [host(), step.id]]));
     changed = true;
     save();
     // Once one offer was taken, none made before it can be.
@@ -171,6 +182,17 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       else known.delete(key);
       changed = true;
     }
+  }
+
+  /**
+   * A copied disk makes two computers of one name. The change may also be this one's own, from before it was put back to
+   * an older state: then nobody answers when it goes on, and it keeps its name, by which its schedules know it.
+   */
+  function meet(): void {
+    isKnown = false;
+    if (++met < 2) return;
+    renew();
+    met = 0;
   }
 
   for (const step of steps)
@@ -224,6 +246,9 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       save();
       keepSteps(before);
     },
+    get isKnown() {
+      return isKnown;
+    },
     offering(id, from, changes) {
       keepSteps([...steps.slice(-MOST_STEPS), { kind: 'head', id, from, changes: written(changes) }]);
     },
@@ -231,12 +256,19 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       const step = steps.find((one) => one.kind === 'head' && one.id === id);
       version = now;
       if (step) finish(step);
+      isKnown = true;
     },
     seen(now, told, there) {
       const ids = new Set(Object.values(told));
-      const landed = steps.find((step) => step.kind === 'head' && step.id === told[host]);
+      const own = told[host()];
+      const landed = steps.find((step) => step.kind === 'head' && step.id === own);
       if (landed) finish(landed);
-      const lacks = ([name, id]: [string, string]) => !told[name] || (name === host && told[name] !== id);
+      // Never made here, or so long ago that it is forgotten: then it was made to an older version than the last one seen.
+      const isForeign = own !== undefined && own !== last.get(host()) && !followed.includes(own);
+      const from = isForeign ? madeTo(own) : -1;
+      const isMet = !(from < version);
+      const lacks = ([name, id]: [string, string]) =>
+        !told[name] || (name === host() && told[name] !== id && !(from >= version));
       const isOlder = now < version || [...last].some(lacks) || followed.some((id) => ids.has(id));
       if (isOlder) {
         for (const store of STORES) wentBack(store, there(store));
@@ -247,6 +279,7 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       const open = steps.filter((step) => step.kind === 'head' && step.from >= now);
       if (open.length < steps.length) keepSteps(open);
       version = now;
+      if (isMet) meet();
     },
   };
 }

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { text } from '../../base/core/read.js';
 import { MARK, toPortable, type Place } from '../core/portable.js';
@@ -10,7 +9,7 @@ import { exchangeData, type AskPage, type DataRound, type Moment } from './excha
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
 import { writeLost, type Lost, type NameOf } from './lost_values.js';
 import { hereIn } from './here.js';
-import { openMemory } from './memory.js';
+import { changeId, openMemory } from './memory.js';
 import { ownFiles, type OwnFiles } from './own_files.js';
 import { openPieces } from './pieces.js';
 import { openQuestions } from './questions.js';
@@ -24,6 +23,7 @@ interface SessionDeps extends Pick<FilesDeps, 'trash' | 'log' | 'now' | 'platfor
   docsRoot: () => string;
   libRoot: () => string;
   host: () => string;
+  newHost: () => void;
   api: () => string;
   askPage: AskPage;
   compare: Compare;
@@ -40,7 +40,7 @@ export function openSession(code: string, deps: SessionDeps) {
   const secrets = secretsOf(code);
   const questions = openQuestions();
   const dir = join(DATA(), 'sync');
-  const memory = openMemory(dir, secrets.room, host());
+  const memory = openMemory(dir, secrets.room, host, deps.newHost);
   const room = openRoom(openService(deps.api(), secrets), secrets, join(dir, 'packs'));
   const places = (): Place[] => [
     { name: 'docs', path: docsRoot() },
@@ -54,10 +54,12 @@ export function openSession(code: string, deps: SessionDeps) {
     signal.throwIfAborted();
   }
 
-  async function send(changes: Sends, signal: AbortSignal): Promise<void> {
+  async function send(changes: Sends, signal: AbortSignal, moment?: Moment): Promise<void> {
     const any = [...changes.values()].some((some) => some.size > 0);
-    if (!any && room.version > 0) return;
-    const id = randomBytes(8).toString('hex');
+    // A copy of this computer has to hear of it before both do the day's jobs. Nobody waits for that at start or quit.
+    const greets = moment === 'open' && !memory.isKnown;
+    if (!any && !greets && room.version > 0) return;
+    const id = changeId(room.version);
     const noted = Object.fromEntries([...changes].map(([store, some]) => [store, marksOf(some)]));
     const offering = () => memory.offering(id, room.version, noted);
     await room.send(changes, host(), id, offering, signal);
@@ -119,7 +121,7 @@ export function openSession(code: string, deps: SessionDeps) {
             moment,
           );
           round.damaged ||= room.unread('files');
-          await send(round.send, signal);
+          await send(round.send, signal, moment);
           return round;
         } catch (error) {
           if (!(error instanceof Trouble && error.why === 'behind') || tries === TRIES) throw error;

@@ -1,5 +1,6 @@
 import {
   copyFileSync,
+  cpSync,
   existsSync,
   readdirSync,
   readFileSync,
@@ -469,6 +470,46 @@ test('a backup that the owner restored counts on both computers, and removes not
   for (const one of [a, b, a]) await one.sync.now();
   for (const one of [a, b])
     expect(one.office().inbox.map(({ text }) => text)).toEqual(['The two.', 'The one.']);
+});
+
+/** Its disk as it is now, in another computer. */
+function copyOf(original: Computer): Computer {
+  const copy = computer(original.host);
+  cpSync(original.dir, copy.dir, { recursive: true });
+  return Object.assign(copy, { vault: original.vault, prefs: { ...original.prefs } });
+}
+
+test('copies of a computer become computers of their own, and what either removes stays so', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('gone'), result('also')] }), computer('bbbb')];
+  await pair(a, b);
+  const copies = [a, copyOf(a), copyOf(a)];
+  for (const one of copies) await one.restart();
+  // Nobody has changed anything yet, and all would do the day's jobs.
+  for (let minute = 0; minute < 4; minute++) for (const one of copies) await one.sync.now();
+  const hosts = copies.map((one) => one.sync.status().host);
+  expect(new Set(hosts).size).toBe(3);
+  // One of them goes on with the jobs.
+  expect(hosts).toContain('aaaa');
+
+  const all = [...copies, b];
+  for (const [i, one] of all.entries())
+    one.edit('state.json', (office) => {
+      office.inbox = office.inbox.filter(({ uid }) => uid !== ['gone', 'also'][i]);
+      office.inbox.unshift(result(`of ${i}`, 10 + i));
+    });
+  for (let minute = 0; minute < 3; minute++) for (const one of all) await one.sync.now();
+  for (const one of all)
+    expect(one.office().inbox.map(({ uid }) => uid)).toEqual(['of 3', 'of 2', 'of 1', 'of 0']);
+});
+
+test('a computer that was put back to an older state keeps its name, and gets what it did since', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('gone')] }), computer('bbbb')];
+  await pair(a, b);
+  const older = copyOf(a);
+  a.edit('state.json', (office) => (office.inbox = [result('new')]));
+  for (const one of [a, b, older, b, older, b, older]) await one.sync.now();
+  expect(older.sync.status().host).toBe('aaaa');
+  for (const one of [older, b]) expect(one.office().inbox).toEqual([result('new')]);
 });
 
 test('who joins with an old backup adds what is lacking, and changes nothing else', async () => {

@@ -26,6 +26,8 @@ export interface SyncOptions {
   libRoot: () => string;
   /** This computer's id: a name, not a secret. */
   host: () => string;
+  /** Gives it another id: a copy of its disk has the same one. */
+  newHost: () => void;
   /** Empty without one; null while the vault can't be read. */
   code: () => string | null;
   /** Throws the owner's sentence when the vault can't keep it. */

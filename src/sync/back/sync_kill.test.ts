@@ -15,7 +15,7 @@ const USER = `
   const [dir, api, code] = process.argv.slice(2);
   const book = dir + '/money.json';
   const options = {
-    DATA: () => dir, docsRoot: () => dir + '/docs', libRoot: () => dir + '/photos', host: () => dir.slice(-6),
+    DATA: () => dir, docsRoot: () => dir + '/docs', libRoot: () => dir + '/photos', host: () => dir.slice(-6), newHost() {},
     code: () => code, setCode() {}, api: () => api, log: console.error, prefs: () => ({ sync: true }), savePrefs() {},
     trash: async () => {}, toPage() {}, askPage: async () => 'busy', later: () => () => {},
   };

@@ -6,11 +6,11 @@ import { changed } from '../events.js';
 export const syncView: SyncView = { on: false, host: '', settled: false };
 
 function syncSeen(status: SyncState): void {
-  const { on } = syncView;
+  const { on, host } = syncView;
   syncView.on = status.on === true;
   syncView.host = status.host ?? '';
   syncView.settled = !!status.last || status.state === 'code' || status.state === 'off';
-  if (on !== syncView.on) changed('schedules');
+  if (on !== syncView.on || host !== syncView.host) changed('schedules');
 }
 
 plm.sync.onStatus(syncSeen);
