@@ -333,6 +333,21 @@ test('what another computer still prints of a plate takes its filament, also whe
   expect(await grams()).toBe(800);
 });
 
+test('what is made once more for an order that is Done on another computer is printed once it is', async () => {
+  const vase = await order();
+  await grams();
+  good(await shop.calls.order_status(vase.id, 'shipped'));
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const { file } = good(await shop.calls.order_file(vase.id, [{ stl }])).order;
+  const path = join(shop.dir, 'money.json');
+  const book = JSON.parse(readFileSync(path, 'utf8')) as ShopBook;
+  Object.assign(book.orders[0]!, { status: 'done' });
+  writeFileSync(path, JSON.stringify(book));
+  myShop().reread();
+  end(start({ id: vase.id, plates: [file!.plates[0]!.id] }), 'done');
+  expect(await seen(vase.id)).toMatchObject({ step: 'done', plates: ['printed'] });
+});
+
 test('a book that another program holds when sync has changed it is opened once it is let go', async () => {
   const { id } = await order();
   const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];

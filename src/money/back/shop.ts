@@ -132,7 +132,8 @@ export class Shop {
   move(order: ShopOrder, step: unknown, auto = false): { order: OrderView; low: LowStockItem[] } {
     if (!isStep(step)) throw new PlainError('Unknown order step.');
     this.store.check();
-    if (order.status === step) return { order: this.view(order), low: [] };
+    // One that two computers made once more may be there already, and yet bring what was just printed.
+    if (order.status === step && order === this.order(order.id)) return { order: this.view(order), low: [] };
     const low = this.change(changeOrder(this.book, this.order(order.id), onStep(order, step, this.now())));
     this.farm?.wake();
     this.emit({ what: 'changed', order: order.id, status: step, auto });
