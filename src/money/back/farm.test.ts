@@ -151,6 +151,29 @@ test.each(['stopped', 'failed', 'unknown'] as const)(
   },
 );
 
+test.each([
+  ['only waits on its printer', 'unknown', { started: null, seen: false }],
+  ['goes on', 'printing', {}],
+  ['was stopped', 'stopped', { ended: { how: 'stopped', at: Infinity } }],
+  ['failed', 'failed', { ended: { how: 'failed', at: Infinity } }],
+  ['is done', 'printed', { ended: { how: 'done', at: Infinity } }],
+] as const)(
+  'a print that nobody saw end may have been good, until a later one %s',
+  async (_, state, later) => {
+    const one = await order(2);
+    good(await shop.calls.state());
+    end(start(one), 'unknown');
+    await vi.advanceTimersByTimeAsync(1000);
+    start(one, 0, later);
+    const plates = [state, 'todo'];
+    expect(await seen(one.id)).toMatchObject({ plates });
+    shop.quit();
+    shop = openShop(shop.dir);
+    good(await shop.calls.state());
+    expect(await seen(one.id)).toMatchObject({ plates });
+  },
+);
+
 test('whatever happened while Pelmora was closed or had no time to write it down is made up for', async () => {
   const [begun, over] = [await order(), await order(2)];
   start(begun);

@@ -218,7 +218,10 @@ function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Pl
   if (coming) return as('printing', coming);
   // Sent again from another computer, which knows how that goes.
   if (plate.print && !own.some(({ id }) => id === plate.print)) return plate;
-  const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
+  const latest = own.toSorted((a, b) => at(b) - at(a));
+  const over = latest.find(({ ended }) => ended);
+  // A file that only waits on its printer doesn't tell that the print before it was no good.
+  const last = over?.ended?.how === 'unknown' ? over : latest[0]!;
   return as((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }
 
