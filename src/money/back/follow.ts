@@ -9,6 +9,7 @@ import { Farm } from './farm.js';
 import { withPrint } from './filament.js';
 import { withLook } from '../core/joined_order.js';
 import { goingOf, printOf } from '../core/used.js';
+import { timesOf } from '../core/written.js';
 import { changeOrder } from './orders.js';
 import type { Shop } from './shop.js';
 
@@ -103,7 +104,13 @@ export class Follower {
     );
     const step = began && isBefore(status, 'printing') ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
-    if (isPrinting({ ...next, status: step }) && isPrinted(next.file!) && !shop.isOutdated(next))
+    // It was removed while it printed, and came back later: another computer may have changed what it asks for.
+    const back = timesOf(order, 'back').at(-1) ?? Infinity;
+    const isBack = prints.some(
+      ({ id, ended }) =>
+        ended && ended.at < back && order.forgone?.includes(id) && changed.some(({ print }) => print === id),
+    );
+    if (isPrinting({ ...next, status: step }) && isPrinted(next.file!) && !isBack && !shop.isOutdated(next))
       shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
     else {

@@ -23,7 +23,7 @@ import { readBook } from './whole_book.js';
 const WEEKS = Number(process.env.WEEKS ?? 120);
 const FIRST = Number(process.env.SEED ?? 1);
 /** With three computers, each once ended in two ways. */
-const RARE = process.env.SEED ? [] : [81_000_206, 1_008_566, 1_024_578];
+const RARE = process.env.SEED ? [] : [81_000_206, 1_008_566, 1_024_578, 930_502_004];
 
 const dice = vi.hoisted(() => ({ state: 1 }));
 /** Names too come from the seed. */
