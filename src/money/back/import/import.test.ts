@@ -115,6 +115,18 @@ describe('files', () => {
     expect(orders[0]!.items).toMatchObject([{ sku: '', listingId: '9100000031', qty: 2 }]);
   });
 
+  test('orders that are in two TikTok files under one another count once, as the later one has them', async () => {
+    const [head, ...rows] = sample(TIKTOK).trimEnd().split('\n');
+    const older = rows.map((row) => row.replace('Shipped,In transit', 'To ship,Awaiting shipment'));
+    const { orders } = await read(`${[head, ...rows].join('\n')}\n`);
+    for (const between of [[], [head!.replace(/^\ufeff/, '')]])
+      for (const both of [
+        [...older, ...between, ...rows],
+        [...rows, ...between, ...older],
+      ])
+        expect((await read(`${[head, ...both].join('\n')}\n`)).orders).toEqual(orders);
+  });
+
   test('two months that were put under one another may have other columns', async () => {
     const month = sample(TIKTOK).trimEnd();
     const later = month

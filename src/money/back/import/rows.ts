@@ -41,7 +41,7 @@ export interface ImportedOrder {
 /** The cells of one row, by their columns' names. The first name that has anything in it counts. */
 export class Row {
   constructor(
-    private readonly columns: ReadonlyMap<string, number>,
+    readonly columns: ReadonlyMap<string, number>,
     private readonly cells: readonly string[],
     private readonly dayFirst: boolean,
   ) {}

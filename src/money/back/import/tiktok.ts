@@ -3,13 +3,23 @@ import { MOST_WORDS } from '../../core/orders.js';
 import { NOTE_PARTS, type ImportedOrder, type Row, type RowReader } from './rows.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 
+interface Line {
+  item: ImportedOrder['items'][number];
+  /** Of several files that were put under one another, the last one that had it. */
+  file: number;
+  cancelled: boolean;
+  refund: number;
+  shipping: number;
+  taxes: number;
+  delivery: number;
+  goods: number | null;
+}
+
 /** What the lines of one order say about the whole of it. */
 interface Whole {
   order: ImportedOrder;
-  lines: { shipping: number; taxes: number; delivery: number; goods: number | null }[];
+  lines: Line[];
   amount: number | null;
-  refund: number;
-  cancelled: boolean;
   shipped: boolean;
   spoilt: boolean;
 }
@@ -17,6 +27,8 @@ interface Whole {
 /** One row for each product of an order; what belongs to the order may stand on every row, or be split over them. */
 export function tiktok(): RowReader {
   const wholes = new Map<string, Whole>();
+  let file = 0;
+  let before: { ref: string; columns: Row['columns'] } | undefined;
 
   return {
     take(row, _known, ref, date) {
@@ -25,10 +37,30 @@ export function tiktok(): RowReader {
       const whole = wholes.get(ref) ?? start(row, ref, date);
       wholes.set(ref, whole);
       const { order } = whole;
-      order.items.push({ ...item.line, codes: [] });
+      const [cancelled, refund] = [isCancelled(row), Math.abs(row.amount('orderrefundamount') ?? 0)];
+      whole.shipped ||= isShipped(row);
+      // An order's lines stand together: what is there again came with another file of the same days.
+      if (before?.ref !== ref || before.columns !== row.columns) file++;
+      before = { ref, columns: row.columns };
+      const again = whole.lines.find((line) => line.file < file && isSame(line.item, item.line));
+      if (again) {
+        again.file = file;
+        again.cancelled ||= cancelled;
+        again.refund = Math.max(again.refund, refund);
+        again.item.canceled = Math.max(again.item.canceled ?? 0, item.line.canceled);
+        order.shippedOn ??= row.date('shippedtime');
+        order.tracking ||= row.mark(60, 'trackingid');
+        return order;
+      }
+      const line = { ...item.line, codes: [] };
+      order.items.push(line);
       order.discount = r2((order.discount ?? 0) + item.discount);
 
       whole.lines.push({
+        item: line,
+        file,
+        cancelled,
+        refund,
         shipping: row.amount(...SHIPPING) ?? 0,
         taxes: row.amount('taxes') ?? 0,
         delivery: row.amount('retaildeliveryfee') ?? 0,
@@ -36,16 +68,13 @@ export function tiktok(): RowReader {
       });
       whole.spoilt ||= OF_ORDER.some((name) => row.spoilt(name));
       whole.amount ??= row.amount('orderamount');
-      whole.refund = r2(whole.refund + Math.abs(row.amount('orderrefundamount') ?? 0));
-      whole.cancelled &&= isCancelled(row);
-      whole.shipped ||= isShipped(row);
       return order;
     },
     end() {
       const settled = [...wholes.values()].map(settle);
       const wrong = settled.filter((adds) => !adds).length;
       const taxed = [...wholes.values()].filter(
-        ({ refund, order }) => refund > 0 && order.status !== 'cancelled' && order.tax,
+        ({ lines, order }) => refundIn(lines) > 0 && order.status !== 'cancelled' && order.tax,
       ).length;
       return [
         ...unsure([...wholes.values()].filter(({ spoilt }) => spoilt).length),
@@ -55,6 +84,10 @@ export function tiktok(): RowReader {
     },
   };
 }
+
+const isSame = (a: Line['item'], b: Omit<Line['item'], 'codes'>): boolean =>
+  a.name === b.name && a.listingId === b.listingId && a.variations === b.variations;
+const refundIn = (lines: readonly Line[]): number => r2(lines.reduce((sum, { refund }) => sum + refund, 0));
 
 const SHIPPING = ['shippingfeeafterdiscount', 'shippingfee', 'originalshippingfee'];
 const OF_ORDER = [...SHIPPING, 'taxes', 'retaildeliveryfee', 'skusellerdiscount', 'orderrefundamount'];
@@ -119,7 +152,7 @@ function start(row: Row, ref: string, date: string): Whole {
       .slice(0, MOST_WORDS),
     codes: [],
   };
-  return { order, lines: [], amount: null, refund: 0, cancelled: true, shipped: false, spoilt: false };
+  return { order, lines: [], amount: null, shipped: false, spoilt: false };
 }
 
 /** Some countries' files write it before each amount. */
@@ -144,7 +177,8 @@ function isShipped(row: Row): boolean {
 }
 
 /** Works out the order's own amounts. False when they don't add up to what TikTok says was paid. */
-function settle({ order, lines, amount, refund, cancelled, shipped, spoilt }: Whole): boolean {
+function settle({ order, lines, amount, shipped, spoilt }: Whole): boolean {
+  const refund = refundIn(lines);
   const goods = lines.every((line) => line.goods !== null)
     ? lines.reduce((sum, line) => sum + line.goods!, 0)
     : null;
@@ -162,7 +196,7 @@ function settle({ order, lines, amount, refund, cancelled, shipped, spoilt }: Wh
 
   const paid = amount ?? (goods === null ? null : r2(goods + money.shipping + money.tax));
   const all = refund > 0 && paid !== null && refund >= paid - 0.01;
-  order.status = cancelled || all ? 'cancelled' : shipped ? 'shipped' : 'new';
+  order.status = lines.every(({ cancelled }) => cancelled) || all ? 'cancelled' : shipped ? 'shipped' : 'new';
   // Who brings a canceled order back wants all of it.
   if (order.status === 'cancelled') for (const item of order.items) item.canceled = 0;
   const items = order.items.reduce((sum, item) => sum + item.total, 0);
