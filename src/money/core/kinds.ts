@@ -11,6 +11,8 @@ export interface Kind {
   isSure: boolean;
   /** The designs of its codes; null: its product's own 3D file. */
   designs: ReadonlySet<string | null>;
+  /** Only other kinds were made from that design of the code's offer: another offer's may have the same name. */
+  isOther?: (code: string, design: string) => boolean;
 }
 
 /** What is remembered of an item with such a choice. */
@@ -22,14 +24,18 @@ type Made = Parameters<typeof refundForPieces>[0] & {
   prints?: SoldIn['prints'];
   file: { madeFor: MadeFor | null; again?: boolean } | null;
 };
-type Lesson = { item: OrderItem; chosen: string; each: number; designs: (string | null)[] };
+type Lesson = { item: OrderItem; chosen: string; each: number; designs: (string | null)[]; from: string[] };
+
+/** A code's design with the mark of its offer, which stands behind "QX1". */
+const offered = (code: string, design: string): string =>
+  `${/^\w+\W+(\w+)/.exec(code)?.[1]?.toUpperCase()} ${design}`;
 
 /** What the order's file tells of its kinds, where nothing else was in question: "two, please" holds for no other order. */
 function lessonsOf(order: Made): Lesson[] {
   const { items, note = '', codes = [], file } = order;
   const made = file?.madeFor;
   const wanted = wantedIn(items);
-  const isSame = made?.items.every(({ count }, i) => count === wanted[i]?.qty) && !file?.again;
+  const isSame = made?.items.every(({ count }, i) => count === wanted[i]?.qty);
   if (!made || !isSame || refundForPieces(order) > 0 || saidIn(note, codes)) return [];
   const choices = wanted.map((item) => ({ item, ...choiceIn(item.variations, codes) }));
   if (choices.some(({ typed }) => typed)) return [];
@@ -40,14 +46,16 @@ function lessonsOf(order: Made): Lesson[] {
       (one) => one.count > 0 && [keyOf(item), item.name].includes(keyOf(one)),
     );
     const designs = pieces.flatMap(({ design }) => (design === undefined ? [] : [design]));
-    // Its last file may hold only what broke.
-    const most = Math.max(
-      pieces.reduce((sum, { count }) => sum + count, 0),
-      ...madeEarlier(order, item.productId).flatMap(({ there, sent }) => [there, sent]),
-    );
-    const each = most / same.reduce((sum, one) => sum + one.item.qty, 0);
-    const isClear = each >= 1 && each % 1 === 0 && designs.length === pieces.length;
-    return isClear && same.every((one) => one.chosen === chosen) ? { item, chosen, each, designs } : [];
+    // A later file holds what broke, or some for a market. Only a parcel tells for sure what was in the first one.
+    const [first, ...later] = madeEarlier(order, item.productId);
+    const all =
+      first || file.again
+        ? later.length === 0 && first?.sent
+        : pieces.reduce((sum, { count }) => sum + count, 0);
+    const each = Number(all) / same.reduce((sum, one) => sum + one.item.qty, 0);
+    const isClear = each >= 1 && each % 1 === 0 && pieces.length > 0 && designs.length === pieces.length;
+    const from = pieces.flatMap(({ code, design }) => (code && design ? offered(code, design) : []));
+    return isClear && same.every((one) => one.chosen === chosen) ? { item, chosen, each, designs, from } : [];
   });
 }
 
@@ -63,24 +71,35 @@ export function madeSoFar(
   filaments: readonly string[] = [],
 ): Past {
   const colors = new Set(filaments.map((color) => color.toLowerCase()));
-  const kindOf = (chosen: string) =>
-    chosen
-      .toLowerCase()
-      .split(', ')
-      .filter((one) => !colors.has(one))
-      .join();
+  const choicesIn = (chosen: string) => chosen.toLowerCase().split(', ').filter(Boolean);
+  const shapesIn = (chosen: string) => choicesIn(chosen).filter((one) => !colors.has(one));
   // Listings of one product may have other pieces each; a listing's title may change.
-  const namesOf = ({ sku, listingId, name }: OrderItem, chosen: string) =>
-    [sku, listingId, name].filter(Boolean).map((one) => `${one}\n${kindOf(chosen)}`);
+  const soldAs = ({ sku, listingId, name }: OrderItem) => [sku, listingId, name].filter(Boolean);
+  /** How many of a listing's choices were no filament: where "Lily" was sold, "Rose" is another flower. */
+  const shaped = new Set<string>();
+  const namesOf = (item: OrderItem, chosen: string) =>
+    soldAs(item).map((one) => {
+      const all = choicesIn(chosen);
+      return `${one}\n${(shaped.has(`${one}\n${all.length}`) ? all : shapesIn(chosen)).join()}`;
+    });
   const kinds = new Map<string, Kind>();
+  const homes = new Map<string, Set<string>>();
   for (const order of orders) {
     if (!known.has(order)) known.set(order, lessonsOf(order));
-    for (const { item, chosen, each, designs } of known.get(order)!)
+    for (const { item, chosen, each, designs, from } of known.get(order)!) {
+      const shapes = shapesIn(chosen).length;
+      for (const one of soldAs(item)) if (shapes > 0) shaped.add(`${one}\n${shapes}`);
       for (const name of namesOf(item, chosen)) {
         const before = kinds.get(name);
-        const isSure = !before || before.each === each;
-        kinds.set(name, { each, isSure, designs: new Set([...(before?.designs ?? []), ...designs]) });
+        for (const one of from) homes.set(one, (homes.get(one) ?? new Set()).add(name));
+        kinds.set(name, {
+          each,
+          isSure: !before || before.each === each,
+          designs: new Set([...(before?.designs ?? []), ...designs]),
+          isOther: (code, design) => homes.get(offered(code, design))?.has(name) === false,
+        });
       }
+    }
   }
   // Who offers nothing personalized sells a product as it is, but for those made by hand to a buyer's words.
   const plain = { each: 1, isSure: true, designs: new Set([null]) };
@@ -88,5 +107,5 @@ export function madeSoFar(
     namesOf(item, chosen)
       .map((name) => kinds.get(name))
       .find(Boolean) ??
-    (isOffering || kindOf(chosen) || !hasFile || TO_WORDS.test(item.name) ? undefined : plain);
+    (isOffering || shapesIn(chosen).length > 0 || !hasFile || TO_WORDS.test(item.name) ? undefined : plain);
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StandingCode } from '../../personalize/core/order_row.js';
+import type { ShopOrder } from './book.js';
 import { madeSoFar, type Past } from './kinds.js';
 import { madeOf } from './made_for.js';
 import { piecesOf, wantedPieces } from './order_pieces.js';
@@ -131,6 +132,38 @@ test('one of a set that was made once more says nothing about how many are in a 
     madeSoFar([{ ...order, prints }], true),
   );
   expect(pieces).toMatchObject([{ count: 4 }]);
+});
+
+test('only the first print says how many pieces one gets, and a failed one was none', () => {
+  const order = made('vase', null);
+  const doubtAfter = (prints: ShopOrder['prints']) =>
+    piecesOf({ ...order, note: '' }, PRODUCTS, () => [], madeSoFar([{ ...order, prints }], true)).doubt;
+  // One was made before, and this file may be for a market.
+  expect(doubtAfter({ sent: [{ kind: 'parts', id: 'vase', amount: 1 }] })).toContain('first time');
+  expect(doubtAfter({ failed: [{ kind: 'spools', id: 'sp', amount: 9 }] })).toBeUndefined();
+});
+
+test('"Rose" is another flower where "Lily" was sold, and a filament elsewhere', () => {
+  const doubt = (sold: string, chosen: string) => {
+    const past = madeSoFar([made(`vase < ${sold}`, null)], true, ['Rose', 'Cosmic swirl']);
+    const items = [item(`1 vase < ${chosen}`)];
+    return piecesOf({ items, note: '' }, PRODUCTS, () => [], past).doubt;
+  };
+  expect(doubt('Flower:Lily', 'Flower:Rose')).toContain('first time');
+  expect(doubt('Size:Large,Filament:Cosmic swirl', 'Size:Large,Filament:Rose')).toBeUndefined();
+});
+
+test('designs of two offers are two designs, though both are called alike', () => {
+  const sold = (name: string, offer: string) => {
+    const order = { items: [item(`1 ${name}`)], note: '' };
+    const piece = { name, productId: order.items[0]!.productId, design: 'Sign', count: 1 };
+    const pieces = [{ ...piece, code: `QX1-${offer}-0-Mia-CE` }];
+    return { ...order, file: { madeFor: madeOf(order, pieces, PRODUCTS) } };
+  };
+  const past = madeSoFar([sold('sign', 'AAAA'), sold('ring', 'BBBB')], true);
+  const doubt = (offer: string) =>
+    piecesOf({ items: [item(`1 sign < QX1-${offer}-0-Leo-CE`)], note: '' }, PRODUCTS, read, past).doubt;
+  expect(['AAAA', 'BBBB', 'CCCC'].map((offer) => Boolean(doubt(offer)))).toEqual([false, true, false]);
 });
 
 test('of a product that is sold with and without a name, the owner can say that no code means no name', () => {

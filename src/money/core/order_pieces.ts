@@ -118,7 +118,7 @@ export function piecesOf(
   const isCounted = /\b\d+ ?[x×]\b|\b[x×] ?\d+\b/i.test(texts.join('\n'));
   const doubts = [
     words &&
-      `Your buyer wrote "${words}". If that changes a piece, make a code of it in Sell personalized > Etsy fields, and ${PASTE}.`,
+      `This order says "${words}". If that changes a piece, make a code of it in Sell personalized > Etsy fields, and ${PASTE}.`,
     first.length > 0 &&
       `${listed(firstNames)} ${firstNames.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again.${isBare ? ` If your buyer wants a name, ask for its code, and ${PASTE}.` : ''}`,
     ...lacking.map(
@@ -173,8 +173,10 @@ const needOf = ({ qty, kind }: Line): number => qty * (kind?.each ?? 1);
 const soldAs = ({ name, chosen }: Line): string => `"${name}"${chosen && ` with "${chosen.slice(0, 200)}"`}`;
 
 /** Such items were made from that design. One that can't be read may be for whatever is made from codes. */
-const fits = ({ kind }: Line, code: StandingCode): boolean =>
-  isRead(code) ? kind?.designs.has(code.design) === true : [...(kind?.designs ?? [])].some(Boolean);
+const fits = ({ kind }: Line, { asks, design }: StandingCode): boolean =>
+  asks === null
+    ? [...(kind?.designs ?? [])].some(Boolean)
+    : kind?.designs.has(design) === true && !kind.isOther?.(asks, design);
 
 /** Gives a code of the note to the items that it is most likely for; false where it seems to be for none. */
 function giveOut(code: StandingCode, lines: readonly Line[]): boolean {

@@ -42,6 +42,7 @@ test.each([
 test.each([
   ['Happy Birthday', 'Happy Birthday'],
   ['Will', 'Will'],
+  ['❤️', '❤️'],
   ['None', ''],
   ['Leo', ''],
   [`${CODE} Thank you!`, ''],

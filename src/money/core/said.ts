@@ -94,7 +94,8 @@ export function choiceIn(variations: string, codes: readonly string[]): { chosen
   // "Thank you" beside a code is small talk; alone, it is to stand on the piece.
   const names = namesIn(codes);
   const left = wordsOf(typed).filter((word) => word !== 'and' && !names.has(word));
-  const isNothing = ['', 'none', 'n a', 'nothing'].includes(left.join(' '));
+  const isBlank = left.length === 0 && !/\p{Extended_Pictographic}|\p{Regional_Indicator}/u.test(typed);
+  const isNothing = isBlank || ['none', 'n a', 'nothing'].includes(left.join(' '));
   return {
     chosen: choices.split(',').map(otherThanColor).filter(Boolean).toSorted().join(', '),
     typed: /qx/.test(typed) ? saidIn(typed, codes) : isNothing ? '' : typed.trim(),
