@@ -162,6 +162,24 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
     await box.locator('.order-card', { hasText: ref }).getByText(`${profit} profit`).waitFor();
 });
 
+test('keys go through the list of products, and only the one that is picked is remembered', async () => {
+  const { app } = await ownersApp(OFFICE);
+  const { page } = app;
+  await page.evaluate(async () => {
+    for (const name of ['Bowl', 'Cup', 'Dish']) await plm.z48.call('z48:money:product_save', { name });
+    await plm.z48.call('z48:money:order_save', { buyer: 'Ada', items: [{ name: 'Gift' }] });
+  });
+  const { box, tab, column } = await openShop(page);
+  await tab('Orders');
+  await column('New').getByText('Ada').click();
+  await box.getByLabel('Product for Gift').focus();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'Enter'])
+    await page.keyboard.press(key);
+  const names = () =>
+    app.saved<{ products: { match: string[] }[] }>('money.json').products.map(({ match }) => match);
+  await expect.poll(names).toEqual([[], ['Gift'], []]);
+});
+
 test('an orders file comes in; an order is made, sent to the printer, and done when that has finished', async () => {
   installSlicer(
     'while [ "$1" != --output ]; do shift; done; printf "G28\\nG1 X5 Y5\\n; filament used [g] = 3.2\\n" > "$2"',

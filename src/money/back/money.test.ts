@@ -253,6 +253,70 @@ test('which product a size of a listing is, is remembered beside the product tha
   expect((await sell('Size:Small')).items[0]!.productId).toBe(vase);
 });
 
+/** Sells by the listing "Gift", and tells which product an order's item is. */
+function gifts() {
+  const productOf = async (id: string) => good(await shop.calls.orders(id)).orders[0]!.items[0]!.productId;
+  const sell = async (variations = '', step: OrderStatus = 'new') => {
+    const { id } = good(await shop.calls.order_save({ items: [{ name: 'Gift', variations }] })).order;
+    await move(id, step);
+    return id;
+  };
+  const add = async (name: string) => good(await shop.calls.product_save({ name })).product.id;
+  const say = async (id: string, product: string | null, remember = true) =>
+    good(await shop.calls.order_link(id, 0, product, remember));
+  return { productOf, sell, add, say };
+}
+
+test('a wrong product is taken back wherever it went, and what was finished before stays what it was made of', async () => {
+  const { productOf, sell, add, say } = gifts();
+  const [bowl, lamp] = [await add('Bowl'), await add('Lamp')];
+  const sent = await sell('', 'shipped');
+  const first = await sell();
+  const waiting = await sell();
+  await say(first, vase);
+  expect(await productOf(sent)).toBe(vase);
+  shop = openShop(shop.dir);
+  await say(first, bowl);
+  const alone = await sell();
+  await say(alone, vase, false);
+  const all = async () => Promise.all([sent, waiting, await sell(), alone].map(productOf));
+  expect(await all()).toEqual([bowl, bowl, bowl, vase]);
+
+  const next = await sell();
+  for (const product of [lamp, vase, lamp]) await say(next, product);
+  expect(await all()).toEqual([bowl, lamp, lamp, vase]);
+  await say(next, null);
+  expect(await all()).toEqual([bowl, null, null, vase]);
+});
+
+test('each size stays the product that it was said to be last, also after a slip', async () => {
+  const { productOf, sell, add, say } = gifts();
+  const [small, large] = [await add('Small gift'), await add('Large gift')];
+  await say(await sell('Size:Large'), large);
+  await say(await sell('Size:Small'), small);
+  const medium = await sell('Size:Medium');
+  for (const product of [small, vase]) await say(medium, product);
+  const sizes = async () =>
+    Promise.all(['Large', 'Small', 'Medium'].map(async (size) => productOf(await sell(`Size:${size}`))));
+  expect(await sizes()).toEqual([large, small, vase]);
+  await say(await sell('Size:Medium'), large);
+  expect(await sizes()).toEqual([large, small, large]);
+});
+
+test('a product is found by the name that another one had before, and by however many names it was given', async () => {
+  const { add, say } = gifts();
+  const bowl = await add('Bowl');
+  await order();
+  good(await shop.calls.product_save({ id: vase, name: 'Tall vase' }));
+  good(await shop.calls.product_save({ id: bowl, name: 'Vase' }));
+  expect((await order()).items[0]!.productId).toBe(bowl);
+  const sell = async (sku: string) =>
+    good(await shop.calls.order_save({ items: [{ name: 'Gift', sku }] })).order;
+  for (let i = 0; i < 14; i++) await say((await sell(`G-${i}`)).id, vase);
+  shop = openShop(shop.dir);
+  expect((await sell('G-13')).items[0]!.productId).toBe(vase);
+});
+
 test('a product that was removed and added again has its costs in finished orders, whose stock is used once', async () => {
   const { id } = await order(2);
   const other = await order();

@@ -18,7 +18,7 @@ import { isLeft, isPrinted, isToPrint } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
-import { matcher, remembering } from '../core/match.js';
+import { matcher, remembering, saidForAll, saidOf } from '../core/match.js';
 import { wrote } from '../core/written.js';
 import { usedBefore, withGoing, withPrint } from './filament.js';
 import { notHere } from './not_here.js';
@@ -159,13 +159,16 @@ export function orderCalls(
       const product = book.products.find((one) => one.id === productId);
       if (productId && !product) throw new PlainError("That product isn't saved anymore.");
 
-      const linked = order.items.map((one) =>
-        one === item ? { ...one, productId: product?.id ?? null } : one,
-      );
-      let next = changeOrder(book, order, wrote({ ...order, items: linked }, ['products'], shop.now()));
-      if (product && remember === true) {
-        const products = remembering(book.products, product, item, CAP.match);
-        next = linkOrders({ ...next, products }, [product.id]).book;
+      const to = product?.id ?? null;
+      const linked = order.items.map((one) => (one === item ? { ...one, productId: to } : one));
+      const before = saidForAll(order, item);
+      const slip = before ? item.productId : null;
+      const said = saidOf(item, to !== null && remember === true);
+      const changed = wrote({ ...order, items: linked }, ['products', said], shop.now());
+      let next = changeOrder(book, order, changed);
+      if (remember === true && (to ?? slip)) {
+        const products = remembering(book.products, to, item, slip);
+        next = linkOrders(next, products, [to], { at: saidForAll(changed, item), before }).book;
       }
       shop.change(next);
       return { ok: true, order: shop.view(shop.order(id)) };

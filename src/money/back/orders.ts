@@ -4,10 +4,11 @@ import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { orderFinder } from '../core/find.js';
 import { byDate, isFinished, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
-import { linkItems } from '../core/match.js';
+import { relinker } from '../core/match.js';
 import { asRemoved, broughtBack } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
+import { wrote } from '../core/written.js';
 import { withGoing, withPrinted } from './filament.js';
 import { CAP } from './records.js';
 import { needs, takeInstead } from './stock.js';
@@ -133,21 +134,32 @@ export function asDecided(order: ShopOrder, now: number): ShopOrder {
 }
 
 /**
- * The book whose items have found one of those products, and how many have: orders that have used their stock take it then.
- * `isFirst`: until now nobody had said what they take, so the orders that had them already take it, too.
+ * The book with products that go by other names, and how many items have found theirs by that: orders that have used their
+ * stock take it then. `isFirst`: until now nobody had said what `only` takes, so the orders that had it already take it, too.
+ * `at`: when the seller gave the answer, and `before`: when the one that it takes back.
  */
 export function linkOrders(
   book: ShopBook,
-  only: readonly string[],
-  isFirst = false,
+  products: ShopBook['products'],
+  only: readonly (string | null)[],
+  { isFirst = false, at, before }: { isFirst?: boolean; at?: number; before?: number } = {},
 ): { book: ShopBook; linked: number } {
-  const { orders: found, linked } = linkItems(book.orders, book.products, only);
-  let next = book;
-  const orders = found.map((order, i) => {
-    const before = book.orders[i]!;
-    const old = isFirst ? only.reduce(unlinked, before) : before;
-    if (order === old) return old;
-    const [stocked, changed] = withStock(next, old, order);
+  const productOf = relinker(book.products, products, only, before);
+  let next = { ...book, products };
+  let linked = 0;
+  const orders = book.orders.map((order) => {
+    const items = order.items.map((item) => {
+      const productId = productOf(order, item);
+      if (productId === item.productId) return item;
+      linked++;
+      return { ...item, productId };
+    });
+    const old = isFirst ? only.reduce((one, id) => unlinked(one, id!), order) : order;
+    const isSame = items.every((item, i) => item === order.items[i]);
+    if (isSame && old === order) return order;
+    // It was finished without a product: that answer may be taken back.
+    const told = at && !isSame && isFinished(order.status) ? wrote(order, ['products'], at) : order;
+    const [stocked, changed] = withStock(next, old, { ...told, items });
     next = stocked;
     return changed;
   });

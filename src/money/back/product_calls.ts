@@ -9,8 +9,8 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import { checkStlFile } from '../../models/back/api.js';
 import { printers } from '../../printer/back/api.js';
-import type { Product, Recipe } from '../core/book.js';
-import { renamed, without } from '../core/match.js';
+import type { Product, Recipe, ShopBook } from '../core/book.js';
+import { goingBy, isSoldAs, onlyBy } from '../core/match.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { usedBy } from '../core/used.js';
 import { linkOrders, unlinked } from './orders.js';
@@ -48,15 +48,20 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
         modelName: old?.modelName ?? '',
         created: old ? old.created : dayKey(shop.now()),
       };
-      const named = old ? renamed(old, saved, book.orders, CAP.match) : saved;
-      const products = old ? withProduct(named) : [...book.products.map(without(saved.name)), saved];
-      const { book: next, linked } = linkOrders(
-        { ...book, products },
-        [saved.id],
-        old !== undefined && isFirst(old.recipe, saved.recipe),
+      const known = old ? [old.name, ...old.match] : [];
+      const said = [saved.name, ...saved.match].filter((name) => !known.includes(name));
+      let products = said.reduce<ShopBook['products']>(
+        (all, name) => onlyBy(all, saved.id, name),
+        old ? withProduct(saved) : [...book.products, saved],
       );
+      // Marketplaces go on calling its items by the old name.
+      if (old && said.includes(saved.name) && isSoldAs(old, book))
+        products = goingBy(products, old.id, old.name);
+      const { book: next, linked } = linkOrders(book, products, [saved.id], {
+        isFirst: old !== undefined && isFirst(old.recipe, saved.recipe),
+      });
       shop.change(next);
-      return { ok: true, product: named, linked };
+      return { ok: true, product: product(saved.id)!, linked };
     },
 
     product_remove(id) {

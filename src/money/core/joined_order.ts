@@ -248,6 +248,8 @@ function worth(field: string, order: Side): Worth {
           items.length,
           items.reduce((sum, { canceled }) => sum + (Number(canceled) || 0), 0),
           typed('products'),
+          // What is finished stays what it was made of.
+          Number(isStep(order.status) && isFinished(order.status)),
           items.filter(({ productId }) => productId).length,
         ];
       case 'codes':

@@ -1,6 +1,8 @@
+import { fnv1a } from '../../personalize/core/text.js';
 import type { Product, ShopBook } from './book.js';
-import { isSummaryLine } from './orders.js';
+import { isFinished, isStep, isSummaryLine, type OrderItem } from './orders.js';
 import { choiceIn } from './said.js';
+import { timesOf } from './written.js';
 
 interface Named {
   name: string;
@@ -26,94 +28,130 @@ export function normKey(text: string): string {
     .replace(/[^\p{L}\p{N}]+/gu, '');
 }
 
-/** Finds the product that an item is sold as: by what was chosen of it, by its SKU, by its listing, and only then by its name. */
-export function matcher(
-  products: readonly Pick<Product, 'id' | 'name' | 'match'>[],
-): (item: Named) => string | null {
-  const places = new Map<string, number>();
-  const remembered = new Map<string, number>();
-  for (const [place, { name, match }] of products.entries()) {
-    for (const key of match.map(normKey)) if (!remembered.has(key)) remembered.set(key, place);
-    for (const key of [name, ...match].map(normKey)) if (!places.has(key)) places.set(key, place);
-  }
-  places.delete('');
+type Called = Pick<Product, 'id' | 'name' | 'match'>;
+
+/**
+ * Finds the product that an item is sold as: by what was chosen of it, by its SKU, by its listing, and only then by its name.
+ * What the seller said of such a name comes before a product that is called so.
+ */
+export function matcher(products: readonly Called[]): (item: Named) => string | null {
+  const remembered = new Map<string, string>();
+  for (const { id, match } of products)
+    for (const key of match.map(normKey)) if (!remembered.has(key)) remembered.set(key, id);
+  const ids = new Map(remembered);
+  for (const { id, name } of products) if (!ids.has(normKey(name))) ids.set(normKey(name), id);
+  ids.delete('');
   remembered.delete('');
-  const known = new Map<string, number | undefined>();
-  const placeOf = (text: string) => {
-    if (!known.has(text)) known.set(text, places.get(normKey(text)));
+  const known = new Map<string, string | undefined>();
+  const idOf = (text: string) => {
+    if (!known.has(text)) known.set(text, ids.get(normKey(text)));
     return known.get(text);
   };
   return (item) => {
     const { sku, listingId, name } = item;
-    const place =
-      remembered.get(normKey(asChosen(item))) ?? placeOf(sku) ?? placeOf(listingId) ?? placeOf(name);
-    return products[place ?? -1]?.id ?? null;
+    return remembered.get(normKey(asChosen(item))) ?? idOf(sku) ?? idOf(listingId) ?? idOf(name) ?? null;
   };
 }
 
-/** The products, of which that one is what such items are sold as from now on. */
+/**
+ * The products, of which that one is what such items are sold as from now on; null: none of them. `slip`: what the seller had
+ * said before of this very item.
+ */
 export function remembering(
   products: ShopBook['products'],
-  product: Product,
+  id: string | null,
   item: Named,
-  most: number,
+  slip: string | null,
 ): ShopBook['products'] {
-  const goesBy = (name: string) =>
-    products.map((one) => (one === product ? goingBy(product, name.slice(0, LONGEST), most) : one));
-  const known = goesBy(item.sku || item.name);
   const chosen = asChosen(item);
-  return chosen && matcher(known)(item) !== product.id ? goesBy(chosen) : known;
-}
-
-/** The product that goes by one name more; unchanged when it already does, or has no room. */
-export function goingBy(product: Product, name: string, most: number): Product {
-  // It would become the product of every order that isn't known better.
-  if (isSummaryLine(name)) return product;
-  const key = normKey(name);
-  if (product.match.length >= most || product.match.some((known) => normKey(known) === key)) return product;
-  return { ...product, match: [...product.match, name] };
-}
-
-/** The product under a new name. Marketplaces go on calling its items by the old one. */
-export const renamed = (
-  old: Product,
-  product: Product,
-  orders: ShopBook['orders'],
-  most: number,
-): Product => {
-  const before = normKey(old.name);
-  const isKnownBy = orders.some(({ items }) =>
-    items.some(({ productId, name }) => productId === old.id && normKey(name) === before),
+  // Another size may be another product, which the listing goes on leading to.
+  const others = chosen && matcher(products)({ ...item, variations: '' });
+  const isOfOthers = others && (others !== slip || products.some((one) => goesBy(one, chosen)));
+  const names = [isOfOthers ? '' : item.sku || item.name, chosen || item.listingId];
+  return names.reduce(
+    (known, name) => (name && matcher(known)(item) !== id ? goingBy(known, id, name) : known),
+    products,
   );
-  return before !== normKey(product.name) && isKnownBy ? goingBy(product, old.name, most) : product;
-};
+}
 
-/** The product without that name: another one is called so now. */
-export const without =
-  (name: string) =>
-  (product: Product): Product => {
-    const match = product.match.filter((known) => normKey(known) !== normKey(name));
-    return match.length < product.match.length ? { ...product, match } : product;
-  };
+const goesBy = ({ match }: Called, name: string): boolean =>
+  match.some((known) => normKey(known) === normKey(name));
 
-/** Orders whose items without a product have found one, and how many items that were. */
-export function linkItems(
-  orders: ShopBook['orders'],
+/** The products, of which only that one is sold under the name: what was said last holds. */
+export function goingBy(
   products: ShopBook['products'],
-  only: readonly string[],
-): { orders: ShopBook['orders']; linked: number } {
-  const find = matcher(products);
+  id: string | null,
+  name: string,
+): ShopBook['products'] {
+  // It would become the product of every order that isn't known better.
+  if (isSummaryLine(name)) return products;
+  return onlyBy(products, id, name).map((one) =>
+    one.id === id && !goesBy(one, name) ? { ...one, match: [...one.match, name.slice(0, LONGEST)] } : one,
+  );
+}
+
+/** The products, of which none but that one is remembered by the name. */
+export const onlyBy = (
+  products: ShopBook['products'],
+  id: string | null,
+  name: string,
+): ShopBook['products'] =>
+  products.map((one) => {
+    const match = one.id === id ? one.match : one.match.filter((known) => normKey(known) !== normKey(name));
+    return match.length < one.match.length ? { ...one, match } : one;
+  });
+
+/** Whether a product is found by its name, and orders call it so: they will go on when it has another one. */
+export function isSoldAs(
+  { id, name }: Product,
+  { orders, products }: Pick<ShopBook, 'orders' | 'products'>,
+): boolean {
+  const isFound = matcher(products)({ name, sku: '', listingId: '', variations: '', codes: [] }) === id;
+  const isIt = (item: OrderItem) => item.productId === id && normKey(item.name) === normKey(name);
+  return isFound && orders.some(({ items }) => items.some(isIt));
+}
+
+type Answered = Pick<OrderItem, 'name' | 'variations'>;
+
+/** How an order notes what its seller has said of an item: of all such ones, or of this one alone. */
+export const saidOf = ({ name, variations }: Answered, isForAll: boolean): string =>
+  `${isForAll ? 'all' : 'only'} ${fnv1a(`${name} ${variations}`).toString(36)}`;
+
+/** When the seller said it of all such items; undefined where they haven't, or of this one alone since. */
+export function saidForAll(order: object, item: Answered): number | undefined {
+  const [all, only = 0] = [true, false].map((isForAll) => timesOf(order, saidOf(item, isForAll)).at(-1));
+  return all && all > only ? all : undefined;
+}
+
+const saidAlone = (order: object, item: Answered): boolean =>
+  timesOf(order, saidOf(item, false)).length > 0 && saidForAll(order, item) === undefined;
+
+/**
+ * Says which product an order's item is, once products go by other names: one of `only`, where it had none, or the one that
+ * its name was given to since. What was finished stays what it was made of, unless the answer that linked it, given `at`
+ * that time, is taken back.
+ */
+export function relinker(
+  before: readonly Called[],
+  products: readonly Called[],
+  only: readonly (string | null)[],
+  at?: number,
+): (order: { status?: unknown }, item: Named & { productId: string | null }) => string | null {
+  const [was, find] = [matcher(before), matcher(products)];
+  // Who gives a product another's former name doesn't speak of orders that are there.
+  const said = matcher(products.map((one) => ({ ...one, name: '' })));
   // A product that was removed and added again is another one.
   const there = new Set(products.map(({ id }) => id));
-  let linked = 0;
-  const changed = orders.map((order) => {
-    const items = order.items.map((item) => {
-      const productId = there.has(item.productId ?? '') ? null : find(item);
-      if (!productId || !only.includes(productId)) return item;
-      linked++;
-      return { ...item, productId };
-    });
-    return items.some((item, i) => item !== order.items[i]) ? { ...order, items } : order;
-  });
-  return { orders: changed, linked };
+  return (order, item) => {
+    const { productId } = item;
+    if (!there.has(productId ?? '')) {
+      const found = find(item);
+      const isNew = found && only.includes(found) && (was(item) !== found || !saidAlone(order, item));
+      return isNew ? found : productId;
+    }
+    const isDone = isStep(order.status) && isFinished(order.status);
+    if (isDone && (!at || timesOf(order, 'products').at(-1) !== at)) return productId;
+    if (was(item) !== productId || saidAlone(order, item)) return productId;
+    return only.includes(null) ? find(item) : (said(item) ?? productId);
+  };
 }

@@ -364,6 +364,25 @@ test('a name that a product goes by on one computer finds the orders that came i
   expect(board.find(({ id }) => id === order.id)!.items[0]!.productId).toBe(vase);
 });
 
+test.each([true, false])(
+  'a name given to another product stays there, though the other computer gave the first one a name, too (%s)',
+  async (isFirst) => {
+    const { a, b, vase } = await twoShops();
+    const [mine, theirs] = [() => openShop(a.dir).calls, () => openShop(b.dir).calls];
+    const sell = async (calls: Shop['calls'], name: string) =>
+      good(await calls.order_save({ items: [{ name }] })).order.id;
+    const bowl = good(await mine().product_save({ name: 'Bowl' })).product.id;
+    good(await mine().order_link(await sell(mine(), 'Gift'), 0, vase, true));
+    await settled(a, b);
+    const there = await sell(theirs(), 'Gift');
+    good(await theirs().order_link(await sell(theirs(), 'Cup'), 0, vase, true));
+    good(await mine().order_link(await sell(mine(), 'Gift'), 0, bowl, true));
+    const { board, products } = await (isFirst ? settled(a, b) : settled(b, a));
+    expect(products.map(({ match }) => match)).toEqual([['Cup'], ['Gift']]);
+    expect(board.find(({ id }) => id === there)!.items[0]!.productId).toBe(bowl);
+  },
+);
+
 test('items that were changed on both computers are asked about on their order', async () => {
   const { a, b, order } = await twoShops();
   await b.restart();

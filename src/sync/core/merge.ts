@@ -118,14 +118,8 @@ function settle(
   theirs: Json | undefined,
 ): Json | undefined {
   if (kind === 'products' && field === 'match')
-    return withAdded(list(mine).map(text), list(theirs).map(text));
+    // Both computers go through the same new orders.
+    return [...new Set([...list(theirs), ...list(mine)].map(text))];
   if (LATEST[kind] !== field || typeof mine !== 'number' || typeof theirs !== 'number') return undefined;
   return Math.max(mine, theirs);
-}
-
-/** What a product is also sold as: both computers go through the same new orders. Undefined where one took a name out. */
-function withAdded(mine: string[], theirs: string[]): string[] | undefined {
-  const from = mine.findIndex((name, place) => name !== theirs[place]);
-  if (from < 0 || from >= theirs.length) return undefined;
-  return [...theirs, ...mine.slice(from).filter((name) => !theirs.includes(name))];
 }

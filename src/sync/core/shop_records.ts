@@ -1,6 +1,6 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { matcher } from '../../money/core/match.js';
+import { normKey, relinker } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
 import { asRemoved, isRemoved } from '../../money/core/removed.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
@@ -54,19 +54,21 @@ export function changeShop(old: Fields, changes: Changes): Fields {
     ]),
   );
   const arrived: string[] = [];
-  const renamed = new Set<string>();
+  const renamed: string[] = [];
   for (const [key, value] of changes) {
     const [kind = '', id = ''] = key.split('/');
     const records = kind === 'fees' ? fees : lists.get(kind);
     if (kind === 'orders' && value && !records!.has(id)) arrived.push(id);
-    if (kind === 'products' && value && namesOf(records!.get(id)) !== namesOf(value)) renamed.add(id);
+    if (kind === 'products' && value && namesOf(records!.get(id)) !== namesOf(value)) renamed.push(id);
     if (value) records?.set(id, value);
     else records?.delete(id);
     if (key === 'settings/shop' && value) next.settings = value;
     if (key === 'book/version' && value) next.v = Number(value.v) - TRAVELS;
   }
   next.fees = Object.fromEntries(fees);
-  linkItems(lists.get('orders')!, lists.get('products')!, arrived, renamed);
+  const products = lists.get('products')!;
+  keepGiven(products, list(book.products), changes);
+  linkItems(lists.get('orders')!, list(book.products), [...products.values()], arrived, renamed);
   joinOrders(lists.get('orders')!, arrived);
   const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
@@ -152,43 +154,64 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
   }
 }
 
-const namesOf = (product: unknown): string => {
-  const { name, match } = fields(product);
-  return JSON.stringify([name, match]);
+const named = (product: unknown) => {
+  const { id, name, match } = fields(product);
+  return { id: text(id), name: text(name), match: list(match).map(text) };
 };
+const namesOf = (product: unknown): string => JSON.stringify({ ...named(product), id: '' });
 
-/** A product that another computer has made, or given one more name, is found by the orders that came in here without knowing it. */
+/** A product that both computers changed has back the names that one of them gave to another since: they stay there. */
+function keepGiven(products: Map<string, unknown>, before: readonly unknown[], changes: Changes): void {
+  const came = (id: string) => changes.has(`products/${id}`);
+  const known = new Set(
+    before.map(named).flatMap(({ id, match }) => match.map((name) => id + normKey(name))),
+  );
+  const holders = new Map<string, string>();
+  for (const { id, match } of [...products.values()].map(named))
+    for (const key of match.map(normKey)) {
+      const other = holders.get(key) ?? id;
+      holders.set(key, id);
+      const fresh = [other, id].find((one) => came(one) && !known.has(one + key));
+      if (other === id || !fresh) continue;
+      const old = fresh === id ? other : id;
+      // What didn't come along was given here.
+      const from = came(old) ? old : fresh;
+      const { match: names } = named(products.get(from));
+      products.set(from, {
+        ...fields(products.get(from)),
+        match: names.filter((name) => normKey(name) !== key),
+      });
+    }
+}
+
+/** Orders that came in here follow what another computer has said of such items. */
 function linkItems(
   orders: Map<string, unknown>,
-  products: ReadonlyMap<string, unknown>,
+  before: readonly unknown[],
+  products: readonly unknown[],
   arrived: readonly string[],
-  renamed: ReadonlySet<string>,
+  renamed: readonly string[],
 ): void {
-  if (renamed.size === 0) return;
-  const find = matcher(
-    [...products.values()].map(fields).map(({ id, name, match }) => ({
-      id: text(id),
-      name: text(name),
-      match: list(match).map(text),
-    })),
-  );
+  if (renamed.length === 0) return;
+  const productOf = relinker(before.map(named), products.map(named), renamed);
   const theirs = new Set(arrived);
-  for (const [id, order] of orders) {
+  for (const [id, value] of orders) {
     if (theirs.has(id)) continue;
-    const items = list(fields(order).items).map(fields);
+    const order = fields(value);
+    const items = list(order.items).map(fields);
     const linked = items.map((item) => {
-      if (products.has(text(item.productId))) return item;
-      const productId = find({
+      const productId = productOf(order, {
         name: text(item.name),
         sku: text(item.sku),
         listingId: text(item.listingId),
         variations: text(item.variations),
         codes: list(item.codes).map(text),
+        productId: text(item.productId),
       });
-      return productId && renamed.has(productId) ? { ...item, productId } : item;
+      return productId === text(item.productId) ? item : { ...item, productId };
     });
     if (linked.some((item, i) => item !== items[i]))
-      orders.set(id, { ...fields(order), items: linked, unsettled: true });
+      orders.set(id, { ...order, items: linked, unsettled: true });
   }
 }
 

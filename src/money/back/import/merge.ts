@@ -103,7 +103,7 @@ export async function mergeFile(
   }
   // What the seller has said of an item holds for earlier orders, too.
   const told = products.flatMap(({ id }) => (Object.values(links).includes(id) ? [id] : []));
-  const merged = linkOrders({ ...stocked, products, orders }, told).book;
+  const merged = linkOrders({ ...stocked, orders }, products, told).book;
   return { book: merged, added: orders.length - before.orders.length, updated };
 }
 
@@ -246,10 +246,8 @@ function withLinks(
   products: ShopBook['products'],
   links: Readonly<Record<string, unknown>>,
 ): ShopBook['products'] {
-  const names = Object.entries(links).slice(0, 200);
-  return products.map((product) =>
-    names
-      .filter(([, id]) => id === product.id)
-      .reduce((known, [name]) => goingBy(known, str(name, 200), CAP.match), product),
-  );
+  return Object.entries(links)
+    .slice(0, 200)
+    .filter(([, id]) => products.some((one) => one.id === id))
+    .reduce((known, [name, id]) => goingBy(known, String(id), str(name, 200)), products);
 }

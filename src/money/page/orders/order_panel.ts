@@ -171,6 +171,7 @@ function itemRow(order: OrderView, i: number): Drawn {
           'aria-label': `Product for ${name}`,
           value: isLinked ? productId : '',
           onchange: ({ target }: Event) => void link((target as HTMLSelectElement).value),
+          onkeydown: stepInside,
         },
         el('option', { value: '' }, 'Not linked (costs not counted)'),
         shop().products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),
@@ -189,6 +190,14 @@ function itemRow(order: OrderView, i: number): Drawn {
         press('New product from this item', () => productFrom(item), 'small'),
       ),
   );
+}
+
+/** In a closed list each key would pick the next product, which is remembered. */
+function stepInside(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  if (ctrlKey || metaKey || altKey || !/^(?:Arrow|Page|Home$|End$|.$)/u.test(key)) return;
+  event.preventDefault();
+  (event.target as HTMLSelectElement).showPicker();
 }
 
 function shipRow(order: OrderView): Drawn {
