@@ -31,18 +31,17 @@ export function changeType(state: Pick<OfficeState, 'settings' | 'team'>, type: 
 }
 
 export function defaultSettings(now = Date.now()): OfficeSettings {
-  const listed = ratesAt(now);
   const model: Record<string, string> = {};
   const rates: Record<string, Rate> = {};
   for (const id of PIDS) {
     model[id] = MODELS[id][0]!;
-    rates[id] = rateFor(model[id], listed)!;
+    rates[id] = rateFor(model[id], now)!;
   }
   return {
     provider: 'anthropic',
     model,
     rates,
-    listed,
+    listed: ratesAt(now),
     desks: {},
     biz: { type: 'contractor', name: '', about: '', tone: '' },
     budget: 20,

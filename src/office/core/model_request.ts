@@ -1,4 +1,4 @@
-import { MODELS, rateFor } from './providers.js';
+import { MODELS, rateFor, rateOf } from './providers.js';
 import type { AgentJob } from './job.js';
 import type { OfficeSettings, Rate, TeamEntry } from './state.js';
 import type { ProviderId } from '../../ai/core/providers.js';
@@ -39,7 +39,7 @@ export function modelRequest(
         .filter(Boolean)
         .join('\n'),
     },
-    rates: settings.rates[provider] ?? { in: 0, out: 0 },
+    rates: rateOf(settings, provider),
     budget,
     // Another model may stand in, and then its own price counts.
     altRates: listedRates(provider),

@@ -1,6 +1,6 @@
 import { MODELS, ratesAt } from '../../ai/core/models.js';
 import { PROV, PROVIDERS, whoCan, type ProviderId } from '../../ai/core/providers.js';
-import type { Rate } from './state.js';
+import type { OfficeSettings, Rate } from './state.js';
 
 export { MODELS, PROV, ratesAt };
 export const PIDS = PROVIDERS;
@@ -8,11 +8,28 @@ export const PIDS = PROVIDERS;
 /** The providers the picture agent can draw with, the preferred one first. */
 export const IMG_PROVS: readonly ProviderId[] = whoCan(({ draws }) => draws);
 
-export const RATES = ratesAt(Date.now());
-
-export function rateFor(model: string, rates = RATES): Rate | undefined {
+/** What the list says of a model. Never keep it: prices change by date, also while the office is open. */
+export function rateFor(model: string, now = Date.now()): Rate | undefined {
+  const rates = ratesAt(now);
   const row = Object.hasOwn(rates, model) ? rates[model] : undefined;
   return row && { in: row[0], out: row[1] };
+}
+
+/**
+ * What a provider's calls cost: the price in Settings, which follows the list unless the owner changed it. Another model
+ * that `answered` has its own.
+ */
+export function rateOf(
+  { model, rates, listed }: Pick<OfficeSettings, 'model' | 'rates' | 'listed'>,
+  provider: string,
+  answered = '',
+  now = Date.now(),
+): Rate {
+  const own = rates[provider] ?? { in: 0, out: 0 };
+  const usual = model[provider] ?? '';
+  const other = answered && answered !== usual ? rateFor(answered, now) : undefined;
+  const filledIn = String(listed[usual]) === `${own.in},${own.out}`;
+  return other ?? (filledIn ? rateFor(usual, now) : undefined) ?? { ...own };
 }
 
 export function provName(id: string): string {

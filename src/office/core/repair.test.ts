@@ -174,9 +174,8 @@ test.each<[string, string, [number, number], 'list' | 'own', number?, Record<str
 ])('%s on %s at %j has the price of its %s', (id, model, [i, o], whose, now = NOW, listed) => {
   const saved = { settings: { model: { [id]: model }, rates: { [id]: { in: i, out: o } }, listed } };
   const { settings } = loadRepair(saved, now);
-  const today = ratesAt(now);
-  expect(settings.rates[id]).toEqual(whose === 'own' ? { in: i, out: o } : rateFor(model, today));
-  expect(settings.listed).toEqual(today);
+  expect(settings.rates[id]).toEqual(whose === 'own' ? { in: i, out: o } : rateFor(model, now));
+  expect(settings.listed).toEqual(ratesAt(now));
 });
 
 test.each([

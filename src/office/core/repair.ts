@@ -5,7 +5,7 @@ import { isProvider } from '../../ai/core/providers.js';
 import { defaults, teamFrom, TERMS } from './defaults.js';
 import { BASE_IDS } from './desks.js';
 import { kindOf, madeAs, type JobExtra, type JobKind } from './job.js';
-import { MODELS, rateFor, ratesAt } from './providers.js';
+import { MODELS, rateFor, rateOf, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
 import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
 import { stuKeep } from './secrets.js';
@@ -199,18 +199,14 @@ const FILLED_IN: OfficeState['settings']['listed'] = {
 
 /** A price follows the list unless the owner changed it: the monthly limit counts with it. */
 function refreshPrices({ settings }: OfficeState, now: number): void {
-  const { model, rates, listed } = settings;
-  const today = ratesAt(now);
+  const { model, rates } = settings;
   // The default until its end in December 2026.
   if (model.openai === 'gpt-5-mini' && rates.openai?.in === 0.25 && rates.openai.out === 2) {
     model.openai = MODELS.openai[0]!;
-    rates.openai = rateFor(model.openai, today)!;
+    rates.openai = rateFor(model.openai, now)!;
   }
-  for (const [id, name] of Object.entries(model)) {
-    const rate = rates[id];
-    if (rate && String(listed[name]) === `${rate.in},${rate.out}`) rates[id] = rateFor(name, today) ?? rate;
-  }
-  settings.listed = today;
+  for (const id of Object.keys(rates)) rates[id] = rateOf(settings, id, '', now);
+  settings.listed = ratesAt(now);
 }
 
 /** An agent's work follows the template unless the owner changed it: a better instruction reaches every office. */

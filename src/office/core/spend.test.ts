@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { defaults } from './defaults.js';
-import { PROV } from './providers.js';
+import { MODELS, PROV } from './providers.js';
 import { addSpend, joinedMonths, limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
 import { costNote, typicalCost } from './typical_cost.js';
 import type { MonthlyUsage, OfficeState } from './state.js';
@@ -26,6 +26,23 @@ test('prices tokens and searches', () => {
   expect(priceOf(settings, { inTok: 1e6, outTok: 0 }, 'anthropic')).toBe(2);
   expect(priceOf(settings, { inTok: 1e6, outTok: 0, searches: 3 }, 'anthropic')).toBeCloseTo(2.03);
   expect(priceOf(settings, { inTok: 1e6, outTok: 1e6 }, 'unknown')).toBe(0);
+});
+
+test('a price that changes on a day does so in an office that stays open, but not one that the owner set', () => {
+  const price = (model = '') => priceOf(settings, { inTok: 1e6, outTok: 0 }, 'grok', model);
+  const [usual, other] = MODELS.grok as [string, string];
+  Object.assign(PROV.grok.models[usual]!, { price: [4, 8], first: { price: [2, 4], until: NOW + 1000 } });
+  const { settings } = defaults(NOW);
+  vi.useFakeTimers({ now: NOW });
+  const before = price();
+  vi.advanceTimersByTime(1000);
+  expect([before, price()]).toEqual([2, 4]);
+
+  settings.rates.grok = { in: 3, out: 4 };
+  expect(price()).toBe(3);
+  settings.model.grok = other;
+  expect(price(usual)).toBe(4);
+  vi.useRealTimers();
 });
 
 test.each([

@@ -4,8 +4,8 @@ import { list } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { countsAt, joinedCounts } from '../../base/core/spent.js';
 import { isProvider } from '../../ai/core/providers.js';
-import { PROV } from './providers.js';
-import type { MonthlyUsage, OfficeSettings, OfficeState, Rate } from './state.js';
+import { PROV, rateOf } from './providers.js';
+import type { MonthlyUsage, OfficeSettings, OfficeState } from './state.js';
 
 export interface Tokens {
   inTok: number;
@@ -64,9 +64,9 @@ function add(usage: MonthlyUsage, spent: Spent): void {
   counter.n += sound(spent.calls ?? 1);
 }
 
-/** US dollars for one call; without a rate of its own, at what Settings says for the provider. */
-export function priceOf(settings: OfficeSettings, used: Tokens, provider: string, rate?: Rate): number {
-  const { in: input, out: output } = rate ?? settings.rates[provider] ?? { in: 0, out: 0 };
+/** US dollars for one call now, which another model than that of Settings may have `answered`. */
+export function priceOf(settings: OfficeSettings, used: Tokens, provider: string, answered = ''): number {
+  const { in: input, out: output } = rateOf(settings, provider, answered);
   const search = isProvider(provider) ? PROV[provider].search : 0;
   return (used.inTok / 1e6) * input + (used.outTok / 1e6) * output + (used.searches ?? 0) * search;
 }

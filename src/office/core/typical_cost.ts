@@ -3,7 +3,7 @@ import type { Attachment } from '../../ai/core/request.js';
 import { BUILDS_3D, DRAW_KEYS, SEARCHES, type ProviderId } from '../../ai/core/providers.js';
 import { money } from '../../base/core/money.js';
 import { TRIPO_PRICE } from '../../threed/core/tripo_price.js';
-import { PROV, rateFor } from './providers.js';
+import { PROV } from './providers.js';
 import { priceOf, type Tokens } from './spend.js';
 import type { OfficeSettings, TeamEntry } from './state.js';
 
@@ -47,9 +47,7 @@ export function filesCost(
 function costs3d(settings: OfficeSettings, provider: ProviderId): [number, number] {
   // The 3D designer never builds on Flash-Lite.
   const stronger =
-    provider === 'gemini' && GEM_LITES.includes(settings.model.gemini ?? '')
-      ? rateFor(GEM_DEFAULT)
-      : undefined;
+    provider === 'gemini' && GEM_LITES.includes(settings.model.gemini ?? '') ? GEM_DEFAULT : '';
   return MODEL_3D.map((used) => priceOf(settings, used, provider, stronger)) as [number, number];
 }
 

@@ -1,6 +1,5 @@
 import { spoken, TEXT_TASK, type AiAnswer } from '../../ai/core/request.js';
 import type { OfficeData, Spending, AgentWork } from '../core/context.js';
-import { rateFor } from '../core/providers.js';
 import { priceOf } from '../core/spend.js';
 import { leastCost } from '../core/typical_cost.js';
 
@@ -29,12 +28,7 @@ export async function askAgent(
     .then(spoken, (): AiAnswer => ({ ok: false }));
   if (!answer.ok && !answer.stopped) answer.error ||= "The AI couldn't answer right now.";
   const { inTok = 0, outTok = 0, searches = 0, model: used = model } = answer;
-  const cost = priceOf(
-    S.settings,
-    { inTok, outTok, searches },
-    provider,
-    used === model ? undefined : rateFor(used),
-  );
+  const cost = priceOf(S.settings, { inTok, outTok, searches }, provider, used);
   countSpend(id, cost, inTok, outTok);
   billed();
   return { ...answer, inTok, outTok, cost };

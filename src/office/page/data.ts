@@ -1,11 +1,22 @@
 import { LIBRARY } from '../core/library/index.js';
 import { PEOPLE } from '../core/people.js';
-import { RATES } from '../core/providers.js';
+import { ratesAt } from '../core/providers.js';
 import { MASTER_DESK, routeToMaster } from '../core/routes.js';
 import { SPRITES } from '../core/sprites.js';
 import { HIRES, ROOMS, SAMPLES, STARTER, TEMPLATES } from '../core/templates/index.js';
 
-const data = { TEMPLATES, STARTER, SAMPLES, HIRES, RATES, ROOMS, MASTER_DESK, routeToMaster };
+const data = {
+  TEMPLATES,
+  STARTER,
+  SAMPLES,
+  HIRES,
+  get RATES() {
+    return ratesAt(Date.now());
+  },
+  ROOMS,
+  MASTER_DESK,
+  routeToMaster,
+};
 
 declare global {
   /** The office's fixed data, for the features' page scripts. */

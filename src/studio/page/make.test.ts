@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { draw } from '../../base/page/draw.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
+import { defaultSettings } from '../../office/core/defaults.js';
 import type { Work } from '../../office/core/work.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import tools from '../core/makers/tools.js';
@@ -63,7 +64,7 @@ beforeEach(() => {
     mayBill: vi.fn(() => () => {}),
   };
   const S = {
-    settings: { provider: 'anthropic', model: {}, rates: {} },
+    settings: defaultSettings(),
     stats: { delivered: 0 },
     inbox: [model('dragon'), model('open', null)],
   };

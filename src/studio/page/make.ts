@@ -2,6 +2,7 @@ import { TEXT_TASK } from '../../ai/core/request.js';
 import { plainly } from '../../base/page/attempt.js';
 import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
+import { rateOf } from '../../office/core/providers.js';
 import { nameOf } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { MESHY_USD } from '../../threed/core/meshy_price.js';
@@ -52,7 +53,7 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
     params: { ...view.vals },
     provider,
     aiModel: S.settings.model[provider] ?? '',
-    rates: S.settings.rates[provider] ?? { in: 0, out: 0 },
+    rates: rateOf(S.settings, provider),
     // A picture that Meshy has an order for already is made in any case.
     left: own.office.overBudget(agent, cost) ? 0 : own.office.budgetLeft(agent),
     ...inputs(view),

@@ -8,7 +8,7 @@ import { followUpPrompt, withRest } from '../../core/conversation.js';
 import { received, SEND_RULE } from '../../core/for_you.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
-import { PROV, rateFor } from '../../core/providers.js';
+import { PROV } from '../../core/providers.js';
 import type { LookupOutcome } from '../../core/research.js';
 import { priceOf, type Tokens } from '../../core/spend.js';
 import { filesCost } from '../../core/typical_cost.js';
@@ -81,7 +81,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   // A stopped or failed request may have cost money too.
   const used = { inTok: answer.inTok ?? 0, outTok: answer.outTok ?? 0, searches: answer.searches ?? 0 };
   const usedModel = answer.model || model;
-  const price = priceOf(S.settings, used, provider, usedModel === model ? undefined : rateFor(usedModel));
+  const price = priceOf(S.settings, used, provider, usedModel);
   countSpend(id, price, used.inTok, used.outTok);
   billed();
 

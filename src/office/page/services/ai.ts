@@ -1,5 +1,5 @@
 import { TEXT_TASK } from '../../../ai/core/request.js';
-import { PIDS } from '../../core/providers.js';
+import { PIDS, rateOf } from '../../core/providers.js';
 import type { Rate } from '../../core/state.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { office } from '../actions.js';
@@ -63,7 +63,7 @@ const ai = {
   },
 
   rates(provider: string): Rate {
-    return { ...(S.settings.rates[provider] ?? { in: 0, out: 0 }) };
+    return rateOf(S.settings, provider);
   },
 
   settings(): void {

@@ -1,7 +1,7 @@
 import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
 import type { KeyStatus } from '../../../shell/core/channels.js';
 import { GEM_LITE, GEM_OLD_DEFAULTS } from '../../core/gemini.js';
-import { MODELS, PROV, rateFor } from '../../core/providers.js';
+import { MODELS, PROV, rateFor, rateOf } from '../../core/providers.js';
 import type { OfficeSettings, Rate } from '../../core/state.js';
 
 type Saved = Partial<KeyStatus>;
@@ -20,8 +20,9 @@ interface TabBoxes {
   out: number | null;
 }
 
-export function newDraft(settings: Prices): Draft {
-  return { key: {}, model: { ...settings.model }, rates: structuredClone(settings.rates) };
+export function newDraft(settings: Prices & Pick<OfficeSettings, 'listed'>): Draft {
+  const rates = Object.keys(settings.rates).map((id) => [id, rateOf(settings, id)]);
+  return { key: {}, model: { ...settings.model }, rates: Object.fromEntries(rates) };
 }
 
 export function stash(draft: Draft, id: ProviderId, boxes: TabBoxes): void {

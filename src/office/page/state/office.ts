@@ -1,6 +1,5 @@
 import { listed } from '../../../base/core/listed.js';
 import { isRecord } from '../../../base/core/result.js';
-import { rateFor } from '../../core/providers.js';
 import { loadRepair } from '../../core/repair.js';
 import { moneyLeft, priceOf, rollUsage } from '../../core/spend.js';
 import type { OfficeState } from '../../core/state.js';
@@ -85,8 +84,7 @@ export function cost(
   provider: string = S.settings.provider,
   model = '',
 ): number {
-  const other = model && model !== S.settings.model[provider];
-  return priceOf(S.settings, { inTok, outTok, searches }, provider, other ? rateFor(model) : undefined);
+  return priceOf(S.settings, { inTok, outTok, searches }, provider, model);
 }
 
 const REPORT = 'Settings → Save a support report and send it to us so we can help.';
