@@ -148,23 +148,24 @@ export function demoShop(now = Date.now()): ShopBook {
   };
 }
 
+const plate = (n: number, state: PlateState, grams: number, hours: number, name = 'Moon lamp'): Plate => ({
+  id: id('pl', n),
+  stl: null,
+  colored: null,
+  sliced: 'f'.repeat(18),
+  name,
+  grams,
+  seconds: hours * 3600,
+  material: 'PLA',
+  state,
+});
+
 /** The order that a printer of the sample office is at work on, and one that waits for its second plate. */
 export function printsOn(dir: string, printer: string): PrintFor | null {
   const path = join(dir, 'money.json');
   if (!existsSync(path)) return null;
   const book = JSON.parse(readFileSync(path, 'utf8')) as ShopBook;
   const [waiting, now] = book.orders.filter(({ status }) => status === 'printing').slice(-2);
-  const plate = (n: number, state: PlateState, grams: number, hours: number): Plate => ({
-    id: id('pl', n),
-    stl: null,
-    colored: null,
-    sliced: 'f'.repeat(18),
-    name: 'Moon lamp',
-    grams,
-    seconds: hours * 3600,
-    material: 'PLA',
-    state,
-  });
   const file = (...plates: Plate[]) => ({ madeFor: '', plates });
   const orders = book.orders.map((one) => {
     if (one === now) return { ...one, printer, file: file(plate(1, 'printing', 124, 2)) };
@@ -228,7 +229,7 @@ function order(ago: number, now: number): ShopOrder {
     tracking: shipped ? `9400 1118 9956 ${String(1_000_000 + number)}` : '',
     note: ago === 4 ? 'Could you post it before Friday? Thank you!' : '',
     codes,
-    file: shipped === null ? null : { madeFor: made(items), plates: [] },
+    file: shipped === null ? null : { madeFor: made(items), plates: printed(items, ago) },
     taken: [],
     printState: null,
     history: [{ s: status, at: shipped ?? at }],
@@ -250,6 +251,14 @@ function made(items: readonly OrderItem[]): MadeFor {
     }),
   };
 }
+
+/** A plate for each of its items. */
+const printed = (items: readonly OrderItem[], ago: number): Plate[] =>
+  items.map(({ name, qty }, i) => {
+    const { colors, hours } = PRODUCTS.find((one) => one.name === name)!;
+    const grams = colors.reduce((sum, [, each]) => sum + each, 0);
+    return plate(10 * ago + i, 'printed', grams * qty, hours * qty, name);
+  });
 
 function pick(share: number): number {
   let left = share * PRODUCTS.reduce((sum, { sells }) => sum + sells, 0);
