@@ -280,8 +280,10 @@ async function readHead(secrets: Secrets, sealed: Buffer): Promise<Record<string
 /** Every blob that these packs need: themselves and the pieces of their files. */
 function needed(packs: ReadonlyMap<string, Pack>): Set<string> {
   const hashes = new Set<string>();
-  for (const { hash, items } of packs.values()) {
+  for (const [name, { hash, items }] of packs) {
     hashes.add(hash);
+    // Other records may have "parts" of their own.
+    if (!name.startsWith('files.')) continue;
     for (const { value } of items.values()) for (const part of list(value.parts)) hashes.add(text(part));
   }
   return hashes;

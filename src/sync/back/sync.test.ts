@@ -50,7 +50,11 @@ test('a second computer gets the whole office, and the server can read nothing o
   a.write('Models/saved/model_v2.blend', 'saved');
   a.edit(
     'state.json',
-    (office) => (office.inbox = [result('lamp', 5, { model: { stl: model } }), result('quote')]),
+    (office) =>
+      (office.inbox = [
+        result('lamp', 5, { model: { stl: model } }),
+        result('quote', 1, { parts: ['a word'] }),
+      ]),
   );
   const b = computer('bbbb', { settings: {}, usage: { cost: 1 } });
   const from = services.requests.length;
