@@ -85,6 +85,7 @@ test('no address takes the place of the office', async () => {
     await app.page.evaluate((to) => {
       location.href = to === 'blob:' ? URL.createObjectURL(new Blob(['x'], { type: 'text/html' })) : to;
     }, address);
+  await app.page.evaluate(() => history.back());
   await new Promise((done) => setTimeout(done, 1000));
   expect(await app.page.locator('#tabs').count()).toBe(1);
   expect(app.asked).toMatchObject([{ desk: 'open', options: 'https://example.com/' }]);

@@ -57,6 +57,10 @@ export class Window extends Page implements HostWindow {
     this.hear<{ type: string }>('Page.javascriptDialogOpening', (e) => {
       if (e.type === 'beforeunload') void this.#mayLeave();
     });
+    // The mouse's back button would leave for the page that Chromium opened first. `loaded` comes too early to forget it.
+    this.hear('Page.domContentEventFired', () => {
+      this.do('Page.resetNavigationHistory').catch(() => {});
+    });
     this.hear<{ result: boolean }>('Page.javascriptDialogClosed', (e) => this.#answered(e.result));
     this.#ready = this.#open();
     this.#ready.catch((e: unknown) => {
