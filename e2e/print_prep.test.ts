@@ -65,9 +65,15 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.getByText('Opened in OrcaSlicer.').waitFor();
   await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toMatch(/Plate\.3mf$/);
 
+  await page.locator('#wsHelperBtn').click();
+  await page.locator('#hpText').fill('make it 20 mm tall');
   await page.keyboard.press('Control+s');
+  await page.locator('#hpText').press('Enter');
   await page.getByText('Saved as version 2.').waitFor();
   const models = join(app.documents, 'Pelmora', 'Models');
   const [folder] = readdirSync(models);
   expect(readdirSync(join(models, folder, 'model_v2_pieces'))).toHaveLength(12);
+  // What was asked while it was saved is not thought about for ever.
+  await page.locator('#wsEdit').click();
+  await page.getByText('Tell me what to change').waitFor();
 });

@@ -128,8 +128,8 @@ test('Undo pressed in the middle of a step takes that step back, and none after 
   const saving = editing.save();
   editing.undo();
   answers[1]({ ok: true });
+  expect(await editing.idle()).toBe(false);
   await saving;
-  await editing.idle();
   expect(editing.parts).toHaveLength(1);
 });
 

@@ -67,7 +67,7 @@ export class Editing {
   following = false;
   private adjusted: { gesture: string; step: Step } | null = null;
   private working: Promise<unknown> = Promise.resolve();
-  /** Saved: whatever was still waiting for that has nothing to change any more. */
+  /** Saved or closed: whatever was still waiting for that has nothing to change any more. */
   private over = false;
 
   private constructor(
@@ -262,9 +262,10 @@ export class Editing {
     );
   }
 
-  /** Until nothing is being done. */
-  async idle(): Promise<void> {
+  /** Until nothing is being done; false when the model was saved or closed by then, before `shop` may tell. */
+  async idle(): Promise<boolean> {
     while (this.busy) await this.working;
+    return !this.over;
   }
 
   /** Until the settings that are being adjusted are part of the model. */
@@ -424,6 +425,7 @@ export class Editing {
   }
 
   close(): Promise<unknown> {
+    this.over = true;
     return attempt(plm.t3d.editClose(this.sid));
   }
 

@@ -255,9 +255,8 @@ async function save(): Promise<void> {
   if (!editing || !item) return;
   if (editing.locked) {
     say('Saving as soon as this step is done…');
-    while (editing.locked) await editing.idle();
     // Pressed twice, or closed by then.
-    if (shop.editing !== editing) return;
+    while (editing.locked) if (!(await editing.idle())) return;
   }
   if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();

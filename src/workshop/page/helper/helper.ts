@@ -85,8 +85,7 @@ function describe(): HelperModel {
 /** The open model when what is being made of it is there; nothing when it was closed meanwhile. */
 async function settled(): Promise<Editing | null> {
   const { editing } = shop;
-  await editing?.idle();
-  return shop.editing === editing ? editing : null;
+  return (await editing?.idle()) ? editing : null;
 }
 
 const thinks = (jobId: string) => state.at === 'thinking' && state.jobId === jobId;

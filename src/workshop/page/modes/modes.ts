@@ -18,8 +18,7 @@ export async function takeMode(id: ModeName): Promise<void> {
   const next = MODES.find((one) => one.id === id);
   const mine = ++asked;
   const still = () => mine === asked && shop.editing === editing;
-  await editing?.idle();
-  if (!next || !still()) return;
+  if ((await editing?.idle()) === false || !next || !still()) return;
   // Its colors and brushes need the place beside the view.
   if (shop.panel?.side) closePanel();
   if (id === shop.mode) return;

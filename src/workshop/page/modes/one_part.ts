@@ -48,7 +48,7 @@ export async function workOn(id?: string, sculpting = shop.mode === 'sculpt'): P
 export async function sayReady(id: string, done: Promise<boolean>, text: string): Promise<void> {
   if (!(await done)) return;
   // The window has asked for them by now.
-  while (shop.editing?.locked) await shop.editing.idle();
+  while (shop.editing?.locked) if (!(await shop.editing.idle())) return;
   if (shop.editing && (await workOn(id))) say(text);
 }
 

@@ -68,8 +68,7 @@ async function lookNow(): Promise<void> {
   const [id, ...others] = chosenIds();
   const { editing } = shop;
   if (!editing || others.length) return;
-  await editing.idle();
-  if (mine !== asked) return;
+  if (!(await editing.idle()) || mine !== asked) return;
   const edit = op();
   const answer = await editing.preview([edit], id);
   if (mine !== asked || open !== String(chosenIds())) return;
