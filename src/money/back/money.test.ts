@@ -7,6 +7,7 @@ import { offerCodes } from '../../personalize/back/api.js';
 import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
 import type { OrderView } from '../core/channels.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
+import { calledFor } from '../core/match.js';
 import { r2 } from '../core/moneycalc.js';
 import type { OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
@@ -301,6 +302,16 @@ test('each size stays the product that it was said to be last, also after a slip
   expect(await sizes()).toEqual([large, small, vase]);
   await say(await sell('Size:Medium'), large);
   expect(await sizes()).toEqual([large, small, large]);
+
+  // What its owner took off a product is that again only when something new is said of it.
+  const other = await sell('Size:Small');
+  await say(other, null);
+  good(await shop.calls.product_save({ id: small, price: 9 }));
+  expect(await productOf(other)).toBeNull();
+  const { products } = good(await shop.calls.state());
+  const [item] = good(await shop.calls.orders(other)).orders[0]!.items;
+  const { product } = good(await shop.calls.product_save(calledFor(item!, products)));
+  expect([await productOf(other), ...(await sizes())]).toEqual([product.id, large, product.id, large]);
 });
 
 test('a product is found by the name that another one had before, and by however many names it was given', async () => {

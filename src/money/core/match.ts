@@ -74,6 +74,12 @@ export function remembering(
   );
 }
 
+/** What a new product for an item is called, and goes by: its listing may lead to another one, of another size. */
+export function calledFor(item: Named, products: readonly Called[]): Pick<Product, 'name' | 'match'> {
+  const chosen = matcher(products)({ ...item, variations: '' }) && asChosen(item);
+  return { name: (chosen || item.name).slice(0, 80), match: [chosen || item.sku || item.name] };
+}
+
 const goesBy = ({ match }: Called, name: string): boolean =>
   match.some((known) => normKey(known) === normKey(name));
 
