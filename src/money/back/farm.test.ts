@@ -154,11 +154,11 @@ test.each(['stopped', 'failed', 'unknown'] as const)(
 test.each([
   ['only waits on its printer', 'unknown', { started: null, seen: false }],
   ['goes on', 'printing', {}],
-  ['was stopped', 'stopped', { ended: { how: 'stopped', at: Infinity } }],
-  ['failed', 'failed', { ended: { how: 'failed', at: Infinity } }],
+  ['was stopped', 'unknown', { ended: { how: 'stopped', at: Infinity } }],
+  ['failed', 'unknown', { ended: { how: 'failed', at: Infinity } }],
   ['is done', 'printed', { ended: { how: 'done', at: Infinity } }],
 ] as const)(
-  'a print that nobody saw end may have been good, until a later one %s',
+  'a print that nobody saw end may have been good, also when a later one %s',
   async (_, state, later) => {
     const one = await order(2);
     good(await shop.calls.state());

@@ -103,13 +103,13 @@ export class Follower {
       ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
     );
     const step = began && isBefore(status, 'printing') ? 'printing' : status;
-    // What is printed isn't always what the order asks for by now.
     // It was removed while it printed, and came back later: another computer may have changed what it asks for.
     const back = timesOf(order, 'back').at(-1) ?? Infinity;
     const isBack = prints.some(
       ({ id, ended }) =>
         ended && ended.at < back && order.forgone?.includes(id) && changed.some(({ print }) => print === id),
     );
+    // What is printed isn't always what the order asks for by now.
     if (isPrinting({ ...next, status: step }) && isPrinted(next.file!) && !isBack && !shop.isOutdated(next))
       shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
@@ -225,10 +225,10 @@ function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Pl
   if (coming) return as('printing', coming);
   // Sent again from another computer, which knows how that goes.
   if (plate.print && !own.some(({ id }) => id === plate.print)) return plate;
-  const latest = own.toSorted((a, b) => at(b) - at(a));
-  const over = latest.find(({ ended }) => ended);
-  // A file that only waits on its printer doesn't tell that the print before it was no good.
-  const last = over?.ended?.how === 'unknown' ? over : latest[0]!;
+  // No later print tells that one which nobody saw end was no good: only the seller can.
+  const unseen = own.find(({ ended }) => ended?.how === 'unknown');
+  if (unseen) return as('unknown', unseen);
+  const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
   return as((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }
 
