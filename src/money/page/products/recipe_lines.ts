@@ -68,10 +68,10 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
           'select.input',
           {
             'aria-label': `${title}, line ${i + 1}`,
-            value: item?.id ?? '',
+            value: id,
             onchange: ({ target }: Event) => change(i, { id: (target as HTMLSelectElement).value }),
           },
-          !item && el('option', { value: '', disabled: true }, 'Removed from your stock'),
+          !item && el('option', { value: id, disabled: true }, 'Removed from your stock'),
           stock.map((one) => el('option', { key: one.id, value: one.id }, one.name)),
         ),
         numberIn({
