@@ -132,6 +132,7 @@ export function demoShop(now = Date.now()): ShopBook {
     spools,
     parts: things('pa', PARTS),
     packaging: things('pk', PACKAGING),
+    gone: [],
     products,
     orders: [],
     removed: [],

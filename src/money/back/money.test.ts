@@ -41,6 +41,10 @@ const stock = async () => {
 const move = async (id: string, step: Parameters<typeof shop.calls.order_status>[1]) =>
   good(await shop.calls.order_status(id, step));
 
+/** The roll, of $25 a kilo, is used up but for that. */
+const stockLeft = async (grams: number) =>
+  good(await shop.calls.stock_save('spools', { id: spool, grams, costPerKg: 25 }));
+
 test('finishing an order takes its stock once, whichever way it goes, and going back returns it', async () => {
   const { id } = await order(3);
   await move(id, 'done');
@@ -188,6 +192,67 @@ test('the next roll of the same filament is used once the first one is empty, an
   }
   good(await shop.calls.stock_add('spools', good(await shop.calls.state()).spools[1]!.id, -100));
   expect(good(await shop.calls.low()).low).toHaveLength(2);
+});
+
+test.each(['finished here', 'brought in as shipped'])(
+  'a recipe keeps its line while nothing of that name is there, and sales %s cost what the roll of their time did',
+  async (how) => {
+    await stockLeft(30);
+    const sell = async (date: string) => {
+      const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
+      const [year, month, day] = date.split('-');
+      const us = `${month}/${day}/${year}`;
+      if (how !== 'finished here') return shop.bringIn(`${head}\n${us},8${year},${year},Vase,1,25,${us}`);
+      const sold = await shop.calls.order_save({ date, items: [{ name: 'Vase', total: 25 }] });
+      return move(good(sold).order.id, 'done');
+    };
+    const materialIn = async (year: number) => {
+      const found = good(await shop.calls.orders('')).orders.filter(({ date }) => date.startsWith(`${year}`));
+      return found.map(({ money }) => [money.costParts.material, money.costParts.parts]);
+    };
+    const piece = async () => {
+      const { recipe, cost } = good(await shop.calls.state()).products[0]!;
+      return [recipe.colors[0]?.spool, recipe.parts[0]?.id, r2(cost.material), r2(cost.parts)];
+    };
+    await sell('2025-05-05');
+    const lastYear = await materialIn(2025);
+    expect(lastYear).toEqual([[0.75, 0.05]]);
+
+    good(await shop.calls.stock_remove('spools', spool));
+    good(await shop.calls.stock_remove('parts', magnet));
+    shop = openShop(shop.dir);
+    expect(await piece()).toEqual([spool, magnet, 0.61, 0]);
+    const roll = { material: 'PLA', color: 'teal', grams: 1000, costPerKg: 40 } as const;
+    const next = good(await shop.calls.stock_save('spools', roll)).item.id;
+    const part = { name: 'magnet', qty: 9, unitCost: 0.4 };
+    const other = good(await shop.calls.stock_save('parts', part)).item.id;
+    expect(await piece()).toEqual([next, other, 1.21, 0.2]);
+
+    await sell('2099-05-05');
+    expect([await materialIn(2025), await materialIn(2099)]).toEqual([lastYear, [[1.21, 0.2]]]);
+  },
+);
+
+test('an order that prints the last of a roll leaves it empty, and the next one costs what the new roll does', async () => {
+  await stockLeft(30);
+  const sell = async () => {
+    const { id } = await order();
+    const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+    const { file } = good(await shop.calls.order_file(id, [{ stl }])).order;
+    return good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed')).order.money.costParts.material;
+  };
+  const roll = { material: 'PLA', color: 'Teal', grams: 1000, costPerKg: 40 } as const;
+  good(await shop.calls.stock_save('spools', roll));
+  expect([await sell(), await sell()]).toEqual([0.75, 1.21]);
+  expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.25, 969.75]);
+});
+
+test('a recipe of an earlier version names removed stock by what it was called', async () => {
+  const file = join(shop.dir, 'money.json');
+  writeFileSync(file, readFileSync(file, 'utf8').replace(`"spool":"${spool}"`, '"spool":"gone1jbzf40"'));
+  shop = openShop(shop.dir);
+  const { products } = good(await shop.calls.state());
+  expect(products[0]!.recipe.colors).toEqual([{ spool, grams: 30.25 }]);
 });
 
 test('stock that runs low is reported once, and again only after it was filled up', async () => {

@@ -4,6 +4,7 @@ import { dayKey } from '../../base/core/dates.js';
 import {
   HAND_FIELDS,
   PLATE_STATES,
+  type GoneStock,
   type MadeFor,
   type OrderFile,
   type Plate,
@@ -43,6 +44,7 @@ export const CAP = {
   spools: 300,
   parts: 300,
   packaging: 100,
+  gone: 10_000,
   products: 1000,
   orders: 20_000,
   match: 300,
@@ -137,6 +139,16 @@ export function cleanThing(value: unknown, kind: 'parts' | 'packaging'): StockIt
     ...cleanRefills(s),
     unitCost: amount(s.unitCost, 100_000),
     lowAt: maybe(s.lowAt, (line) => within(line, 0, 1e6, 0)),
+  };
+}
+
+export function cleanGone(value: unknown): GoneStock {
+  const g = fields(value);
+  return {
+    id: ownId(g.id, ''),
+    like: str(g.like, 20),
+    price: amount(g.price, 100_000),
+    on: day(g.on) ?? '',
   };
 }
 

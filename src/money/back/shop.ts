@@ -4,6 +4,7 @@ import { codeColors, orderReader } from '../../personalize/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { chosenFor, filamentOf, type Colors } from '../core/filament_of.js';
+import { inUse } from '../core/in_use.js';
 import { madeSoFar } from '../core/kinds.js';
 import { isOutdated } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
@@ -119,7 +120,9 @@ export class Shop {
     return {
       ...order,
       spools: order.items.map((item) =>
-        filamentOf(order, item, this.book, colorsOf).map(({ spool }) => spool),
+        filamentOf(order, item, this.book, colorsOf).map(
+          ({ spool }) => inUse(this.book, 'spools', spool) ?? spool,
+        ),
       ),
       colors: [...new Set(chosen.flatMap(({ colors }) => wordsOf(colors) || []))],
       money: this.sums.of(this.book).money(order),

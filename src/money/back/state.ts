@@ -2,6 +2,7 @@ import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
+import { madeToday } from '../core/in_use.js';
 import { doubtsOf } from '../core/joined_order.js';
 import { byDate, isShipped } from '../core/orders.js';
 import { isOnPrinter, isToPrint } from '../core/plates.js';
@@ -39,6 +40,7 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
     packaging: [...packaging],
     products: products.map((product) => ({
       ...product,
+      recipe: madeToday(product.recipe, book),
       cost: cost(product),
       newer: newer.get(product.id) ?? '',
     })),

@@ -2,16 +2,13 @@ import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
 import { leftWords, STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
+import { inUse, leftOf, likeOf } from '../core/in_use.js';
 import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
-import { thousandths } from '../core/used.js';
-import { isSame } from './recipes.js';
+import { madeFrom, thousandths } from '../core/used.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
 
 const isSpool = (item: Spool | StockItem): item is Spool => 'grams' in item;
-
-/** Grams of a spool, pieces of anything else. */
-export const leftOf = (item: Spool | StockItem): number => (isSpool(item) ? item.grams : item.qty);
 
 /** The item with that much more, or less, in stock. */
 export function withMore<T extends Spool | StockItem>(item: T, amount: number): T {
@@ -25,7 +22,8 @@ export function lowStock(book: ShopBook): LowStockItem[] {
       const lowAt = item.lowAt ?? (kind === 'spools' ? book.settings.lowGrams : book.settings.lowCount);
       const left = leftOf(item);
       // Who has bought the next roll has enough.
-      if (book[kind].some((one) => leftOf(one) > lowAt && isSame(one, item))) return [];
+      const isSame = (one: Spool | StockItem) => likeOf(kind, one) === likeOf(kind, item);
+      if (left > lowAt || book[kind].some((one) => leftOf(one) > lowAt && isSame(one))) return [];
       return [{ kind, id: item.id, name: nameOf(item), left, unit: kind === 'spools' ? 'g' : 'pcs', lowAt }];
     }),
   );
@@ -56,18 +54,13 @@ export function lowWords(items: readonly LowStockItem[]): string {
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
-/** The roll that such filament is taken from: an empty one gives way to the next. */
-function inUse(spools: readonly Spool[], id: string): string {
-  const usual = spools.find((spool) => spool.id === id);
-  if (!usual || usual.grams > 0) return id;
-  return spools.find((spool) => spool.grams > 0 && isSame(spool, usual))?.id ?? id;
-}
-
 /** What finishing the order takes from stock. A set is packed as one. */
 export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): TakenLine[] {
   const lines = new Map<string, TakenLine>();
-  const add = (kind: StockKind, id: string, amount: number) => {
-    if (amount === 0 || !book[kind].some((item) => item.id === id)) return;
+  const took = madeFrom(order);
+  const add = (kind: StockKind, usual: string, amount: number) => {
+    const id = inUse(book, kind, usual, took);
+    if (amount === 0 || id === undefined) return;
     const line = lines.get(id) ?? { kind, id, amount: 0 };
     lines.set(id, { ...line, amount: line.amount + amount });
   };
@@ -75,7 +68,7 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
     const { printed, fitted, packed } = makesOf(order, item).now;
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
     for (const { spool, grams } of filamentOf(order, item, book, codeColors()))
-      add('spools', inUse(book.spools, spool), grams * printed);
+      add('spools', spool, grams * printed);
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }

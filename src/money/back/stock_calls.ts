@@ -1,15 +1,16 @@
 import type { Handlers } from '../../base/core/channels.js';
+import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
-import type { ShopBook, Spool, StockItem } from '../core/book.js';
+import type { GoneStock, Recipe, ShopBook, Spool, StockItem } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
+import { inUse, leftOf, likeOf, madeToday } from '../core/in_use.js';
 import { STOCK_KINDS, type StockKind } from '../core/orders.js';
 import { thousandths } from '../core/used.js';
 import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, PREFIX } from './records.js';
-import { usersOf, withNewStock, withoutStock } from './recipes.js';
 import type { Shop } from './shop.js';
-import { leftOf, lowStock, withMore } from './stock.js';
+import { lowStock, withMore } from './stock.js';
 import { newId } from './values.js';
 
 type Calls = Pick<
@@ -57,8 +58,7 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       if (book[of].length >= CAP[of])
         throw new PlainError(`You can keep up to ${CAP[of]} of these. Remove an old one first.`);
       const added = { ...item, id: newId(PREFIX[of]) };
-      const products = withNewStock(book.products, of, added);
-      shop.change({ ...book, products, [of]: [...book[of], added] });
+      shop.change({ ...book, [of]: [...book[of], added] });
       return { ok: true, item: added };
     },
 
@@ -68,10 +68,16 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       const of = stockKind(kind);
       const item = itemsOf(book, of).find((one) => one.id === id);
       if (!item) return { ok: true, usedBy: [] };
-      const left = itemsOf(book, of).filter((one) => one !== item);
-      const { products, isReplaced } = withoutStock(book.products, of, item, left);
-      const usedBy = isReplaced ? [] : usersOf(book.products, of, id);
-      shop.change({ ...book, products, [of]: left });
+      const next = {
+        ...book,
+        gone: [...book.gone.filter((one) => one.id !== id), goneOn(dayKey(shop.now()), of, item)],
+        [of]: itemsOf(book, of).filter((one) => one !== item),
+      };
+      const isLast = inUse(next, of, item.id) === undefined;
+      const usedBy = book.products.filter(
+        ({ recipe }) => isLast && takes(madeToday(recipe, book), of, item.id),
+      );
+      shop.change(next);
       return { ok: true, usedBy: usedBy.slice(0, 5).map(({ name }) => name) };
     },
 
@@ -107,6 +113,18 @@ function clean(kind: StockKind, value: unknown): Spool | StockItem {
 function itemsOf(book: ShopBook, kind: StockKind): readonly (Spool | StockItem)[] {
   return book[kind];
 }
+
+const takes = (recipe: Recipe, kind: StockKind, id: string): boolean =>
+  kind === 'spools'
+    ? recipe.colors.some(({ spool }) => spool === id)
+    : recipe[kind].some((line) => line.id === id);
+
+const goneOn = (on: string, kind: StockKind, item: Spool | StockItem): GoneStock => ({
+  id: item.id,
+  like: likeOf(kind, item),
+  price: 'grams' in item ? item.costPerKg : item.unitCost,
+  on,
+});
 
 /** Nobody weighs finer than a tenth of a gram. */
 function typed(item: Spool | StockItem, left: number): number {

@@ -1,7 +1,10 @@
-import type { Product, ShopBook, ShopOrder, Spool, StockItem } from '../core/book.js';
+import type { Product, Recipe, ShopBook, ShopOrder, Spool, StockItem } from '../core/book.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
+import { inUse, withStock } from '../core/in_use.js';
 import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
+import { isFinished } from '../core/orders.js';
+import { madeFrom } from '../core/used.js';
 
 type Order = Readonly<ShopOrder>;
 
@@ -14,6 +17,7 @@ interface Counted {
 /** What orders earn and pieces cost, worked out once for as long as no price changes. */
 export class Sums {
   private orders = new WeakMap<Order, Counted>();
+  /** By recipe. */
   private costs = new Map<string, PieceCost>();
   private products = new Map<string, Product>();
   private prices: ShopBook | null = null;
@@ -28,10 +32,9 @@ export class Sums {
     // Labels of fees carry the shop's currency.
     setSymbol(book.settings.currency);
     if (!this.prices || this.colorsOf !== codeColors() || !samePrices(this.prices, book)) {
-      const { products, settings } = book;
       this.orders = new WeakMap();
-      this.products = new Map(products.map((product) => [product.id, product]));
-      this.costs = new Map(products.map(({ id, recipe }) => [id, pieceCost(recipe, book, settings)]));
+      this.products = new Map(book.products.map((product) => [product.id, product]));
+      this.costs = new Map();
     }
     this.prices = book;
     this.colorsOf = codeColors();
@@ -41,32 +44,51 @@ export class Sums {
       return sums;
     };
     return {
-      cost: ({ id }) => this.costs.get(id)!,
+      cost: ({ recipe }) => this.cost(book, recipe),
       money: (order) => counted(order).money,
       pieces: (order) => counted(order).pieces,
     };
   }
 
   private sum(book: ShopBook, order: Order): Counted {
-    const { settings, fees, spools } = book;
+    const { settings, fees } = book;
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
+    const took = madeFrom(order);
+    const sold = isFinished(order.status) ? order.date : undefined;
     const pieces = order.items.map((item) => {
       const product = products.find(({ id }) => id === item.productId);
       if (!product) return undefined;
-      const colors = filamentOf(order, item, { products, spools }, this.colorsOf);
-      const isUsual = colors === product.recipe.colors;
-      return isUsual ? this.costs.get(product.id) : pieceCost({ ...product.recipe, colors }, book, settings);
+      const colors = filamentOf(order, item, { ...book, products }, this.colorsOf);
+      return this.cost(book, { ...product.recipe, colors }, took, sold);
     });
     const costOf = (_: unknown, i: number) => pieces[i]!;
     return { money: orderMoney(order, { products, costOf, settings, fees }), pieces };
   }
+
+  private cost(book: ShopBook, recipe: Recipe, took?: ShopOrder['taken'], sold?: string): PieceCost {
+    const made = withStock(recipe, (kind, id) => inUse(book, kind, id, took, sold) ?? '');
+    const key = JSON.stringify(made);
+    let cost = this.costs.get(key);
+    if (!cost) {
+      const gone = book.gone.map(({ id, price }) => ({ id, costPerKg: price, unitCost: price }));
+      const stock = {
+        spools: [...book.spools, ...gone],
+        parts: [...book.parts, ...gone],
+        packaging: [...book.packaging, ...gone],
+      };
+      cost = pieceCost(made, stock, book.settings);
+      this.costs.set(key, cost);
+    }
+    return cost;
+  }
 }
 
-/** Stock that is used up changes no price. */
 function samePrices(a: ShopBook, b: ShopBook): boolean {
-  // What buyers chose may be another spool's by now.
+  // What is used up gives way to the next of the same name, and what buyers chose may be another spool's by now.
   const price = (item: Spool | StockItem) =>
-    'costPerKg' in item ? [item.costPerKg, item.material, item.color, item.hex].join() : item.unitCost;
+    'grams' in item
+      ? [item.costPerKg, item.material, item.color, item.hex, item.grams > 0].join()
+      : [item.unitCost, item.name, item.qty > 0].join();
   const same = (before: readonly (Spool | StockItem)[], now: readonly (Spool | StockItem)[]) =>
     before === now ||
     (before.length === now.length &&
@@ -79,6 +101,7 @@ function samePrices(a: ShopBook, b: ShopBook): boolean {
     sameRecipes &&
     a.settings === b.settings &&
     a.fees === b.fees &&
+    a.gone === b.gone &&
     same(a.spools, b.spools) &&
     same(a.parts, b.parts) &&
     same(a.packaging, b.packaging)

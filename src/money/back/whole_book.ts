@@ -11,6 +11,7 @@ import { usedBy } from '../core/used.js';
 import {
   CAP,
   cleanFees,
+  cleanGone,
   cleanOrder,
   cleanProduct,
   cleanSettings,
@@ -79,6 +80,7 @@ function cleanBook(raw: Fields): ShopBook {
     spools: records(raw.spools, cleanSpool, CAP.spools),
     parts: records(raw.parts, (part) => cleanThing(part, 'parts'), CAP.parts),
     packaging: records(raw.packaging, (item) => cleanThing(item, 'packaging'), CAP.packaging),
+    gone: records(raw.gone, cleanGone, CAP.gone),
     products: records(raw.products, cleanProduct, CAP.products),
     orders: records(list(raw.orders).slice(-CAP.orders), cleanOrder, CAP.orders),
     removed: records(raw.removed, cleanOrder, CAP.orders),

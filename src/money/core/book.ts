@@ -49,6 +49,17 @@ export interface StockItem {
   lowAt: number | null;
 }
 
+/** What is remembered of stock that was removed, for the sales that it was made into. */
+export interface GoneStock {
+  id: string;
+  /** The same for all of that name. */
+  like: string;
+  /** Of a kilo, or of one piece. */
+  price: number;
+  /** The day on which it was removed. */
+  on: string;
+}
+
 /** What one piece of a product uses. */
 export interface Recipe {
   colors: { spool: string; grams: number }[];
@@ -225,6 +236,7 @@ export interface ShopBook {
   readonly spools: readonly Readonly<Spool>[];
   readonly parts: readonly Readonly<StockItem>[];
   readonly packaging: readonly Readonly<StockItem>[];
+  readonly gone: readonly Readonly<GoneStock>[];
   readonly products: readonly Readonly<Product>[];
   /** In the order they were added. */
   readonly orders: readonly Readonly<ShopOrder>[];

@@ -6,7 +6,14 @@ import type { Currency } from './moneycalc.js';
  * first had it. It doesn't compile without its line here, which takes the next version after `BOOK_VERSION`. An earlier
  * Pelmora would drop it, or read another word for it, and save and sync that; so it leaves a book of a later version alone.
  */
-const SINCE: Record<Exclude<Told, AtFirst>, number> = { 'orders.soldFor': 4 };
+const SINCE: Record<Exclude<Told, AtFirst>, number> = {
+  'orders.soldFor': 4,
+  'book.gone': 4,
+  'gone.id': 4,
+  'gone.like': 4,
+  'gone.price': 4,
+  'gone.on': 4,
+};
 
 /** The version of the shop's book that this Pelmora writes. */
 export const BOOK_VERSION = Math.max(3, ...Object.values<number>(SINCE));

@@ -1,6 +1,6 @@
 import { dataFile, record, some } from '../../base/core/data_file.js';
 
-const LISTS = ['spools', 'parts', 'packaging', 'products', 'orders', 'removed', 'alerted'];
+const LISTS = ['spools', 'parts', 'packaging', 'gone', 'products', 'orders', 'removed', 'alerted'];
 
 export const SHOP_BOOK = dataFile({
   name: 'money.json',

@@ -1,5 +1,6 @@
 import { hexOf } from '../../personalize/core/named_colors.js';
-import type { OrderFile, Recipe, ShopBook, Spool } from './book.js';
+import type { OrderFile, Recipe, ShopBook } from './book.js';
+import { inUse } from './in_use.js';
 import { colorsIn } from './said.js';
 
 type Line = Recipe['colors'][number];
@@ -29,22 +30,18 @@ interface Order {
 export function filamentOf(
   order: Order,
   item: Item,
-  {
-    products,
-    spools,
-  }: { products: readonly Pick<ShopBook['products'][number], 'id' | 'recipe'>[]; spools: readonly Spool[] },
+  book: Pick<ShopBook, 'products' | 'spools' | 'gone'>,
   colorsOf: ColorsOf,
-): readonly Line[] {
-  const usual = products.find(({ id }) => id === item.productId)?.recipe.colors ?? [];
-  if (usual.length === 0) return usual;
+): Line[] {
+  const usual = book.products.find(({ id }) => id === item.productId)?.recipe.colors ?? [];
+  if (usual.length === 0) return [];
   const pieces = chosenFor(order, item, colorsOf);
   const all = pieces.reduce((sum, { count }) => sum + count, 0);
   const lines = new Map<string, number>();
   for (const { colors, count } of pieces)
-    for (const { spool, grams } of inColors(usual, colors, spools))
+    for (const { spool, grams } of inColors(usual, colors, book))
       lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
-  const isUsual = pieces.length === 1 && usual.every(({ spool, grams }) => lines.get(spool) === grams);
-  return isUsual ? usual : [...lines].map(([spool, grams]) => ({ spool, grams }));
+  return [...lines].map(([spool, grams]) => ({ spool, grams }));
 }
 
 /** The colors that an item was ordered in: chosen in the listing, or in the codes of its pieces. */
@@ -74,18 +71,23 @@ function codesFor({ items = [], codes = [], file }: Order, item: Item): { code: 
   return all.map((code) => ({ code, count: 1 }));
 }
 
-function inColors(usual: readonly Line[], colors: Colors, spools: readonly Spool[]): readonly Line[] {
+function inColors(
+  usual: readonly Line[],
+  colors: Colors,
+  stock: Pick<ShopBook, 'spools' | 'gone'>,
+): readonly Line[] {
   if (usual.length > 1 && usual.length !== colors.length) return usual;
   const byWeight = usual.toSorted((a, b) => b.grams - a.grams);
   return usual.map((line) => {
     const chosen = colors[byWeight.indexOf(line)];
-    const recipe = chosen && spools.find(({ id }) => id === line.spool);
-    if (!recipe) return line;
+    const now = chosen && inUse(stock, 'spools', line.spool);
+    const recipe = stock.spools.find(({ id }) => id === now);
+    if (!chosen || !recipe) return line;
     // The recipe's own comes first.
-    const all = [recipe, ...spools.filter(({ material }) => material === recipe.material)];
+    const all = [recipe, ...stock.spools.filter(({ material }) => material === recipe.material)];
     const own =
       all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
       all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name));
-    return own ? { ...line, spool: own.id } : line;
+    return own && own !== recipe ? { ...line, spool: own.id } : line;
   });
 }

@@ -12,7 +12,7 @@ const BOOK = {
     product('cup', '/home/a/Models/cup/model.stl'),
     product('sign', null),
   ],
-  spools: ['PLA', 'PETG'].map((material) => ({ id: material.toLowerCase(), material })) as Spool[],
+  spools: ['PLA', 'PETG'].map((material) => ({ id: material.toLowerCase(), material, grams: 1 })) as Spool[],
 };
 const item = (name: string, more: Partial<OrderItem> = {}) =>
   ({ name, qty: 2, productId: name, variations: '', codes: [], ...more }) as OrderItem;

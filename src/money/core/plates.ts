@@ -1,6 +1,7 @@
 import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
 import type { ShopPrinter } from './channels.js';
+import { inUse } from './in_use.js';
 import { isFinished, isOpen } from './orders.js';
 
 export const isPrinted = ({ plates }: OrderFile): boolean =>
@@ -63,13 +64,11 @@ export const filamentFor = (
   filaments.find(({ name }) => name === material || name.split(' / ').includes(material))?.id;
 
 /** The material that a product is mostly made of; empty where its recipe doesn't tell. */
-export function materialOf(
-  productId: string | null,
-  { products, spools }: Pick<ShopBook, 'products' | 'spools'>,
-): string {
-  const lines = products.find(({ id }) => id === productId)?.recipe.colors ?? [];
+export function materialOf(productId: string | null, book: Pick<ShopBook, 'products' | 'spools'>): string {
+  const lines = book.products.find(({ id }) => id === productId)?.recipe.colors ?? [];
   const [most] = lines.toSorted((a, b) => b.grams - a.grams);
-  const material = spools.find(({ id }) => id === most?.spool)?.material;
+  const spool = most && inUse(book, 'spools', most.spool);
+  const material = book.spools.find(({ id }) => id === spool)?.material;
   return material && material !== 'Other' ? material : '';
 }
 

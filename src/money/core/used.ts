@@ -21,6 +21,13 @@ export const goingOf = (
     (print) => !(print in fields(prints)),
   );
 
+/** What the pieces that an order has now were made of, as far as they are. */
+export function madeFrom(order: object): TakenLine[] {
+  const { taken, prints, file } = fields(order);
+  const plates = list(fields(file).plates) as Plate[];
+  return [taken, ...plates.map((plate) => fields(prints)[printOf(plate)])].flatMap(list) as TakenLine[];
+}
+
 /**
  * All that an order has of the stock: what it needed, and what prints took beside that. While it isn't finished, or when it
  * was removed, that is all that was printed. Who finishes it keeps its plates as they are, failed ones too: they are part of

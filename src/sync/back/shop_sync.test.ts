@@ -355,6 +355,32 @@ test('a product made on one computer is found by the orders that came in on the 
   ]);
 });
 
+test.each([true, false])(
+  'stock that one computer removes gives way to what the other one entered meanwhile (the first removes it: %s)',
+  async (isFirst) => {
+    const { a, b, spool, box, order } = await twoShops();
+    await b.restart();
+    const [one, other] = (isFirst ? [a, b] : [b, a]).map(({ dir }) => openShop(dir).calls) as [
+      Shop['calls'],
+      Shop['calls'],
+    ];
+    good(await one.order_status(order, 'done'));
+    good(await one.stock_remove('spools', spool));
+    good(await one.stock_remove('packaging', box));
+    const roll = { material: 'PLA', color: 'Teal', grams: 1000, costPerKg: 40 } as const;
+    const next = good(await other.stock_save('spools', roll)).item.id;
+    const boxes = good(await other.stock_save('packaging', { name: 'Box', qty: 50, unitCost: 1 })).item.id;
+    const { products, board } = await settled(a, b);
+    expect(products[0]!.recipe).toMatchObject({
+      colors: [{ spool: next, grams: 100 }],
+      packaging: [{ id: boxes, qty: 1 }],
+    });
+    expect(products).toEqual((await state(openShop(b.dir))).products);
+    // It was made of the first roll, of $20 a kilo.
+    expect(board[0]!.money.costParts).toMatchObject({ material: 2, packaging: 0 });
+  },
+);
+
 test('a name that a product goes by on one computer finds the orders that came in on the other', async () => {
   const { a, b, vase } = await twoShops();
   await b.restart();

@@ -12,7 +12,7 @@ import type { Changes, Rec } from './records.js';
 const LEFT: Record<string, string> = { spools: 'grams', parts: 'qty', packaging: 'qty' };
 /** Lists in the order that the owner made; a record of its own keeps it. */
 const ARRANGED = [...Object.keys(LEFT), 'products'];
-const LISTS = [...ARRANGED, 'orders'];
+const LISTS = [...ARRANGED, 'gone', 'orders'];
 
 /**
  * Added to the book's version, because stock travels in another way than it lies in the book. A Pelmora that knows only
