@@ -96,9 +96,11 @@ export function oneOf(uid: string, schedules: Schedule[], isIt: (one: Schedule) 
   const [first] = all;
   if (!first || (all.length === 1 && first.uid === uid)) return schedules;
   const named = (one: Schedule) => Number(one.uid === uid);
-  // Each computer has to find the same one.
+  const isWaiting = (one: Schedule) => Number(one.restored === true);
+  // Each computer has to find the same one, and what runs goes on when a backup comes.
   const newest = all.toSorted(
-    (a, b) => b.created - a.created || named(b) - named(a) || (a.uid < b.uid ? -1 : 1),
+    (a, b) =>
+      isWaiting(a) - isWaiting(b) || b.created - a.created || named(b) - named(a) || (a.uid < b.uid ? -1 : 1),
   )[0]!;
   const lastRun = Math.max(...all.map((one) => one.lastRun));
   const ranOn =

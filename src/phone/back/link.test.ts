@@ -118,9 +118,14 @@ test.each([-1, 1])(
     const phone = await pc.pair();
     await pc.call(PHONE.ready);
     const at = (ago = 0) => Date.now() + hours * 3_600_000 - ago;
-    // Its page was opened, and shows a result.
-    for (const [i, t] of ['hello', 'get'].entries()) {
-      await phone.say(t, { at: at() });
+    // Its page was opened, and shows a result that it had to ask for again until there was reception.
+    for (const [i, [t, ago]] of (
+      [
+        ['hello', 0],
+        ['get', 1_800_000],
+      ] as const
+    ).entries()) {
+      await phone.say(t, { at: at(ago) });
       await expect.poll(pc.asked).toHaveLength(i + 1);
     }
     await phone.say('approve', { uid: 'one', at: at(60_000) });

@@ -130,7 +130,6 @@ export class Polling {
     await this.outbox.flush(room);
     const every = Math.round(pollEvery(record, state) / SECOND);
     const sent = state.ack;
-    const asked = Date.now();
     const answer = await this.rooms.ask(record, 'poll', { ack: sent, every });
     state.ack = state.ack.slice(sent.length);
 
@@ -149,9 +148,7 @@ export class Polling {
     let wait = pollEvery(record, state);
     if (state.ack.length > 0) wait = Math.min(wait, 1500);
     if (held) return Math.max(wait, 3 * SECOND);
-    if (answer.more === true) return 200;
-    state.polled = asked;
-    return wait;
+    return answer.more === true ? 200 : wait;
   }
 
   /** True when the phone was opened or put away. */
@@ -179,12 +176,13 @@ export class Polling {
           this.outbox.send(room, { t: 'ack', ok: false, error: OTHER_TIME, re: id });
         return acknowledge(state, key);
       }
-      if (!known) state.ahead = aheadOf(state, t, at);
+      // Either clock may be wrong. What a phone asks to see it mostly asks at once; no message is here before it was written.
+      if (!known && READS.includes(t)) state.ahead = Math.min(Date.now() - at, state.ahead ?? Infinity);
       // What only asks to see something may be asked again after a restart.
       const again = READS.includes(t) && !state.asked.has(id) && !this.outbox.repeat(room, id);
       // The office as it is now; no answer to it is kept.
       const anew = !known || again || t === 'hello';
-      if (anew && !this.handOver(room, { ...message, at: at + state.ahead })) return false;
+      if (anew && !this.handOver(room, { ...message, at: at + (state.ahead ?? 0) })) return false;
       if (!anew) this.askedAgain(room, state, id);
       state.asked.add(id);
       state.taken.add(id);
@@ -224,15 +222,6 @@ function opened({ key, room }: PhoneRecord & { key: string }, sealed: string): F
 }
 
 const hasSeen = ({ seen }: PhoneRecord, id: string) => seen.some(([one]) => one === id);
-
-/**
- * Either clock may be wrong, and the office compares when its owner wrote something with when an answer came. No message is
- * here before it was written, and who asks to see something asks at once: after the last poll.
- */
-function aheadOf({ ahead, polled }: RoomState, t: string, at: number): number {
-  const least = READS.includes(t) ? polled - at : -Infinity;
-  return Math.min(Date.now() - at, Math.max(ahead, least));
-}
 
 function isNew({ seen }: PhoneRecord, at: number): boolean {
   const age = Date.now() - at;

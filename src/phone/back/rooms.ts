@@ -38,10 +38,8 @@ export interface RoomState {
   /** Asked often until then. */
   fastUntil: number;
   busy: boolean;
-  /** When the relay was last asked and had no more. */
-  polled: number;
-  /** How far this computer's clock is ahead of the phone's. */
-  ahead: number;
+  /** How far this computer's clock is ahead of the phone's, once that has asked to see something. */
+  ahead?: number;
   flushTimer?: NodeJS.Timeout;
   flushing?: Promise<void>;
   /** Messages taken in this run, also when the vault couldn't note them. */
@@ -172,8 +170,6 @@ export class Rooms {
       due: 0,
       fastUntil: 0,
       busy: false,
-      polled: 0,
-      ahead: 0,
       taken: new Set(),
       asked: new Set(),
     };

@@ -75,10 +75,11 @@ const report = (uid: string, created: number, more: Partial<Schedule>): Schedule
   research: { kind: 'weekly', topic: 'trade' },
   ...more,
 });
-// Two offices were joined.
+// Two offices were joined, and a backup came back.
 S.schedules = [
   report('a1', 1, { lastRun: 7, ranOn: '2026-12-28', paused: true }),
   report('b2', 2, { dow: '5', host: 'there' }),
+  report('c3', 3, { dow: '2', restored: true }),
 ];
 const research = PLM_RESEARCH.create(office);
 const joined = S.schedules;
@@ -226,7 +227,7 @@ it('looks nothing up for print help when the answer could not be paid any more',
   left = 5;
 });
 
-it('goes on with one weekly report where an office has two: as it was chosen last, and run when either was', () => {
+it('goes on with one weekly report where an office has several: as it was chosen last, and run when either was', () => {
   expect(joined).toEqual([
     report('weekly-report', 2, { dow: '5', host: 'there', lastRun: 7, ranOn: '2026-12-28' }),
   ]);

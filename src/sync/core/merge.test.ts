@@ -89,6 +89,16 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { role: 'Quotes', instr: 'Sell' },
   ],
   ['a schedule run on both', 'schedule/s', { lastRun: 1 }, { lastRun: 9 }, { lastRun: 5 }, { lastRun: 9 }],
+  ['a schedule run here, removed there', 'schedule/s', { lastRun: 1 }, { lastRun: 9 }, null, null],
+  ['a schedule removed here, run there', 'schedule/s', { lastRun: 1 }, null, { lastRun: 9, host: 'b' }, null],
+  [
+    'a schedule removed here, at another time there',
+    'schedule/s',
+    { time: '09:00' },
+    null,
+    { time: '08:00' },
+    { time: '08:00' },
+  ],
   ['a joined office', 'team/01', null, { a: 1, b: 1 }, { a: 2 }, { a: 2 }],
   ['a joined office with an older result', 'inbox/x', null, { text: 'A' }, { text: 'B' }, { text: 'B' }],
   [

@@ -29,6 +29,14 @@ const CONTENT: Record<string, string[]> = {
   photos: ['parts'],
 };
 
+/** Whether the owner changed a record, and didn't just have it run: then it isn't removed, whatever another computer did. */
+export const isWritten = (key: string, base: Marks, now: Marks): boolean =>
+  kindOf(key) !== 'schedule' ||
+  Object.keys({ ...base, ...now }).some(
+    (field) =>
+      now[field] !== base[field] && field !== LATEST.schedule && !UNWRITTEN.schedule!.includes(field),
+  );
+
 interface Merged {
   value: Rec;
   /** This computer's version, where one record can't hold both. */

@@ -1,4 +1,4 @@
-import { merge } from './merge.js';
+import { isWritten, merge } from './merge.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 export interface Taken {
@@ -39,7 +39,10 @@ export function plan(
       if (!sameMarks(before, theirs?.marks)) result.agreed.set(key, theirs?.marks ?? null);
       continue;
     }
-    if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
+    // What only ran there was removed all the same.
+    const isAsBefore = (one?: Item, other?: Item) =>
+      sameMarks(one?.marks, before) || (before && one && !other && !isWritten(key, before, one.marks));
+    if (isAsBefore(theirs, mine) || (mine && !theirs && !isAsBefore(mine))) {
       result.send.set(key, mine ?? null);
     } else if (mine && theirs && !sameMarks(mine.marks, before)) {
       result.take.set(key, { ...merge(key, before, mine, theirs), base: theirs.marks });
