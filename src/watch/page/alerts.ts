@@ -159,7 +159,10 @@ export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND 
     return;
   }
   // A paused print can't fail.
-  if (rt.seen.paused && !rt.statusErr) return;
+  if (rt.seen.paused && !rt.statusErr) {
+    rt.blind = 0;
+    return;
+  }
   if (++rt.blind < TOO_MANY) return;
   if (!rt.camErr && rt.pre && rt.pre.diffPrev === 0 && rt.pre.mean >= T.dark) rt.camErr = HANGS;
   if (rt.blindTold) return;

@@ -333,6 +333,17 @@ test('a print whose printer is gone from the network is told as that, not as a d
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
 });
 
+test('a paused print in the dark wakes nobody when its printer misses a minute now and then', async () => {
+  await begin([camera(1, 'Ruby', { gray: () => 0 })]);
+  does = 'Paused';
+  for (let i = 0; i < 12; i++) {
+    await pass(9 * MIN);
+    gone = night() + MIN;
+    await pass(MIN);
+  }
+  expect(watch.notices).toEqual([]);
+});
+
 test('a print whose printer is gone after a restart of the computer is told, too', async () => {
   const ruby = camera(1, 'Ruby', { broken: (t) => t < gone });
   await begin([ruby]);
