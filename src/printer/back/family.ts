@@ -44,7 +44,8 @@ export interface PrinterFamily {
   queue?(link: Link): Promise<string[]>;
   send(link: Link, sending: Sending): Promise<Sent>;
   remove(link: Link, removing: Removing): Promise<void>;
-  stop(link: Link): Promise<void>;
+  /** `later` hears what a printer is at that took the stop and obeys only after that. */
+  stop(link: Link, later: (status: PrinterStatus) => void): Promise<void>;
   picture(link: Link): Promise<Picture>;
 }
 

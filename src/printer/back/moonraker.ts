@@ -50,18 +50,20 @@ export const moonraker: PrinterFamily = {
 
   remove: (link, removing) => removeFrom('/server/files/gcodes', removing, (asked) => call(link, asked)),
 
-  async stop(link) {
+  async stop(link, later) {
     try {
       await call(link, { method: 'POST', path: '/printer/print/cancel' });
     } catch (error) {
       if (codeOf(error) !== 'TIMEOUT') throw error;
       // The answer comes when the running command ends, and heating takes minutes. Or the printer never heard of it.
       const now = await moonraker.status(link).catch(() => null);
-      if (now?.printing)
+      if (now?.printing) {
+        later(now);
         throw new UserError(
           "The printer hasn't stopped yet. If it is heating up, it stops after that. If not, stop it on its screen.",
           { code: 'TIMEOUT' },
         );
+      }
       // Some printers' own way to cancel forgets the print.
       if (now?.state !== 'Stopped' && now?.state !== 'Ready') throw error;
     }

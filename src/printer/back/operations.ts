@@ -81,7 +81,11 @@ export class PrinterOperations {
           if (!now.printing || now.print?.id !== print)
             throw new UserError('That print is over already. Nothing was stopped.', { code: 'OTHER_PRINT' });
         }
-        await family.stop(link);
+        await family.stop(link, (now) => {
+          // One that was never seen would count as over.
+          this.prints.see(printer.id, now);
+          this.prints.stopped(printer.id);
+        });
         this.prints.stopped(printer.id);
       }),
     );

@@ -11,6 +11,7 @@ import { zip } from '../../base/back/zip.js';
 import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
 import type { PrinterForm, PrinterStatus } from '../core/channels.js';
 import type { Size } from '../../models/core/model.js';
+import type { Print } from '../core/prints.js';
 import { printerModel, PRINTERS } from '../core/tables.js';
 import { usePorts } from './bambu.js';
 import { LIM } from './limits.js';
@@ -312,18 +313,27 @@ test('a Klipper printer that heats answers a stop late: it was asked all the sam
   });
 });
 
-test('a Klipper printer that prints on is not said to have stopped', async () => {
+test('a Klipper printer that heats is not said to have stopped, and its print is once it has', async () => {
   const options = { answersStop: 60_000, heats: true };
   const printer = closing(await startMoonraker(options));
-  const { call, id } = await owner(web('moonraker', printer));
-  printer.machine.start('x.gcode');
+  const { call, id, send, dir } = await owner(web('moonraker', printer));
+  const ends = () => {
+    const { prints } = JSON.parse(readFileSync(join(dir, 'prints.json'), 'utf8')) as { prints: Print[] };
+    return prints.map(({ ended }) => ended?.how);
+  };
+  await send();
   LIM.requestMs = 3000;
   expect(await call.stop_print(id)).toMatchObject({
     ok: false,
     code: 'TIMEOUT',
     error: expect.stringContaining("hasn't stopped yet"),
   });
+  expect(ends()).toEqual([undefined]);
   Object.assign(LIM, limits);
+  printer.machine.end('cancelled');
+  await send();
+  await call.status(id);
+  expect(ends()).toEqual(['stopped', undefined]);
   Object.assign(options, { answersStop: 0, heats: false });
   expect(await call.stop_print(id)).toEqual({ ok: true });
 });
