@@ -297,6 +297,7 @@ export function orderCalls(
         job: job ? found.sliced : null,
         printer: job?.printer ?? null,
         bed: job?.bed ?? null,
+        gap: job?.gap,
       };
     },
   };

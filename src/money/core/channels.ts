@@ -197,7 +197,7 @@ export interface MoneyCalls {
   /** The seller's own word: it is printed, or is to be printed anew, whatever is known of earlier prints. */
   plate_is(id: string, plate: string, state: 'printed' | 'todo'): Result<{ order: OrderView }>;
   /** What to send of a plate that is still to be printed. Nulls when it has to be sliced again. */
-  plate_job(id: string, plate: string): Result<{ job: string | null } & PlateOf>;
+  plate_job(id: string, plate: string): Result<{ job: string | null; gap?: string } & PlateOf>;
 
   /** Asks for an orders file; "progress" events tell how far reading is. */
   import_pick(): Result<ImportPreview>;

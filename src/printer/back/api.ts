@@ -31,7 +31,8 @@ export interface PrinterApi {
   onOthersLook(listener: (file: string, failed: boolean) => void): void;
   /** Files that nobody needs leave their printers. Until somebody answers, all prints that belong to something are awaited. */
   answerNeeds(needOf: NeedOf): void;
-  job(id: unknown): ({ name: string; kind: 'gcode' | '3mf' } & PlateOf) | null;
+  /** `gap`: what the slicer says of one, above which the model would hang in the air. */
+  job(id: unknown): ({ name: string; kind: 'gcode' | '3mf'; gap?: string } & PlateOf) | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;
   /** The one that the owner has. `picked`: false while that is a guess. */

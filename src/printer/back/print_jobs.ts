@@ -12,6 +12,8 @@ export interface PrintJob extends Pick<Sliced, 'kind' | 'name'>, PlateOf {
   file: string;
   /** The folder that was made for it and goes with it; null for the owner's own file. */
   dir: string | null;
+  /** What the slicer says of a gap in the model. */
+  gap?: string;
 }
 
 const MOST = 6;

@@ -179,7 +179,9 @@ export function register(ctx: ModuleContext): void {
     answerNeeds: (needOf) => (printers.needOf = needOf),
     job(id) {
       const job = jobs.find(id);
-      return job ? { name: job.name, kind: job.kind, printer: job.printer, bed: job.bed } : null;
+      if (!job) return null;
+      const { name, kind, printer, bed, gap } = job;
+      return { name, kind, printer, bed, gap };
     },
     fileStats: sliceStats,
     own() {

@@ -199,12 +199,14 @@ test('flat models are solid all through, and print at a good pace', async () => 
 
 test('a gap that the slicer finds in a model is told', async () => {
   installSlicer();
-  const { slice, file } = withModel();
-  expect(await slice()).toMatchObject({ ok: true, note: null, gap: false });
+  const { slice, file, api } = withModel();
+  expect(await slice()).toMatchObject({ ok: true, note: null });
   const above = cube(15).replace(/\d+$/gm, (z) => String(Number(z) + 20));
   writeFileSync(file, (cube(15) + above).replace('endsolid cube\nsolid cube\n', ''));
   const note = expect.stringContaining('between 15 and 20 mm up there is nothing to print');
-  expect(await slice()).toMatchObject({ ok: true, note, gap: true });
+  const done = await slice();
+  expect(done).toMatchObject({ ok: true, note });
+  expect(api.job((done as { job: string }).job)).toMatchObject({ gap: note });
 });
 
 /** Where the script finds the result's path. */
@@ -235,7 +237,6 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
     kind: '3mf',
     slicer: 'Bambu Studio',
     note: expect.stringContaining('A1 mini'),
-    gap: false,
   });
   const folder = /.*(?=.model\.stl)/.exec(readFileSync(told, 'utf8'))![0];
   const args = readFileSync(told, 'utf8').replaceAll(folder, '.').trim().replaceAll('\n', ' ');

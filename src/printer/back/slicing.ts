@@ -47,7 +47,6 @@ interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
   slicer: string;
   printer: string;
   note: string | null;
-  gap: boolean;
 }
 
 const FRESH = 60_000;
@@ -143,9 +142,9 @@ export class Slicing {
       for (const left of await readdir(dir))
         if (left !== name && left !== OWNER) await rm(join(dir, left), { recursive: true, force: true });
       signal.throwIfAborted();
-      const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed });
       const gap = gapIn(ended.output);
-      const told = { needs, note: gap ?? note, gap: gap !== null };
+      const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed, gap });
+      const told = { needs, note: gap ?? note };
       return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, ...told };
     } catch (error) {
       await dropFolder(dir);
@@ -256,9 +255,9 @@ async function settingsFor(
 }
 
 /** Layers that the slicer found empty: mostly it left them out, as the model's surface has a hole at their side. */
-function gapIn(output: string): string | null {
+function gapIn(output: string): string | undefined {
   const [, from, to] = /Empty layer between (\d+)[\d.]* and (\d+)/.exec(output) ?? [];
-  if (!from) return null;
+  if (!from) return undefined;
   return (
     `Look at this before you print: between ${from} and ${to} mm up there is nothing to print, and what is above would hang in the air. ` +
     'If the model has holes there, click "Edit model", pick "Sculpt", then "Close holes", and make the file again.'

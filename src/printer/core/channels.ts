@@ -193,8 +193,6 @@ export interface PrinterCalls {
       /** What it was sliced without. */
       needs: SliceNeed[];
       note: string | null;
-      /** The note is about a gap: what is above it would hang in the air. */
-      gap: boolean;
     }
   >;
   slice_cancel(): Result;

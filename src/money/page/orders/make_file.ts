@@ -52,8 +52,6 @@ interface Slice {
   sliced?: true;
   /** What the seller should know, as why it couldn't be sliced: their own slicer can open the file still. */
   note: string;
-  /** The note is about what would hang in the air. */
-  gap?: boolean;
 }
 
 export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
@@ -101,11 +99,11 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
     answer = await attempt(printer.slice(request));
   }
   if (answer.ok) {
-    const { job, grams, seconds, note, gap } = answer;
+    const { job, grams, seconds, note } = answer;
     const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
-    return { sliced: true, note: note ?? '', gap };
+    return { sliced: true, note: note ?? '' };
   }
   const why = answer.error || 'Something went wrong.';
   const code = 'code' in answer ? answer.code : undefined;

@@ -9,13 +9,15 @@ vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 const ADVICE = 'PLA prints better.';
 const GAP = 'Between 3 and 5 mm up there is nothing to print.';
 
-/** After a restart nothing is sliced. What each click on "Send" says. */
-test.each<[string, object, RegExp[]]>([
-  ['advice', { ok: true, note: ADVICE, gap: false }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
+/** After a restart nothing is sliced. What each click on "Send" says; null: then its card says something else. */
+test.each<[string, { ok: boolean; note?: string; gap?: string; error?: string }, (RegExp | null)[]]>([
+  ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
   [
     'a gap',
-    { ok: true, note: GAP, gap: true },
+    { ok: true, note: GAP, gap: GAP },
     [
+      /^failed: .* nothing to print\. To print it as it is, send it again\.$/,
+      null,
       /^failed: .* nothing to print\. To print it as it is, send it again\.$/,
       /^done: Sent to Ruby.* everything is printed\.$/,
     ],
@@ -36,7 +38,7 @@ test.each<[string, object, RegExp[]]>([
   let job: string | null = null;
   const answers: Record<string, () => object> = {
     'money:state': () => state,
-    'money:plate_job': () => ({ job, ...alike }),
+    'money:plate_job': () => ({ job, ...alike, gap: job ? slice.gap : undefined }),
     'money:plate_sliced': () => ((job = 'sliced'), {}),
     'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: {} }),
     'printer:about': () => ({ over: '' }),
@@ -52,6 +54,8 @@ test.each<[string, object, RegExp[]]>([
   });
   Object.assign(ST, { d: state, work: new Map() });
   for (const said of clicks) {
+    if (!said) ST.work.clear();
+    if (!said) continue;
     await sendOrder('or1');
     expect(Object.values(ST.work.get('or1')!).join(': ')).toMatch(said);
   }

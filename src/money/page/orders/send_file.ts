@@ -19,6 +19,8 @@ const printer = calls<PrinterCalls>('printer');
 
 /** Printer to the order that is being sent to it. */
 const SENDING = new Map<string, string>();
+/** By order: the sliced file whose gap its seller was told of as they sent it. */
+const TOLD = new Map<string, string>();
 on(PRINTER_PROGRESS, (event) => {
   const order = event.what === 'send' && SENDING.get(event.id);
   if (order) setWork(order, { is: 'busy', line: `Sending… ${Math.round(event.pct)}%` });
@@ -43,22 +45,27 @@ export async function sendOrder(id: string): Promise<void> {
   const chosen = printerOf(orderOf(id));
   if (!chosen || ST.work.get(id)?.is === 'busy') return;
   const { name, kind } = chosen;
+  // Later on its card says something else.
+  const told = ST.work.get(id)?.is === 'failed' && TOLD.get(id);
   await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (tell) => {
     const plate = nextPlate(orderOf(id)?.file ?? null);
     if (!plate) throw new PlainError("All of this order's plates are printed, or being printed.");
     const jobOf = async () =>
       wanted(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await jobOf();
-    let { job } = sliced;
+    let { job, gap } = sliced;
     let advice = '';
     if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
       // Only the first plate is sliced ahead, and sliced files are cleared at each start.
       const next = await sliceNext(id, tell);
-      ({ job } = await jobOf());
+      ({ job, gap } = await jobOf());
       if (!next.sliced || !job) throw new PlainError(next.note);
-      if (next.gap) throw new PlainError(`${next.note} To print it as it is, send it again.`);
       advice = next.note;
       tell(`Sending to ${name}…`);
+    }
+    if (gap && told !== job) {
+      TOLD.set(id, job);
+      throw new PlainError(`${gap} To print it as it is, send it again.`);
     }
     SENDING.set(chosen.id, id);
     try {
