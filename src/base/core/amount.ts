@@ -11,7 +11,7 @@ const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
  * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5, and in one for minutes 90.
- * `isCoarse`: nobody means thousandths, as of a price or of whole pieces, so that "1.000" is 1000, too.
+ * `isCoarse`: nobody means thousandths, as of a price or of pieces in stock, so that "1.000" is 1000, too.
  */
 export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): number | null {
   if (unit === 'h' || unit === 'min') return time(text, unit);

@@ -87,7 +87,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
           // Also comes for Enter, and only once for each entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
-            const amount = readAmount(field.value);
+            const amount = readAmount(field.value, 'pcs');
             field.value = '';
             if (amount) void add(amount);
           },
@@ -96,7 +96,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
     ),
     el(
       'td',
-      leaving(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`, true),
+      leaving(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
     ),
     el(
       'td',
@@ -104,7 +104,6 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
         String(lowAt ?? ''),
         (line) => save({ lowAt: line }),
         `Warn me below, ${name}`,
-        false,
         String(settings.lowCount),
       ),
     ),
@@ -122,7 +121,6 @@ function leaving(
   value: string,
   save: (value: number | null) => void,
   label: string,
-  isPrice: boolean,
   placeholder = '',
 ): Drawn {
   return el('input.input', {
@@ -132,7 +130,7 @@ function leaving(
     value,
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
-      const typed = readAmount(field.value, '', isPrice);
+      const typed = readAmount(field.value, '', true);
       if (field.value.trim() === '' || (typed !== null && typed >= 0)) save(typed);
       else field.value = value;
     },
@@ -171,6 +169,7 @@ function addRow(kind: Kind): Drawn {
         label: 'How many',
         value: thing.qty,
         decimals: 3,
+        isCoarse: true,
         onvalue: (qty) => set({ qty: qty ?? 0 }),
       }),
     ),
