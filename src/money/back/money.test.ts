@@ -355,6 +355,24 @@ test('a wrong product is taken back wherever it went, and what was finished befo
   expect(await all()).toEqual([bowl, null, null, vase]);
 });
 
+test('what was picked for an order stays, and what is made stays what it was made of, whatever is said of others', async () => {
+  const { productOf, sell, add, say } = gifts();
+  const [teal, black] = [await add('Teal gift'), await add('Black gift')];
+  const [first, second] = [await sell('Primary color:Teal'), await sell('Primary color:Black')];
+  await say(first, teal);
+  const [waiting, made] = [await sell(), await sell()];
+  good(await shop.calls.order_file(made, [{ stl: join(shop.dir, 'Models', 'gift', 'plate_1.stl') }]));
+  const typed = { items: [{ name: 'Gift', productId: teal }] };
+  const byHand = good(await shop.calls.order_save(typed)).order.id;
+  const none = await sell();
+  await say(none, null, false);
+  await say(second, black);
+  const all = async () => Promise.all([first, second, waiting, made, byHand, none].map(productOf));
+  expect(await all()).toEqual([teal, black, black, teal, teal, null]);
+  await say(first, vase);
+  expect(await all()).toEqual([vase, black, vase, teal, teal, null]);
+});
+
 test('each size stays the product that it was said to be last, also after a slip', async () => {
   const { productOf, sell, add, say } = gifts();
   const [small, large] = [await add('Small gift'), await add('Large gift')];

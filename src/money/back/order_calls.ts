@@ -18,8 +18,8 @@ import { isLeft, isPrinted, isToPrint } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
-import { matcher, remembering, saidForAll, saidOf } from '../core/match.js';
-import { wrote } from '../core/written.js';
+import { matcher, pickOf, remembering } from '../core/match.js';
+import { timesOf, wrote } from '../core/written.js';
 import { usedBefore, withGoing, withPrint } from './filament.js';
 import { notHere } from './not_here.js';
 import { withCodes } from './order_codes.js';
@@ -123,7 +123,11 @@ export function orderCalls(
         (typeof typed[field] === 'number' || told(coded, field) !== (old && told(old, field)));
       const fieldsTyped = ([...TYPED, 'date', 'items', 'feesOverride'] as const).filter(isTyped);
       const isLinkedAnew = old?.items.some(({ productId }, i) => productId !== coded.items[i]?.productId);
-      let order = wrote(coded, [...fieldsTyped, ...(isLinkedAnew ? ['products'] : [])], now);
+      const picks = coded.items.flatMap((item, i) => {
+        const isPicked = item.productId && item.productId === fields(list(typed.items)[i]).productId;
+        return isPicked && item.productId !== old?.items[i]?.productId ? pickOf(item) : [];
+      });
+      let order = wrote(coded, [...fieldsTyped, ...(isLinkedAnew ? ['products'] : []), ...picks], now);
       order.byHand = [...new Set([...(old?.byHand ?? []), ...CORRECTED.filter(isTyped)])];
       if ('discount' in typed) order.discountTyped = order.discount;
       if (old && old.source !== 'manual' && isTyped('items'))
@@ -161,14 +165,14 @@ export function orderCalls(
 
       const to = product?.id ?? null;
       const linked = order.items.map((one) => (one === item ? { ...one, productId: to } : one));
-      const before = saidForAll(order, item);
-      const slip = before ? item.productId : null;
-      const said = saidOf(item, to !== null && remember === true);
-      const changed = wrote({ ...order, items: linked }, ['products', said], shop.now());
+      const before = timesOf(order, pickOf(item)).at(-1);
+      const slip = before && matcher(book.products)(item) === item.productId ? item.productId : null;
+      const pick = pickOf(item, to === null);
+      const changed = wrote({ ...order, items: linked }, ['products', pick], shop.now());
       let next = changeOrder(book, order, changed);
       if (remember === true && (to ?? slip)) {
         const products = remembering(book.products, to, item, slip);
-        next = linkOrders(next, products, [to], { at: saidForAll(changed, item), before }).book;
+        next = linkOrders(next, products, [to], { at: timesOf(changed, pick).at(-1), before }).book;
       }
       shop.change(next);
       return { ok: true, order: shop.view(shop.order(id)) };

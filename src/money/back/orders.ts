@@ -4,7 +4,7 @@ import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { orderFinder } from '../core/find.js';
 import { byDate, isFinished, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
-import { relinker } from '../core/match.js';
+import { isWaiting, relinker } from '../core/match.js';
 import { asRemoved, broughtBack } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
@@ -157,8 +157,8 @@ export function linkOrders(
     const old = isFirst ? only.reduce((one, id) => unlinked(one, id!), order) : order;
     const isSame = items.every((item, i) => item === order.items[i]);
     if (isSame && old === order) return order;
-    // It was finished without a product: that answer may be taken back.
-    const told = at && !isSame && isFinished(order.status) ? wrote(order, ['products'], at) : order;
+    // It was made without a product: that answer may be taken back.
+    const told = at && !isSame && !isWaiting(order) ? wrote(order, ['products'], at) : order;
     const [stocked, changed] = withStock(next, old, { ...told, items });
     next = stocked;
     return changed;

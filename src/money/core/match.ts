@@ -1,6 +1,6 @@
 import { fnv1a } from '../../personalize/core/text.js';
 import type { Product, ShopBook } from './book.js';
-import { isFinished, isStep, isSummaryLine, type OrderItem } from './orders.js';
+import { isStep, isSummaryLine, type OrderItem } from './orders.js';
 import { choiceIn } from './said.js';
 import { timesOf } from './written.js';
 
@@ -119,45 +119,40 @@ export function isSoldAs(
 
 type Answered = Pick<OrderItem, 'name' | 'variations'>;
 
-/** How an order notes what its seller has said of an item: of all such ones, or of this one alone. */
-export const saidOf = ({ name, variations }: Answered, isForAll: boolean): string =>
-  `${isForAll ? 'all' : 'only'} ${fnv1a(`${name} ${variations}`).toString(36)}`;
+/** How an order notes that its seller has picked an item's product, or said that it has none. */
+export const pickOf = ({ name, variations }: Answered, isNone = false): string =>
+  `${isNone ? 'none' : 'product'} ${fnv1a(`${name} ${variations}`).toString(36)}`;
 
-/** When the seller said it of all such items; undefined where they haven't, or of this one alone since. */
-export function saidForAll(order: object, item: Answered): number | undefined {
-  const [all, only = 0] = [true, false].map((isForAll) => timesOf(order, saidOf(item, isForAll)).at(-1));
-  return all && all > only ? all : undefined;
-}
-
-const saidAlone = (order: object, item: Answered): boolean =>
-  timesOf(order, saidOf(item, false)).length > 0 && saidForAll(order, item) === undefined;
+/** Nothing of it is made yet. */
+export const isWaiting = ({ status, file }: { status?: unknown; file?: unknown }): boolean =>
+  !file && (!isStep(status) || status === 'new' || status === 'cancelled');
 
 /**
  * Says which product an order's item is, once products go by other names: one of `only`, where it had none, or the one that
- * its name was given to since. What was finished stays what it was made of, unless the answer that linked it, given `at`
- * that time, is taken back.
+ * its name was given to since. What the seller has picked stays, and so does what an order was made of, unless the answer
+ * that linked it then, given `at` that time, is taken back.
  */
 export function relinker(
   before: readonly Called[],
   products: readonly Called[],
   only: readonly (string | null)[],
   at?: number,
-): (order: { status?: unknown }, item: Named & { productId: string | null }) => string | null {
+): (order: Parameters<typeof isWaiting>[0], item: Named & { productId: string | null }) => string | null {
   const [was, find] = [matcher(before), matcher(products)];
   // Who gives a product another's former name doesn't speak of orders that are there.
   const said = matcher(products.map((one) => ({ ...one, name: '' })));
   // A product that was removed and added again is another one.
-  const there = new Set(products.map(({ id }) => id));
+  const [old, there] = [before, products].map((all) => new Set(all.map(({ id }) => id)));
   return (order, item) => {
     const { productId } = item;
-    if (!there.has(productId ?? '')) {
+    const [picked = 0, none = 0] = [false, true].map((isNone) => timesOf(order, pickOf(item, isNone)).at(-1));
+    if (!there!.has(productId ?? '')) {
       const found = find(item);
-      const isNew = found && only.includes(found) && (was(item) !== found || !saidAlone(order, item));
-      return isNew ? found : productId;
+      // A new product may be the one that was missing.
+      return found && only.includes(found) && (none <= picked || !old!.has(found)) ? found : productId;
     }
-    const isDone = isStep(order.status) && isFinished(order.status);
-    if (isDone && (!at || timesOf(order, 'products').at(-1) !== at)) return productId;
-    if (was(item) !== productId || saidAlone(order, item)) return productId;
+    if (picked || was(item) !== productId) return productId;
+    if (!isWaiting(order) && (!at || timesOf(order, 'products').at(-1) !== at)) return productId;
     return only.includes(null) ? find(item) : (said(item) ?? productId);
   };
 }

@@ -400,12 +400,14 @@ test.each([true, false])(
     const bowl = good(await mine().product_save({ name: 'Bowl' })).product.id;
     good(await mine().order_link(await sell(mine(), 'Gift'), 0, vase, true));
     await settled(a, b);
-    const there = await sell(theirs(), 'Gift');
+    const [there, picked] = [await sell(theirs(), 'Gift'), await sell(theirs(), 'Gift')];
+    good(await theirs().order_link(picked, 0, vase, true));
     good(await theirs().order_link(await sell(theirs(), 'Cup'), 0, vase, true));
     good(await mine().order_link(await sell(mine(), 'Gift'), 0, bowl, true));
     const { board, products } = await (isFirst ? settled(a, b) : settled(b, a));
     expect(products.map(({ match }) => match)).toEqual([['Cup'], ['Gift']]);
-    expect(board.find(({ id }) => id === there)!.items[0]!.productId).toBe(bowl);
+    const productOf = (order: string) => board.find(({ id }) => id === order)!.items[0]!.productId;
+    expect([there, picked].map(productOf)).toEqual([bowl, vase]);
   },
 );
 
