@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { stlBytes } from '../src/editor/core/stl.js';
+import type { ShopBook } from '../src/money/core/book.js';
 import { COLUMNS, STEPS } from '../src/money/core/orders.js';
 import { SAMPLES } from '../src/money/fixtures/open_shop.js';
 import { installSlicer } from '../src/printer/fixtures/printer_module.js';
@@ -173,11 +174,23 @@ test('keys go through the list of products, and only the one that is picked is r
   await tab('Orders');
   await column('New').getByText('Ada').click();
   await box.getByLabel('Product for Gift').focus();
-  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'Enter'])
+  for (const key of [
+    'ArrowDown',
+    'ArrowDown',
+    'Escape',
+    'Space',
+    'ArrowDown',
+    'Escape',
+    'd',
+    'ArrowUp',
+    'Enter',
+  ])
     await page.keyboard.press(key);
-  const names = () =>
-    app.saved<{ products: { match: string[] }[] }>('money.json').products.map(({ match }) => match);
-  await expect.poll(names).toEqual([[], ['Gift'], []]);
+  const known = () => {
+    const { products, orders } = app.saved<Pick<ShopBook, 'products' | 'orders'>>('money.json');
+    return [products.map(({ match }) => match), orders[0]!.written?.products?.length];
+  };
+  await expect.poll(known).toEqual([[[], ['Gift'], []], 1]);
 });
 
 test('an orders file comes in; an order is made, sent to the printer, and done when that has finished', async () => {

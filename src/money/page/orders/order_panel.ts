@@ -145,13 +145,28 @@ function stepRow(order: OrderView): Drawn {
 /** Items that aren't to be remembered, by order and place. */
 const once = new Set<string>();
 
+/** Products that an item's list shows while its owner is still going through it, by order and place. */
+const shown = new Map<string, string>();
+
 function itemRow(order: OrderView, i: number): Drawn {
   const item = order.items[i]!;
   const { name, qty, variations, sku, total, productId } = item;
   const left = wantedOf(item);
   const key = `${order.id} ${i}`;
   const isLinked = shop().products.some(({ id }) => id === productId);
-  const link = (product: string) => change(back.order_link(order.id, i, product || null, !once.has(key)));
+  const linked = isLinked ? productId! : '';
+  const leave = (isPicked: boolean) => {
+    const product = shown.get(key);
+    if (!shown.delete(key)) return false;
+    if (!isPicked || product === linked) own.redraw();
+    else void change(back.order_link(order.id, i, product || null, !once.has(key)));
+    return true;
+  };
+  // Of an open list, the browser tells Escape only when the key is let go.
+  const onkey = (event: KeyboardEvent) => {
+    const isPicked = event.key === 'Enter';
+    if ((isPicked || event.key === 'Escape') && leave(isPicked)) event.preventDefault();
+  };
   return el(
     'div.order-item',
     { key: i },
@@ -169,9 +184,17 @@ function itemRow(order: OrderView, i: number): Drawn {
         'select.input.grow',
         {
           'aria-label': `Product for ${name}`,
-          value: isLinked ? productId : '',
-          onchange: ({ target }: Event) => void link((target as HTMLSelectElement).value),
-          onkeydown: stepInside,
+          value: shown.get(key) ?? linked,
+          // Keys change it on their way, and so does Escape in an open list. What was picked there ends in a click, but for a
+          // Mac's list and what no hand has changed.
+          oninput: ({ target, isTrusted }: Event) => {
+            shown.set(key, (target as HTMLSelectElement).value);
+            if (!isTrusted || navigator.userAgent.includes('Mac OS')) leave(true);
+          },
+          onclick: ({ target }: Event) => !(target as Element).matches(':open') && leave(true),
+          onblur: () => leave(true),
+          onkeydown: onkey,
+          onkeyup: onkey,
         },
         el('option', { value: '' }, 'Not linked (costs not counted)'),
         shop().products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),
@@ -190,14 +213,6 @@ function itemRow(order: OrderView, i: number): Drawn {
         press('New product from this item', () => productFrom(item), 'small'),
       ),
   );
-}
-
-/** In a closed list each key would pick the next product, which is remembered. */
-function stepInside(event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey, altKey } = event;
-  if (ctrlKey || metaKey || altKey || !/^(?:Arrow|Page|Home$|End$|.$)/u.test(key)) return;
-  event.preventDefault();
-  (event.target as HTMLSelectElement).showPicker();
 }
 
 function shipRow(order: OrderView): Drawn {
