@@ -103,9 +103,10 @@ export function madeSoFar(
   }
   // Who offers nothing personalized sells a product as it is, but for those made by hand to a buyer's words.
   const plain = { each: 1, isSure: true, designs: new Set([null]) };
-  return (item, chosen, hasFile) =>
-    namesOf(item, chosen)
-      .map((name) => kinds.get(name))
-      .find(Boolean) ??
-    (isOffering || shapesIn(chosen).length > 0 || !hasFile || TO_WORDS.test(item.name) ? undefined : plain);
+  return (item, chosen, hasFile) => {
+    const names = namesOf(item, chosen);
+    const isShaped = names.some((name) => !name.endsWith('\n'));
+    const isPlain = !isOffering && !isShaped && hasFile && !TO_WORDS.test(item.name);
+    return names.map((name) => kinds.get(name)).find(Boolean) ?? (isPlain ? plain : undefined);
+  };
 }

@@ -143,15 +143,19 @@ test('only the first print says how many pieces one gets, and a failed one was n
   expect(doubtAfter({ failed: [{ kind: 'spools', id: 'sp', amount: 9 }] })).toBeUndefined();
 });
 
-test('"Rose" is another flower where "Lily" was sold, and a filament elsewhere', () => {
-  const doubt = (sold: string, chosen: string) => {
-    const past = madeSoFar([made(`vase < ${sold}`, null)], true, ['Rose', 'Cosmic swirl']);
-    const items = [item(`1 vase < ${chosen}`)];
-    return piecesOf({ items, note: '' }, PRODUCTS, () => [], past).doubt;
-  };
-  expect(doubt('Flower:Lily', 'Flower:Rose')).toContain('first time');
-  expect(doubt('Size:Large,Filament:Cosmic swirl', 'Size:Large,Filament:Rose')).toBeUndefined();
-});
+test.each([true, false])(
+  '"Rose" is another flower where "Lily" was sold, and a filament elsewhere (offers: %s)',
+  (isOffering) => {
+    const doubt = (sold: string, chosen: string) => {
+      const past = madeSoFar([made(`vase < ${sold}`, null)], isOffering, ['Rose', 'Cosmic swirl']);
+      const items = [item(`1 vase < ${chosen}`)];
+      return piecesOf({ items, note: '' }, PRODUCTS, () => [], past).doubt;
+    };
+    expect(doubt('Flower:Lily', 'Flower:Rose')).toContain('first time');
+    expect(doubt('Lily', 'Rose')).toContain('first time');
+    expect(doubt('Size:Large,Filament:Cosmic swirl', 'Size:Large,Filament:Rose')).toBeUndefined();
+  },
+);
 
 test('designs of two offers are two designs, though both are called alike', () => {
   const sold = (name: string, offer: string) => {
