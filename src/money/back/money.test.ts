@@ -217,17 +217,21 @@ test.each(['finished here', 'brought in as shipped'])(
     await sell('2025-05-05');
     const lastYear = await materialIn(2025);
     expect(lastYear).toEqual([[0.75, 0.05]]);
+    const roll = { material: 'PLA', color: 'teal', grams: 1000, costPerKg: 40 } as const;
+    const typo = good(await shop.calls.stock_save('spools', { ...roll, costPerKg: 4000 })).item.id;
+    good(await shop.calls.stock_remove('spools', typo));
 
     good(await shop.calls.stock_remove('spools', spool));
     good(await shop.calls.stock_remove('parts', magnet));
     shop = openShop(shop.dir);
     expect(await piece()).toEqual([spool, magnet, 0.61, 0]);
-    const roll = { material: 'PLA', color: 'teal', grams: 1000, costPerKg: 40 } as const;
     const next = good(await shop.calls.stock_save('spools', roll)).item.id;
     const part = { name: 'magnet', qty: 9, unitCost: 0.4 };
     const other = good(await shop.calls.stock_save('parts', part)).item.id;
     expect(await piece()).toEqual([next, other, 1.21, 0.2]);
 
+    const { id, recipe } = good(await shop.calls.state()).products[0]!;
+    good(await shop.calls.product_save({ id, recipe, price: 30 }));
     await sell('2099-05-05');
     expect([await materialIn(2025), await materialIn(2099)]).toEqual([lastYear, [[1.21, 0.2]]]);
   },
@@ -245,6 +249,19 @@ test('an order that prints the last of a roll leaves it empty, and the next one 
   good(await shop.calls.stock_save('spools', roll));
   expect([await sell(), await sell()]).toEqual([0.75, 1.21]);
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.25, 969.75]);
+});
+
+test('an order that changes rolls halfway takes from each what was printed of it', async () => {
+  await stockLeft(30.2);
+  const { id } = await order(2);
+  const stls = [1, 2].map((i) => ({ stl: join(shop.dir, 'Models', 'vase', `plate_${i}.stl`) }));
+  const [first, second] = good(await shop.calls.order_file(id, stls)).order.file!.plates;
+  good(await shop.calls.plate_is(id, first!.id, 'printed'));
+  const roll = { material: 'PLA', color: 'Teal', grams: 1000, costPerKg: 40 } as const;
+  good(await shop.calls.stock_save('spools', roll));
+  const done = good(await shop.calls.plate_is(id, second!.id, 'printed')).order;
+  expect([done.status, done.money.costParts.material]).toEqual(['done', 1.97]);
+  expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.05, 969.75]);
 });
 
 test('a recipe of an earlier version names removed stock by what it was called', async () => {

@@ -10,6 +10,7 @@ import { fields } from '../../base/core/read.js';
 import { checkStlFile } from '../../models/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product, Recipe, ShopBook } from '../core/book.js';
+import { asNamed } from '../core/in_use.js';
 import { goingBy, isSoldAs, onlyBy } from '../core/match.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { usedBy } from '../core/used.js';
@@ -37,12 +38,14 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       const old = product(typed.id);
       if (!old && book.products.length >= CAP.products)
         throw new PlainError(`You can keep up to ${CAP.products} products.`);
+      const cleaned = cleanProduct({
+        ...old,
+        ...typed,
+        recipe: { ...old?.recipe, ...fields(typed.recipe) },
+      });
       const saved = {
-        ...cleanProduct({
-          ...old,
-          ...typed,
-          recipe: { ...old?.recipe, ...fields(typed.recipe) },
-        }),
+        ...cleaned,
+        recipe: old ? asNamed(cleaned.recipe, old.recipe, book) : cleaned.recipe,
         id: old?.id ?? newId('pd'),
         model: old?.model ?? null,
         modelName: old?.modelName ?? '',

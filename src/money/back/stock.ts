@@ -2,7 +2,7 @@ import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
 import { leftWords, STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
-import { inUse, leftOf, likeOf } from '../core/in_use.js';
+import { inUse, leftOf, likeIn, likeOf } from '../core/in_use.js';
 import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
 import { madeFrom, thousandths } from '../core/used.js';
 
@@ -54,15 +54,12 @@ export function lowWords(items: readonly LowStockItem[]): string {
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
-/** What finishing the order takes from stock. A set is packed as one. */
+/** What finishing the order takes from stock. A set is packed as one. What is made already stays taken from where it was. */
 export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): TakenLine[] {
-  const lines = new Map<string, TakenLine>();
-  const took = madeFrom(order);
+  const wanted = new Map<string, TakenLine>();
   const add = (kind: StockKind, usual: string, amount: number) => {
-    const id = inUse(book, kind, usual, took);
-    if (amount === 0 || id === undefined) return;
-    const line = lines.get(id) ?? { kind, id, amount: 0 };
-    lines.set(id, { ...line, amount: line.amount + amount });
+    const id = inUse(book, kind, usual) ?? usual;
+    wanted.set(id, { kind, id, amount: amount + (wanted.get(id)?.amount ?? 0) });
   };
   for (const item of order.items) {
     const { printed, fitted, packed } = makesOf(order, item).now;
@@ -72,7 +69,25 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
-  return [...lines.values()].map((line) => ({ ...line, amount: thousandths(line.amount) }));
+  const lines = new Map<string, TakenLine>();
+  const take = (kind: StockKind, id: string, amount: number) =>
+    lines.set(id, { kind, id, amount: amount + (lines.get(id)?.amount ?? 0) });
+  const made = madeFrom(order).flatMap((line) => (line.amount > 0 ? { ...line } : []));
+  for (const { kind, id, amount } of wanted.values()) {
+    const like = likeIn(book, kind, id);
+    const same = made.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
+    let left = amount;
+    for (const line of same.toSorted((a, b) => Number(b.id === id) - Number(a.id === id))) {
+      const part = Math.min(left, line.amount);
+      line.amount -= part;
+      left -= part;
+      take(kind, line.id, part);
+    }
+    if (book[kind].some((one) => one.id === id)) take(kind, id, left);
+  }
+  return [...lines.values()]
+    .map((line) => ({ ...line, amount: thousandths(line.amount) }))
+    .filter((line) => line.amount !== 0);
 }
 
 /** Takes the lines from stock (-1) or gives them back (1); stock that is gone is passed over. */

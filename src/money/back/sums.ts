@@ -1,12 +1,16 @@
 import type { Product, Recipe, ShopBook, ShopOrder, Spool, StockItem } from '../core/book.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
-import { inUse, withStock } from '../core/in_use.js';
+import { inUse, likeIn, usedOn } from '../core/in_use.js';
 import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
-import { isFinished } from '../core/orders.js';
-import { madeFrom } from '../core/used.js';
+import { isFinished, type StockKind } from '../core/orders.js';
+import { usedBy } from '../core/used.js';
+import { needs } from './stock.js';
 
 type Order = Readonly<ShopOrder>;
+
+/** Where a recipe's line comes from, each with its part of it. */
+type Whence = (kind: StockKind, id: string) => { id: string; part: number }[];
 
 interface Counted {
   money: OrderMoney;
@@ -53,20 +57,41 @@ export class Sums {
   private sum(book: ShopBook, order: Order): Counted {
     const { settings, fees } = book;
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
-    const took = madeFrom(order);
-    const sold = isFinished(order.status) ? order.date : undefined;
+    const isOver = isFinished(order.status);
+    const used = isOver ? usedBy(order) : needs(book, order);
+    const whence: Whence = (kind, id) => {
+      const like = likeIn(book, kind, id);
+      const lines = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
+      const all = lines.reduce((sum, { amount }) => sum + amount, 0);
+      if (all > 0) return lines.map((line) => ({ id: line.id, part: line.amount / all }));
+      const now = isOver ? usedOn(order.date, book, kind, id) : inUse(book, kind, id);
+      return [{ id: now ?? '', part: 1 }];
+    };
     const pieces = order.items.map((item) => {
       const product = products.find(({ id }) => id === item.productId);
       if (!product) return undefined;
       const colors = filamentOf(order, item, { ...book, products }, this.colorsOf);
-      return this.cost(book, { ...product.recipe, colors }, took, sold);
+      return this.cost(book, { ...product.recipe, colors }, whence);
     });
     const costOf = (_: unknown, i: number) => pieces[i]!;
     return { money: orderMoney(order, { products, costOf, settings, fees }), pieces };
   }
 
-  private cost(book: ShopBook, recipe: Recipe, took?: ShopOrder['taken'], sold?: string): PieceCost {
-    const made = withStock(recipe, (kind, id) => inUse(book, kind, id, took, sold) ?? '');
+  private cost(
+    book: ShopBook,
+    { colors, parts, packaging, ...work }: Recipe,
+    whence: Whence = (kind, id) => [{ id: inUse(book, kind, id) ?? '', part: 1 }],
+  ): PieceCost {
+    const things = (kind: 'parts' | 'packaging', lines: Recipe['parts']) =>
+      lines.flatMap(({ id, qty }) => whence(kind, id).map((one) => ({ id: one.id, qty: qty * one.part })));
+    const made = {
+      ...work,
+      colors: colors.flatMap(({ spool, grams }) =>
+        whence('spools', spool).map(({ id, part }) => ({ spool: id, grams: grams * part })),
+      ),
+      parts: things('parts', parts),
+      packaging: things('packaging', packaging),
+    };
     const key = JSON.stringify(made);
     let cost = this.costs.get(key);
     if (!cost) {

@@ -1,7 +1,8 @@
 import { hexOf } from '../../personalize/core/named_colors.js';
-import type { OrderFile, Recipe, ShopBook } from './book.js';
-import { inUse } from './in_use.js';
+import type { OrderFile, Recipe, ShopBook, TakenLine } from './book.js';
+import { inUse, likeIn, likeOf } from './in_use.js';
 import { colorsIn } from './said.js';
+import { madeFrom } from './used.js';
 
 type Line = Recipe['colors'][number];
 
@@ -39,7 +40,7 @@ export function filamentOf(
   const all = pieces.reduce((sum, { count }) => sum + count, 0);
   const lines = new Map<string, number>();
   for (const { colors, count } of pieces)
-    for (const { spool, grams } of inColors(usual, colors, book))
+    for (const { spool, grams } of inColors(usual, colors, book, madeFrom(order)))
       lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
   return [...lines].map(([spool, grams]) => ({ spool, grams }));
 }
@@ -75,6 +76,7 @@ function inColors(
   usual: readonly Line[],
   colors: Colors,
   stock: Pick<ShopBook, 'spools' | 'gone'>,
+  made: readonly TakenLine[],
 ): readonly Line[] {
   if (usual.length > 1 && usual.length !== colors.length) return usual;
   const byWeight = usual.toSorted((a, b) => b.grams - a.grams);
@@ -85,9 +87,12 @@ function inColors(
     if (!chosen || !recipe) return line;
     // The recipe's own comes first.
     const all = [recipe, ...stock.spools.filter(({ material }) => material === recipe.material)];
+    const like = likeOf('spools', { ...recipe, color: chosen.name });
     const own =
       all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
-      all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name));
+      all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name)) ??
+      // Its roll may be removed by now.
+      made.find(({ id }) => likeIn(stock, 'spools', id) === like);
     return own && own !== recipe ? { ...line, spool: own.id } : line;
   });
 }

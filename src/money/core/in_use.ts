@@ -1,5 +1,5 @@
 import { fnv1a } from '../../personalize/core/text.js';
-import type { Recipe, ShopBook, Spool, StockItem, TakenLine } from './book.js';
+import type { Recipe, ShopBook, Spool, StockItem } from './book.js';
 import type { StockKind } from './orders.js';
 
 type Item = Spool | StockItem;
@@ -22,39 +22,36 @@ export function likeOf(kind: StockKind, item: Item): string {
   return like;
 }
 
+/** The name that stock goes by, also once it was removed. */
+export function likeIn({ gone = [], ...stock }: Stock, kind: StockKind, id: string): string {
+  const item = (stock[kind] as readonly Item[] | undefined)?.find((one) => one.id === id);
+  return item ? likeOf(kind, item) : (gone.find((one) => one.id === id)?.like ?? id);
+}
+
 /**
- * What a recipe's line takes: what is used up or removed gives way to the next of the same name. Undefined where all of that
- * was removed. `took`: what its order took, whatever became of that since. `sold`: the day of a sale that is over; where
- * nothing was taken for it, it goes on costing what it did then.
+ * What a recipe's line takes now: what is used up or removed gives way to the next of the same name. Undefined where all of
+ * that was removed.
  */
-export function inUse(
-  stock: Stock,
-  kind: StockKind,
-  id: string,
-  took: readonly TakenLine[] = [],
-  sold?: string,
-): string | undefined {
-  const { [kind]: items = [] as readonly Item[], gone = [] } = stock;
-  const like = (of: string) => {
-    const item = items.find((one) => one.id === of);
-    return item ? likeOf(kind, item) : (gone.find((one) => one.id === of)?.like ?? of);
-  };
-  if (took.some((line) => line.id === id)) return id;
-  const name = like(id);
-  const taken = took.find((line) => like(line.id) === name);
-  if (taken) return taken.id;
+export function inUse(stock: Stock, kind: StockKind, id: string): string | undefined {
+  const items: readonly Item[] = stock[kind] ?? [];
   const usual = items.find((one) => one.id === id);
-  if (usual && (sold || leftOf(usual) > 0)) return id;
-  const [then] = gone
-    .filter((one) => sold && one.like === name && one.on >= sold)
-    .toSorted((a, b) => (a.on + a.id < b.on + b.id ? -1 : 1));
-  if (then) return then.id;
-  const same = items.filter((one) => likeOf(kind, one) === name);
+  if (usual && leftOf(usual) > 0) return id;
+  const like = likeIn(stock, kind, id);
+  const same = items.filter((one) => likeOf(kind, one) === like);
   return (same.find((one) => leftOf(one) > 0) ?? usual ?? same[0])?.id;
 }
 
-/** The recipe with what it takes by now. */
-export const withStock = (recipe: Recipe, find: (kind: StockKind, id: string) => string): Recipe => ({
+/** What such a line was taken from on that day, as far as that is known: of a sale for which nothing was taken here. */
+export function usedOn(day: string, stock: Stock, kind: StockKind, id: string): string | undefined {
+  if (stock[kind]?.some((one) => one.id === id)) return id;
+  const like = likeIn(stock, kind, id);
+  const [then] = (stock.gone ?? [])
+    .filter((one) => one.like === like && one.on >= day)
+    .toSorted((a, b) => Number(b.id === id) - Number(a.id === id) || (a.on + a.id < b.on + b.id ? -1 : 1));
+  return then?.id ?? inUse(stock, kind, id);
+}
+
+const withStock = (recipe: Recipe, find: (kind: StockKind, id: string) => string): Recipe => ({
   ...recipe,
   colors: recipe.colors.map((line) => ({ ...line, spool: find('spools', line.spool) })),
   parts: recipe.parts.map((line) => ({ ...line, id: find('parts', line.id) })),
@@ -64,3 +61,10 @@ export const withStock = (recipe: Recipe, find: (kind: StockKind, id: string) =>
 /** The recipe as it is made today. */
 export const madeToday = (recipe: Recipe, stock: Stock): Recipe =>
   withStock(recipe, (kind, id) => inUse(stock, kind, id) ?? id);
+
+/** A recipe as the seller saw it, naming what the one `before` did: by that past sales know what they cost. */
+export function asNamed(recipe: Recipe, before: Recipe, stock: Stock): Recipe {
+  const { colors, parts, packaging } = before;
+  const usual = [...colors.map(({ spool }) => spool), ...[...parts, ...packaging].map(({ id }) => id)];
+  return withStock(recipe, (kind, id) => usual.find((one) => inUse(stock, kind, one) === id) ?? id);
+}

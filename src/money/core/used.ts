@@ -25,7 +25,8 @@ export const goingOf = (
 export function madeFrom(order: object): TakenLine[] {
   const { taken, prints, file } = fields(order);
   const plates = list(fields(file).plates) as Plate[];
-  return [taken, ...plates.map((plate) => fields(prints)[printOf(plate)])].flatMap(list) as TakenLine[];
+  const printed = plates.flatMap((plate) => list(fields(prints)[printOf(plate)]));
+  return (list(taken).length > 0 ? list(taken) : printed) as TakenLine[];
 }
 
 /**
