@@ -160,13 +160,23 @@ test.each([
 ] as const)(
   'a print that nobody saw end may have been good, also when a later one %s',
   async (_, state, later) => {
-    const one = await order(2);
+    const [one, both] = [await order(2), await order(2)];
     good(await shop.calls.state());
+    const plates = [state, 'todo'];
+    // Another computer, which doesn't know the first print, sends the plate again.
+    const again = (whose: typeof one) => {
+      record = [];
+      write({ ...start(whose, 0, { id: 'again' }), ...later });
+    };
     end(start(one), 'unknown');
     await vi.advanceTimersByTimeAsync(1000);
-    start(one, 0, later);
-    const plates = [state, 'todo'];
+    again(one);
     expect(await seen(one.id)).toMatchObject({ plates });
+    // Or it does so before the first one is over.
+    const first = start(both);
+    again(both);
+    end(first, 'unknown');
+    expect(await seen(both.id)).toMatchObject({ plates });
     shop.quit();
     shop = openShop(shop.dir);
     good(await shop.calls.state());

@@ -4,7 +4,7 @@ import { isComing, type Print, type PrintFor } from '../../printer/core/prints.j
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
-import { isPrinted, isPrinting, isToPrint } from '../core/plates.js';
+import { isPrinted, isPrinting, isToPrint, unseenOf, withUnseen } from '../core/plates.js';
 import { Farm } from './farm.js';
 import { withPrint } from './filament.js';
 import { withLook } from '../core/joined_order.js';
@@ -212,9 +212,14 @@ const plateIn = ({ file }: ShopOrder, plate: string): Plate | undefined =>
 function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Plate {
   const own = prints.filter((print) => print.for!.plate === plate.id);
   if (plate.state === 'printed' || own.length === 0) return plate;
+  const unseen = unseenOf(plate) ?? own.find(({ ended }) => ended?.how === 'unknown')?.id;
+  return withUnseen(asSeen(plate, own, order), unseen);
+}
+
+function asSeen(plate: Plate, own: readonly Print[], order: ShopOrder): Plate {
   const as = (state: PlateState, { id }: Print): Plate => {
     if (state === plate.state) return plate;
-    const { alsoPrints: _, ...one } = plate;
+    const { alsoPrints: _, unseen: __, ...one } = plate;
     // What another computer still makes of it.
     const also = goingOf(plate, order).filter((print) => print !== id);
     return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also.sort() }) };
@@ -225,9 +230,6 @@ function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Pl
   if (coming) return as('printing', coming);
   // Sent again from another computer, which knows how that goes.
   if (plate.print && !own.some(({ id }) => id === plate.print)) return plate;
-  // No later print tells that one which nobody saw end was no good: only the seller can.
-  const unseen = own.find(({ ended }) => ended?.how === 'unknown');
-  if (unseen) return as('unknown', unseen);
   const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
   return as((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }

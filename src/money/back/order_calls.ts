@@ -262,7 +262,7 @@ export function orderCalls(
       let order = withPlate({ ...old, prints }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }
-          : { ...one, id: anew(one.id), state: 'todo', print: undefined },
+          : { ...one, id: anew(one.id), state: 'todo', print: undefined, unseen: undefined },
       );
       // A print that goes on takes its filament all the same.
       const good =

@@ -270,6 +270,7 @@ export function cleanPlate(value: unknown): Plate {
     state: oneOf(p.state, PLATE_STATES, 'todo'),
     ...(typeof p.print === 'string' && { print: str(p.print, 40) }),
     ...(alsoPrints.length > 0 && { alsoPrints }),
+    ...(typeof p.unseen === 'string' && { unseen: str(p.unseen, 40) }),
     ...(p.extra === true && { extra: true }),
   };
 }

@@ -107,6 +107,8 @@ export interface Plate {
   print?: string;
   /** Prints that another computer made of it at the same time. */
   alsoPrints?: string[];
+  /** While it is printed again: an earlier print that nobody saw end, on whichever computer. */
+  unseen?: string;
   /** Another computer prints it for an order that has its file from elsewhere. */
   extra?: true;
 }

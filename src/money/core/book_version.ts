@@ -8,6 +8,7 @@ import type { Currency } from './moneycalc.js';
  */
 const SINCE: Record<Exclude<Told, AtFirst>, number> = {
   'orders.soldFor': 4,
+  'plates.unseen': 4,
   'book.gone': 4,
   'gone.id': 4,
   'gone.like': 4,

@@ -3,6 +3,7 @@ import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
 import type { Plate } from './book.js';
 import { isAgain, rootOf } from './plate_id.js';
+import { unseenOf, withUnseen } from './plates.js';
 import { goingOf, printOf } from './used.js';
 
 const platesOf = (file: unknown): Plate[] => list(fields(file).plates) as Plate[];
@@ -23,17 +24,19 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
   const going = (plate: Plate) => goingOf(plate, { prints });
   /** The plate, or the same of the other computer where that is further, with all that either still prints of it. */
   const best = (plate: Plate, rival = plate): Plate => {
-    const { alsoPrints: _, extra: __, ...one } = isFurther(rival, plate, going) ? rival : plate;
+    const { alsoPrints: _, extra: __, unseen: ___, ...one } = isFurther(rival, plate, going) ? rival : plate;
     const also = new Set([...going(plate), ...going(rival)]);
     // A print that is over speaks for no plate that is still printed.
     const last = [...also].sort().at(-1);
     if (one.state === 'printing' && last && !also.has(printOf(one))) one.print = last;
     also.delete(one.print ?? '');
-    return {
+    const joined: Plate = {
       ...one,
       ...(also.size > 0 && { alsoPrints: [...also].sort() }),
       ...(plate.extra && { extra: true }),
     };
+    const unseen = [plate, rival].flatMap((side) => (side.id === one.id && unseenOf(side)) || []);
+    return withUnseen(joined, unseen.sort()[0]);
   };
   const plates = platesOf(file).map((plate) =>
     best(
@@ -83,9 +86,9 @@ function isFurther(a: Plate, b: Plate, going: (plate: Plate) => string[]): boole
   const far = (plate: Plate): number => {
     if (plate.state === 'printing') return going(plate).length > 0 ? 3 : 1;
     if (plate.state === 'todo') return Number(plate.sliced !== null) / 2;
-    return plate.state === 'printed' ? 4 : 2;
+    return plate.state === 'printed' ? 4 : 2 + Number(plate.state === 'unknown') / 2;
   };
   const all = (plate: Plate) =>
-    canonical({ ...plate, alsoPrints: undefined, extra: undefined } as unknown as Json);
+    canonical({ ...plate, alsoPrints: undefined, unseen: undefined, extra: undefined } as unknown as Json);
   return far(a) !== far(b) ? far(a) > far(b) : all(a) > all(b);
 }

@@ -90,6 +90,12 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { file: { plates: [{ state: 'printing', print: 'b', alsoPrints: ['a'] }] } },
   ],
   [
+    'plates that one has printed without seeing the end, and the other prints or has seen fail',
+    { file: { plates: plates('unknown', 'unknown') } },
+    { file: { plates: plates('printing', 'failed').map((plate) => ({ ...plate, print: 'b' })) } },
+    { file: { plates: [{ state: 'printing', print: 'b', unseen: '0' }, { state: 'unknown' }] } },
+  ],
+  [
     'a plate that was sliced on one',
     { file: { plates: [{ ...plates('todo')[0], sliced: null, grams: null }] } },
     { file: { plates: [{ ...plates('todo')[0], sliced: 'job', grams: 45 }] } },

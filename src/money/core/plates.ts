@@ -3,6 +3,7 @@ import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
 import type { ShopPrinter } from './channels.js';
 import { inUse } from './in_use.js';
 import { isFinished, isOpen } from './orders.js';
+import { printOf } from './used.js';
 
 export const isPrinted = ({ plates }: OrderFile): boolean =>
   plates.every(({ state, extra }) => extra || state === 'printed');
@@ -35,6 +36,16 @@ export const nextPlate = (file: OrderFile | null): Plate | undefined =>
   (['todo', 'stopped', 'failed', 'unknown'] as const)
     .map((state) => file?.plates.find((plate) => plate.state === state && !plate.extra))
     .find(Boolean);
+
+/** The print of a plate that may have been good, though nobody saw it end. */
+export const unseenOf = (plate: Plate): string | undefined =>
+  plate.state === 'unknown' ? printOf(plate) : plate.unseen;
+
+/** No other print but a good one tells how that one was: only the seller can. */
+export function withUnseen(plate: Plate, print: string | undefined): Plate {
+  if (!print || plate.state === 'printed' || plate.state === 'unknown') return plate;
+  return plate.state === 'printing' ? { ...plate, unseen: print } : { ...plate, state: 'unknown', print };
+}
 
 /** The order's printer. Who has a single one needn't pick it. */
 export const printerOf = <P extends { id: string }>(
