@@ -57,10 +57,6 @@ export class Window extends Page implements HostWindow {
     this.hear<{ type: string }>('Page.javascriptDialogOpening', (e) => {
       if (e.type === 'beforeunload') void this.#mayLeave();
     });
-    // The mouse's back button would leave for the page that Chromium opened first. `loaded` comes too early to forget it.
-    this.hear('Page.domContentEventFired', () => {
-      this.do('Page.resetNavigationHistory').catch(() => {});
-    });
     this.hear<{ result: boolean }>('Page.javascriptDialogClosed', (e) => this.#answered(e.result));
     this.#ready = this.#open();
     this.#ready.catch((e: unknown) => {
@@ -86,7 +82,9 @@ export class Window extends Page implements HostWindow {
     site.beforeScripts = async (frame) => {
       if (frame === target && ahead) await this.answerAhead(ahead);
     };
-    await this.do('Page.navigate', { url: site.open(dirname(page), basename(page)) });
+    // The mouse's back button would leave for the page that Chromium opened first.
+    const url = JSON.stringify(site.open(dirname(page), basename(page)));
+    await this.do('Runtime.evaluate', { expression: `location.replace(${url})` });
     setInterval(() => void this.#look().catch(() => {}), LOOK_EVERY).unref();
   }
 
