@@ -127,6 +127,20 @@ describe('files', () => {
         expect((await read(`${[head, ...both].join('\n')}\n`)).orders).toEqual(orders);
   });
 
+  test.each([1, 2])(
+    'an order that ends one TikTok file and begins the next counts once, with all of %s equal lines',
+    async (equal) => {
+      const [head, line] = sample(TIKTOK).split('\n');
+      const paid = line!.replace(',62.69,', `,${(18 * equal + 4.99 + 0.28 + 3.92).toFixed(2)},`);
+      const file = Array.from({ length: equal }, () => paid);
+      for (const times of [1, 2, 3]) {
+        const rows = Array.from({ length: times }, () => file).flat();
+        const { orders } = await read(`${[head, ...rows].join('\n')}\n`);
+        expect(orders.map(({ items }) => items.length)).toEqual([equal]);
+      }
+    },
+  );
+
   test('two months that were put under one another may have other columns', async () => {
     const month = sample(TIKTOK).trimEnd();
     const later = month

@@ -39,8 +39,9 @@ export function tiktok(): RowReader {
       const { order } = whole;
       const [cancelled, refund] = [isCancelled(row), Math.abs(row.amount('orderrefundamount') ?? 0)];
       whole.shipped ||= isShipped(row);
-      // An order's lines stand together: what is there again came with another file of the same days.
-      if (before?.ref !== ref || before.columns !== row.columns) file++;
+      // An order's lines stand together: what is there again, or after all that was paid for, came with another file.
+      const isNext = before?.ref !== ref || before.columns !== row.columns;
+      if (isNext || (item.goods && !item.line.canceled && isWhole(whole, file))) file++;
       before = { ref, columns: row.columns };
       const again = whole.lines.find((line) => line.file < file && isSame(line.item, item.line));
       if (again) {
@@ -64,7 +65,7 @@ export function tiktok(): RowReader {
         shipping: row.amount(...SHIPPING) ?? 0,
         taxes: row.amount('taxes') ?? 0,
         delivery: row.amount('retaildeliveryfee') ?? 0,
-        goods: row.amount('skusubtotalafterdiscount'),
+        goods: item.goods,
       });
       whole.spoilt ||= OF_ORDER.some((name) => row.spoilt(name));
       whole.amount ??= row.amount('orderamount');
@@ -130,6 +131,7 @@ function itemOf(row: Row) {
       total,
       canceled: isCancelled(row) ? qty : Math.min(qty, row.amount('skuquantityofreturn') ?? 0),
     },
+    goods: after,
     // TikTok pays its own discounts back, so only the seller's counts.
     discount: before === null ? 0 : Math.abs(row.amount('skusellerdiscount') ?? 0),
   };
@@ -176,9 +178,8 @@ function isShipped(row: Row): boolean {
   );
 }
 
-/** Works out the order's own amounts. False when they don't add up to what TikTok says was paid. */
-function settle({ order, lines, amount, shipped, spoilt }: Whole): boolean {
-  const refund = refundIn(lines);
+/** What belongs to the order and not to its lines, and whether all adds up to what TikTok says was paid. */
+function amountsOf({ lines, amount }: Whole) {
   const goods = lines.every((line) => line.goods !== null)
     ? lines.reduce((sum, line) => sum + line.goods!, 0)
     : null;
@@ -193,7 +194,21 @@ function settle({ order, lines, amount, shipped, spoilt }: Whole): boolean {
     amount === null || goods === null || Math.abs(goods + shipping + tax - amount) < 0.02;
   const [once, split] = [read(true), read(false)];
   const money = !fits(once) && fits(split) ? split : once;
+  return { goods, money, adds: fits(money) };
+}
 
+/** Whether that file has already told all that was paid for. What was canceled may be in the amount or not. */
+function isWhole(whole: Whole, file: number): boolean {
+  const { goods, adds } = amountsOf(whole);
+  const isTold = whole.lines.every((line) => line.file === file && !line.item.canceled);
+  return isTold && whole.amount !== null && goods !== null && adds;
+}
+
+/** Works out the order's own amounts. False when they don't add up to what TikTok says was paid. */
+function settle(whole: Whole): boolean {
+  const { order, lines, amount, shipped, spoilt } = whole;
+  const refund = refundIn(lines);
+  const { goods, money, adds } = amountsOf(whole);
   const paid = amount ?? (goods === null ? null : r2(goods + money.shipping + money.tax));
   const all = refund > 0 && paid !== null && refund >= paid - 0.01;
   order.status = lines.every(({ cancelled }) => cancelled) || all ? 'cancelled' : shipped ? 'shipped' : 'new';
@@ -206,5 +221,5 @@ function settle({ order, lines, amount, shipped, spoilt }: Whole): boolean {
     all ? 0 : refund,
   );
   if (!spoilt) Object.assign(order, { discount, shipping, tax: money.tax, refunded: all ? 0 : refund });
-  return fits(money);
+  return adds;
 }
