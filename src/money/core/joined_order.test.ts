@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Step } from './history.js';
 import { doubtsOf, joined } from './joined_order.js';
+import { pickOf } from './match.js';
 import type { OrderStatus } from './orders.js';
 
 type Side = Record<string, unknown>;
@@ -14,6 +15,10 @@ function on(...steps: string[]): Side {
   return { status: history.at(-1)!.s, history };
 }
 const items = (...names: string[]) => ({ items: names.map((name) => ({ name, qty: 1, productId: name })) });
+/** A vase and a lamp that are these products. */
+const linked = (...products: string[]) => ({
+  items: items('Vase', 'Lamp').items.map((item, i) => ({ ...item, productId: products[i] })),
+});
 const plates = (...states: string[]) =>
   states.map((state, i) => ({ id: `pl00000000000${i}`, state, ...(state !== 'todo' && { print: `${i}` }) }));
 const VASE = [{ kind: 'spools', id: 'sp', amount: 100 }];
@@ -70,6 +75,15 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { ...items('Vase', 'Lamp'), written: { items: [3], products: [1] } },
     { items: [{ name: 'Vase', qty: 1, productId: 'Tidy' }], written: { products: [2] } },
     { items: [{ productId: 'Tidy' }, { productId: 'Lamp' }] },
+  ],
+  [
+    'a product picked for another item on each',
+    {
+      ...linked('Tidy', 'Lamp'),
+      written: { products: [2], [pickOf({ name: 'Vase', variations: '' })]: [2] },
+    },
+    { ...linked('Vase', 'Cup'), written: { products: [3], [pickOf({ name: 'Lamp', variations: '' })]: [3] } },
+    linked('Tidy', 'Cup'),
   ],
   [
     'named by one file, counted by the other',

@@ -5,6 +5,7 @@ import type { OrderFile, Plate, ShopOrder } from './book.js';
 import type { OrderForm } from './channels.js';
 import { isCanceledAndMade, isCanceledByHand, joinedSteps, type Step } from './history.js';
 import { joinedFile } from './joined_file.js';
+import { pickOf } from './match.js';
 import { isFinished, isStep, isSummaryLine } from './orders.js';
 import { isRemoved } from './removed.js';
 import { printOf } from './used.js';
@@ -90,20 +91,27 @@ export function joined<O extends Numbered>(a: O, b: O): O {
   return one as unknown as O;
 }
 
-/** The items, with the products that the seller gave them last: they may have done so where the items were others. */
+/** The items, each with the product that the seller gave it last: they may have done so where the items were others. */
 function linkedAsIn(sides: readonly Side[], best: Side): unknown {
-  const other = sides.find((side) => side !== best);
-  const linkedAt = (side: Side | undefined) => (side && timesOf(side, 'products').at(-1)) ?? -1;
-  if (linkedAt(other) <= linkedAt(best)) return best.items;
-  const nameOf = ({ name, variations }: Fields) => `${text(name)} ${text(variations)}`;
+  const other = sides.find((side) => side !== best) ?? best;
+  const picksOf = ({ name, variations }: Fields) =>
+    [false, true].map((isNone) => pickOf({ name: text(name), variations: text(variations) }, isNone));
   const products = new Map(
-    list(other!.items)
+    list(other.items)
       .map(fields)
-      .map((item) => [nameOf(item), item.productId]),
+      .map((item) => [picksOf(item)[0], item.productId]),
   );
   return list(best.items)
     .map(fields)
-    .map((item) => (products.has(nameOf(item)) ? { ...item, productId: products.get(nameOf(item)) } : item));
+    .map((item) => {
+      const picks = picksOf(item);
+      const linkedAt = (side: Side) => [
+        Math.max(-1, ...picks.flatMap((pick) => timesOf(side, pick))),
+        timesOf(side, 'products').at(-1) ?? -1,
+      ];
+      const isOthers = products.has(picks[0]) && compare(linkedAt(other), linkedAt(best)) > 0;
+      return isOthers ? { ...item, productId: products.get(picks[0]) } : item;
+    });
 }
 
 /** When both wrote what, and what of it the other one took the place of without knowing it. */
