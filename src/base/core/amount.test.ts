@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readAmount } from './amount.js';
+import { readAmount, readPieces } from './amount.js';
 
 test.each([
   ['9.5', 9.5],
@@ -35,6 +35,14 @@ test.each([
   ['-2', -2],
 ])('%s pieces are %i', (typed, pieces) => {
   expect(readAmount(typed, 'pcs')).toBe(pieces);
+});
+
+test.each([
+  ['1.000', 1000],
+  ['1.125', 1.125],
+  ['0,18', 0.18],
+])('%s of a part is %f', (typed, pieces) => {
+  expect(readPieces(typed)).toBe(pieces);
 });
 
 test.each([

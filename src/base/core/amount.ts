@@ -11,7 +11,7 @@ const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
  * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5, and in one for minutes 90.
- * `isCoarse`: nobody means thousandths, as of a price or of pieces in stock, so that "1.000" is 1000, too.
+ * `isCoarse`: nobody means thousandths, as of a price or of whole pieces, so that "1.000" is 1000, too.
  */
 export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): number | null {
   if (unit === 'h' || unit === 'min') return time(text, unit);
@@ -25,6 +25,9 @@ export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): 
     plain(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
   return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
 }
+
+/** Magnets by the thousand, or a part that is counted in kilos: "1.000" is 1000, and "1.125" isn't. */
+export const readPieces = (text: string): number | null => readAmount(text, '', /[.,]000\s*$/.test(text));
 
 /** "1.5", "1:30", "1h 30" or "90 min". A number without a word is in the field's unit, and after another one in the next smaller. */
 function time(text: string, own: 'h' | 'min'): number | null {

@@ -1,5 +1,5 @@
 import type { VNode } from 'preact';
-import { readAmount } from '../../core/amount.js';
+import { readAmount, readPieces } from '../../core/amount.js';
 import { h } from '../dom.js';
 import { draw, el, type Drawn } from '../draw.js';
 import { nameField } from './name_field.js';
@@ -30,8 +30,8 @@ export interface NumberParts {
   min?: number;
   max?: number;
   decimals?: number;
-  /** Thousands are more likely than thousandths: "1.000" is 1000. */
-  isCoarse?: boolean;
+  /** Pieces of something that may be counted in kilos, with three decimals. */
+  isPieces?: boolean;
   /** How far an arrow key goes, with Shift ten times as far. */
   step?: number;
   /** What it goes back to when it is left without a number; else it stays empty. */
@@ -96,12 +96,13 @@ function coin(currency: string): { before: string; decimals: number; isMoney: tr
 }
 
 function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: string): VNode {
-  const { value, onvalue, min = 0, max = Infinity, decimals = 2, step = 1, usual = null } = parts;
+  const { isPieces, value, onvalue, min = 0, max = Infinity, step = 1, usual = null } = parts;
+  const { decimals = isPieces ? 3 : 2 } = parts;
   const { isMoney, unit, before, error, id, placeholder, disabled, required } = parts;
-  const { isCoarse = isMoney || decimals === 0 } = parts;
   const shown = (n: number | null) =>
     n === null ? '' : isMoney ? n.toFixed(decimals) : String(+n.toFixed(decimals));
-  const read = (field: HTMLInputElement) => readAmount(field.value, unit, isCoarse);
+  const read = (field: HTMLInputElement) =>
+    isPieces ? readPieces(field.value) : readAmount(field.value, unit, isMoney || decimals === 0);
   return el(
     'span.amount',
     {

@@ -77,7 +77,7 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
         numberIn({
           label: `${colors ? 'Grams' : 'How many'}, line ${i + 1}`,
           value: amount,
-          decimals: colors ? 1 : 3,
+          ...(colors ? { decimals: 1 } : { isPieces: true }),
           unit,
           onvalue: (typed) => change(i, { amount: typed ?? 0 }),
         }),

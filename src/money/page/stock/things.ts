@@ -1,4 +1,4 @@
-import { readAmount } from '../../../base/core/amount.js';
+import { readAmount, readPieces } from '../../../base/core/amount.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { moneyIn, numberIn } from '../../../base/page/kit/form.js';
@@ -87,7 +87,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
           // Also comes for Enter, and only once for each entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
-            const amount = readAmount(field.value, 'pcs');
+            const amount = readPieces(field.value);
             field.value = '';
             if (amount) void add(amount);
           },
@@ -168,8 +168,7 @@ function addRow(kind: Kind): Drawn {
       numberIn({
         label: 'How many',
         value: thing.qty,
-        decimals: 3,
-        isCoarse: true,
+        isPieces: true,
         onvalue: (qty) => set({ qty: qty ?? 0 }),
       }),
     ),
