@@ -251,6 +251,19 @@ test('an order that prints the last of a roll leaves it empty, and the next one 
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.25, 969.75]);
 });
 
+test('another color than the recipe names is taken of its own roll, whichever of the two is removed', async () => {
+  const black = { material: 'PLA', color: 'Black', grams: 1000, costPerKg: 40 } as const;
+  const own = good(await shop.calls.stock_save('spools', black)).item.id;
+  good(await shop.calls.stock_remove('spools', spool));
+  const items = [{ name: 'Vase', total: 25, variations: 'Color: Black' }];
+  const { id } = good(await shop.calls.order_save({ items })).order;
+  const material = async () => good(await shop.calls.orders('')).orders[0]!.money.costParts.material;
+  await move(id, 'done');
+  expect([(await stock())[0], await material()]).toEqual([969.75, 1.21]);
+  good(await shop.calls.stock_remove('spools', own));
+  expect(await material()).toBe(1.21);
+});
+
 test('an order that changes rolls halfway takes from each what was printed of it', async () => {
   await stockLeft(30.2);
   const { id } = await order(2);

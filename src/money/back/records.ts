@@ -147,6 +147,7 @@ export function cleanGone(value: unknown): GoneStock {
   return {
     id: ownId(g.id, ''),
     like: str(g.like, 20),
+    ...(g.material !== undefined && { material: oneOf(g.material, MATERIALS, 'PLA') }),
     price: amount(g.price, 100_000),
     on: day(g.on) ?? '',
   };

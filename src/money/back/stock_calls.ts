@@ -122,6 +122,7 @@ const takes = (recipe: Recipe, kind: StockKind, id: string): boolean =>
 const goneOn = (on: string, kind: StockKind, item: Spool | StockItem): GoneStock => ({
   id: item.id,
   like: likeOf(kind, item),
+  ...('grams' in item && { material: item.material }),
   price: 'grams' in item ? item.costPerKg : item.unitCost,
   on,
 });

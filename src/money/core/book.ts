@@ -54,6 +54,8 @@ export interface GoneStock {
   id: string;
   /** The same for all of that name. */
   like: string;
+  /** Of a spool. */
+  material?: Material;
   /** Of a kilo, or of one piece. */
   price: number;
   /** The day on which it was removed. */

@@ -12,6 +12,7 @@ const SINCE: Record<Exclude<Told, AtFirst>, number> = {
   'book.gone': 4,
   'gone.id': 4,
   'gone.like': 4,
+  'gone.material': 4,
   'gone.price': 4,
   'gone.on': 4,
 };

@@ -1,8 +1,8 @@
 import { hexOf } from '../../personalize/core/named_colors.js';
-import type { OrderFile, Recipe, ShopBook, TakenLine } from './book.js';
+import type { OrderFile, Recipe, ShopBook, Spool, TakenLine } from './book.js';
 import { inUse, likeIn, likeOf } from './in_use.js';
 import { colorsIn } from './said.js';
-import { madeFrom } from './used.js';
+import { usedBy } from './used.js';
 
 type Line = Recipe['colors'][number];
 
@@ -40,7 +40,7 @@ export function filamentOf(
   const all = pieces.reduce((sum, { count }) => sum + count, 0);
   const lines = new Map<string, number>();
   for (const { colors, count } of pieces)
-    for (const { spool, grams } of inColors(usual, colors, book, madeFrom(order)))
+    for (const { spool, grams } of inColors(usual, colors, book, usedBy(order)))
       lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
   return [...lines].map(([spool, grams]) => ({ spool, grams }));
 }
@@ -84,10 +84,11 @@ function inColors(
     const chosen = colors[byWeight.indexOf(line)];
     const now = chosen && inUse(stock, 'spools', line.spool);
     const recipe = stock.spools.find(({ id }) => id === now);
-    if (!chosen || !recipe) return line;
+    const material = (recipe ?? stock.gone.find(({ id }) => id === line.spool))?.material;
+    if (!chosen || !material) return line;
     // The recipe's own comes first.
-    const all = [recipe, ...stock.spools.filter(({ material }) => material === recipe.material)];
-    const like = likeOf('spools', { ...recipe, color: chosen.name });
+    const all = [...(recipe ? [recipe] : []), ...stock.spools.filter((one) => one.material === material)];
+    const like = likeOf('spools', { material, color: chosen.name, grams: 0 } as Spool);
     const own =
       all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
       all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name)) ??

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { matcher } from './match.js';
+import type { Product } from './book.js';
+import { matcher, remembering } from './match.js';
 
 test('an item is the product of its SKU, then of its listing, and only then of its name', () => {
   const find = matcher([
@@ -15,4 +16,18 @@ test('an item is the product of its SKU, then of its listing, and only then of i
     'exact',
   );
   expect(find({ ...plain, name: 'VASE', listingId: '9', sku: 'none' })).toBe('older');
+});
+
+test('two sizes of a listing that are picked on two computers stay two products', () => {
+  const products = ['X', 'Y'].map((id) => ({ id, name: id, match: [] as string[] }) as Product);
+  const item = (size: string) => ({
+    name: 'Planter',
+    sku: '',
+    listingId: '',
+    variations: `Size: ${size}`,
+    codes: [],
+  });
+  const [x] = remembering(products, 'X', item('Small'), null);
+  const [, y] = remembering(products, 'Y', item('Large'), null);
+  expect(['Small', 'Large'].map((size) => matcher([x!, y!])(item(size)))).toEqual(['X', 'Y']);
 });

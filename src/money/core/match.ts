@@ -69,7 +69,8 @@ export function remembering(
   const isOfOthers = others && (others !== slip || products.some((one) => goesBy(one, chosen)));
   const names = [isOfOthers ? '' : item.sku || item.name, chosen || item.listingId];
   return names.reduce(
-    (known, name) => (name && matcher(known)(item) !== id ? goingBy(known, id, name) : known),
+    (known, name) =>
+      name && (name === chosen || matcher(known)(item) !== id) ? goingBy(known, id, name) : known,
     products,
   );
 }

@@ -14,7 +14,7 @@ const TOGETHER: Record<string, string[][]> = {
 const UNWRITTEN: Record<string, string[]> = {
   schedule: ['host', 'ranOn', 'ranBefore', 'created', 'restored'],
   order: ['spools', 'parts', 'packaging', 'products'],
-  gone: ['like', 'price', 'on'],
+  gone: ['like', 'material', 'price', 'on'],
   details: ['boss', 'setupDone', 'typePicked'],
   copy: ['created', 'picked'],
 };
