@@ -16,6 +16,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Fields } from '../../base/core/result.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
 import { monthKey } from '../../base/core/dates.js';
+import { teamFrom } from '../../office/core/defaults.js';
 import { applyStaged, check, stage } from '../../ms_store/back/api.js';
 import { item } from '../core/records.js';
 import { reopened, whyMissing } from './api.js';
@@ -41,7 +42,8 @@ const result = (uid: string, at = 1, more: Fields = {}) => ({
 });
 
 test('a second computer gets the whole office, and the server can read nothing of it', async () => {
-  const a = computer('aaaa', { team: { '02': { name: 'Quentin Quotewriter' } }, usage: { cost: 3 } });
+  const agent = { name: 'Quentin Quotewriter', budget: 3, provider: 'grok' };
+  const a = computer('aaaa', { team: { '02': agent }, usage: { cost: 3 } });
   const model = join(a.docs, 'Models', 'lamp', 'model.stl');
   a.write('Models/lamp/model.stl', 'solid lamp '.repeat(1_000_000));
   a.write('Models/draft/.plm-draft', '');
@@ -56,13 +58,13 @@ test('a second computer gets the whole office, and the server can read nothing o
         result('quote', 1, { parts: ['a word'] }),
       ]),
   );
-  const b = computer('bbbb', { settings: {}, usage: { cost: 1 } });
+  const b = computer('bbbb', { settings: {}, team: teamFrom('contractor'), usage: { cost: 1 } });
   const from = services.requests.length;
   await pair(a, b);
 
   expect(b.office()).toMatchObject({
     settings: { setupDone: true },
-    team: { '02': { name: 'Quentin Quotewriter' } },
+    team: { '02': agent },
     usage: { cost: 1 },
     inbox: [{ uid: 'lamp', model: { stl: join(b.docs, 'Models', 'lamp', 'model.stl') } }, { uid: 'quote' }],
   });

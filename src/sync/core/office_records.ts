@@ -1,7 +1,7 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { managerSettingsThat } from '../../bizmgr/core/settings.js';
-import { TERMS, termsOf } from '../../office/core/defaults.js';
+import { termsOf } from '../../office/core/defaults.js';
 import { LISTS } from '../../office/core/lists.js';
 import { settingsThatAre } from '../../office/core/whose_settings.js';
 import { kindOf, type Changes, type Item, type Rec } from './records.js';
@@ -12,9 +12,6 @@ const PARTS: Readonly<Record<string, readonly string[]>> = {
   'details/manager': managerSettingsThat('sync'),
 };
 const KINDS = ['team', ...Object.values(LISTS).map(({ record }) => record)];
-/** An agent's limit and AI service stay on each computer; earlier versions sent them along. */
-const isShared = (key: string, name: string): boolean =>
-  kindOf(key) === 'team' ? !(name in TERMS) : (PARTS[key]?.includes(name) ?? true);
 
 /**
  * What is there, as far as this Pelmora knows it. What only a newer one shares is left out: it would be taken, put nowhere,
@@ -25,22 +22,22 @@ export function knownOf(there: ReadonlyMap<string, Item>): Map<string, Item> {
   return new Map(
     [...there]
       .filter(([key]) => isKnown(key))
-      .map(([key, { value, marks }]) => {
-        const isIn = (name: string) => isShared(key, name);
-        return [key, { value: only(value, isIn), marks: only(marks, isIn) }];
-      }),
+      .map(([key, one]) => [key, partOf(one, (name) => PARTS[key]?.includes(name) ?? true)]),
   );
 }
 
-/** A record to be sent, with what only another version of Pelmora has in it. */
+/** A record to be sent, with what only a newer Pelmora has in it. */
 export function withOthers(key: string, mine: Item, theirs: Item | undefined): Item {
-  if (!theirs) return mine;
-  const others = only(theirs.value, (name) => !isShared(key, name));
-  return { value: { ...others, ...mine.value }, marks: mine.marks };
+  if (!theirs || !(key in PARTS)) return mine;
+  const others = partOf(theirs, (name) => !PARTS[key]!.includes(name));
+  return { value: { ...others.value, ...mine.value }, marks: { ...others.marks, ...mine.marks } };
 }
 
-const only = <T>(of: Record<string, T>, isIn: (name: string) => boolean): Record<string, T> =>
-  Object.fromEntries(Object.entries(of).filter(([name]) => isIn(name)));
+function partOf({ value, marks }: Item, isIn: (name: string) => boolean): Item {
+  const part = <T>(of: Record<string, T>) =>
+    Object.fromEntries(Object.entries(of).filter(([name]) => isIn(name)));
+  return { value: part(value), marks: part(marks) };
+}
 
 export function officeRecords(office: Fields): Map<string, Rec> {
   const settings = fields(office.settings);
@@ -49,12 +46,7 @@ export function officeRecords(office: Fields): Map<string, Rec> {
   add('details/business', settings.biz);
   add('details/setup', pick(settings, PARTS['details/setup']!));
   if (isRecord(office.biz)) add('details/manager', pick(office.biz, PARTS['details/manager']!));
-  for (const [id, entry] of Object.entries(fields(office.team)))
-    if (isRecord(entry))
-      add(
-        `team/${id}`,
-        only(entry, (name) => isShared(`team/${id}`, name)),
-      );
+  for (const [id, entry] of Object.entries(fields(office.team))) add(`team/${id}`, entry);
   for (const [name, { record }] of Object.entries(LISTS))
     for (const one of list(office[name])) if (uidOf(one)) add(`${record}/${uidOf(one)}`, one);
   return records;
@@ -69,7 +61,9 @@ export function changeOffice(office: Fields, changes: Changes): Fields {
     const [kind, id = ''] = key.split('/');
     if (kind === 'team' && !value) team.delete(id);
     if (!value) continue;
-    if (kind === 'team') team.set(id, { ...value, ...termsOf(fields(team.get(id))) });
+    // A computer that was never set up begins with the limits of the others.
+    const own = fields(office.settings).setupDone === true && team.get(id);
+    if (kind === 'team') team.set(id, own ? { ...value, ...termsOf(own) } : value);
     if (key === 'details/business') settings.biz = value;
     if (key === 'details/setup') Object.assign(settings, pick(value, PARTS[key]!));
     if (key === 'details/manager') next.biz = { ...fields(office.biz), ...pick(value, PARTS[key]!) };

@@ -19,8 +19,11 @@ export type Store = (typeof STORES)[number];
 export type Changes<T = Rec> = Map<string, T | null>;
 
 const SHORT = 60;
-/** They tell the owner something, but not whether a record is another one. */
-const UNCOMPARED = ['mtime', 'left', 'cameIn'];
+/**
+ * They tell the owner something, but not whether a record is another one: an agent's limit and AI service (`AgentTerms`) stay
+ * on each computer, and a new one begins with them.
+ */
+const UNCOMPARED = ['mtime', 'left', 'cameIn', 'budget', 'provider'];
 
 export function item(value: Rec, digest: (text: string) => string): Item {
   const marks: Marks = {};
