@@ -56,11 +56,11 @@ export function lowWords(items: readonly LowStockItem[]): string {
 
 /** What finishing the order takes from stock. A set is packed as one. What is made already stays taken from where it was. */
 export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): TakenLine[] {
-  const wanted = new Map<string, TakenLine>();
-  const add = (kind: StockKind, usual: string, amount: number) => {
-    const id = inUse(book, kind, usual) ?? usual;
-    wanted.set(id, { kind, id, amount: amount + (wanted.get(id)?.amount ?? 0) });
-  };
+  const [wanted, lines] = [new Map<string, TakenLine>(), new Map<string, TakenLine>()];
+  const put = (into: typeof lines, kind: StockKind, id: string, amount: number) =>
+    into.set(id, { kind, id, amount: amount + (into.get(id)?.amount ?? 0) });
+  const add = (kind: StockKind, usual: string, amount: number) =>
+    put(wanted, kind, inUse(book, kind, usual) ?? usual, amount);
   for (const item of order.items) {
     const { printed, fitted, packed } = makesOf(order, item).now;
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
@@ -69,9 +69,6 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
-  const lines = new Map<string, TakenLine>();
-  const take = (kind: StockKind, id: string, amount: number) =>
-    lines.set(id, { kind, id, amount: amount + (lines.get(id)?.amount ?? 0) });
   const made = madeFrom(order).flatMap((line) => (line.amount > 0 ? { ...line } : []));
   for (const { kind, id, amount } of wanted.values()) {
     const like = likeIn(book, kind, id);
@@ -81,9 +78,9 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
       const part = Math.min(left, line.amount);
       line.amount -= part;
       left -= part;
-      take(kind, line.id, part);
+      put(lines, kind, line.id, part);
     }
-    if (book[kind].some((one) => one.id === id)) take(kind, id, left);
+    if (book[kind].some((one) => one.id === id)) put(lines, kind, id, left);
   }
   return [...lines.values()]
     .map((line) => ({ ...line, amount: thousandths(line.amount) }))

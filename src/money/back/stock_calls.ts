@@ -70,7 +70,7 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       if (!item) return { ok: true, usedBy: [] };
       const next = {
         ...book,
-        gone: [...book.gone.filter((one) => one.id !== id), goneOn(dayKey(shop.now()), of, item)],
+        gone: [...book.gone.filter((one) => one.id !== id), asGone(dayKey(shop.now()), of, item)],
         [of]: itemsOf(book, of).filter((one) => one !== item),
       };
       const isLast = inUse(next, of, item.id) === undefined;
@@ -119,7 +119,7 @@ const takes = (recipe: Recipe, kind: StockKind, id: string): boolean =>
     ? recipe.colors.some(({ spool }) => spool === id)
     : recipe[kind].some((line) => line.id === id);
 
-const goneOn = (on: string, kind: StockKind, item: Spool | StockItem): GoneStock => ({
+const asGone = (on: string, kind: StockKind, item: Spool | StockItem): GoneStock => ({
   id: item.id,
   like: likeOf(kind, item),
   ...('grams' in item && { material: item.material }),

@@ -1,5 +1,5 @@
 import { hexOf } from '../../personalize/core/named_colors.js';
-import type { OrderFile, Recipe, ShopBook, Spool, TakenLine } from './book.js';
+import type { OrderFile, Recipe, ShopBook, TakenLine } from './book.js';
 import { inUse, likeIn, likeOf } from './in_use.js';
 import { colorsIn } from './said.js';
 import { usedBy } from './used.js';
@@ -39,8 +39,9 @@ export function filamentOf(
   const pieces = chosenFor(order, item, colorsOf);
   const all = pieces.reduce((sum, { count }) => sum + count, 0);
   const lines = new Map<string, number>();
+  const made = usedBy(order);
   for (const { colors, count } of pieces)
-    for (const { spool, grams } of inColors(usual, colors, book, usedBy(order)))
+    for (const { spool, grams } of inColors(usual, colors, book, made))
       lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
   return [...lines].map(([spool, grams]) => ({ spool, grams }));
 }
@@ -88,12 +89,14 @@ function inColors(
     if (!chosen || !material) return line;
     // The recipe's own comes first.
     const all = [...(recipe ? [recipe] : []), ...stock.spools.filter((one) => one.material === material)];
-    const like = likeOf('spools', { material, color: chosen.name, grams: 0 } as Spool);
     const own =
       all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
       all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name)) ??
       // Its roll may be removed by now.
-      made.find(({ id }) => likeIn(stock, 'spools', id) === like);
+      made.find(
+        ({ id }) =>
+          likeIn(stock, 'spools', id) === likeOf('spools', { material, color: chosen.name, grams: 0 }),
+      );
     return own && own !== recipe ? { ...line, spool: own.id } : line;
   });
 }

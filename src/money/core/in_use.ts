@@ -3,16 +3,17 @@ import type { Recipe, ShopBook, Spool, StockItem } from './book.js';
 import type { StockKind } from './orders.js';
 
 type Item = Spool | StockItem;
+type Named = Pick<Spool, 'material' | 'color' | 'grams'> | Pick<StockItem, 'name'>;
 type Stock = Partial<Pick<ShopBook, StockKind | 'gone'>>;
 
 /** Grams of a spool, pieces of anything else. */
 export const leftOf = (item: Item): number => ('grams' in item ? item.grams : item.qty);
 
 /** Stock is never changed in place. */
-const known = new WeakMap<Item, string>();
+const known = new WeakMap<Named, string>();
 
 /** What all rolls of one filament have in common. Recipes of earlier versions have it in place of stock that was removed. */
-export function likeOf(kind: StockKind, item: Item): string {
+export function likeOf(kind: StockKind, item: Named): string {
   let like = known.get(item);
   if (like === undefined) {
     const name = 'grams' in item ? `${item.material}\n${item.color}` : item.name;
