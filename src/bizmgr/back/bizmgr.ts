@@ -1,7 +1,7 @@
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { shop, shopOpen, type DayRange } from '../../money/back/api.js';
+import { myShop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/book.js';
 import { COLUMNS, isShipped, leftWords, STEPS, wantedIn } from '../../money/core/orders.js';
@@ -57,7 +57,7 @@ const codesIn = ({ pieces }: OrderPieces): string[] => [
 
 export function register(ctx: Context): void {
   const files = madeFiles(ctx);
-  const newOrders = () => shop().orders.list({ status: 'new' });
+  const newOrders = () => myShop().orders.list({ status: 'new' });
 
   /** New orders with the codes whose files are still to be made. */
   const waiting = (orders: readonly OrderSummary[], piecesOf: PiecesOf) => {
@@ -88,22 +88,22 @@ export function register(ctx: Context): void {
         return otherwise;
       }
     };
-    const piecesOf = await shop().orders.pieces();
+    const piecesOf = await myShop().orders.pieces();
     const { orders, count } = read('orders', { orders: [] as TodayOrder[], count: 0 }, () => {
       const all = waiting(newOrders(), piecesOf);
       // A plan has room for a few codes: those of orders that are done with it come first.
       const first = all
         .filter(({ codes }) => codes.length > 0)
         .toSorted((a, b) => Number(a.unsure ?? false) - Number(b.unsure ?? false));
-      const buyers = buyersOf(shop().orders.list());
+      const buyers = buyersOf(myShop().orders.list());
       const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)]
         .slice(0, LIM.orders)
         .map((order) => ({ ...order, title: productName(buyers.without(order.title)) }));
       files.handOut(orders);
       return { orders, count: all.length };
     });
-    const lowStock = read('stock', [] as StockLine[], () => normLowStock(shop().lowStock()));
-    const sales = read('sales', null, () => month(shop().orders.wanted(piecesOf)));
+    const lowStock = read('stock', [] as StockLine[], () => normLowStock(myShop().lowStock()));
+    const sales = read('sales', null, () => month(myShop().orders.wanted(piecesOf)));
     return {
       ok: true,
       money: true,
@@ -118,16 +118,16 @@ export function register(ctx: Context): void {
   const buyersOf = (orders: readonly OrderSummary[]) => new Buyers(orders.map(({ buyer }) => buyer));
 
   /** A product as it may be told of: one may be called "Sign for Zoe Quill". */
-  const namer = (buyers = buyersOf(shop().orders.list())) => {
+  const namer = (buyers = buyersOf(myShop().orders.list())) => {
     return (name: string) => productName(buyers.without(name)) || 'a product';
   };
 
   function numbers(range: DayRange, named = namer()): WeekNumbers | null {
-    const summary = shop().summary(range);
+    const summary = myShop().summary(range);
     const all = normSummary(summary);
     if (!all) return null;
     const rough = new Set(
-      shop()
+      myShop()
         .products()
         .flatMap(({ id, isRough }) => (isRough ? [id] : [])),
     );
@@ -149,21 +149,21 @@ export function register(ctx: Context): void {
     const before = numbers({ from: first(1), to: end }, named);
     const week = numbers(lastWeek(now), named);
     if (!thisMonth || !before || !week) return null;
-    const products = shop()
+    const products = myShop()
       .products()
       .map((product) => ({
         ...product,
         name: named(product.name),
         wanted: wanted.get(product.id) ?? 0,
       }));
-    const stock = shop()
+    const stock = myShop()
       .stock()
       .map((item) => ({ kind: item.kind, line: `${productName(item.name)}: ${leftWords(item)}` }));
     const filament = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [line] : []));
     const supplies = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [] : [line]));
     const name = now.toLocaleDateString('en-US', { month: 'short' });
     const underWay = COLUMNS.filter((step) => !isShipped(step)).flatMap((step) => {
-      const { length } = shop().orders.list({ status: step });
+      const { length } = myShop().orders.list({ status: step });
       return length > 0 ? [`${length} ${STEPS[step].word.toLowerCase()}`] : [];
     });
     return {
@@ -180,7 +180,7 @@ export function register(ctx: Context): void {
   }
 
   async function factsFor(question: string): Promise<string> {
-    const { orders } = shop();
+    const { orders } = myShop();
     const all = shopOpen() ? month(orders.wanted(await orders.pieces())) : null;
     if (!all || (isUntold(all) && all.products.length + all.filament.length === 0)) return '';
     return `${FACTS}\n${shopFacts(all, question)}`;
@@ -210,8 +210,8 @@ export function register(ctx: Context): void {
     const { stl, colored } = fields(made);
     files.made(id, String(code), { stl: text(stl), colored: text(colored) });
     // Printed, packed or shipped by now: it has its file, and going back would give its stock back.
-    const piecesOf = await shop().orders.pieces();
-    const order = shop().orders.one(id);
+    const piecesOf = await myShop().orders.pieces();
+    const order = myShop().orders.one(id);
     if (order?.status !== 'new' || waiting([order], piecesOf)[0]?.codes.length)
       return { ok: true, pieces: [] };
     const { pieces, doubt } = piecesOf(order);
@@ -219,11 +219,11 @@ export function register(ctx: Context): void {
     const found = await Promise.all(
       pieces.map(async ({ code }) => (code === null ? null : files.of(id, code))),
     );
-    const whole = shop()
+    const whole = myShop()
       .orders.withMaterials(pieces)
       .flatMap(({ name, count, material }, i) => (found[i] ? [{ ...found[i], name, count, material }] : []));
     return whole.length === pieces.length
-      ? { ok: true, pieces: whole, madeFor: madeOf(order, pieces, []), layout: shop().orders.layout(id) }
+      ? { ok: true, pieces: whole, madeFor: madeOf(order, pieces, []), layout: myShop().orders.layout(id) }
       : { ok: true, pieces: [], note: OTHER_ITEMS };
   }
 
@@ -231,8 +231,8 @@ export function register(ctx: Context): void {
     id: unknown,
     code: unknown,
   ): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['madefile']>>> {
-    const piecesOf = await shop().orders.pieces();
-    const order = shop().orders.one(String(id));
+    const piecesOf = await myShop().orders.pieces();
+    const order = myShop().orders.one(String(id));
     if (shopOpen() && (!order || order.status === 'cancelled')) return { ok: false, error: CANCELED };
     const wanted = order?.status === 'new' ? codesIn(piecesOf(order)).map(same) : null;
     if (wanted && !wanted.includes(same(String(code)))) return { ok: false, error: OTHER_CODE };
@@ -249,7 +249,7 @@ export function register(ctx: Context): void {
     madefile: madeFile,
     unnamed: (asked) => ({
       ok: true,
-      text: buyersOf(shop().orders.list()).without(withoutCodes(text(asked)), 'a buyer'),
+      text: buyersOf(myShop().orders.list()).without(withoutCodes(text(asked)), 'a buyer'),
     }),
     named(texts) {
       const buyers = buyersOf(shopOpen() ? newOrders() : []);

@@ -74,7 +74,7 @@ const CLOSED: ShopApi = {
 let current = CLOSED;
 
 /** My shop; empty and closed when its module didn't start. */
-export const shop = (): ShopApi => current;
+export const myShop = (): ShopApi => current;
 
 /** Whether its module is there at all. */
 export const shopOpen = (): boolean => current !== CLOSED;

@@ -9,7 +9,7 @@ import { doubtsOf, LOOKS_FAILED } from '../core/joined_order.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
 import type { ShopBook } from '../core/book.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
-import { shop as myShop } from './api.js';
+import { myShop } from './api.js';
 
 const PRINTER = 'pr000000000001';
 const OTHER = 'pr000000000002';

@@ -12,7 +12,7 @@ import { r2 } from '../core/moneycalc.js';
 import type { OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell } from './accountant.js';
-import { shop as api } from './api.js';
+import { myShop } from './api.js';
 
 let shop: ReturnType<typeof openShop>;
 let spool: string;
@@ -612,8 +612,8 @@ test('the newest order is the one with the last date, wherever its file had it',
   await shop.bringIn([head, ...rows].join('\n'));
   const { orders } = good(await shop.calls.orders('Cup'));
   expect([orders.length, orders[0]!.ref, orders.at(-1)!.ref]).toEqual([300, '8701', '9000']);
-  expect(api().summary()!.unmatchedOrders[0]).toBe(orders.at(-1)!.id);
-  expect(api().orders.one(good(await shop.calls.orders('1')).orders[0]!.id)).toBeDefined();
+  expect(myShop().summary()!.unmatchedOrders[0]).toBe(orders.at(-1)!.id);
+  expect(myShop().orders.one(good(await shop.calls.orders('1')).orders[0]!.id)).toBeDefined();
 });
 
 test('a sale typed by hand and the order of that number in a file are one if the seller says so', async () => {
@@ -865,11 +865,18 @@ test('sums that mix currencies say so, until the shop counts in that one', async
 
 test('other features read the open shop', async () => {
   const { id } = await order(2);
-  expect(api().orders.setStatus(id, 'packed')).toMatchObject({ ok: true, order: { statusWord: 'Packed' } });
-  expect(api().orders.setStatus('gone', 'packed')).toMatchObject({ ok: false });
-  expect(api().orders.list({ status: ['packed', 'new'] })).toHaveLength(1);
-  expect(api().orders.list({ status: 'new' })).toEqual([]);
-  expect(api().summary()).toMatchObject({ sales: 1, revenue: 50, topProducts: [{ name: 'Vase', qty: 2 }] });
+  expect(myShop().orders.setStatus(id, 'packed')).toMatchObject({
+    ok: true,
+    order: { statusWord: 'Packed' },
+  });
+  expect(myShop().orders.setStatus('gone', 'packed')).toMatchObject({ ok: false });
+  expect(myShop().orders.list({ status: ['packed', 'new'] })).toHaveLength(1);
+  expect(myShop().orders.list({ status: 'new' })).toEqual([]);
+  expect(myShop().summary()).toMatchObject({
+    sales: 1,
+    revenue: 50,
+    topProducts: [{ name: 'Vase', qty: 2 }],
+  });
 });
 
 test.each(['a piece that is its own plate', 'one of several on a plate'])(

@@ -11,7 +11,7 @@ import { good, openShop } from '../fixtures/open_shop.js';
 /** Brings in overlapping files, prints, finishes and takes back, without a pause; says how many orders are in. */
 const SELLER = `
   import { good, openShop } from '../fixtures/open_shop.js';
-  import { shop as api } from './api.js';
+  import { myShop } from './api.js';
 
   // Every save finds the last backup old enough for a new one.
   const clock = Date.now;
@@ -26,7 +26,7 @@ const SELLER = `
     await shop.bringIn('Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\\n' + file.join('\\n'));
     process.stdout.write(orderCount + rows.length - Math.min(orderCount, 2) + '\\n');
     for (const { id, status } of board.slice(-3))
-      api().orders.setStatus(id, status === 'done' ? 'printing' : 'done');
+      myShop().orders.setStatus(id, status === 'done' ? 'printing' : 'done');
   }
 `;
 

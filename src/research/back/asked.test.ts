@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { RULES } from '../../base/core/markets.js';
 import { trendQuestions } from '../../bizmgr/core/trends.js';
-import { shop } from '../../money/back/api.js';
+import { myShop } from '../../money/back/api.js';
 import type { OrderSummary } from '../../money/core/book.js';
 import { LIBRARY } from '../../office/core/library/index.js';
 import { PRINTERS } from '../../printer/core/tables.js';
@@ -257,7 +257,7 @@ it('leaves out anybody, whatever they are called and however they are typed', ()
 });
 
 it('leaves a city that a buyer is called like', () => {
-  vi.spyOn(shop().orders, 'list').mockReturnValue([{ buyer: 'Austin Quill' } as OrderSummary]);
+  vi.spyOn(myShop().orders, 'list').mockReturnValue([{ buyer: 'Austin Quill' } as OrderSummary]);
   expect(asked({ question: "What does clay cost in Austin? It's for Austin" })).toBe(
     "What does clay cost in Austin? It's for [name]",
   );

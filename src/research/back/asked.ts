@@ -1,5 +1,5 @@
 import { Buyers } from '../../bizmgr/core/buyer_names.js';
-import { shop } from '../../money/back/api.js';
+import { myShop } from '../../money/back/api.js';
 import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import { cutTo, privateText } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
@@ -30,7 +30,7 @@ const read = () => (known ??= { lexicon: readLexicon(), learned: readWeights() }
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
 export function asked({ question, context = '', most = MOST_ASKED, products }: Question): Asked {
   const buyers = new Buyers(
-    shop()
+    myShop()
       .orders.list()
       .map(({ buyer }) => buyer),
   );

@@ -9,7 +9,7 @@ import { isFile } from '../../base/back/is_file.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import { FONTS } from '../../base/core/fonts.js';
 import { copyName } from '../../models/back/api.js';
-import { shop } from '../../money/back/api.js';
+import { myShop } from '../../money/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
 import { ownPrinter } from '../../printer/back/api.js';
 import { whyMissing } from '../../sync/back/api.js';
@@ -35,7 +35,7 @@ export function register(ctx: ModuleContext): void {
   const makers = async () => {
     const all = withPrinter(await loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1'), ownPrinter());
     try {
-      const prices = shop().settings();
+      const prices = myShop().settings();
       return prices ? withPrices(all, prices) : all;
     } catch (error) {
       // A shop book that can't be read now costs nobody the Studio.

@@ -2,7 +2,7 @@ import { item, kindOf, sameMarks, type Changes, type Item, type Marks, type Stor
 import { knownOf, withOthers } from '../core/office_records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
-import { shop } from '../../money/back/api.js';
+import { myShop } from '../../money/back/api.js';
 import { isRemoved } from '../../money/core/removed.js';
 import { text } from '../../base/core/read.js';
 import { uid } from '../../base/core/uid.js';
@@ -140,7 +140,7 @@ export async function exchangeData(
     // The page keeps the office in memory.
     if (moment === 'open' && file.store === 'office') return askPage(() => apply(...known));
     const answer = apply(...known);
-    if (answer === 'applied' && file.store === 'shop') shop().reread();
+    if (answer === 'applied' && file.store === 'shop') myShop().reread();
     return answer;
   }
 
@@ -156,7 +156,7 @@ export async function exchangeData(
     const settles = own.pending && file.store === 'office';
     if (settles) {
       if (!own.settle()) return 'stale';
-      shop().reread();
+      myShop().reread();
     }
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();

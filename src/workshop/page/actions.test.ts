@@ -4,7 +4,7 @@ import { placed, type Part } from '../core/parts.js';
 import { box } from '../fixtures/box.js';
 import { change } from './actions.js';
 import type { Editing } from './editing.js';
-import { shop } from './shop.js';
+import { workshop } from './state.js';
 
 /** Heights of their feet after they were tipped to the front together. */
 function tipped(...parts: Part[]): number[] {
@@ -17,7 +17,7 @@ function tipped(...parts: Part[]): number[] {
     });
     return true;
   };
-  shop.editing = { place } as unknown as typeof shop.editing;
+  workshop.editing = { place } as unknown as typeof workshop.editing;
   change(
     parts.map(({ id }) => id),
     new Matrix4().makeRotationX(Math.PI / 2),

@@ -3,21 +3,21 @@ import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { NO_CHANGE, sizeOf, tipped, type Box } from '../core/place.js';
 import { beside, boxAround, dressed, placed, type Part } from '../core/parts.js';
-import { redrawNow, shop, told } from './shop.js';
+import { redrawNow, workshop, told } from './state.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
 
 /** What buttons and keys do with the chosen parts. */
 
-export const chosen = (): readonly Part[] => shop.editing?.selected ?? [];
+export const chosen = (): readonly Part[] => workshop.editing?.selected ?? [];
 export const chosenIds = () => chosen().map(({ id }) => id);
 export const boxOf = (parts: readonly Part[]) => {
   const ids = parts.map(({ id }) => id);
-  return boxAround(dressed(shop.editing?.parts ?? [], ids));
+  return boxAround(dressed(workshop.editing?.parts ?? [], ids));
 };
 
 export const withWorn = (ids: readonly string[]): string[] =>
-  dressed(shop.editing?.parts ?? [], ids).map(({ id }) => id);
+  dressed(workshop.editing?.parts ?? [], ids).map(({ id }) => id);
 
 /** Row after row, as the engine counts. */
 const moved = ({ matrix }: Part, by: Matrix4): Matrix =>
@@ -49,7 +49,7 @@ function setUp(parts: readonly Part[], by: Matrix4): Part[] {
 type Change = Matrix4 | ((box: Box) => Matrix4);
 
 export function change(ids: readonly string[], by: Change): void {
-  shop.editing?.place((all) => {
+  workshop.editing?.place((all) => {
     const parts = dressed(all, ids);
     const box = boxAround(parts);
     if (!box) return [];
@@ -74,8 +74,8 @@ export function nudge(way: Vec): void {
 
 /** The open model as it is shown, for calls beside the editor's own; with what was typed or tried out a moment ago. */
 export async function shownModel() {
-  const editing = shop.editing!;
-  await shop.keepTrial?.();
+  const editing = workshop.editing!;
+  await workshop.keepTrial?.();
   await editing.settings();
   const { sid, now } = editing;
   return [sid, now.snap, now.ops] as const;
@@ -83,9 +83,9 @@ export async function shownModel() {
 
 /** A step of the engine; afterwards the foot says what came of it. */
 export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
-  const { editing } = shop;
+  const { editing } = workshop;
   if (!editing || editing.locked) return false;
-  if (shop.keepTrial) await shop.keepTrial();
+  if (workshop.keepTrial) await workshop.keepTrial();
   const ok = told(await editing.apply(ops, text));
   redrawNow();
   // New parts may stand beside what was in view.
@@ -95,7 +95,7 @@ export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
 
 /** Holes that were placed but not cut are in no file: "2 holes aren't cut yet." */
 export function uncut(): string {
-  const count = shop.editing?.parts.filter(({ record }) => record.kind === 'hole').length;
+  const count = workshop.editing?.parts.filter(({ record }) => record.kind === 'hole').length;
   if (!count) return '';
   return count === 1 ? "1 hole isn't cut yet." : `${count} holes aren't cut yet.`;
 }
@@ -112,7 +112,7 @@ export function remove(): void {
   const ids = chosenIds();
   // Only the engine has what comes back in a mini's place.
   if (chosen().some(({ record }) => record.instead_of)) void step('Deleting…', { op: 'delete', ids });
-  else if (ids.length) shop.editing!.remove(ids);
+  else if (ids.length) workshop.editing!.remove(ids);
 }
 
 export const mirror = (axis: 'x' | 'y' | 'z') => step('Mirroring…', { op: 'mirror', ids: chosenIds(), axis });
@@ -127,7 +127,7 @@ export function combine(how: 'union' | 'difference' | 'intersect', first = chose
 
 /** Ten models called "New model" would be hard to tell apart: what is written on it names it, else its largest part. */
 export function modelName(): string {
-  const { item, editing } = shop;
+  const { item, editing } = workshop;
   const parts = editing?.parts ?? [];
   if (!item?.draft || item.task !== NEW_MODEL || !parts.length) return item?.task ?? '';
   const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);

@@ -20,7 +20,7 @@ import {
 import type { ShownPart } from '../core/glb.js';
 import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
-import { shop, told } from './shop.js';
+import { workshop, told } from './state.js';
 import { matrixOf } from './view/body.js';
 
 /** The model after one gesture. Going back is showing an earlier one. */
@@ -182,7 +182,7 @@ export class Editing {
       (parts.some(({ record }) => record.kind === 'support') &&
         does('xform', 'delete', 'verts', 'lv_light')) ||
       (does('xform') && loaded(before, parts));
-    if (left) void this.settle(true).then((answer) => answer.ok || shop.editing !== this || told(answer));
+    if (left) void this.settle(true).then((answer) => answer.ok || workshop.editing !== this || told(answer));
     else if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
     return true;
   }
@@ -262,7 +262,7 @@ export class Editing {
     );
   }
 
-  /** Until nothing is being done; false when the model was saved or closed by then, before `shop` may tell. */
+  /** Until nothing is being done; false when the model was saved or closed by then, before `workshop` may tell. */
   async idle(): Promise<boolean> {
     while (this.busy) await this.working;
     return !this.over;

@@ -3,7 +3,7 @@ import { topLayer } from '../../base/page/kit/layers.js';
 import { middleOf } from '../core/place.js';
 import { keyOf } from './key_of.js';
 import { mode, takeMode } from './modes/modes.js';
-import { closePanel, shop } from './shop.js';
+import { closePanel, workshop } from './state.js';
 import { isTyped } from './side/number.js';
 import type { Hand } from './view/hand.js';
 import type { KeyPointer } from './view/key_pointer.js';
@@ -25,7 +25,7 @@ export function watchKeys(
     'keydown',
     (event) => {
       if (event.defaultPrevented || event.isComposing || topLayer() !== root) return;
-      const { editing } = shop;
+      const { editing } = workshop;
       const at = event.target as HTMLElement;
       const typing = at.matches('input:not([type=checkbox], [type=range], [type=color]), textarea, select');
       const inView = at === canvas || at === document.body;
@@ -39,10 +39,10 @@ export function watchKeys(
       if (key === 'a' && (event.ctrlKey || event.metaKey) && !typing) {
         // The page's own text, once selected, would be dragged about instead of painting.
         event.preventDefault();
-        if (editing && !editing.locked && !hand.busy && !shop.panel?.full) mode().key?.(event);
+        if (editing && !editing.locked && !hand.busy && !workshop.panel?.full) mode().key?.(event);
         return;
       }
-      if (!editing || shop.asking) return;
+      if (!editing || workshop.asking) return;
       const dragging = hand.busy || gizmo().dragging;
       if (event.ctrlKey || event.metaKey) {
         // A stroke belongs to the model it was begun on.
@@ -58,12 +58,12 @@ export function watchKeys(
         else return;
         return event.preventDefault();
       }
-      if (typing || editing.locked || dragging || shop.panel?.full) return;
+      if (typing || editing.locked || dragging || workshop.panel?.full) return;
       if (at === canvas && pointing() && pointer.key(event)) return event.preventDefault();
       if (pointer.busy) return;
       if (event.key === 'Tab') {
         if (!('clicked' in canvas.dataset) || !inView || event.shiftKey) return;
-        void takeMode(shop.mode === 'edit' ? 'object' : 'edit');
+        void takeMode(workshop.mode === 'edit' ? 'object' : 'edit');
         return event.preventDefault();
       }
       const moves = /^(arrow|page|home|end|enter| )/.test(key);
@@ -78,27 +78,28 @@ export function watchKeys(
   /** First a drag, then a panel, then the selection. */
   function escape(): boolean {
     if (hand.cancel() || pointer.cancel() || gizmo().cancel()) return true;
-    if (shop.picking) {
-      shop.picking.stop();
+    if (workshop.picking) {
+      workshop.picking.stop();
       return true;
     }
-    if (shop.asking) return false;
-    if (shop.panel) {
-      if (!shop.panel.escape?.()) closePanel();
+    if (workshop.asking) return false;
+    if (workshop.panel) {
+      if (!workshop.panel.escape?.()) closePanel();
       return true;
     }
     // A step inside a panel has its own way back.
     if (root.querySelector('.ws-side [data-escape]')) return false;
-    if (!shop.editing?.chosen.length || shop.mode !== 'object') return false;
-    shop.editing.choose([]);
+    if (!workshop.editing?.chosen.length || workshop.mode !== 'object') return false;
+    workshop.editing.choose([]);
     return true;
   }
 }
 
 /** Brushes, cuts and magnets ask for a place on the model. */
 const pointing = () =>
-  shop.editing !== null &&
-  (shop.picking !== null || (shop.panel ? shop.panel.hand !== undefined : shop.mode !== 'object'));
+  workshop.editing !== null &&
+  (workshop.picking !== null ||
+    (workshop.panel ? workshop.panel.hand !== undefined : workshop.mode !== 'object'));
 
 /** Without anything chosen the arrows turn the view, plus and minus zoom; with Alt they always do. */
 function look(key: string): boolean {

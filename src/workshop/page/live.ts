@@ -1,5 +1,5 @@
 import type { Edit } from '../../editor/core/contract.js';
-import { redraw, say, shop } from './shop.js';
+import { redraw, say, workshop } from './state.js';
 
 /** Settings that change the model while they are typed or pulled. */
 
@@ -23,7 +23,7 @@ export function hold(name: string, value: Value): void {
 
 export function valueOf<T extends Value>(name: string, known: T): T {
   const typed = held.get(name);
-  const { now, following } = shop.editing!;
+  const { now, following } = workshop.editing!;
   if (typed && !following) typed.at ??= now;
   if (typed && (following || typed.at === now)) return typed.value as T;
   held.delete(name);
@@ -31,7 +31,7 @@ export function valueOf<T extends Value>(name: string, known: T): T {
 }
 
 export function adjust(name: string, value: Value, op: Edit, text: string): void {
-  const { editing } = shop;
+  const { editing } = workshop;
   if (!editing || editing.locked || (ahead.get(name) === value && !held.has(name))) return;
   held.delete(name);
   ahead.set(name, value);
@@ -40,7 +40,7 @@ export function adjust(name: string, value: Value, op: Edit, text: string): void
     // Others may have come meanwhile; the one that started the work ends it.
     if (editing.following) return;
     ahead.clear();
-    if (!answer.ok && answer.error && shop.editing === editing) say(answer.error, true);
+    if (!answer.ok && answer.error && workshop.editing === editing) say(answer.error, true);
     redraw();
   });
 }

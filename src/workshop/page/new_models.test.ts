@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { wait } from './new_models.js';
-import { shop } from './shop.js';
+import { workshop } from './state.js';
 
 test('of two things that take a while the last one asked for stays, and the first one ends without a word', async () => {
   let late: (answer: { ok: boolean; stopped?: boolean }) => void = () => {};
@@ -9,11 +9,11 @@ test('of two things that take a while the last one asked for stays, and the firs
   const second = wait('Opening another…', new Promise<{ ok: boolean }>(() => {}));
   expect(stop).toHaveBeenCalledOnce();
   expect((await first).ok).toBe(false);
-  expect(shop.waiting?.text).toBe('Opening another…');
-  expect(shop.news).toBeNull();
+  expect(workshop.waiting?.text).toBe('Opening another…');
+  expect(workshop.news).toBeNull();
 
   // What can't be stopped isn't waited for.
-  void shop.waiting!.stop!();
+  void workshop.waiting!.stop!();
   expect(await second).toMatchObject({ ok: false, stopped: true });
-  expect(shop.waiting).toBeNull();
+  expect(workshop.waiting).toBeNull();
 });

@@ -5,7 +5,7 @@ import type { ImportedModel } from '../../models/core/channels.js';
 import { measuresOf, type ModelResult } from '../../models/core/model.js';
 import { isTorn } from '../core/sheet.js';
 import { askImport } from './import_question.js';
-import { dropWaiting, redraw, say, shop, told } from './shop.js';
+import { dropWaiting, redraw, say, workshop, told } from './state.js';
 import { isThin } from './view/caches.js';
 
 /** Models that the owner makes without an agent. They open for editing at once. */
@@ -41,15 +41,15 @@ export async function wait<T extends { ok: boolean; error?: string; stopped?: bo
   const mine = { text, stop: stop ?? (() => leave({ ok: false, stopped: true })) };
   // What was asked for last is what the owner wants.
   dropWaiting();
-  shop.waiting = mine;
+  workshop.waiting = mine;
   say();
   try {
     const answer = await Promise.race([work, left]);
     // Nobody wants to read of what they left behind.
-    if (!answer.ok && (shop.waiting === mine || !answer.stopped)) told(answer);
+    if (!answer.ok && (workshop.waiting === mine || !answer.stopped)) told(answer);
     return answer;
   } finally {
-    if (shop.waiting === mine) shop.waiting = null;
+    if (workshop.waiting === mine) workshop.waiting = null;
     redraw();
   }
 }
@@ -89,10 +89,10 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
     model = done;
   } else model = first;
   const opened = await made(model, model.name, false);
-  const parts = opened.ok && model.openEdges > 0 ? (shop.editing?.parts ?? []) : [];
+  const parts = opened.ok && model.openEdges > 0 ? (workshop.editing?.parts ?? []) : [];
   const sheet = parts.find(({ surface }) => isThin(surface));
   if (sheet) {
-    shop.editing!.choose([sheet.id]);
+    workshop.editing!.choose([sheet.id]);
     return say(
       `${sheet.record.name} has no thickness, so it can't be printed yet. Open "More" on the right, "Add…", and pick "Thicken".`,
       true,
@@ -100,7 +100,7 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
   }
   const torn = parts.find(({ surface }) => isTorn(surface));
   if (torn) {
-    shop.editing!.choose([torn.id]);
+    workshop.editing!.choose([torn.id]);
     return say(
       model.broken
         ? `Part of ${torn.record.name} is missing in the file, so it has holes. Download or export it again. To go on with it as it is, pick "Sculpt" above it, then "Close holes" on the right.`

@@ -11,7 +11,7 @@ import type { Handy } from './view/hand.js';
  *       side: () => [el('header', el('h3', 'Motion'), done()), …],
  *     };
  *
- * What it needs: `shop.editing` (the open model: parts, what is chosen, `apply()` for engine steps), `stage()` from
+ * What it needs: `workshop.editing` (the open model: parts, what is chosen, `apply()` for engine steps), `stage()` from
  * view/view.ts, `say()` and `told()` for the foot's line, `redraw()` after changing what it shows.
  */
 export interface Panel {

@@ -1,18 +1,18 @@
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { neighbours } from '../../office/page/api.js';
 import { modelName, shownModel } from './actions.js';
-import { shop } from './shop.js';
+import { workshop } from './state.js';
 
 /** The phone link draws its button and its news; both are empty while no phone is paired. */
 
-const placeOf = (what: string) => `workshop ${shop.item?.uid ?? ''} ${what}`;
+const placeOf = (what: string) => `workshop ${workshop.item?.uid ?? ''} ${what}`;
 const buttonFor = (what: string, look?: string) =>
   neighbours.phone?.buttonHtml('wsphone', '', placeOf(what), undefined, look);
 const pressed = (event: MouseEvent) => (event.target as Element).closest<HTMLElement>('[data-act=wsphone]');
 
 /** The model as it is on screen. */
 export function modelToPhone(): Drawn {
-  const button = shop.editing?.parts.length ? buttonFor('', '') : '';
+  const button = workshop.editing?.parts.length ? buttonFor('', '') : '';
   if (!button) return null;
   const send = async (event: MouseEvent) => {
     const at = pressed(event);
@@ -41,11 +41,11 @@ const FOLDERS: Partial<Record<string, 'photos' | 'videos' | 'game'>> = {
 /** For a photo, video or game file that was made of the open model: the line under its own in a `ul.files`. */
 export function madeToPhone(name: string): Drawn {
   const sub = FOLDERS[name.split('.').at(-1)!];
-  const button = sub && shop.editing && buttonFor(name);
+  const button = sub && workshop.editing && buttonFor(name);
   if (!button) return null;
   const send = (event: MouseEvent) => {
     const at = pressed(event);
-    const { sid } = shop.editing!;
+    const { sid } = workshop.editing!;
     if (at)
       void neighbours.phone?.send(at, 'send_motion', {
         sid,

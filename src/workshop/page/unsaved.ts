@@ -9,7 +9,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { onEscape } from '../../base/page/kit/escape.js';
 import { topLayer } from '../../base/page/kit/layers.js';
 import type { UnsavedCalls, UnsavedModel } from '../../editor/core/channels.js';
-import { redraw, shop } from './shop.js';
+import { redraw, workshop } from './state.js';
 
 /** What a crash or a power cut would take with it. */
 
@@ -39,10 +39,10 @@ export async function offerUnsaved(goOn: GoOn): Promise<void> {
   const answer = await attempt(back.newest());
   if (!answer.ok || !answer.model) return;
   const { model } = answer;
-  const offer = (shop.unsaved = { model, goOn: () => goOn(model) });
+  const offer = (workshop.unsaved = { model, goOn: () => goOn(model) });
   // The model would open under whatever the start has to ask first.
   while (topLayer()) await new Promise((done) => setTimeout(done, LOOK_AGAIN));
-  if (shop.unsaved !== offer) return;
+  if (workshop.unsaved !== offer) return;
   const end = (go: boolean) => {
     layer.remove();
     if (go) void goOn(model);
@@ -66,8 +66,8 @@ export async function offerUnsaved(goOn: GoOn): Promise<void> {
 
 /** Above the owner's models, until they have decided. */
 export function unsavedLine(): Drawn {
-  if (!shop.unsaved) return null;
-  const { model, goOn } = shop.unsaved;
+  if (!workshop.unsaved) return null;
+  const { model, goOn } = workshop.unsaved;
   return el(
     'div#wsUnsaved.card.row',
     { key: 'unsaved' },
@@ -79,11 +79,11 @@ export function unsavedLine(): Drawn {
 
 async function throwAway({ id, task }: UnsavedModel): Promise<void> {
   const question = { title: 'Throw these changes away?', text: `“${task}” was never saved with them.` };
-  if (await shop.office.confirm({ ...question, yes: 'Throw away' })) await forget(id);
+  if (await workshop.office.confirm({ ...question, yes: 'Throw away' })) await forget(id);
 }
 
 export async function forget(id: string): Promise<void> {
-  shop.unsaved = null;
+  workshop.unsaved = null;
   await attempt(back.drop(id));
   redraw();
 }

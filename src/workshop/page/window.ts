@@ -26,11 +26,11 @@ import {
   redraw,
   redrawNow,
   say,
-  shop,
   told,
   whenRedrawn,
+  workshop,
   type Shown,
-} from './shop.js';
+} from './state.js';
 import { followFolds } from './side/in_sight.js';
 import { comeBack, forget, keepNow, keepSoon } from './unsaved.js';
 import { Hand } from './view/hand.js';
@@ -40,12 +40,12 @@ import { canShow, stage } from './view/view.js';
 export { openOwn };
 
 const root = document.getElementById('workshop')!;
-shop.panels = PANELS;
+workshop.panels = PANELS;
 followFolds(root);
 const has3d = canShow();
 if (has3d) {
   const handy = () =>
-    shop.editing && !shop.editing.busy ? (shop.picking ?? shop.panel?.hand ?? mode()) : {};
+    workshop.editing && !workshop.editing.busy ? (workshop.picking ?? workshop.panel?.hand ?? mode()) : {};
   watchKeys(root, new Hand(stage(), handy), new KeyPointer(stage(), handy), { save });
   // The plate in view is that of the owner's printer.
   whenRedrawn(() => stage().bed(ownPrinter().bed));
@@ -63,16 +63,16 @@ whenMade({
   leave: () => leaving(),
 });
 plm.t3d.onEditProgress(({ sid, text }) => {
-  if (shop.editing?.sid === sid) shop.editing.progress(text);
+  if (workshop.editing?.sid === sid) workshop.editing.progress(text);
 });
 /** The first time, whatever needs the engine waits for its set-up. */
 plm.t3d.onEngine((state) => {
-  if (shop.waiting)
-    shop.waiting.text = state.state === 'ready' ? 'Starting the 3D engine…' : engineText(state);
+  if (workshop.waiting)
+    workshop.waiting.text = state.state === 'ready' ? 'Starting the 3D engine…' : engineText(state);
   redraw();
 });
 plm.models.onImport(({ text }) => {
-  if (shop.waiting) shop.waiting.text = text;
+  if (workshop.waiting) workshop.waiting.text = text;
   redraw();
 });
 window.addEventListener('beforeunload', (event) => {
@@ -92,14 +92,14 @@ function show(): void {
 
 export function open(): void {
   show();
-  if (!shop.editing && !shop.item && shop.build?.end !== null) shop.screen = 'models';
+  if (!workshop.editing && !workshop.item && workshop.build?.end !== null) workshop.screen = 'models';
   redraw();
 }
 
 export function openLibrary(): void {
   show();
   if (!hasLibrary()) models();
-  else if (shop.panel?.id !== LIBRARY) openPanel(LIBRARY);
+  else if (workshop.panel?.id !== LIBRARY) openPanel(LIBRARY);
 }
 
 /** The owner's last wish where to go wins over what is still on its way; answers whether this one still is the last. */
@@ -115,7 +115,7 @@ export function watch(build: Build): void {
   show();
   void leaving().then((left) => {
     if (!left || !last()) return;
-    Object.assign(shop, { screen: 'build', build, item: null, parts: [], news: null, spin: true });
+    Object.assign(workshop, { screen: 'build', build, item: null, parts: [], news: null, spin: true });
     redrawNow();
     if (has3d) stage().fit(undefined, FRONT, false);
   });
@@ -141,8 +141,8 @@ function models(): void {
   const last = wish();
   void leaving().then((left) => {
     if (!left || !last()) return;
-    if (shop.panel) closePanel();
-    shop.screen = 'models';
+    if (workshop.panel) closePanel();
+    workshop.screen = 'models';
     say();
   });
 }
@@ -158,10 +158,10 @@ export async function view(item: Shown): Promise<Result> {
 }
 
 async function bring(item: Shown): Promise<Result> {
-  if (shop.editing && shop.item?.uid === item.uid) return { ok: true };
+  if (workshop.editing && workshop.item?.uid === item.uid) return { ok: true };
   const last = wish();
   if (!(await leaving()) || !last()) return { ok: true };
-  if (straightToEdit === item.uid) shop.parts = [];
+  if (straightToEdit === item.uid) workshop.parts = [];
   else {
     const answer = await wait(
       'Opening the model…',
@@ -170,12 +170,12 @@ async function bring(item: Shown): Promise<Result> {
     if (!last()) return { ok: true };
     if (!answer.ok) return answer;
     try {
-      shop.parts = readGlb(answer.glb);
+      workshop.parts = readGlb(answer.glb);
     } catch {
       return { ok: false, error: "That model file can't be read." };
     }
   }
-  Object.assign(shop, { screen: 'view', item, build: null, panel: null, spin: true });
+  Object.assign(workshop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
   redrawNow();
   // The card that was pressed is gone.
@@ -186,12 +186,12 @@ async function bring(item: Shown): Promise<Result> {
 }
 
 async function edit(): Promise<Result> {
-  const { item } = shop;
-  if (!item?.model || shop.editing || shop.waiting) return { ok: shop.editing !== null };
+  const { item } = workshop;
+  if (!item?.model || workshop.editing || workshop.waiting) return { ok: workshop.editing !== null };
   const { blend } = item.model;
   let stopped = false;
   const before = wishes;
-  const answer = await wait('Opening the editor…', Editing.open(blend, changed, shop.parts), () => {
+  const answer = await wait('Opening the editor…', Editing.open(blend, changed, workshop.parts), () => {
     stopped = true;
     return plm.t3d.editCancel(blend);
   });
@@ -204,13 +204,13 @@ async function edit(): Promise<Result> {
     if (before !== wishes) return failed;
     if (stopped && item.draft) noModel();
     else {
-      if (!shop.parts.length) await bring(item);
+      if (!workshop.parts.length) await bring(item);
       if (stopped) say();
       else told(answer);
     }
     return failed;
   }
-  Object.assign(shop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
+  Object.assign(workshop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
   // With one part there is nothing to ask.
   if (answer.editing.parts.length === 1) answer.editing.choose([answer.editing.parts[0].id]);
   redrawNow();
@@ -226,7 +226,7 @@ function changed(edited?: boolean): void {
 }
 
 function openNow(): Parameters<typeof keepNow>[0] {
-  const { editing, item } = shop;
+  const { editing, item } = workshop;
   if (!editing || !item) return null;
   const { snap, ops } = editing.now;
   return [editing.sid, snap, ops, { task: modelName(), uid: item.draft ? '' : item.uid }];
@@ -236,10 +236,10 @@ function openNow(): Parameters<typeof keepNow>[0] {
 export async function goOn({ id, uid, task }: UnsavedModel): Promise<void> {
   show();
   if (!(await leaving())) return;
-  const saved = shop.office.S.inbox.some((item) => item.uid === uid);
+  const saved = workshop.office.S.inbox.some((item) => item.uid === uid);
   const opened = saved ? await openToEdit(uid) : null;
-  if (!shop.editing && !(opened && 'stopped' in opened)) await newEmpty(task);
-  const { editing } = shop;
+  if (!workshop.editing && !(opened && 'stopped' in opened)) await newEmpty(task);
+  const { editing } = workshop;
   if (!editing) return;
   const back = await editing.comeBack((sid) => comeBack(sid, id));
   if (!told(back)) return;
@@ -251,7 +251,7 @@ export async function goOn({ id, uid, task }: UnsavedModel): Promise<void> {
 }
 
 async function save(): Promise<void> {
-  const { editing, item } = shop;
+  const { editing, item } = workshop;
   if (!editing || !item) return;
   if (editing.locked) {
     say('Saving as soon as this step is done…');
@@ -260,7 +260,7 @@ async function save(): Promise<void> {
   }
   if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();
-  await shop.keepTrial?.();
+  await workshop.keepTrial?.();
   const holes = uncut();
   const answer = await editing.save();
   if (!answer.ok) return void told(answer);
@@ -277,16 +277,16 @@ async function save(): Promise<void> {
   };
   window.dispatchEvent(new CustomEvent('plm-model-saved', { detail }));
   ended();
-  shop.item = { ...item, task, draft: undefined, version, model: { ...files, ...measures } };
-  shop.parts = readGlb(glb);
+  workshop.item = { ...item, task, draft: undefined, version, model: { ...files, ...measures } };
+  workshop.parts = readGlb(glb);
   say(`Saved as version ${version}. ${holes}`.trim());
 }
 
 function ended(): void {
-  shop.picking?.stop();
+  workshop.picking?.stop();
   leaveMode();
-  if (shop.panel) closePanel();
-  Object.assign(shop, {
+  if (workshop.panel) closePanel();
+  Object.assign(workshop, {
     editing: null,
     asking: null,
     screen: 'view',
@@ -298,9 +298,9 @@ function ended(): void {
 
 /** Before something else takes the Workshop: false when the owner would rather go on editing. */
 async function leaving(): Promise<boolean> {
-  const { editing, item } = shop;
+  const { editing, item } = workshop;
   if (!editing) {
-    if (shop.panel?.side) closePanel();
+    if (workshop.panel?.side) closePanel();
     return true;
   }
   if (editing.locked) {
@@ -308,10 +308,10 @@ async function leaving(): Promise<boolean> {
     return false;
   }
   if (losing()) {
-    shop.asking?.(false);
+    workshop.asking?.(false);
     const discard = await new Promise<boolean>((answer) => {
-      shop.asking = (yes) => {
-        shop.asking = null;
+      workshop.asking = (yes) => {
+        workshop.asking = null;
         answer(yes);
       };
       redraw();
@@ -325,7 +325,7 @@ async function leaving(): Promise<boolean> {
   if (item?.draft) {
     dropDraft(item, closed);
     noModel();
-  } else shop.parts = first;
+  } else workshop.parts = first;
   say();
   redrawNow();
   stage().fit(undefined, undefined, false);
@@ -338,6 +338,6 @@ function dropDraft({ uid }: Shown, closed: unknown): void {
 }
 
 function noModel(): void {
-  Object.assign(shop, { item: null, parts: [], screen: 'models' });
+  Object.assign(workshop, { item: null, parts: [], screen: 'models' });
   say();
 }

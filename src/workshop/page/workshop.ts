@@ -3,7 +3,7 @@ import { h } from '../../base/page/dom.js';
 import { addFeature } from '../../office/page/api.js';
 import { openFiles, openModel } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
-import { losing, redraw, shop } from './shop.js';
+import { losing, redraw, workshop } from './state.js';
 import { offerUnsaved } from './unsaved.js';
 
 /** There from the start: others tell by it whether the Workshop is open. */
@@ -16,7 +16,7 @@ const whole = () => import('./window.js');
 async function splitToFit(uid: string): Promise<void> {
   await whole();
   // Unsaved work may have kept another one open.
-  if (shop.item?.uid === uid) await (await import('./print/fitting.js')).splitForSlicer();
+  if (workshop.item?.uid === uid) await (await import('./print/fitting.js')).splitForSlicer();
 }
 globalThis.PLM_SLICER = { open: openFiles, openModel, splitToFit };
 
@@ -45,7 +45,7 @@ addFeature({
     },
   ],
   create: (office) => {
-    shop.office = office;
+    workshop.office = office;
     // A finished build can be opened as soon as it's in the Inbox.
     office.whenChanged('inbox', redraw);
     return {

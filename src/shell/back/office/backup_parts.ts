@@ -1,6 +1,6 @@
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { isRecord, type Fields } from '../../../base/core/result.js';
-import { shop } from '../../../money/back/api.js';
+import { myShop } from '../../../money/back/api.js';
 import { SHOP_BOOK } from '../../../money/core/data.js';
 import { OFFICE, OFFICE_BACKUP } from '../../../office/core/data.js';
 import { heldIn, replaceOffice } from '../../../sync/back/api.js';
@@ -27,10 +27,10 @@ export const lostWith = (backup: Fields, dir: string): string[] => heldIn(dir, g
 
 export function putBack(backup: Fields, dir: string, office: Pick<StateFile, 'replaced'>): void {
   const book = backup[SHOP_BOOK.backup!];
-  if (isRecord(book)) shop().checkNext(book);
+  if (isRecord(book)) myShop().checkNext(book);
   const next = given(backup).map((file: KeptFile) => [file, JSON.stringify(backup[file.backup!])] as const);
   // The copy of the office that was there goes with it.
   replaceOffice(dir, new Map(next), 'backup', { more: { [OFFICE_BACKUP.name]: null } });
   office.replaced();
-  if (isRecord(book)) shop().reread();
+  if (isRecord(book)) myShop().reread();
 }

@@ -1,5 +1,5 @@
 import type { JobEvent } from '../../../threed/core/channels.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import type { Build, BuildStep, Job } from './build.js';
 
 export const builds = new Map<string, Build>();
@@ -20,7 +20,7 @@ export function begin(job: Job): Build {
     end: null,
   };
   // Ended builds that nobody looks at are in the Inbox by now.
-  for (const [id, { end }] of builds) if (end && shop.build?.jobId !== id) builds.delete(id);
+  for (const [id, { end }] of builds) if (end && workshop.build?.jobId !== id) builds.delete(id);
   builds.set(job.jobId, build);
   redraw();
   return build;

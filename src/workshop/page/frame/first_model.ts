@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { pictureCard, press } from '../../../base/page/kit/drawn.js';
 import { take } from '../library/place.js';
 import { stock } from '../library/stock.js';
-import { hasLibrary, LIBRARY, openPanel } from '../shop.js';
+import { hasLibrary, LIBRARY, openPanel } from '../state.js';
 
 /** Nobody needs to know 3D for these: a name is all they ask for. */
 const EASY = ['name_script_sign', 'bubble_name_sign', 'name_keychain', 'initial_bookends', 'love_lock_pair'];

@@ -2,7 +2,7 @@ import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { IN_FOOT } from '../panels.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { isThin } from '../view/caches.js';
 
 export interface FootWays {
@@ -13,7 +13,7 @@ export interface FootWays {
 
 /** Facts or one sentence on the left, buttons on the right, the yellow one last. */
 export function foot(ways: FootWays): Drawn {
-  const { news, editing, screen, asking } = shop;
+  const { news, editing, screen, asking } = workshop;
   return el(
     'footer.ws-foot',
     { key: 'foot' },
@@ -33,7 +33,7 @@ export function foot(ways: FootWays): Drawn {
 }
 
 function facts(): string {
-  const { screen, editing, item, build } = shop;
+  const { screen, editing, item, build } = workshop;
   if (screen === 'build' && build) {
     const { steps, faces, cost } = build;
     return [
@@ -52,7 +52,7 @@ function facts(): string {
   const open =
     !editing &&
     item.model?.openEdges &&
-    (shop.parts.some(({ surface }) => isThin(surface))
+    (workshop.parts.some(({ surface }) => isThin(surface))
       ? "has no thickness, so it can't be printed yet"
       : 'has open edges: your slicer may repair it');
   return [item.task, version, changes, faces, open].filter(Boolean).join(' · ');
@@ -72,7 +72,7 @@ function question(answer: (discard: boolean) => void): Drawn {
 }
 
 function editorButtons({ save, close }: FootWays): Drawn {
-  const editing = shop.editing!;
+  const editing = workshop.editing!;
   const busy = editing.locked;
   const empty = !editing.parts.length;
   return [
@@ -90,7 +90,7 @@ function editorButtons({ save, close }: FootWays): Drawn {
     }),
     press('Close editor', close, '', { key: 'close', id: 'wsCloseEdit', disabled: busy }),
     IN_FOOT.map((draw) => draw()),
-    press('Save as new version', save, shop.panel?.side ? '' : 'primary', {
+    press('Save as new version', save, workshop.panel?.side ? '' : 'primary', {
       key: 'save',
       id: 'wsSave',
       title: sysText`Save as new version (Ctrl+S)`,
@@ -100,7 +100,7 @@ function editorButtons({ save, close }: FootWays): Drawn {
 }
 
 function viewButtons({ edit }: FootWays): Drawn {
-  const { files, stl } = { files: shop.item!.model!.blend, stl: shop.item!.model!.stl };
+  const { files, stl } = { files: workshop.item!.model!.blend, stl: workshop.item!.model!.stl };
   const shown = async (call: Promise<{ ok: boolean; error?: string; path?: string }>, done?: string) => {
     const answer = await call.catch(() => ({ ok: false, error: 'Something went wrong. Try again.' }));
     if (!answer.ok) say('error' in answer ? answer.error : undefined, true);
@@ -115,10 +115,10 @@ function viewButtons({ edit }: FootWays): Drawn {
 }
 
 function buildButtons(): Drawn {
-  const build = shop.build!;
+  const build = workshop.build!;
   if (build.end) {
     const blend = build.end.done?.files?.blend;
-    const made = blend && shop.office.S.inbox.find(({ model }) => model?.blend === blend);
+    const made = blend && workshop.office.S.inbox.find(({ model }) => model?.blend === blend);
     return made && press('Open the model', () => PLM_MODELS.open(made.uid), 'primary', { key: 'made' });
   }
   const stop = () => {

@@ -11,7 +11,7 @@ import { mode, MODES, takeMode } from '../modes/modes.js';
 import { litParts } from '../library/lit.js';
 import { add } from '../panels/add.js';
 import { IN_VIEW } from '../panels.js';
-import { closePanel, hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
+import { closePanel, hasLibrary, LIBRARY, openPanel, redraw, workshop } from '../state.js';
 import type { InView } from '../view/stage.js';
 import { canShow, gizmo, place, stage } from '../view/view.js';
 import type { Build } from './build.js';
@@ -29,9 +29,13 @@ let shown: { parts: unknown; trial: unknown; items: readonly InView[] } = {
   items: [],
 };
 function inView(): readonly InView[] {
-  const { editing, trial } = shop;
-  const now = editing ? (shop.mode === 'object' ? litParts(editing.parts) : editing.parts) : shop.parts;
-  const parts = shop.rehearsal ?? now;
+  const { editing, trial } = workshop;
+  const now = editing
+    ? workshop.mode === 'object'
+      ? litParts(editing.parts)
+      : editing.parts
+    : workshop.parts;
+  const parts = workshop.rehearsal ?? now;
   if (parts !== shown.parts || trial !== shown.trial) {
     const items = trial
       ? parts.map((part) => (part.id === trial.id ? { ...part, surface: trial.surface } : part))
@@ -59,10 +63,10 @@ function follow(build: Build): void {
   }
   if (!build.glb || build.glb === seen.glb) return;
   const first = seen.glb === null;
-  shop.parts = readGlb(build.glb);
-  const ids = shop.parts.map(({ id }) => id);
+  workshop.parts = readGlb(build.glb);
+  const ids = workshop.parts.map(({ id }) => id);
   const fresh = ids.filter((id) => !seen.ids.includes(id));
-  const name = fresh.length === 1 ? shop.parts.find(({ id }) => id === fresh[0])!.name : undefined;
+  const name = fresh.length === 1 ? workshop.parts.find(({ id }) => id === fresh[0])!.name : undefined;
   seen = { build, glb: build.glb, ids, fresh: first && ids.length > 3 ? [] : fresh, name };
   stage().show(inView());
   if (first || !stage().byHand) stage().fit();
@@ -104,10 +108,10 @@ interface Ways extends FootWays, TopWays {}
 
 export function drawWindow(root: HTMLElement, ways: Ways): void {
   if (root.hidden) return;
-  const { editing, screen, build, panel } = shop;
+  const { editing, screen, build, panel } = workshop;
   root.classList.toggle('editing', editing !== null);
   root.dataset.screen = screen;
-  const spins = shop.spin && !editing && screen !== 'models';
+  const spins = workshop.spin && !editing && screen !== 'models';
   if (canShow() && spins !== stage().spinning) {
     stage().spinning = spins;
     stage().draw();
@@ -131,12 +135,12 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
     panel?.full && el('div.ws-main', { key: panel.id }, panel.full()),
     busyCard(),
     // What fills the window has its own last line.
-    (shop.asking || (!panel?.full && (screen !== 'models' || shop.news))) && foot(ways),
+    (workshop.asking || (!panel?.full && (screen !== 'models' || workshop.news))) && foot(ways),
   );
   if (!canShow() || screen === 'models' || panel?.full) return;
   const view3d = stage();
   view3d.mark(
-    editing && shop.mode === 'object' ? withWorn(editing.chosen) : [],
+    editing && workshop.mode === 'object' ? withWorn(editing.chosen) : [],
     screen === 'build' && !build?.end ? seen.fresh : [],
   );
   mode().changed?.();
@@ -159,8 +163,8 @@ function bar(): Drawn {
             role: 'tab',
             title,
             'data-mode': id,
-            'aria-selected': String(id === shop.mode),
-            tabindex: id === shop.mode ? 0 : -1,
+            'aria-selected': String(id === workshop.mode),
+            tabindex: id === workshop.mode ? 0 : -1,
             onclick: () => void takeMode(id),
           },
           label,
@@ -170,21 +174,25 @@ function bar(): Drawn {
     el('hr'),
     el(
       'div.ws-tools',
-      { key: shop.mode, role: 'tabpanel', 'aria-label': MODES.find(({ id }) => id === shop.mode)?.label },
+      {
+        key: workshop.mode,
+        role: 'tabpanel',
+        'aria-label': MODES.find(({ id }) => id === workshop.mode)?.label,
+      },
       mode().tools(),
     ),
   );
 }
 
 function viewPart(): Drawn {
-  const { editing, screen, build, spin } = shop;
-  const solid = editing && !shop.rehearsal && wholeOf(editing.parts);
+  const { editing, screen, build, spin } = workshop;
+  const solid = editing && !workshop.rehearsal && wholeOf(editing.parts);
   const box =
     canShow() && screen !== 'models' && inView().length
       ? stage().box(solid ? solid.map(({ id }) => id) : undefined)
       : null;
   const size = box && sizeOf(box);
-  const busy = editing?.busy ?? shop.waiting;
+  const busy = editing?.busy ?? workshop.waiting;
   const starting = screen === 'build' && !build?.glb && !build?.end;
   return el(
     'div.ws-view',
@@ -228,7 +236,7 @@ function viewPart(): Drawn {
           role: 'switch',
           checked: spin,
           onchange: () => {
-            shop.spin = !spin;
+            workshop.spin = !spin;
             redraw();
           },
         }),
@@ -244,7 +252,7 @@ function viewPart(): Drawn {
 
 /** What goes on now, over whatever is in view: the old model can still be turned. */
 function busyCard(): Drawn {
-  const { editing, waiting } = shop;
+  const { editing, waiting } = workshop;
   const busy = editing?.busy ?? waiting;
   const stop = editing?.busy?.stop ? () => editing.stop() : waiting?.stop;
   return el(
@@ -256,7 +264,7 @@ function busyCard(): Drawn {
 }
 
 function side(): Drawn {
-  const { editing, screen, build, panel } = shop;
+  const { editing, screen, build, panel } = workshop;
   if (screen === 'build' && build) return buildSide(build);
   if (!editing && screen !== 'view') return null;
   if (panel?.side)
@@ -273,8 +281,8 @@ function side(): Drawn {
   return [
     el(
       'div.ws-side-body.scroll',
-      { key: shop.mode },
-      shop.mode === 'object' &&
+      { key: workshop.mode },
+      workshop.mode === 'object' &&
         el(
           'section.about',
           { key: 'about' },

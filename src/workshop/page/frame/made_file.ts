@@ -2,7 +2,7 @@ import type { VNode } from 'preact';
 import type { Result } from '../../../base/core/result.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { fileRow, press } from '../../../base/page/kit/drawn.js';
-import { say } from '../shop.js';
+import { say } from '../state.js';
 
 /** A file that was made from the model, for a `ul.files`. `by` is whoever made it: it knows the file by its token. */
 export function madeFile(

@@ -6,7 +6,7 @@ import { visit } from '../library/browse.js';
 import { firstModel, type Way } from './first_model.js';
 import { newEmpty, openOwn } from '../new_models.js';
 import { unsavedLine } from '../unsaved.js';
-import { hasLibrary, LIBRARY, openPanel, redraw, say } from '../shop.js';
+import { hasLibrary, LIBRARY, openPanel, redraw, say } from '../state.js';
 
 function day(at: number): string {
   const days = Math.round((new Date().setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / 86_400_000);

@@ -1,18 +1,18 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Panel } from '../panel.js';
-import { closePanel, openPanel, shop } from '../shop.js';
+import { closePanel, openPanel, workshop } from '../state.js';
 import { icon } from './icons.js';
 
 const GROUPS = ['in', 'change', 'out'] as const;
 
 /** Everything one can put in, change or take out. Arrow keys move along it. */
 export function rail(): Drawn {
-  const busy = Boolean(shop.editing?.locked || shop.waiting);
+  const busy = Boolean(workshop.editing?.locked || workshop.waiting);
   return el(
     'nav.rail',
     { key: 'rail', 'aria-label': 'Tools', onkeydown: along },
     GROUPS.map((group) => {
-      const panels = shop.panels.filter((panel) => panel.group === group && panel.when?.() !== false);
+      const panels = workshop.panels.filter((panel) => panel.group === group && panel.when?.() !== false);
       return (
         panels.length > 0 &&
         el(
@@ -27,7 +27,7 @@ export function rail(): Drawn {
 
 function one(panel: Panel, busy: boolean, first: boolean): Drawn {
   const { id, label, title, icon: name, menu } = panel;
-  const open = shop.panel === panel;
+  const open = workshop.panel === panel;
   return el(
     'div.rail-place',
     { key: id },

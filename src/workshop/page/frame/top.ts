@@ -1,6 +1,6 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
+import { hasLibrary, LIBRARY, openPanel, redraw, workshop } from '../state.js';
 import type { Build } from './build.js';
 import { running } from './builds.js';
 
@@ -12,11 +12,11 @@ export interface TopWays {
 
 /** Who works here, running builds, and the ways to everything else. */
 export function top(ways: TopWays): Drawn {
-  const { screen, item, build, editing } = shop;
+  const { screen, item, build, editing } = workshop;
   const maker = screen === 'build' ? build : screen === 'models' ? null : item;
   const jobs = running();
   const building = jobs.length > 0 && screen === 'build' && !build?.end;
-  const libraryOpen = shop.panel?.id === LIBRARY;
+  const libraryOpen = workshop.panel?.id === LIBRARY;
   return el(
     'header.ws-top.on-night',
     { key: 'top' },

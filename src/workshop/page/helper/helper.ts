@@ -10,7 +10,7 @@ import { wordsFor } from '../../core/helper_steps.js';
 import { wholeOf } from '../../core/parts.js';
 import { sizeOf, together } from '../../core/place.js';
 import type { Editing } from '../editing.js';
-import { redraw, redrawNow, shop } from '../shop.js';
+import { redraw, redrawNow, workshop } from '../state.js';
 import { stock } from '../library/stock.js';
 import { closedOf, settingsOf } from './settings.js';
 import { carryOut } from './work.js';
@@ -54,7 +54,7 @@ function go(next: State): void {
 }
 
 function describe(): HelperModel {
-  const { parts, chosen } = shop.editing!;
+  const { parts, chosen } = workshop.editing!;
   const box = together(wholeOf(parts).map(({ record }) => record));
   return {
     units: 'mm',
@@ -84,7 +84,7 @@ function describe(): HelperModel {
 
 /** The open model when what is being made of it is there; nothing when it was closed meanwhile. */
 async function settled(): Promise<Editing | null> {
-  const { editing } = shop;
+  const { editing } = workshop;
   return (await editing?.idle()) ? editing : null;
 }
 
@@ -118,7 +118,7 @@ async function ask(text: string): Promise<void> {
       back.plan({ text: wish, ...office, context, jobId }),
       "The helper couldn't do that right now. Try again.",
     );
-  const done = shop.office.atWork({
+  const done = workshop.office.atWork({
     id: jobId,
     by: 'Robot helper',
     state: 'Thinking',
@@ -128,7 +128,7 @@ async function ask(text: string): Promise<void> {
   const answer = await PLM_AI.pays(asks, provider, 'helper').finally(done);
   if (!thinks(jobId)) return;
   // The plan is for a model that was closed meanwhile.
-  if (shop.editing !== editing) return go({ at: 'asking' });
+  if (workshop.editing !== editing) return go({ at: 'asking' });
   if (!answer.ok)
     return answer.stopped
       ? go({ at: 'asking' })
@@ -149,11 +149,11 @@ function refuse(plan: HelperPlan): void {
     side: () => [again('The left one'), again('The right one')],
     size: () => [again('50 mm tall'), again('100 mm tall'), again('150 mm tall')],
     part: () =>
-      shop.editing!.parts.slice(0, 8).map(({ id, record }) =>
+      workshop.editing!.parts.slice(0, 8).map(({ id, record }) =>
         press(
           record.name,
           () => {
-            shop.editing!.choose([id]);
+            workshop.editing!.choose([id]);
             return ask(`${wish}, the selected part`);
           },
           'small',
@@ -169,14 +169,14 @@ function refuse(plan: HelperPlan): void {
 }
 
 async function run(steps: readonly PlanStep[]): Promise<void> {
-  const { editing } = shop;
+  const { editing } = workshop;
   if (!editing) return;
   const before = editing.unsaved;
   go({ at: 'working', click: false });
   const { ok, text } = await carryOut(steps, (click) => go({ at: 'working', click }));
   go({
     at: 'told',
-    text: text ?? (ok ? 'Done.' : `That didn't work. ${shop.news?.text ?? ''}`),
+    text: text ?? (ok ? 'Done.' : `That didn't work. ${workshop.news?.text ?? ''}`),
     undo: { steps: editing.unsaved - before, end: editing.now },
   });
 }
@@ -195,7 +195,8 @@ async function start(raw: RawPlan): Promise<void> {
   return plan.ok ? run(plan.steps) : refuse(plan);
 }
 
-const nameOf = (id: string) => shop.editing?.parts.find((part) => part.id === id)?.record.name ?? 'that part';
+const nameOf = (id: string) =>
+  workshop.editing?.parts.find((part) => part.id === id)?.record.name ?? 'that part';
 
 function report(steps: readonly PlanStep[]): Drawn {
   if (!PLM_REPORT.on()) return null;
@@ -225,7 +226,7 @@ function talk(): Drawn {
         ? el(
             'div.row',
             el('b.grow', { role: 'status' }, 'Click the model where you want it.'),
-            press('Cancel', () => shop.picking?.stop(), 'small'),
+            press('Cancel', () => workshop.picking?.stop(), 'small'),
           )
         : el('p.spinner', { role: 'status' }, 'Working on it…');
     case 'plan': {
@@ -246,7 +247,7 @@ function talk(): Drawn {
     }
     case 'told': {
       const { text, tip, more, undo, needKey } = state;
-      const steps = undo && undo.end === shop.editing?.now ? undo.steps : 0;
+      const steps = undo && undo.end === workshop.editing?.now ? undo.steps : 0;
       return [
         el('p', { role: 'status' }, text, tip && ` ${tip}`),
         (more || steps > 0 || needKey) &&
@@ -257,7 +258,7 @@ function talk(): Drawn {
               press(
                 'Undo it',
                 () => {
-                  for (let i = 0; i < steps; i++) shop.editing!.undo();
+                  for (let i = 0; i < steps; i++) workshop.editing!.undo();
                   go({ at: 'asking' });
                 },
                 'small',
@@ -307,7 +308,7 @@ function asking(): Drawn {
 
 function toggle(): void {
   open = !open;
-  if (!open) shop.picking?.stop();
+  if (!open) workshop.picking?.stop();
   if (state.at === 'told') state = { at: 'asking' };
   // Its settings are told to the AI.
   stock();

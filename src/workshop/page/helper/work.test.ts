@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { box } from '../../fixtures/box.js';
 import type { Editing } from '../editing.js';
 import { placed, type Part } from '../../core/parts.js';
-import { shop } from '../shop.js';
+import { workshop } from '../state.js';
 import { carryOut } from './work.js';
 
 vi.mock('../view/view.js', () => ({ stage: () => ({ sees: () => true }) }));
@@ -10,7 +10,7 @@ vi.mock('../view/view.js', () => ({ stage: () => ({ sees: () => true }) }));
 test('what the engine notes on a step is the answer, and nothing that was said before', async () => {
   const note = 'Where a cut is too narrow for pegs or magnets, its faces are flat.';
   const notes = [[note], []];
-  shop.editing = {
+  workshop.editing = {
     parts: [],
     chosen: [],
     apply: async () => ({ ok: true, notes: notes.shift() }),
@@ -30,7 +30,7 @@ test.each([
   const matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1];
   const record = { id: 'a', kind };
   const tag = placed({ id: 'a', record, surface } as unknown as Part, matrix);
-  shop.editing = { parts: [tag], chosen: [], place, idle: async () => {} } as unknown as Editing;
+  workshop.editing = { parts: [tag], chosen: [], place, idle: async () => {} } as unknown as Editing;
   await carryOut([{ op: 'rotate', part: 'a', axis: 'X', deg: 90 }], () => {});
   expect(placed(tag, place.mock.calls[0]![0]([tag])[0]!.matrix).record.low[2]).toBeCloseTo(low);
 });
@@ -44,7 +44,7 @@ test('a step of a plan goes by what the one before brought along', async () => {
     idle: async () => {},
   };
   editing.idle = async () => void (editing.parts = [cube('base', 0), cube('name', 20)]);
-  shop.editing = editing as unknown as Editing;
+  workshop.editing = editing as unknown as Editing;
   const plan = [
     { op: 'scale', part: 'base', percent: 200 } as const,
     { op: 'measure', part: 'all' } as const,

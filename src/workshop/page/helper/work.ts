@@ -4,7 +4,7 @@ import type { HelperCalls } from '../../../helper/core/channels.js';
 import type { PlanStep } from '../../../helper/core/plan_rules.js';
 import { deedOf, type Deed } from '../../core/helper_steps.js';
 import { changeInView, step } from '../actions.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { about } from '../view/gizmo.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
@@ -26,7 +26,7 @@ export async function carryOut(
 ): Promise<Outcome> {
   const said: string[] = [];
   for (const one of steps) {
-    const { editing } = shop;
+    const { editing } = workshop;
     if (!editing) return { ok: false, text: 'The editor was closed. Open it again.' };
     if (one.op === 'cut' && one.how === 'body') {
       await editing.settle();
@@ -49,7 +49,7 @@ export async function carryOut(
       say();
       if (!(await act(deed))) return { ok: false };
       // What the foot says of a step, such as a cut without its pegs, belongs to the answer.
-      if (shop.news) said.push(shop.news.text);
+      if (workshop.news) said.push(workshop.news.text);
     }
   }
   return { ok: true, text: said.join(' ') || undefined };
@@ -62,7 +62,7 @@ async function act(deed: Deed): Promise<boolean> {
     case 'block':
       return (
         (await step(deed.text, deed.block)) &&
-        (await step(deed.text, { op: 'hole_cut', ids: [...shop.editing!.chosen] }))
+        (await step(deed.text, { op: 'hole_cut', ids: [...workshop.editing!.chosen] }))
       );
     case 'place': {
       const { ids, about: middle, size = [1, 1, 1], turn, move = [0, 0, 0] } = deed;
@@ -76,7 +76,7 @@ async function act(deed: Deed): Promise<boolean> {
       const there = new Matrix4().makeTranslation(...move);
       changeInView(ids, there.multiply(about(new Vector3(...middle), made)));
       // What stands on these parts comes along, and the next step goes by where it is then.
-      await shop.editing!.idle();
+      await workshop.editing!.idle();
       return true;
     }
     default:
@@ -91,13 +91,13 @@ function clicked() {
   ring ??= new Ring(stage());
   return new Promise<ReturnType<ReturnType<typeof stage>['hit']>>((done) => {
     const end = (hit: Parameters<typeof done>[0]) => {
-      shop.picking = null;
+      workshop.picking = null;
       ring!.hide();
       stage().canvas.style.cursor = '';
       redraw();
       done(hit);
     };
-    shop.picking = {
+    workshop.picking = {
       hover(point) {
         const hit = point && stage().hit(point.x, point.y, undefined, true);
         stage().canvas.style.cursor = hit ? 'crosshair' : '';

@@ -1,6 +1,6 @@
 import { search } from '../../../parts/core/search.js';
 import type { Shelf, Ware } from '../../../parts/core/shelves.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 import { recent, stock } from './stock.js';
 
 /** Where the owner is in the Library; it opens there again. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { draw } from '../../../base/page/draw.js';
 import { box } from '../../fixtures/box.js';
-import { shop, whenRedrawn } from '../shop.js';
+import { workshop, whenRedrawn } from '../state.js';
 import { textSettings } from './params.js';
 
 vi.hoisted(() => {
@@ -14,7 +14,7 @@ test('whoever empties the words of a 3D text types new ones into an empty field'
     kind: 'text',
     letters: { text: 'Noël', font: 'bebas' },
   });
-  shop.editing = { selected: [name], now: {}, adjust } as unknown as typeof shop.editing;
+  workshop.editing = { selected: [name], now: {}, adjust } as unknown as typeof workshop.editing;
   const show = () => draw(document.body, textSettings());
   whenRedrawn(show);
   show();

@@ -12,7 +12,7 @@ import type { Surface } from '../../core/surface.js';
 import { adjust, gestureEnds, hold, valueOf } from '../live.js';
 import { scaleOf } from '../modes/one_part.js';
 import { mayStick } from '../print/stuck.js';
-import { redraw, say } from '../shop.js';
+import { redraw, say } from '../state.js';
 import { colorRow } from '../side/colors.js';
 import { numberField } from '../side/number.js';
 import { chosen } from '../actions.js';

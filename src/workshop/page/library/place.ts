@@ -7,7 +7,7 @@ import type { Ware } from '../../../parts/core/shelves.js';
 import { viewOf } from '../../core/place.js';
 import { step } from '../actions.js';
 import { newEmpty, newFrom } from '../new_models.js';
-import { closePanel, redraw, redrawNow, shop } from '../shop.js';
+import { closePanel, redraw, redrawNow, workshop } from '../state.js';
 import { stage } from '../view/view.js';
 import { visit } from './browse.js';
 import { used } from './stock.js';
@@ -19,11 +19,12 @@ export function forgetWaiting(): void {
   waiting = null;
 }
 
-export const hasFigure = () => shop.editing?.parts.some(({ record }) => record.kind === 'figure') ?? false;
+export const hasFigure = () =>
+  workshop.editing?.parts.some(({ record }) => record.kind === 'figure') ?? false;
 
 /** From the shelf onto the plate, with no page in between. */
 export async function take(ware: Ware): Promise<void> {
-  if (shop.waiting || shop.editing?.locked) return;
+  if (workshop.waiting || workshop.editing?.locked) return;
   const { part } = ware;
   used(ware.id);
   if (!part) return startWith(ware);
@@ -32,8 +33,8 @@ export async function take(ware: Ware): Promise<void> {
     visit('s:bodies');
     return;
   }
-  if (!shop.editing && !(await newEmpty(part.name))) return;
-  if (shop.editing) await put(part);
+  if (!workshop.editing && !(await newEmpty(part.name))) return;
+  if (workshop.editing) await put(part);
 }
 
 async function startWith({ id, name }: Ware): Promise<void> {
@@ -41,14 +42,14 @@ async function startWith({ id, name }: Ware): Promise<void> {
   waiting = null;
   if (!(await newFrom(id, name))) {
     // Still on the shelf of bodies: the next one wears it.
-    if (shop.panel) waiting = next;
+    if (workshop.panel) waiting = next;
     redraw();
   } else if (next?.part && hasFigure()) await put(next.part);
 }
 
 async function put(part: LibraryPart): Promise<void> {
-  if (shop.panel) closePanel();
-  const editing = shop.editing!;
+  if (workshop.panel) closePanel();
+  const editing = workshop.editing!;
   const first = editing.parts.length === 0;
   const [chosen] = editing.selected;
   const on = chosen?.record.kind === 'figure' ? chosen.id : chosen?.record.on;

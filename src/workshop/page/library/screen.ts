@@ -6,7 +6,7 @@ import type { Shelf } from '../../../parts/core/shelves.js';
 import { icon } from '../frame/icons.js';
 import { along } from '../frame/rail.js';
 import { newEmpty } from '../new_models.js';
-import { closePanel, redrawNow, shop } from '../shop.js';
+import { closePanel, redrawNow, workshop } from '../state.js';
 import { at, found, go, searching, shelfNow, shown, visit } from './browse.js';
 import { hasFigure, waitingFor } from './place.js';
 import { missing, recent, stock, tryAgain } from './stock.js';
@@ -144,7 +144,7 @@ function categories(all: readonly Shelf[]): Drawn {
           }),
         ),
       ),
-      !shop.editing &&
+      !workshop.editing &&
         el('button.link', { type: 'button', onclick: () => void newEmpty() }, 'Start an empty model'),
     ),
   );
@@ -214,7 +214,7 @@ function nothing(): Drawn {
 
 /** Tells of the tile under the mouse or the focus; what went wrong comes first. */
 function line(): Drawn {
-  const { news } = shop;
+  const { news } = workshop;
   const ware = shown().find(({ id }) => id === at.tile);
   const waiting = waitingFor();
   const text = news?.bad

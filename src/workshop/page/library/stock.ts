@@ -1,7 +1,7 @@
 import type { LibraryPart } from '../../../parts/core/catalogue.js';
 import { shelves, type Shelf } from '../../../parts/core/shelves.js';
 import { loadCatalogue } from '../../../parts/page/api.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 
 /** What the Library has. Fetched by the first who asks; until then there is nothing. */
 let all: readonly Shelf[] | null = null;

@@ -2,7 +2,7 @@ import type { VNode } from 'preact';
 import { el } from '../../../base/page/draw.js';
 import { wordsOf } from '../../../parts/core/search.js';
 import type { Ware } from '../../../parts/core/shelves.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 import { at, searching, shown } from './browse.js';
 import { take } from './place.js';
 import { stock } from './stock.js';

@@ -18,7 +18,7 @@ import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { toolButton } from '../frame/tool_button.js';
 import { keyOf } from '../key_of.js';
-import { redraw, shop, told } from '../shop.js';
+import { redraw, workshop, told } from '../state.js';
 import { numberField } from '../side/number.js';
 import type { Handles } from '../view/gizmo.js';
 import { stage } from '../view/view.js';
@@ -76,7 +76,7 @@ async function change(doing: Doing, text: string): Promise<void> {
   const { points, edges, faces } = chosen();
   const sized = ['extrude', 'inset', 'bevel'].includes(doing);
   const counted = ['bevel', 'subdivide', 'loopcut'].includes(doing);
-  const answer = await shop.editing!.apply(
+  const answer = await workshop.editing!.apply(
     [
       {
         op: 'mesh',
@@ -242,7 +242,7 @@ export const editMode: Mode = {
     return {
       handles: now.handles,
       box: { low: low as [number, number, number], high: high as [number, number, number] },
-      snap: shop.snap,
+      snap: workshop.snap,
       preview(by) {
         wire?.show(part.surface, place, chosen(), now.what === 'points', inside(by));
         stage()
@@ -348,7 +348,7 @@ function move(part: Part, by: Matrix4): void {
   const faces = surface.faces!;
   const next = { ...surface, places, faces: { ...faces, mesh: { ...faces.mesh, places } } };
   chosenOf.set(next, elements);
-  shop.editing!.surface({ op: 'verts', id, blob: movedPoints(numbers, own) }, next);
+  workshop.editing!.surface({ op: 'verts', id, blob: movedPoints(numbers, own) }, next);
 }
 
 function fromLine(

@@ -6,7 +6,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
-import { redraw, say } from '../shop.js';
+import { redraw, say } from '../state.js';
 import type { Hit } from '../view/stage.js';
 
 /** As many pixels as the engine takes, and more than a printer can show. */

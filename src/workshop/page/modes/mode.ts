@@ -1,5 +1,5 @@
 import type { Drawn } from '../../../base/page/draw.js';
-import type { ModeName } from '../shop.js';
+import type { ModeName } from '../state.js';
 import type { Grip } from '../view/gizmo.js';
 import type { Handy } from '../view/hand.js';
 

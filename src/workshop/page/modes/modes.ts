@@ -1,4 +1,4 @@
-import { closePanel, redraw, say, shop, type ModeName } from '../shop.js';
+import { closePanel, redraw, say, workshop, type ModeName } from '../state.js';
 import { gizmo, stage } from '../view/view.js';
 import { editMode } from './edit.js';
 import type { Mode } from './mode.js';
@@ -8,24 +8,24 @@ import { sculptMode } from './sculpt.js';
 
 export const MODES: readonly Mode[] = [objectMode, editMode, sculptMode, paintMode];
 
-export const mode = (): Mode => MODES.find(({ id }) => id === shop.mode)!;
+export const mode = (): Mode => MODES.find(({ id }) => id === workshop.mode)!;
 
 let asked = 0;
 
 /** After the step that is being done; the last one that was asked for counts. */
 export async function takeMode(id: ModeName): Promise<void> {
-  const { editing } = shop;
+  const { editing } = workshop;
   const next = MODES.find((one) => one.id === id);
   const mine = ++asked;
-  const still = () => mine === asked && shop.editing === editing;
+  const still = () => mine === asked && workshop.editing === editing;
   if ((await editing?.idle()) === false || !next || !still()) return;
   // Its colors and brushes need the place beside the view.
-  if (shop.panel?.side) closePanel();
-  if (id === shop.mode) return;
+  if (workshop.panel?.side) closePanel();
+  if (id === workshop.mode) return;
   say();
   if ((await next.enter?.()) === false || !still()) return;
   leaveMode();
-  shop.mode = id;
+  workshop.mode = id;
   redraw();
 }
 
@@ -34,5 +34,5 @@ export function leaveMode(): void {
   stage().hover(null);
   stage().canvas.style.cursor = '';
   gizmo().cancel();
-  shop.mode = 'object';
+  workshop.mode = 'object';
 }

@@ -4,7 +4,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } from '../actions.js';
 import { toolButton } from '../frame/tool_button.js';
 import { keyOf } from '../key_of.js';
-import { redraw, redrawNow, shop } from '../shop.js';
+import { redraw, redrawNow, workshop } from '../state.js';
 import { partsList } from '../side/parts_list.js';
 import { asMoved, settings } from '../side/settings.js';
 import type { Grip } from '../view/gizmo.js';
@@ -49,9 +49,9 @@ export const objectMode: Mode = {
       el('input#wsSnap', {
         type: 'checkbox',
         role: 'switch',
-        checked: shop.snap,
+        checked: workshop.snap,
         onchange: () => {
-          shop.snap = !shop.snap;
+          workshop.snap = !workshop.snap;
           redraw();
         },
       }),
@@ -68,18 +68,18 @@ export const objectMode: Mode = {
     return {
       handles: tool,
       box: asMoved(box),
-      snap: shop.snap,
+      snap: workshop.snap,
       preview(by) {
-        shop.moving = by;
+        workshop.moving = by;
         stage().preview(ids, by);
         redraw();
       },
       done(by) {
-        shop.moving = null;
+        workshop.moving = null;
         change(chosenIds(), by);
       },
       cancel() {
-        shop.moving = null;
+        workshop.moving = null;
         stage().restore();
         redraw();
       },
@@ -95,9 +95,9 @@ export const objectMode: Mode = {
   click({ x, y, shift }) {
     const hit = stage().hit(x, y, undefined, true);
     const now = chosenIds();
-    if (!hit) return shift ? undefined : shop.editing!.choose([]);
+    if (!hit) return shift ? undefined : workshop.editing!.choose([]);
     const rest = now.filter((id) => id !== hit.id);
-    shop.editing!.choose(!shift ? [hit.id] : rest.length < now.length ? rest : [...now, hit.id]);
+    workshop.editing!.choose(!shift ? [hit.id] : rest.length < now.length ? rest : [...now, hit.id]);
     stage().hover(null);
     // Before the picture, which takes longer.
     redrawNow();
@@ -109,17 +109,17 @@ export const objectMode: Mode = {
   },
 
   boxed({ x, y, width, height }) {
-    const inside = shop.editing!.parts.filter(({ record: { low, high } }) =>
+    const inside = workshop.editing!.parts.filter(({ record: { low, high } }) =>
       [0, 1, 2, 3, 4, 5, 6, 7].every((corner) => {
         const at = [0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i]) as [number, number, number];
         const pixel = stage().pixel(at);
         return pixel.ahead && pixel.x >= x && pixel.x <= x + width && pixel.y >= y && pixel.y <= y + height;
       }),
     );
-    shop.editing!.choose([...chosenIds(), ...inside.map(({ id }) => id)]);
+    workshop.editing!.choose([...chosenIds(), ...inside.map(({ id }) => id)]);
   },
 
-  press: (point) => (tool === 'move' && !point.shift && !shop.editing!.busy ? pull(point) : null),
+  press: (point) => (tool === 'move' && !point.shift && !workshop.editing!.busy ? pull(point) : null),
 
   key(event) {
     const letter = keyOf(event);
@@ -135,7 +135,7 @@ export const objectMode: Mode = {
     if (letter === 'd' && event.shiftKey) void duplicate();
     else if (letter === 'x' || letter === 'delete' || letter === 'backspace') remove();
     else if (letter === 'a')
-      shop.editing!.choose(event.altKey ? [] : shop.editing!.parts.map(({ id }) => id));
+      workshop.editing!.choose(event.altKey ? [] : workshop.editing!.parts.map(({ id }) => id));
     else if (ways[letter] && chosenIds().length) nudge(ways[letter]);
     else {
       const found = TOOLS.find(({ key }) => key === letter);
@@ -160,23 +160,23 @@ function pull(point: Point): Drag | null {
     move(to) {
       moved ||= Math.hypot(to.x - x, to.y - y) > 4;
       if (!moved) return;
-      if (ids !== before && !by) shop.editing!.choose(ids);
+      if (ids !== before && !by) workshop.editing!.choose(ids);
       const now = stage().ray(to.x, to.y).ray.intersectPlane(level, new Vector3());
       if (!now) return;
       const way = now.sub(hit.at);
-      if (shop.snap) way.round();
+      if (workshop.snap) way.round();
       by = new Matrix4().makeTranslation(way.x, way.y, 0);
-      shop.moving = by;
+      workshop.moving = by;
       stage().preview(withWorn(ids), by);
       redraw();
     },
     end() {
-      shop.moving = null;
+      workshop.moving = null;
       if (by && !by.equals(new Matrix4())) change(ids, by);
       else if (!moved) objectMode.click!(point);
     },
     cancel() {
-      shop.moving = null;
+      workshop.moving = null;
       stage().restore();
       redraw();
     },

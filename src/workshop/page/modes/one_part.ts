@@ -3,7 +3,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { looks, partsList } from '../side/parts_list.js';
 import { stage } from '../view/view.js';
 import { showWhole } from './levels.js';
@@ -12,13 +12,13 @@ import { showWhole } from './levels.js';
 
 /** The part at work, once its faces are there. */
 export function atWork(): Part | undefined {
-  const [part, ...others] = shop.editing?.selected ?? [];
+  const [part, ...others] = workshop.editing?.selected ?? [];
   return others.length || !part?.surface.faces ? undefined : part;
 }
 
 /** Takes a part to work on; without one the chosen one, or the largest. */
-export async function workOn(id?: string, sculpting = shop.mode === 'sculpt'): Promise<boolean> {
-  const editing = shop.editing!;
+export async function workOn(id?: string, sculpting = workshop.mode === 'sculpt'): Promise<boolean> {
+  const editing = workshop.editing!;
   const size = ({ record: { low, high } }: Part) => Math.hypot(...low.map((v, i) => high[i] - v));
   const chosen = editing.selected.length === 1 ? editing.selected[0] : undefined;
   const part =
@@ -48,15 +48,15 @@ export async function workOn(id?: string, sculpting = shop.mode === 'sculpt'): P
 export async function sayReady(id: string, done: Promise<boolean>, text: string): Promise<void> {
   if (!(await done)) return;
   // The window has asked for them by now.
-  while (shop.editing?.locked) if (!(await shop.editing.idle())) return;
-  if (shop.editing && (await workOn(id))) say(text);
+  while (workshop.editing?.locked) if (!(await workshop.editing.idle())) return;
+  if (workshop.editing && (await workOn(id))) say(text);
 }
 
 let tried: Part | undefined;
 
 /** After an undo or an engine step the part may have no faces yet. */
 export function keepReady(): void {
-  const { editing } = shop;
+  const { editing } = workshop;
   const [part, ...others] = editing?.selected ?? [];
   if (!part || others.length || editing!.busy || part.surface.faces || tried === part) return;
   tried = part;
@@ -65,7 +65,7 @@ export function keepReady(): void {
 
 /** A press on another part takes that one instead. Answers whether it did. */
 export function tookOther(hit: { id: string } | null): boolean {
-  if (!hit || (hit.id === atWork()?.id && shop.editing?.chosen.length === 1)) return false;
+  if (!hit || (hit.id === atWork()?.id && workshop.editing?.chosen.length === 1)) return false;
   void workOn(hit.id);
   return true;
 }
@@ -74,7 +74,7 @@ let open = false;
 
 /** The list folded to one line, so that colors or brushes have the room. */
 export function folded(): Drawn {
-  const { editing } = shop;
+  const { editing } = workshop;
   const [part] = editing?.selected ?? [];
   return el(
     'div.folded',

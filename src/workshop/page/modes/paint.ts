@@ -8,7 +8,7 @@ import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { colorRow, namesOf } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
@@ -51,7 +51,7 @@ function set(changes: Partial<typeof now>): void {
 /** The colors in use, then those waiting: as a printer with several filaments counts them. */
 function palette(): string[] {
   const used =
-    shop.editing?.parts.flatMap(({ record }) => record.colors.map((color) => color.toLowerCase())) ?? [];
+    workshop.editing?.parts.flatMap(({ record }) => record.colors.map((color) => color.toLowerCase())) ?? [];
   return [...new Set([...(atWork()?.record.colors ?? []).map((c) => c.toLowerCase()), ...used, ...extra])];
 }
 
@@ -133,10 +133,10 @@ export const paintMode: Mode = {
 
   press(point) {
     const hit = stage().hit(point.x, point.y);
-    if (!hit || shop.editing!.busy) return null;
+    if (!hit || workshop.editing!.busy) return null;
     const still: Drag = { move() {}, end() {}, cancel() {} };
     if (now.tool === 'bucket') {
-      shop.editing!.color([hit.id], now.color);
+      workshop.editing!.color([hit.id], now.color);
       return still;
     }
     if (tookOther(hit)) return still;
@@ -272,7 +272,7 @@ function commit({ id, surface }: Part, given: Uint16Array, looks: readonly Look[
   const next = painted(surface as Paintable, given, looks);
   share(surface, next);
   const blob = new Uint8Array(next.faces.mesh.colors.slice().buffer);
-  shop.editing!.surface({ op: 'facemat', id, colors: next.looks.map(({ color }) => color), blob }, next);
+  workshop.editing!.surface({ op: 'facemat', id, colors: next.looks.map(({ color }) => color), blob }, next);
 }
 
 function stroke(part: Part, first: Point): Drag {

@@ -7,7 +7,7 @@ import { Clay, middlePlane, type Brush } from '../../core/clay.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { forget, handOn, reshapeTree, shadingOf, treeOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
 import { Ring } from '../view/ring.js';
@@ -142,7 +142,7 @@ export const sculptMode: Mode = {
 
   press(point) {
     const hit = stage().hit(point.x, point.y);
-    if (!hit || shop.editing!.busy) return null;
+    if (!hit || workshop.editing!.busy) return null;
     if (tookOther(hit)) return { move() {}, end() {}, cancel() {} };
     const part = atWork()!;
     // Faces larger than the brush have nothing in between that it could move.
@@ -259,7 +259,7 @@ function stroke(part: Part, first: Point): Drag {
       handOn(surface, next);
       const blob = movedPoints(numbers, places);
       const level = lightLevel(part);
-      shop.editing!.surface(
+      workshop.editing!.surface(
         level === null ? { op: 'verts', id, blob } : { op: 'lv_light', id, level, blob },
         next,
       );

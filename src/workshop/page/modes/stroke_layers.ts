@@ -5,7 +5,7 @@ import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 
 /** Strokes that can be turned down later, or taken away: a smile, wrinkles, a dent. */
 
@@ -17,7 +17,7 @@ function current(part: Part): typeof begun {
   const there =
     begun?.id === part.id &&
     begun.places.length === part.surface.places.length &&
-    shop.editing!.unsaved >= begun.after;
+    workshop.editing!.unsaved >= begun.after;
   return there ? begun : null;
 }
 
@@ -120,7 +120,7 @@ export function strokeLayers(part: Part): Drawn {
       : press(
           'Begin a layer',
           () => {
-            begun = { id, places: part.surface.places, after: shop.editing!.unsaved };
+            begun = { id, places: part.surface.places, after: workshop.editing!.unsaved };
             redraw();
           },
           'small',

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Level } from '../../../motion/core/spec.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { LEVELS } from './choices.js';
 import { isMaking, makeGameFiles } from './jobs.js';
 import { figureId } from './picked.js';
@@ -47,7 +47,7 @@ export function gaming(): Drawn {
       ),
     press('Make game files', make, 'block', {
       id: 'wsGame',
-      disabled: isMaking() || !picked.levels.length || !shop.editing?.parts.length,
+      disabled: isMaking() || !picked.levels.length || !workshop.editing?.parts.length,
     }),
   );
 }

@@ -7,7 +7,7 @@ import { MOTION_PROGRESS, type MotionCalls } from '../../../motion/core/channels
 import type { GameOptions, MotionRequest } from '../../../motion/core/spec.js';
 import { modelName, shownModel } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { madeToPhone } from '../to_phone.js';
 import { figureId, now, preset } from './picked.js';
 
@@ -30,7 +30,7 @@ async function run<T extends { ok: boolean; error?: string; stopped?: boolean }>
   job = { text: 'Getting the model ready', pct: 0 };
   say();
   const title = `${what} of ${modelName()}`;
-  const end = shop.office.atWork({
+  const end = workshop.office.atWork({
     id: uid(),
     by: '3D Workshop',
     state: 'Making',

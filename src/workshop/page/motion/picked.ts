@@ -1,6 +1,6 @@
 import type { KeyPose, Studio } from '../../../motion/core/spec.js';
 import { chosenIds } from '../actions.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { PRESETS } from './choices.js';
 
 /** What the owner picked, as long as the app runs. */
@@ -25,7 +25,7 @@ export function set(changes: Partial<typeof now>): void {
 
 export const preset = () => PRESETS.find(({ id }) => id === now.preset)!;
 export const figureId = () => {
-  const figures = shop.editing?.parts.filter(({ record }) => record.kind === 'figure') ?? [];
+  const figures = workshop.editing?.parts.filter(({ record }) => record.kind === 'figure') ?? [];
   return (figures.find(({ id }) => chosenIds().includes(id)) ?? figures[0])?.id;
 };
 export const isStill = () => preset().request.kind === 'still';

@@ -3,7 +3,7 @@ import type { Vec } from '../../../editor/core/contract.js';
 import { onTheWay, type ViewMotion } from '../../core/motion_preview.js';
 import type { Part } from '../../core/parts.js';
 import { middleOf, sizeOf, together } from '../../core/place.js';
-import { redraw, redrawNow, shop, told } from '../shop.js';
+import { redraw, redrawNow, workshop, told } from '../state.js';
 import { about } from '../view/gizmo.js';
 import { stage } from '../view/view.js';
 import { figureId, now, preset } from './picked.js';
@@ -25,7 +25,7 @@ export const canPreview = () => !['still', 'cloth'].includes(preset().request.ki
 export function endPreview(): void {
   if (!playing) return;
   playing = null;
-  shop.rehearsal = null;
+  workshop.rehearsal = null;
   stage().restore();
   redraw();
 }
@@ -39,7 +39,7 @@ export function play(): void {
 }
 
 function playParts(way: ViewMotion): void {
-  const parts = shop.editing!.parts.filter(({ record }) => record.kind !== 'hole');
+  const parts = workshop.editing!.parts.filter(({ record }) => record.kind !== 'hole');
   const box = together(parts.map(({ record }) => record));
   if (!box) return;
   const middle = middleOf(box);
@@ -49,7 +49,7 @@ function playParts(way: ViewMotion): void {
   const frame = () => {
     if (playing !== mine) return;
     const t = (performance.now() - began) / 1000 / Math.min(4, now.seconds);
-    if (t >= 1 || shop.editing?.busy) return endPreview();
+    if (t >= 1 || workshop.editing?.busy) return endPreview();
     parts.forEach(({ id, record }, i) => {
       const own = middleOf(record);
       const out = own.map((v, k) => v - middle[k]) as unknown as Vec;
@@ -70,7 +70,7 @@ async function playPoses(poses: readonly string[]): Promise<void> {
   const known = new Map<string, readonly Part[]>();
   for (const pose of poses) {
     if (pose !== 'current' && !known.has(pose)) {
-      const answer = await shop.editing!.rehearse([{ op: 'pose', id, pose }]);
+      const answer = await workshop.editing!.rehearse([{ op: 'pose', id, pose }]);
       if (playing !== mine) return;
       if (!answer.ok) {
         told(answer);
@@ -78,7 +78,7 @@ async function playPoses(poses: readonly string[]): Promise<void> {
       }
       known.set(pose, answer.parts);
     }
-    shop.rehearsal = known.get(pose) ?? null;
+    workshop.rehearsal = known.get(pose) ?? null;
     redrawNow();
     await new Promise((next) => setTimeout(next, 1200));
     if (playing !== mine) return;

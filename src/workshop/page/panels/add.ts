@@ -3,7 +3,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { viewOf } from '../../core/place.js';
 import { step } from '../actions.js';
 import type { Panel } from '../panel.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { stage } from '../view/view.js';
 
 const SHAPES = [
@@ -19,12 +19,12 @@ const COLORS = ['#d8392b', '#e2a233', '#27336b', '#8aa653', '#1f7f80', '#eda08f'
 let text = '';
 
 async function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: string): Promise<void> {
-  shop.panel = null;
-  const color = COLORS[(shop.editing?.parts.length ?? 0) % COLORS.length];
+  workshop.panel = null;
+  const color = COLORS[(workshop.editing?.parts.length ?? 0) % COLORS.length];
   redraw();
   // The letters of the tools work at once on what is new.
   stage().canvas.focus({ preventScroll: true });
-  const first = !shop.editing?.parts.length;
+  const first = !workshop.editing?.parts.length;
   const done = await step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
   if (done && first) stage().fit(undefined, viewOf(stage().box()));
 }

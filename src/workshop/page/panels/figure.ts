@@ -8,7 +8,7 @@ import { chosen, step } from '../actions.js';
 import { visit } from '../library/browse.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
 import type { Panel } from '../panel.js';
-import { closePanel, LIBRARY, openPanel, redraw, redrawNow, say, shop } from '../shop.js';
+import { closePanel, LIBRARY, openPanel, redraw, redrawNow, say, workshop } from '../state.js';
 import { colorRow } from '../side/colors.js';
 import { stage } from '../view/view.js';
 
@@ -71,14 +71,14 @@ function set(changes: Partial<typeof now>): void {
 
 /** The chosen figure, or that of the chosen hat; else the first there is. */
 function figureNow(): Part | undefined {
-  const figures = shop.editing?.parts.filter(({ record }) => record.figure) ?? [];
+  const figures = workshop.editing?.parts.filter(({ record }) => record.figure) ?? [];
   const [one] = chosen();
   return figures.find(({ id }) => id === one?.id || id === one?.record.on) ?? figures[0];
 }
 
 /** A character from elsewhere gets joints of its own, and then takes poses too. */
 function adopting(): Drawn {
-  const { parts } = shop.editing!;
+  const { parts } = workshop.editing!;
   const [one] = chosen().length ? chosen() : parts;
   const own = one && !one.record.figure && !one.record.on && ['mesh', 'design'].includes(one.record.kind);
   if (!own || (!chosen().length && parts.length > 1)) return null;
@@ -99,7 +99,7 @@ function adopting(): Drawn {
 
 /** The figure that a mini was made of can be posed and dressed again, also after saving. */
 function bringBack(): Drawn {
-  const minis = shop.editing!.parts.filter(({ record }) => record.instead_of);
+  const minis = workshop.editing!.parts.filter(({ record }) => record.instead_of);
   const mini = minis.find(({ id }) => id === chosen()[0]?.id) ?? minis[0];
   if (!mini) return null;
   // Its copies and pieces stand for the same figure.

@@ -5,7 +5,7 @@ import { isModel, type Edit } from '../../../editor/core/contract.js';
 import { MAGNETS } from '../../../helper/core/plan_rules.js';
 import { step } from '../actions.js';
 import type { Panel } from '../panel.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { numberField } from '../side/number.js';
 import type { Hit } from '../view/stage.js';
 import { Ring } from '../view/ring.js';
@@ -27,7 +27,7 @@ let ring: Ring | null = null;
 
 function under(x: number, y: number, hovering = false): Hit | null {
   const hit = stage().hit(x, y, undefined, hovering);
-  const record = shop.editing?.parts.find(({ id }) => id === hit?.id)?.record;
+  const record = workshop.editing?.parts.find(({ id }) => id === hit?.id)?.record;
   return record && !isModel(record) ? null : hit;
 }
 

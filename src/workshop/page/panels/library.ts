@@ -2,7 +2,7 @@ import { go, searching } from '../library/browse.js';
 import { forgetWaiting } from '../library/place.js';
 import { libraryScreen } from '../library/screen.js';
 import type { Panel } from '../panel.js';
-import { LIBRARY, redrawNow, shop } from '../shop.js';
+import { LIBRARY, redrawNow, workshop } from '../state.js';
 
 /** Ready-made designs, parts for a figure, and shapes to start with. */
 export const library: Panel = {
@@ -13,7 +13,7 @@ export const library: Panel = {
   group: 'in',
   full: libraryScreen,
   opened: () => {
-    if (!shop.editing) void plm.parts.warmUp().catch(() => {});
+    if (!workshop.editing) void plm.parts.warmUp().catch(() => {});
     redrawNow();
     document.getElementById('wlQ')?.focus({ preventScroll: true });
   },

@@ -15,7 +15,7 @@ import { madeFile } from '../frame/made_file.js';
 import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panel.js';
-import { redraw, say, shop, told } from '../shop.js';
+import { redraw, say, workshop, told } from '../state.js';
 
 /** Parts that are built from their numbers, hardware to buy, and drawings of them. */
 
@@ -69,8 +69,8 @@ function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
 
 async function check(): Promise<void> {
   const [one] = chosen();
-  await shop.keepTrial?.();
-  const answer = await shop.editing!.make('Moving the joint…', (...shown) =>
+  await workshop.keepTrial?.();
+  const answer = await workshop.editing!.make('Moving the joint…', (...shown) =>
     attempt(cad.check(...shown, one.id)),
   );
   if (answer.ok) checked.set(one.surface, answer);
@@ -78,9 +78,9 @@ async function check(): Promise<void> {
 }
 
 async function draw(): Promise<void> {
-  const editing = shop.editing!;
+  const editing = workshop.editing!;
   const title = modelName().slice(0, 60);
-  await shop.keepTrial?.();
+  await workshop.keepTrial?.();
   const answer = await editing.make('Making your drawing…', (...shown) =>
     attempt(cad.drawing(...shown, { sheet: now.sheet, title })),
   );
@@ -104,9 +104,9 @@ function sheets(): Drawn {
         redraw();
       },
     ),
-    press('Make a drawing', draw, 'block', { id: 'wsDrawing', disabled: !shop.editing?.parts.length }),
+    press('Make a drawing', draw, 'block', { id: 'wsDrawing', disabled: !workshop.editing?.parts.length }),
     drawing &&
-      drawing.of === shop.editing?.sid && [
+      drawing.of === workshop.editing?.sid && [
         el('ul.files', madeFile(drawing, cad)),
         drawing.buy.length > 0 &&
           el('p.hint', `To buy: ${drawing.buy.map(({ name, qty }) => `${qty} × ${name}`).join(', ')}.`),

@@ -6,7 +6,7 @@ import { isMaking, makeFilm, progress, results } from '../motion/jobs.js';
 import { isStill } from '../motion/picked.js';
 import { canPreview, endPreview, isPlaying, play } from '../motion/preview.js';
 import type { Panel } from '../panel.js';
-import { shop } from '../shop.js';
+import { workshop } from '../state.js';
 
 export const motion: Panel = {
   id: 'wsMotionBtn',
@@ -30,7 +30,7 @@ export const motion: Panel = {
               }),
             press(isStill() ? 'Take the photo' : 'Make the video', makeFilm, 'block primary', {
               id: 'wsFilm',
-              disabled: !shop.editing?.parts.length,
+              disabled: !workshop.editing?.parts.length,
             }),
           ],
     ),

@@ -16,7 +16,7 @@ import { askAll, loadPrinters, printers } from '../print/printers.js';
 import { notNow, sending, trustQuestion } from '../print/send.js';
 import type { Panel } from '../panel.js';
 import { wait } from '../new_models.js';
-import { openPanel, redraw, say, shop, told } from '../shop.js';
+import { openPanel, redraw, say, workshop, told } from '../state.js';
 import { handOver, openModel, pickSlicer, slicers, thereToo } from '../slicer.js';
 import { modelToPhone } from '../to_phone.js';
 
@@ -28,11 +28,11 @@ async function look(): Promise<void> {
 }
 
 async function openSlicer(): Promise<void> {
-  const { editing, item } = shop;
+  const { editing, item } = workshop;
   const title = modelName();
   const getting = 'Getting your print file ready…';
   say();
-  await shop.keepTrial?.();
+  await workshop.keepTrial?.();
   if (editing && plateByPlate()) return say(plateByPlate());
   if (editing && !(await fitsOrAnyway())) return;
   const only = onlyChosen() ? { only: chosenIds() } : {};
@@ -62,13 +62,13 @@ const slicerButton = (look: string) =>
     { key: 'slicer' },
     press('Open in my slicer', openSlicer, look, {
       id: 'wsSlicerBtn',
-      disabled: shop.editing?.parts.length === 0,
+      disabled: workshop.editing?.parts.length === 0,
     }),
   );
 
 /** What one does with a model once it is right. The slicer is in sight while it's made, too. */
 export function finishedButtons(): Drawn {
-  const { screen, item, panel } = shop;
+  const { screen, item, panel } = workshop;
   const open = panel?.id === print.id;
   if (screen === 'edit') return !open && slicerButton('');
   if (screen !== 'view' || !item) return null;

@@ -4,7 +4,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { chosen, chosenIds, cutHoles, step, uncut } from '../actions.js';
 import type { Panel } from '../panel.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 import { numberField } from '../side/number.js';
 
 const AXES = [

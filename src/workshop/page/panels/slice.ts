@@ -15,7 +15,7 @@ import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
 import { kitsTooLarge, overBy, splitToFit } from '../print/fitting.js';
 import { choices, notPicked, ownPlate, ownPrinter, pickPrinter, printerModels } from '../print/preset.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { numberField } from '../side/number.js';
 import { CutPlane, type PieceLabel } from '../view/cut_plane.js';
 import type { Drag, Point } from '../view/hand.js';
@@ -77,7 +77,7 @@ function set(changes: Partial<typeof now>): void {
 
 /** What can be cut, and its bounds. */
 function cuttable(): { found: Part[][]; box: Box | null } {
-  const found = things(shop.editing?.parts ?? []);
+  const found = things(workshop.editing?.parts ?? []);
   return { found, box: together(found.flat().map(({ record }) => record)) };
 }
 
@@ -94,7 +94,7 @@ function planeNow(box: Box): Plane | null {
 let known: { parts: unknown; key: string; section: Section } | null = null;
 function section(plane: Plane, found: Part[][]): Section {
   const key = String([...plane.at, ...plane.normal]);
-  const parts = shop.editing?.parts;
+  const parts = workshop.editing?.parts;
   if (known?.key !== key || known.parts !== parts)
     known = { parts, key, section: sectionOf(found.flat(), plane) };
   return known.section;
@@ -102,7 +102,7 @@ function section(plane: Plane, found: Part[][]): Section {
 
 /** The view follows every change of the panel. */
 function showCut(plane: Plane | null, box: Box | null, found: Part[][]): void {
-  if (!plane || !box || now.apart > 0 || shop.editing?.busy) {
+  if (!plane || !box || now.apart > 0 || workshop.editing?.busy) {
     view?.show(null);
     return;
   }
@@ -139,14 +139,14 @@ async function split(): Promise<void> {
 }
 
 function designersPrice(): string {
-  const { office } = shop;
+  const { office } = workshop;
   return typicalChange(office.S.settings, office.provOf(office.designerId()));
 }
 
 function askDesigner(): void {
-  const blend = shop.item?.model?.blend;
+  const blend = workshop.item?.model?.blend;
   if (!blend) return;
-  if (shop.item?.draft || shop.editing?.unsaved)
+  if (workshop.item?.draft || workshop.editing?.unsaved)
     return say('Save your changes first: your 3D designer works on the saved model.', true);
   window.dispatchEvent(new CustomEvent('plm-split-ai', { detail: { blend } }));
 }

@@ -9,7 +9,7 @@ import { together, type Box } from '../../core/place.js';
 import { things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
-import { openPanel, redraw, say, shop } from '../shop.js';
+import { openPanel, redraw, say, workshop } from '../state.js';
 import { askTooLarge } from '../slicer.js';
 import { boundsOf } from '../view/caches.js';
 import { choices, ownPrinter } from './preset.js';
@@ -42,7 +42,7 @@ export const kitsTooLarge = (found: readonly Part[][]): Part[][] =>
  * saved model's own file tells it, which everybody else asks, too.
  */
 export function printableNow(): Printable {
-  const { editing, item } = shop;
+  const { editing, item } = workshop;
   if (!editing) return printable(item?.model ?? {}, redraw);
   const { inTheAir = [] } = item?.model ?? {};
   const parts = printedParts().filter((part): part is Part => 'record' in part);
@@ -66,14 +66,14 @@ export function whatIsLarge(): string {
 
 /** Cuts what is larger than the plate; the pieces get pegs unless the owner wants something else. */
 export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<boolean> {
-  const { editing, item, panel } = shop;
+  const { editing, item, panel } = workshop;
   if (!editing) {
     if (!item || !(await toEdit(item.uid)).ok) return false;
     // Whoever was about to print goes on there.
-    if (panel && !shop.panel) openPanel(panel.id);
+    if (panel && !workshop.panel) openPanel(panel.id);
   }
   const { bed } = ownPrinter();
-  const all = things(shop.editing?.parts ?? []);
+  const all = things(workshop.editing?.parts ?? []);
   const large = [...all.filter((thing) => overBy([thing])), ...kitsTooLarge(all)];
   const ids = large.flat().map(({ id }) => id);
   return ids.length > 0 && step('Splitting it to fit…', { op: 'cut', ids, bed, join });
@@ -93,5 +93,5 @@ export async function splitForSlicer(): Promise<void> {
 
 /** What the cut has to tell stays in sight: without pegs the pieces need glue. */
 export function sayItFits(next = ''): void {
-  say(['Now every piece fits.', next, shop.news?.text].filter(Boolean).join(' '));
+  say(['Now every piece fits.', next, workshop.news?.text].filter(Boolean).join(' '));
 }

@@ -1,4 +1,4 @@
-import { redrawNow } from '../shop.js';
+import { redrawNow } from '../state.js';
 
 const PANEL = '#workshop .print-tab';
 /** The chosen one, or the button that adds the first. */

@@ -11,7 +11,7 @@ import { misfit } from '../../core/fit.js';
 import type { Part } from '../../core/parts.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { toEdit } from '../new_models.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { printableNow, sayItFits, splitToFit, whatIsLarge } from './fitting.js';
 import { goOnAt } from './in_sight.js';
 import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
@@ -91,7 +91,7 @@ function whichPrinter(): Drawn {
 }
 
 function whichParts(): Drawn {
-  const { editing } = shop;
+  const { editing } = workshop;
   const some = chosenIds().length;
   if (!editing || some === 0 || some === editing.parts.length) return null;
   return segments(
@@ -115,14 +115,14 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   const able = !slicers || slicers.some((slicer) => slicer.family === family);
   const file = fileNow();
   const { slicing } = files;
-  const nothingThere = shop.editing?.parts.length === 0;
+  const nothingThere = workshop.editing?.parts.length === 0;
   const holes = uncut();
   const colors = colorsShown();
   const { needs, over } = printableNow();
   const spoils = needs.length > 0 || over !== '';
   // Where the model itself is wrong, another slicer is no help.
   const wrong = needs.some((need) => need === 'hold' || need === 'thickness');
-  const inTheAir = shop.item?.model?.inTheAir?.join(', ');
+  const inTheAir = workshop.item?.model?.inTheAir?.join(', ');
   return [
     over &&
       el(
@@ -145,7 +145,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
           return el('p', el('b', named), ` ${spoiled} ${printedParts().length > 1 ? among : way}`);
         }),
         !wrong && press('Open in my slicer', openSlicer, 'primary block'),
-        wrong && !shop.editing && press('Edit model', () => toEdit(shop.item!.uid), 'primary block'),
+        wrong && !workshop.editing && press('Edit model', () => toEdit(workshop.item!.uid), 'primary block'),
       ),
     mayStick(printedParts().filter((part): part is Part => 'record' in part)),
     holes &&

@@ -10,7 +10,7 @@ import {
 } from '../../../printer/core/channels.js';
 import { checkPreset, OTHER, printerModel, PRINTERS } from '../../../printer/core/tables.js';
 import { plateFields } from '../../../printer/page/api.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 
 export const printer = calls<PrinterCalls>('printer');
 

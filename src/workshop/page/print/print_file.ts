@@ -11,7 +11,7 @@ import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
 import { dressed } from '../../core/parts.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { goOnAt, showPart } from './in_sight.js';
 import { choices, ownPrinter, printer } from './preset.js';
 
@@ -46,21 +46,22 @@ on(PRINTER_PROGRESS, (progress) => {
   redraw();
 });
 
-const stepNow = () => shop.editing?.now ?? null;
+const stepNow = () => workshop.editing?.now ?? null;
 export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
 /** Empty: all of them. */
 const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
 
 /** What would be sliced now. */
 export const printedParts = () =>
-  (onlyChosen() ? dressed(shop.editing!.parts, chosenIds()) : (shop.editing?.parts ?? shop.parts)).filter(
-    (part) => !('record' in part) || isPrinted(part.record),
-  );
+  (onlyChosen()
+    ? dressed(workshop.editing!.parts, chosenIds())
+    : (workshop.editing?.parts ?? workshop.parts)
+  ).filter((part) => !('record' in part) || isPrinted(part.record));
 
 /** The file for the model in view; one of another model would be the wrong thing to print. */
 export function fileNow(): (PrintFile & { old: { tag: string; why: string } | null }) | null {
   const { now } = files;
-  if (!now || now.of.uid !== shop.item?.uid) return null;
+  if (!now || now.of.uid !== workshop.item?.uid) return null;
   return { ...now, old: whyOld(now) };
 }
 
@@ -87,16 +88,16 @@ function partsName(): string {
 
 /** Why all of it can't be one print; empty when it can. */
 export function plateByPlate(): string {
-  const count = shop.editing
+  const count = workshop.editing
     ? new Set(printedParts().flatMap((part) => ('record' in part && part.record.plate) || [])).size
-    : (shop.item?.model?.plates?.length ?? 0);
+    : (workshop.item?.model?.plates?.length ?? 0);
   if (count < 2) return '';
-  const way = `${shop.editing ? 'Select' : 'Click "Edit model", select'} a plate and pick "The selected part" under Print.`;
+  const way = `${workshop.editing ? 'Select' : 'Click "Edit model", select'} a plate and pick "The selected part" under Print.`;
   return `This model takes ${count} prints, one for each plate. ${way}`;
 }
 
 export async function makeFile(preset: PrintPreset, forWhom: string): Promise<boolean> {
-  const { item, editing } = shop;
+  const { item, editing } = workshop;
   if (!item || files.slicing) return false;
   choices.trouble = plateByPlate();
   if (choices.trouble) {
@@ -106,7 +107,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
   files.slicing = { text: 'Getting the model ready...' };
   redraw();
   const title = onlyChosen() ? partsName() : modelName();
-  const end = shop.office.atWork({
+  const end = workshop.office.atWork({
     id: uid(),
     by: 'Print file',
     state: 'Slicing',
@@ -169,7 +170,7 @@ async function costOf(grams: number, seconds: number): Promise<string> {
 }
 
 export async function pickFile(): Promise<void> {
-  const uid = shop.item?.uid ?? '';
+  const uid = workshop.item?.uid ?? '';
   const answer = await attempt(printer.pick_file());
   choices.trouble = '';
   if (answer.ok)

@@ -8,7 +8,7 @@ import type { Family, PrinterForm, PrinterKind, PrinterView } from '../../../pri
 import { OTHER } from '../../../printer/core/tables.js';
 import { plateFields } from '../../../printer/page/api.js';
 import { icon, type IconName } from '../frame/icons.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
 import { choices, notPicked, ownPrinter, printer, printerModels } from './preset.js';
 import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';

@@ -4,7 +4,7 @@ import { uid } from '../../../base/core/uid.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
 import { queuedWords } from '../../../printer/core/words.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { showPart } from './in_sight.js';
 import { choices, pickMine, printer } from './preset.js';
 import type { PrintFile } from './print_file.js';
@@ -172,7 +172,7 @@ async function follow(
   const name = printers.list?.find((one) => one.id === id)?.name ?? 'The printer';
   printers.sends.set(id, { pct });
   tell();
-  const end = shop.office.atWork({
+  const end = workshop.office.atWork({
     id: uid(),
     by: 'Print file',
     state: 'Sending',

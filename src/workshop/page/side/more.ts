@@ -4,7 +4,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { middleOf } from '../../core/place.js';
 import { boxOf, change, chosen, chosenIds, step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 import { about } from '../view/gizmo.js';
 import { modifiers } from './modifiers.js';
 import { numberField } from './number.js';

@@ -1,7 +1,7 @@
 import type { VNode } from 'preact';
 import { readAmount } from '../../../base/core/amount.js';
 import { el } from '../../../base/page/draw.js';
-import { redraw } from '../shop.js';
+import { redraw } from '../state.js';
 
 /** What is being typed, which must not be drawn over. */
 let typed: { id: string; text: string } | null = null;

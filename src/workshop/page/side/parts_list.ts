@@ -1,12 +1,12 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { stage } from '../view/view.js';
 
 let renaming: string | null = null;
 
 /** Every part with its color. Arrow keys move along; Shift takes more. */
 export function partsList(): Drawn {
-  const { editing } = shop;
+  const { editing } = workshop;
   if (!editing) return null;
   const { parts, chosen } = editing;
   const pick = (id: string, more: boolean) => {
@@ -81,7 +81,7 @@ function nameField(id: string, name: string): Drawn {
     if (renaming !== id) return;
     renaming = null;
     const given = (event.target as HTMLInputElement).value.trim().slice(0, 60);
-    if (given && given !== name) shop.editing!.rename(id, given);
+    if (given && given !== name) workshop.editing!.rename(id, given);
     redraw();
   };
   return el('input.input', {

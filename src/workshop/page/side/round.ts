@@ -6,7 +6,7 @@ import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';
 import { boxOf, chosen, chosenIds, step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, say, workshop } from '../state.js';
 import { inSight } from './in_sight.js';
 
 const EDGES = [
@@ -38,13 +38,13 @@ export function openRound(): void {
   // On a small part 2 mm would round away more than its edges.
   const thin = Math.min(...sizeOf(boxOf(chosen())!));
   radius = Math.min(2, Math.max(0.2, Math.round(thin / 2) / 5));
-  shop.keepTrial = keep;
+  workshop.keepTrial = keep;
   look();
 }
 
 function forget(): void {
   open = '';
-  tried = shop.trial = shop.keepTrial = null;
+  tried = workshop.trial = workshop.keepTrial = null;
   redraw();
 }
 
@@ -52,7 +52,7 @@ function forget(): void {
 async function keep(): Promise<void> {
   await looking;
   const edit = tried;
-  const there = shop.editing?.parts.some(({ id }) => id === shop.trial?.id);
+  const there = workshop.editing?.parts.some(({ id }) => id === workshop.trial?.id);
   forget();
   if (edit && there) await step('Rounding the edges…', edit);
 }
@@ -66,7 +66,7 @@ async function lookNow(): Promise<void> {
   redraw();
   const mine = ++asked;
   const [id, ...others] = chosenIds();
-  const { editing } = shop;
+  const { editing } = workshop;
   if (!editing || others.length) return;
   if (!(await editing.idle()) || mine !== asked) return;
   const edit = op();
@@ -74,7 +74,7 @@ async function lookNow(): Promise<void> {
   if (mine !== asked || open !== String(chosenIds())) return;
   if (!answer.ok) return say(answer.error, true);
   const part = readGlb(answer.glb).find((one) => one.id === id);
-  shop.trial = part ? { id, surface: part.surface } : null;
+  workshop.trial = part ? { id, surface: part.surface } : null;
   tried = part ? edit : null;
   say(answer.notes.join(' '));
 }
@@ -84,7 +84,7 @@ export function roundEdges(): Drawn {
   if (open !== String(chosenIds())) {
     // Another part was chosen meanwhile.
     open = '';
-    tried = shop.trial = shop.keepTrial = null;
+    tried = workshop.trial = workshop.keepTrial = null;
     return null;
   }
   return el(

@@ -16,7 +16,7 @@ import {
 } from '../actions.js';
 import { colorsItself } from '../library/params.js';
 import { IN_SETTINGS } from '../panels.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, workshop } from '../state.js';
 import { about } from '../view/gizmo.js';
 import { align } from './align.js';
 import { colorRow } from './colors.js';
@@ -73,7 +73,7 @@ function toggleMirror(): void {
 
 /** While parts are dragged their fields and handles run along. */
 export function asMoved(box: Box): Box {
-  const { moving } = shop;
+  const { moving } = workshop;
   if (!moving) return box;
   const [low, high] = [box.low, box.high].map((at) => new Vector3(...at).applyMatrix4(moving).toArray());
   const turns =
@@ -134,7 +134,7 @@ function colors(): Drawn {
   const [one] = parts;
   const own = parts.length === 1 ? one.surface.looks.map(({ color }) => color) : [];
   const at = slot?.id === one.id && slot.at < own.length ? slot.at : undefined;
-  const pick = (color: string) => shop.editing!.color(chosenIds(), color, at);
+  const pick = (color: string) => workshop.editing!.color(chosenIds(), color, at);
   const choose = (next: number | undefined) => {
     slot = next === undefined ? null : { id: one.id, at: next };
     redraw();

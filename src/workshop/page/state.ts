@@ -17,7 +17,7 @@ export type ModeName = 'object' | 'edit' | 'sculpt' | 'paint';
 export type Shown = InboxItem & { name: string; role: string; pic: string };
 
 /** The Workshop's state. After changing it call `redraw()`. */
-export const shop = {
+export const workshop = {
   office: undefined as unknown as OfficeApi,
   screen: 'models' as Screen,
   item: null as Shown | null,
@@ -53,8 +53,8 @@ export const shop = {
 
 /** Whether closing the editor now would lose something. */
 export const losing = (): boolean =>
-  shop.editing !== null &&
-  (shop.editing.unsaved > 0 || (shop.item?.draft === true && shop.editing.parts.length > 0));
+  workshop.editing !== null &&
+  (workshop.editing.unsaved > 0 || (workshop.item?.draft === true && workshop.editing.parts.length > 0));
 
 const drawers: (() => void)[] = [];
 let frame = 0;
@@ -76,7 +76,7 @@ export function redrawNow(): void {
 }
 
 export function say(text?: string, bad = false): void {
-  shop.news = text ? { text, bad } : null;
+  workshop.news = text ? { text, bad } : null;
   redraw();
 }
 
@@ -89,26 +89,26 @@ export function told(answer: { ok: boolean; error?: string; stopped?: boolean; n
 
 /** What the owner waited for isn't wanted any more. */
 export function dropWaiting(): void {
-  const { waiting } = shop;
-  shop.waiting = null;
+  const { waiting } = workshop;
+  workshop.waiting = null;
   void waiting?.stop?.();
 }
 
 /** Opens a panel by its button's id; the same one again closes it. */
 export function openPanel(id: string): boolean {
-  const panel = shop.panels.find((one) => one.id === id);
+  const panel = workshop.panels.find((one) => one.id === id);
   if (!panel) return false;
   if (panel.press) panel.press();
   else {
     // A model that is still on its way would come up over it.
     if (panel.full) dropWaiting();
-    const before = shop.panel;
+    const before = workshop.panel;
     if (before === panel) {
       closePanel();
       return true;
     }
     opener = document.activeElement === document.body ? null : document.activeElement;
-    shop.panel = panel;
+    workshop.panel = panel;
     before?.closed?.();
     panel.opened?.();
   }
@@ -120,9 +120,9 @@ export function openPanel(id: string): boolean {
 let opener: Element | null = null;
 
 export function closePanel(): void {
-  const before = shop.panel;
+  const before = workshop.panel;
   const at = document.activeElement;
-  shop.panel = null;
+  workshop.panel = null;
   before?.closed?.();
   redraw();
   // Whoever worked in it by keyboard goes on where they came from.
@@ -136,4 +136,4 @@ export function closePanel(): void {
 
 /** The Library comes with a panel of its own. */
 export const LIBRARY = 'wsLibBtn';
-export const hasLibrary = () => shop.panels.some(({ id }) => id === LIBRARY);
+export const hasLibrary = () => workshop.panels.some(({ id }) => id === LIBRARY);
