@@ -4,9 +4,8 @@ import { objectIn, own } from '../../base/core/ai_json.js';
 import { amountText } from '../../base/core/money.js';
 import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { forYou } from '../../office/core/for_you.js';
 import { unmarked } from '../../office/core/md.js';
-import { withoutSources } from '../../office/core/owner_marks.js';
+import { withoutSources } from '../../office/core/source_marks.js';
 import { amountsIn } from './found_prices.js';
 import type { RankedPhrase } from './insights.js';
 import { LIM } from './limits.js';
@@ -88,8 +87,8 @@ export function listingPrompt({
 
 /** "**Title:** …", "Tags: …", "Description: …": a model that forgot the form was paid all the same. */
 function inWords(text: string): Fields | null {
-  const [, ...parts] = forYou(text).work.split(
-    /^[ \t#*_]*(title|tags|description|price|tips)(?: \([^)\n]*\))?[ \t*_]*(?::|$)[ \t*_]*/gim,
+  const [, ...parts] = text.split(
+    /^[ \t#*_]*(title|tags|description|price|tips|for you)(?: \([^)\n]*\))?[ \t*_]*(?::|$)[ \t*_]*/gim,
   );
   const found: Fields = {};
   for (let i = 0; i < parts.length; i += 2)

@@ -1,6 +1,6 @@
 import { CUT_NOTE } from '../../ai/core/request.js';
 import { RULES } from '../../base/core/markets.js';
-import { asWritten, forYou } from './for_you.js';
+import { asWritten, forYou, readable } from './for_you.js';
 import type { InboxItem } from './state.js';
 
 const LONGEST = 60_000;
@@ -48,7 +48,7 @@ export function withRest(before: string, answer: string): string {
   if (rest === undefined) return answer;
   const said = before.replace(CUT_NOTE, '').trimEnd();
   const { work, notes, isMarked } = forYou(said);
-  return isMarked ? `${notes}\n<send>\n${goneOn(work, rest)}` : goneOn(said, rest);
+  return isMarked ? `${notes}\n<send>\n${goneOn(work, rest)}` : goneOn(readable(said), rest);
 }
 
 function goneOn(text: string, rest: string): string {

@@ -1,11 +1,14 @@
 import { CUT_NOTE, NO_SEARCH_NOTE } from '../../ai/core/request.js';
-import { withoutSources } from './owner_marks.js';
-import { HEADS_NOTES, OPENS, speaksOfIt } from './owner_words.js';
-import { HEADING, LABEL, partUnmarked } from './unmarked.js';
+import { goesOut, isPaper, isPublished, letterName } from './letters.js';
+import { withoutStraySources } from './source_marks.js';
+import type { InboxItem } from './state.js';
 
 /** How an agent is told to say what goes out, and what is for the owner alone. */
 export const SEND_RULE =
-  'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>, after a line "For you:". Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has none of these lines.';
+  'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>, after a line "For you:", which stands nowhere else. Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has none of these lines.';
+
+/** Above what others will read when its agent didn't say where it begins and ends. */
+export const READ_FIRST = 'This may also hold notes for you: read it before you send it.';
 
 /** An answer in two: what goes out under the owner's name, and what is said to the owner alone. */
 export interface Answer {
@@ -30,24 +33,59 @@ const [TAG, FENCED] = ((tag: string) => [
  * versions know the notes by their heading.
  */
 const END = '\u2063';
+/** Behind it where the agent marked only one end. */
+const UNSURE = '\u2064';
 const HEAD = 'For you:\n';
 
-const kept = (work: string, notes: string): string => `${work}\n\n${END}${notes && HEAD + notes}`;
+const kept = ({ work, notes, isMarked }: Answer): string =>
+  `${work}\n\n${END}${isMarked ? '' : UNSURE}${notes && HEAD + notes}`;
 
 /** Every answer to a task that leaves the office goes through here. */
-export function forYou(text: string, task = ''): Answer {
+export function forYou(text: string): Answer {
   const end = text.lastIndexOf(END);
   if (end >= 0) {
-    const notes = text.slice(end + 1);
+    const behind = text.slice(end + 1);
+    const notes = behind.replace(UNSURE, '');
     return {
       work: text.slice(0, end).trim(),
       notes: (notes.startsWith(HEAD) ? notes.slice(HEAD.length) : notes).trim(),
-      isMarked: true,
+      ...(notes === behind && { isMarked: true }),
     };
   }
+  // As it came, perhaps to an earlier version.
   const [said, added] = withoutAdded(text);
-  const { work, notes } = partUnmarked(said, task);
+  const { work, notes } = parted(said);
   return { work, notes: joined([notes, added]) };
+}
+
+/** What the owner has edited, they have read. */
+export function mayHoldNotes({ kind, error, edited, text, task }: InboxItem): boolean {
+  if (kind || error || edited) return false;
+  const { work, isMarked } = forYou(text);
+  return !isMarked && goesOut(task, work);
+}
+
+/** "For you:" on a line of its own, in whatever type, or in bold before the first note. */
+const HEADS_NOTES = /^[^\p{L}\p{N}\n]*for you(?:[ \t*_]*:[ \t*_]*$|(?::\*\*|\*\*:) )/imu;
+
+/** The owner's notes stand below the last line "For you:". Without one, all of it is the work. */
+function parted(text: string, isPublic = false): Answer {
+  const lines = text.split('\n');
+  const at = lines.findLastIndex((line) => HEADS_NOTES.test(line));
+  const work = lines
+    .slice(0, Math.max(0, at))
+    .join('\n')
+    .replace(/\n[ \t]*[-*]{3,}\s*$/, '')
+    .trim();
+  if (!work || (isPublic && isOneOfParts(lines, at))) return { work: text, notes: '' };
+  return { work, notes: told(lines.slice(at).join('\n')) };
+}
+
+/** A job ad has its "**For you:**" between "**Your work:**" and "**How to apply:**". */
+function isOneOfParts(lines: readonly string[], at: number): boolean {
+  const signs = (line: string) => line.replace(/[\p{L}\p{N}].*[\p{L}\p{N}]/u, '');
+  const isLike = (line: string) => says(line) && signs(line) === signs(lines[at]!);
+  return lines.slice(0, at).some(isLike) && lines.slice(at + 1).some(isLike);
 }
 
 /** An answer as the Inbox keeps it. `isSourced`: it rests on numbered web pages. */
@@ -56,77 +94,76 @@ export function received(answer: string, task: string, isSourced: boolean): stri
   const text = said.replace(FENCED, (_, language: string, open: string, inner: string, close: string) =>
     [open, language ? `\`\`\`${language}\n${inner}\n\`\`\`` : inner, close].join('\n'),
   );
-  const isOpen = Array.from(text.matchAll(TAG), ([tag]) => !tag.includes('/'));
-  const parts = text.split(TAG);
-  if (parts.length === 1) return answer;
-  const isWhole =
-    isOpen.every((open, i) => open === (i % 2 === 0)) && (!isOpen.at(-1) || added.includes(CUT_NOTE));
-  const { work, notes } = isWhole ? marked(parts) : halfMarked(parts, isOpen, task);
+  const [first] = text.match(TAG) ?? [];
+  if (!first && !HEADS_NOTES.test(text)) return answer;
+  const isOpened = first?.includes('/') === false;
+  const parts = (isOpened ? text : opened(text)).split(TAG);
+  const { work, notes, isMarked } = marked(parts, isPublished(task));
   if (!work) return joined([...parts, added]);
-  // Whoever gets it doesn't get the list that "[1]" stands for.
-  const isListed = /^\W*1\b.*https?:/m.test(work);
-  return kept(isSourced && !isListed ? withoutSources(work) : work, joined([notes, added]));
+  return kept({
+    work: isSourced && first ? withoutStraySources(work) : work,
+    notes: joined([notes, added]),
+    ...(isOpened && (isMarked || added.includes(CUT_NOTE)) && { isMarked: true }),
+  });
 }
 
+/** With the tag that is missing at its beginning, below "Here's the reply:". */
+const opened = (text: string): string =>
+  text.replace(/^(.*)(?:\s+-{3,}(?=\n))?/, (above, line: string) =>
+    OPENS.test(line) && (PIECE.test(line) || isPaper(line)) ? `${above}\n<send>\n` : `<send>\n${above}`,
+  );
+
 /** Every other part stands between the tags. */
-function marked(parts: readonly string[]): Answer {
-  const texts = parts.filter((_, i) => i % 2);
-  const around = parts
-    .filter((_, i) => i % 2 === 0)
-    .map((part, i) =>
-      i < texts.length ? untitled(part, texts.length > 1) : { said: told(part), title: '' },
-    );
+function marked(parts: readonly string[], isPublic: boolean): Answer {
+  const outside = parts.filter((_, i) => i % 2 === 0);
+  // Notes may have slipped into the text. Where they stand outside, "For you:" within it is the customer's.
+  const areOutside = outside.some((part) => HEADS_NOTES.test(part));
+  const texts = parts
+    .filter((_, i) => i % 2)
+    .map((text) => (areOutside ? { work: text, notes: '' } : parted(text, isPublic)));
+  const around = outside.map((part, i) =>
+    i < texts.length ? untitled(part, texts[i]!.work, texts.length > 1) : { said: told(part), title: '' },
+  );
   const isAboutEach = around.slice(1, texts.length).some(({ said }) => said);
   return {
-    work: joined(texts.flatMap((text, i) => [around[i]!.title || (i ? '---' : ''), text])),
-    notes: joined(
-      around.flatMap(({ said }, i) => [isAboutEach && said ? (around[i - 1]?.title ?? '') : '', said]),
-    ),
+    work: joined(texts.flatMap(({ work }, i) => [around[i]!.title || (i ? '---' : ''), work])),
+    notes: joined([
+      ...around.flatMap(({ said }, i) => [isAboutEach && said ? (around[i - 1]?.title ?? '') : '', said]),
+      ...texts.map(({ notes }) => notes),
+    ]),
+    ...((outside.length > texts.length || texts.at(-1)!.notes) && { isMarked: true }),
   };
 }
 
-/** What is said above a text, without "Here's the reply:" and what the text is called: only one of several needs that. */
-function untitled(above: string, isOneOfSome: boolean): { said: string; title: string } {
+/** "Here's the reply:" */
+const OPENS = /^(?:[^.!?:]{1,20}[.!,] )?(?:here(?:['’]s| is| are)|below is) [^,.!?:%\p{Sc}]+[.!:][\s*_]*$/iu;
+const TITLE = /^(?:#{1,6} .+|\*\*[^*\n]+\*\*:?|[^,.!?:%\p{Sc}]{2,60}:[*_]*)\s*$/u;
+/** "## Facebook post" */
+const PIECE = /\b(?:answer|caption|draft|e-?mail|letter|message|post|reply|response|text|version)s?\b/i;
+
+/** What is said above a text, and its title. A letter or post needs none unless it is one of several. */
+function untitled(above: string, text: string, isOneOfSome: boolean): { said: string; title: string } {
   const lines = above.split('\n');
   let title = '';
   for (; lines.length; lines.pop()) {
     const last = lines.at(-1)!;
-    if (!says(last)) continue;
-    const isBare = /^(?:[^.!?:]{1,20}[.!] )?[^.!?:%\p{Sc}]+[.!:]?[\s*_]*$/u.test(last) && !speaksOfIt(last);
-    if (isBare && OPENS.test(last)) continue;
-    if (title || !isBare || !(LABEL.test(last) || (isOneOfSome ? HEADING : /^#/).test(last))) break;
+    if (!says(last) || OPENS.test(last)) continue;
+    if (title || !TITLE.test(last)) break;
     title = last;
   }
-  return { said: told(lines.join('\n')), title: isOneOfSome ? title : '' };
-}
-
-/** A tag is missing: what stands outside the others is certain, and the rest is read like an answer without any. */
-function halfMarked(parts: readonly string[], isOpen: readonly boolean[], task: string): Answer {
-  const from = isOpen[0] ? 1 : 0;
-  const to = isOpen.at(-1) ? parts.length : parts.length - 1;
-  const rest = joined(parts.slice(from, to));
-  const { work, notes } = (from && parted(rest)) || partUnmarked(rest, task);
-  return { work, notes: joined([...parts.slice(0, from).map(told), notes, ...parts.slice(to).map(told)]) };
-}
-
-/** By its last line "For you:". */
-function parted(text: string): Answer | null {
-  const lines = text.split('\n');
-  const at = lines.findLastIndex((line) => /^\W*for you\W*:\W*$/i.test(line));
-  return at < 0
-    ? null
-    : { work: joined([lines.slice(0, at).join('\n')]), notes: joined([lines.slice(at + 1).join('\n')]) };
+  const isIts =
+    isOneOfSome || (!/:\W*$/.test(title) && (isPaper(title) || !(PIECE.test(title) || letterName(text))));
+  return { said: told(lines.join('\n')), title: isIts ? title : '' };
 }
 
 const says = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 
-/** What stands outside the tags, without rules around it and a heading of its own. */
+/** What is said to the owner, without rules around it and the words "For you:" above it. */
 function told(part: string): string {
   const lines = part.split('\n');
-  const from = lines.findIndex((line) => says(line) && !HEADS_NOTES.test(line));
-  if (from < 0) return '';
-  const notes = lines.slice(from, lines.findLastIndex(says) + 1).join('\n');
-  return notes.replace(/^\W*for you\W*:[\s*_]*/i, '');
+  const from = lines.findIndex(says);
+  const notes = from < 0 ? '' : lines.slice(from, lines.findLastIndex(says) + 1).join('\n');
+  return notes.replace(/^[^\p{L}\p{N}]*for you[ \t*_]*:[*_]*\s*/iu, '');
 }
 
 const joined = (parts: readonly string[]): string =>
@@ -148,14 +185,14 @@ function withoutAdded(text: string): [said: string, added: string] {
 }
 
 /** The whole answer, as its owner reads and edits it. */
-export const readable = (text: string): string => text.replaceAll(END, '').trimEnd();
+export const readable = (text: string): string => text.replace(/[\u2063\u2064]/g, '').trimEnd();
 
 /** The owner's edits of an answer. What they write is never taken for a note unless there were some. */
 export function edited(text: string, edits: string): string {
-  const was = forYou(text);
-  if (!was.isMarked) return edits;
-  const { work, notes } = (was.notes && parted(edits)) || { work: edits.trim(), notes: '' };
-  return kept(work, notes);
+  const { notes, isMarked } = forYou(text);
+  const now = parted(edits);
+  if (!text.includes(END) && (notes || !now.notes)) return edits;
+  return kept({ ...(notes ? now : { work: edits, notes }), isMarked });
 }
 
 /** As an agent is told to mark it: it writes its next answer like those that it is shown. */
@@ -163,7 +200,6 @@ export const inTags = (work: string): string => `<send>\n${work}\n</send>`;
 
 /** An earlier answer, as its agent reads it again. */
 export function asWritten(text: string): string {
-  if (!text.includes(END)) return text;
-  const { work, notes } = forYou(text);
-  return joined([inTags(work), notes && HEAD + notes]);
+  const { work, notes, isMarked } = forYou(text);
+  return isMarked ? joined([inTags(work), notes && HEAD + notes]) : readable(text);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { CUT_NOTE, NO_SEARCH_NOTE } from '../../ai/core/request.js';
-import { asWritten, edited, forYou, readable, received } from './for_you.js';
+import { asWritten, edited, forYou, mayHoldNotes, readable, received } from './for_you.js';
 
 const ANN = 'Hi Ann,\n\nFor you: 10% off (check).\n\nBefore you send it, measure it.';
 
@@ -34,23 +34,24 @@ test.each([
     '**Option 1**\n\nHi!\n\n---\n\nHello!\n\n## Text message\n\nHey!',
     'Pick one.\n\n**Option 1**\n\nShort.\n\n## Text message\n\nShortest.',
   ],
-  ['cut off', `<send>\n${ANN}\n\n${CUT_NOTE}`, ANN, CUT_NOTE],
+  ['notes above the closing tag', `<send>\n${ANN}\n\n**For you:**\n* Call her.\n</send>`, ANN, '* Call her.'],
   [
-    'never closed',
-    'Yes.\n\n<send>\nHi Ann,\n\nfor you.\n\nBest,\nMia\n\nFor you:\nCall her.',
-    'Hi Ann,\n\nfor you.\n\nBest,\nMia',
-    'Yes.\n\nCall her.',
+    'a part "For you:" of its own',
+    '<send>\nBaker wanted\n\nFor you:\n- $22 an hour\n</send>\nFor you:\nI guessed the pay.',
+    'Baker wanted\n\nFor you:\n- $22 an hour',
+    'I guessed the pay.',
   ],
+  [
+    'its title above it',
+    "Here's the invoice:\n\n# INVOICE #1042\n\n<send>\nDeck: $400\n</send>",
+    '# INVOICE #1042\n\nDeck: $400',
+    '',
+  ],
+  ['cut off', `<send>\n${ANN}\n\n${CUT_NOTE}`, ANN, CUT_NOTE],
   [
     'never closed, with the notes below their line',
     `<send>\n${ANN}\n\n**For you:**\nCall her.`,
     ANN,
-    'Call her.',
-  ],
-  [
-    'never opened',
-    "Here's the reply:\n\nHi Ann!\n\nBest,\nMia\n</send>\nCall her.",
-    'Hi Ann!\n\nBest,\nMia',
     'Call her.',
   ],
   [
@@ -65,6 +66,22 @@ test.each([
   // An earlier version, and whoever reads all of it.
   expect(readable(kept)).toBe(notes ? `${work}\n\nFor you:\n${notes}` : work);
   expect(received(asWritten(kept), '', false)).toBe(kept);
+});
+
+const JOB = '**Baker wanted:**\n\n**For you:**\n- $22 an hour\n\n**Apply:**\nCall us.';
+
+test.each([
+  ['never closed', 'Yes.\n\n<send>\nHi Ann!\n\nBest,\nMia', 'Hi Ann!\n\nBest,\nMia', 'Yes.'],
+  ['never opened', "Here's the reply:\n\n---\n\nHi Ann!\n</send>\nCall her.", 'Hi Ann!', 'Call her.'],
+  ['no tags', 'Hi Ann!\n\n---\n\n### For you:\n* Call her.', 'Hi Ann!', '* Call her.'],
+  ['no tags around a job ad', `${JOB}\n\n**For you:** I guessed the pay.`, JOB, 'I guessed the pay.'],
+])('where one end has no mark, the owner is asked to read it: %s', (_, answer, work, notes) => {
+  const text = received(answer, 'Write a job ad', false);
+  expect(forYou(text)).toEqual({ work, notes });
+  expect(readable(text)).toBe(`${work}\n\nFor you:\n${notes}`);
+  expect(forYou(edited(text, `${readable(text)} Today.`))).toEqual({ work, notes: `${notes} Today.` });
+  const item = { uid: 'a', id: '01', task: 'Write to Ann', files: [], text, at: 0 };
+  expect(mayHoldNotes(item)).toBe(work !== JOB);
 });
 
 test('an answer without marks stays as it came, and what Pelmora adds to it is for the owner', () => {
@@ -92,4 +109,6 @@ test("the owner's edits part an answer as they left it", () => {
   });
   expect(edits('For you: a mug')).toMatchObject({ work: 'For you: a mug', notes: '' });
   expect(edited('Hi Ann', 'Hi Anna')).toBe('Hi Anna');
+  const ad = 'Baker wanted\n\nFor you:\n$22 an hour';
+  expect(forYou(edited('Baker wanted', ad))).toMatchObject({ work: ad, notes: '' });
 });

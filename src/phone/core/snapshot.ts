@@ -1,5 +1,5 @@
 import { text } from '../../base/core/read.js';
-import { forYou } from '../../office/core/for_you.js';
+import { forYou, mayHoldNotes, READ_FIRST } from '../../office/core/for_you.js';
 import type { AgentRuntime } from '../../office/core/job.js';
 import { madeBy } from '../../office/core/made_by.js';
 import type { InboxItem, OfficeState, ResearchSource } from '../../office/core/state.js';
@@ -36,9 +36,10 @@ export function itemForPhone(
   const sources = plain ? sourcesOf(item.sources ?? []) : [];
   const { model } = item;
   const { work, notes } = plain
-    ? forYou(item.text, item.task)
+    ? forYou(item.text)
     : { work: item.text, notes: item.kind === '3d' && model?.stl ? troubleOf(model) : '' };
-  const whole = notes ? `${work}\n\nFor you:\n${notes}` : work;
+  const told = [mayHoldNotes(item) && READ_FIRST, notes].filter(Boolean).join('\n\n');
+  const whole = told ? `${work}\n\nFor you:\n${told}` : work;
   const sent = whole.slice(0, most.text);
   return {
     uid: item.uid,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import { defaults } from '../../office/core/defaults.js';
+import { READ_FIRST } from '../../office/core/for_you.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours, startFeatures } from '../../office/page/api.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
@@ -181,10 +182,8 @@ test('what a phone asks for is done under the rules of the desk', async () => {
     asked: expect.any(Number) as unknown,
   });
   item.text = 'Dear Jo\n\nFor you:\n- Check the date';
-  expect(await answerTo({ t: 'get', uid: 'one' })).toMatchObject({ item: { text: item.text, work: 7 } });
-  item.text = 'It costs $9 (check)';
   expect(await answerTo({ t: 'get', uid: 'one' })).toMatchObject({
-    item: { text: expect.stringMatching(/^It costs \$9\n\nFor you:\n/) as unknown, work: 11 },
+    item: { text: item.text.replace('- ', `${READ_FIRST}\n\n- `), work: 7 },
   });
   office.sendBack.mockResolvedValueOnce({ ok: false, error: 'No.' });
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('No.'));

@@ -1,4 +1,4 @@
-import { cos, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
+import { cos, FOR_OWNER, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
 import { agency as team } from '../templates/agency.js';
 
 export const agency: Tasks = {
@@ -22,12 +22,12 @@ export const agency: Tasks = {
     paste(
       'Proposal from call notes',
       'the call notes',
-      "Write a proposal from the call notes below: the client's goal in their own words, our approach in steps, deliverables, timeline, two price options, what is not included and how to start. Tell me below it which prices you assumed.",
+      `Write a proposal from the call notes below: the client's goal in their own words, our approach in steps, deliverables, timeline, two price options, what is not included and how to start. ${FOR_OWNER} say which prices you assumed.`,
     ),
     paste(
       'Tighten a proposal',
       'the proposal',
-      'Make the proposal below shorter and stronger. Move the client and the result to the front, cut what is about us, and point out anything vague that could lead to unpaid work. Then give the new text.',
+      `Make the proposal below shorter and stronger. Move the client and the result to the front and cut what is about us. ${FOR_OWNER} point out anything vague that could lead to unpaid work.`,
     ),
     task(
       'Three service packages',
@@ -134,7 +134,7 @@ export const agency: Tasks = {
     paste(
       'Invoice from project notes',
       'the project, hours and rates',
-      'Write an invoice from the notes below: line items the client will recognize, hours or fixed price, tax, total, due date and how to pay. Show the sums and list what is missing.',
+      `Write an invoice from the notes below: line items the client will recognize, hours or fixed price, tax, total, due date and how to pay. Show the sums. ${FOR_OWNER} list what is missing.`,
     ),
     paste(
       'Remind about an unpaid invoice',

@@ -1,4 +1,4 @@
-import { cos, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
+import { cos, FOR_OWNER, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
 import { contractor as team } from '../templates/contractor.js';
 
 export const contractor: Tasks = {
@@ -26,7 +26,7 @@ export const contractor: Tasks = {
     paste(
       'Estimate from job notes',
       'the job notes',
-      'Write an estimate from the job notes below: the work in plain words, materials and labor on separate lines, what is not included, the total, payment terms and how long the price holds. Tell me below it which prices you assumed.',
+      `Write an estimate from the job notes below: the work in plain words, materials and labor on separate lines, what is not included, the total, payment terms and how long the price holds. ${FOR_OWNER} say which prices you assumed.`,
     ),
     paste(
       'Good, better and best options',
@@ -36,7 +36,7 @@ export const contractor: Tasks = {
     paste(
       'Check an estimate before sending',
       'the estimate',
-      'Check the estimate below before it goes out. Look for missing steps, permits, disposal, travel time, wrong sums and anything a customer could misread. List the problems first, then give the corrected estimate.',
+      `Check the estimate below before it goes out. Look for missing steps, permits, disposal, travel time, wrong sums and anything a customer could misread. Give the corrected estimate. ${FOR_OWNER} list the problems.`,
     ),
     task(
       'Estimate visit checklist',
@@ -119,7 +119,7 @@ export const contractor: Tasks = {
     paste(
       'Answer a complaint',
       'the complaint',
-      'Write a calm reply to the complaint below. Show that we understood it, own what is ours, promise only what we can keep and offer a time to come and look. Add three lines to say if we call first.',
+      `Write a calm reply to the complaint below. Show that we understood it, own what is ours, promise only what we can keep and offer a time to come and look. ${FOR_OWNER} add three lines to say if we call first.`,
     ),
     paste(
       'Chase a late supplier order',
@@ -149,7 +149,7 @@ export const contractor: Tasks = {
     paste(
       'Invoice from job notes',
       'the job notes',
-      'Write an invoice from the job notes below: labor, materials, tax, any deposit already paid, total, due date and how to pay. Show the sums and list anything that is missing.',
+      `Write an invoice from the job notes below: labor, materials, tax, any deposit already paid, total, due date and how to pay. Show the sums. ${FOR_OWNER} list anything that is missing.`,
     ),
     paste(
       'Remind about an unpaid invoice',
@@ -182,7 +182,7 @@ export const contractor: Tasks = {
     ),
     task(
       'Proposal terms in plain words',
-      'Write one page of plain-language terms for our proposals: payments, extra work, delays, access, cleanup and warranty. Recommend a legal review before the first use.',
+      `Write one page of plain-language terms for our proposals: payments, extra work, delays, access, cleanup and warranty. ${FOR_OWNER} recommend a legal review before the first use.`,
     ),
   ],
   '11': [

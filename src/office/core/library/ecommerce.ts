@@ -1,4 +1,4 @@
-import { cos, etsyTags, paste, reviews, task, type Tasks } from './shapes.js';
+import { cos, etsyTags, FOR_OWNER, paste, reviews, task, type Tasks } from './shapes.js';
 import { ecommerce as team } from '../templates/ecommerce.js';
 
 export const ecommerce: Tasks = {
@@ -16,7 +16,7 @@ export const ecommerce: Tasks = {
     paste(
       'Calm an angry customer',
       "the customer's message",
-      'Write a reply to the angry customer below. Show that we understood, apologize once without excuses, and offer one concrete solution with a date. Add a limit for us: the most we should offer, and why.',
+      `Write a reply to the angry customer below. Show that we understood, apologize once without excuses, and offer one concrete solution with a date. ${FOR_OWNER} name the most we should offer, and why.`,
     ),
     task(
       'Ten saved support replies',
@@ -33,7 +33,7 @@ export const ecommerce: Tasks = {
     paste(
       'Improve a product page',
       'the product page text',
-      'Improve the product page below. First list what a shopper still has to guess, then rewrite it so that use, size, material and delivery are clear within ten seconds.',
+      `Improve the product page below: rewrite it so that use, size, material and delivery are clear within ten seconds. ${FOR_OWNER} list what a shopper has to guess now.`,
     ),
     paste(
       'Adapt a text for marketplaces',
@@ -182,11 +182,11 @@ export const ecommerce: Tasks = {
     paste(
       'Make a policy easier to read',
       'the policy',
-      'Rewrite the policy below in plain words without changing what it says. Start with a three-line summary, use short headings, and list anything unclear or missing. Recommend a legal review.',
+      `Rewrite the policy below in plain words without changing what it says. Start with a three-line summary and use short headings. ${FOR_OWNER} list anything unclear or missing and recommend a legal review.`,
     ),
     task(
       'Shipping and returns page',
-      'Write our shipping and returns page: costs, delivery times, returns step by step, refunds, damaged packages and exceptions. Put the answer before the detail and recommend a legal review.',
+      `Write our shipping and returns page: costs, delivery times, returns step by step, refunds, damaged packages and exceptions. Put the answer before the detail. ${FOR_OWNER} recommend a legal review.`,
     ),
     task(
       'FAQ for a product page',

@@ -1,4 +1,4 @@
-import { cos, etsyTags, paste, reviews, task, type Tasks } from './shapes.js';
+import { cos, etsyTags, FOR_OWNER, paste, reviews, task, type Tasks } from './shapes.js';
 import { printing3d as team } from '../templates/printing3d.js';
 
 export const printing3d: Tasks = {
@@ -122,7 +122,7 @@ export const printing3d: Tasks = {
     paste(
       'Sort out a broken print',
       "the buyer's message",
-      'Write a reply about the broken or wrong print below. Apologize, ask for a photo if there is none and offer a reprint or a refund. Add a note for us on how to pack or print it better next time.',
+      `Write a reply about the broken or wrong print below. Apologize, ask for a photo if there is none and offer a reprint or a refund. ${FOR_OWNER} say how to pack or print it better next time.`,
     ),
     task(
       'Policy for custom orders',
@@ -174,7 +174,7 @@ export const printing3d: Tasks = {
     paste(
       'Improve a listing',
       'the listing',
-      'Improve the listing below. Say in a few bullet points what could stop a buyer now, then rewrite the title and text so that size, use and delivery are clear at a glance.',
+      `Improve the listing below: rewrite the title and text so that size, use and delivery are clear at a glance. ${FOR_OWNER} say in a few bullet points what could stop a buyer now.`,
     ),
     task(
       'Photo list for a listing',

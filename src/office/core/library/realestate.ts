@@ -1,4 +1,4 @@
-import { cos, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
+import { cos, FOR_OWNER, paste, replyEmail, reviews, task, type Tasks } from './shapes.js';
 import { realestate as team } from '../templates/realestate.js';
 
 export const realestate: Tasks = {
@@ -31,7 +31,7 @@ export const realestate: Tasks = {
     paste(
       'Improve a listing description',
       'the description',
-      'Rewrite the listing description below so that it is clearer and more inviting. Cut worn-out phrases, lead with what makes the home different, and point out anything that may break fair housing rules.',
+      `Rewrite the listing description below so that it is clearer and more inviting. Cut worn-out phrases and lead with what makes the home different. ${FOR_OWNER} point out anything that may break fair housing rules.`,
     ),
     paste(
       'Announce a price change',
@@ -73,7 +73,7 @@ export const realestate: Tasks = {
     ),
     task(
       'Expired listing letter',
-      'Write a respectful letter to a homeowner whose listing expired without a sale. Show understanding, give two likely reasons a home like theirs did not sell, and offer a fresh look at the plan. Remind us to check that it is no longer listed with another agent.',
+      `Write a respectful letter to a homeowner whose listing expired without a sale. Show understanding, give two likely reasons a home like theirs did not sell, and offer a fresh look at the plan. ${FOR_OWNER} remind us to check that it is no longer listed with another agent.`,
     ),
   ],
   '05': [
@@ -151,7 +151,7 @@ export const realestate: Tasks = {
     paste(
       'Pricing summary for a seller',
       'the home and comparable sales',
-      'Write a pricing summary for the seller from the home and comparable sales below: a table, what makes each one better or worse, a price range and the price you would list at. Say to verify the data in the MLS.',
+      `Write a pricing summary for the seller from the home and comparable sales below: a table, what makes each one better or worse, a price range and the price you would list at. ${FOR_OWNER} say to verify the data in the MLS.`,
     ),
     paste(
       'Cover note for an offer',

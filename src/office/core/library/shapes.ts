@@ -17,6 +17,9 @@ export function task(title: string, text: string): ReadyTask {
   return { title, text: text + MINE };
 }
 
+/** What follows it is never sent to a customer: answers are parted by this line. */
+export const FOR_OWNER = 'At the end, after a line "For you:",';
+
 /** `what` completes "Paste ... below:". */
 export function paste(title: string, what: string, text: string): ReadyTask {
   return { title, text: `${text}${MINE}\n\nPaste ${what} below:\n`, needsInput: true };

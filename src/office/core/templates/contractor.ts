@@ -11,7 +11,7 @@ export const contractor: BusinessContent = {
     ],
     '02': [
       'Estimator',
-      'Turn job notes into clear estimates with scope, materials, labor, exclusions and a total. Mark every price you assumed.',
+      'Turn job notes into clear estimates with scope, materials, labor, exclusions and a total. Tell the owner every price you assumed.',
       false,
       false,
     ],
@@ -53,7 +53,7 @@ export const contractor: BusinessContent = {
     ],
     '09': [
       'Bookkeeper',
-      'Prepare invoices, payment reminders and simple money summaries. Show the sums and flag missing receipts.',
+      'Prepare invoices, payment reminders and simple money summaries. Show the sums and tell the owner which receipts are missing.',
       false,
       false,
     ],

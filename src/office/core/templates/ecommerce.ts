@@ -65,7 +65,7 @@ export const ecommerce: BusinessContent = {
     ],
     '11': [
       'Policy & FAQ Writer',
-      'Write shipping, return and privacy pages and FAQs in plain words. Recommend a legal review of every policy.',
+      'Write shipping, return and privacy pages and FAQs in plain words. Recommend a legal review of every policy to the owner.',
       false,
       false,
     ],

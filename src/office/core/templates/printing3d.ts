@@ -11,7 +11,7 @@ export const printing3d: BusinessContent = {
     ],
     '02': [
       'Print Estimator',
-      'Work out print prices from material, machine time, failed prints, finishing and margin. Show the sums and mark assumptions.',
+      'Work out print prices from material, machine time, failed prints, finishing and margin. Show the sums and tell the owner what you assumed.',
       false,
       false,
     ],

@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import type { Result } from '../../../base/core/result.js';
+import { mayHoldNotes, READ_FIRST } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { shortTitle } from '../../core/short_title.js';
 import { office } from '../actions.js';
@@ -54,6 +55,7 @@ export const CLICKS: Record<string, Click> = {
 
   async copy(item, button) {
     flash(button, (await copyAnswer(item, item.text)) ? 'Copied' : 'Select the text to copy');
+    if (mayHoldNotes(item)) office.note(READ_FIRST);
   },
   view: (item) => open(item, false),
   reply: (item) => open(item, true),

@@ -24,7 +24,7 @@ function again({ agent, task }: Schedule): JobExtra {
     .filter((item) => item.id === agent && item.task === task && !item.error && !item.kind)
     .slice(0, LAST_RESULTS)
     .map(({ at, text }) => {
-      const { work, isMarked } = forYou(text, task);
+      const { work, isMarked } = forYou(text);
       const start = work.slice(0, 700);
       return `[${longDate(at)}]\n${isMarked ? inTags(start) : start}`;
     });

@@ -1,6 +1,6 @@
 import { shortDate } from '../../../base/core/dates.js';
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
-import { forYou, readable } from '../../core/for_you.js';
+import { forYou, mayHoldNotes, READ_FIRST, readable } from '../../core/for_you.js';
 import { mdHtml } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { followUps } from '../inbox/entry.js';
@@ -40,8 +40,9 @@ export function answerParts(item: InboxItem): Drawn[] {
   const views = item.kind ? undefined : neighbours.research;
   // Print help and listings claim facts, so they say when nobody checked them.
   const checked = item.kindNote ? item.checked === true : undefined;
-  const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text, item.task);
+  const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text);
   return [
+    mayHoldNotes(item) && el('p.hint', READ_FIRST),
     formatted(work),
     notes &&
       el(

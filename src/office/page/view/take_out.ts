@@ -3,8 +3,9 @@ import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import { documentName } from '../../core/document_name.js';
 import { forYou } from '../../core/for_you.js';
-import { isForCustomer, isPublished } from '../../core/letters.js';
+import { goesOut } from '../../core/letters.js';
 import { mdHtml, unmarked } from '../../core/md.js';
+import { withoutStraySources } from '../../core/source_marks.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
@@ -19,10 +20,10 @@ export interface Said {
 /** What may leave the office: the work, with its sources where it names them or is a report for the owner. */
 function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
-  const { work, notes, isMarked } = forYou(text, item.task);
-  const isOut = isMarked || isPublished(item.task) || isForCustomer(work);
-  const sourced = !isOut && (!notes || /\[\d{1,2}\]/.test(work));
-  return sourced ? work + (neighbours.research?.plainSources(item) ?? '') : work;
+  const { work, notes, isMarked } = forYou(text);
+  if (isMarked) return work;
+  if (goesOut(item.task, work)) return withoutStraySources(work);
+  return !notes || /\[\d{1,2}\]/.test(work) ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
 
 /** As it reads on the screen: a customer gets no stars and hashes. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { forYou, received } from '../../core/for_you.js';
+import { forYou, READ_FIRST, received } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
@@ -127,12 +127,15 @@ test("a customer's letter is saved under its own name, without the web pages tha
   } as never;
   Object.assign(S.inbox[0]!, {
     task: 'tell ann the porch is 900',
-    text: 'Dear Ann,\n\nit costs $900 (check) [1].\n\nBest,\nMia',
+    text: 'Dear Ann,\n\nit costs $900 [1].\n\nBest,\nMia',
   });
   office.openView(S.inbox[0]!);
+  expect(box.textContent).toContain(READ_FIRST);
   click('Save as PDF');
   await expect.poll(line).toBe('Saved Message to Ann.pdf.');
   S.inbox[0]!.text = '# Porch prices\n\nMost cost $900 [1].';
+  changed('inbox');
+  expect(box.textContent).not.toContain(READ_FIRST);
   click('Save as PDF');
   await expect.poll(() => back.asked('app.exportDoc').length).toBe(2);
   expect(back.asked('app.exportDoc').map((asked) => asked.slice(1, 3))).toEqual([
