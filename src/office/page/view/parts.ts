@@ -42,7 +42,7 @@ export function answerParts(item: InboxItem): Drawn[] {
   const checked = item.kindNote ? item.checked === true : undefined;
   const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text);
   return [
-    mayHoldNotes(item) && el('p.hint', READ_FIRST),
+    mayHoldNotes(item) && el('p.notice', READ_FIRST),
     formatted(work),
     notes &&
       el(
