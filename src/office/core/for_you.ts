@@ -1,5 +1,5 @@
 import { CUT_NOTE, NO_SEARCH_NOTE } from '../../ai/core/request.js';
-import { goesOut, isPaper, isPublished, letterName } from './letters.js';
+import { goesOut, isPaper, isPublished, letterName, titlesPaper } from './letters.js';
 import { withoutStraySources } from './source_marks.js';
 import type { InboxItem } from './state.js';
 
@@ -137,7 +137,9 @@ function marked(parts: readonly string[], isPublic: boolean): Answer {
 
 /** "Here's the reply:" */
 const OPENS = /^(?:[^.!?:]{1,20}[.!,] )?(?:here(?:['’]s| is| are)|below is) [^,.!?:%\p{Sc}]+[.!:][\s*_]*$/iu;
-const TITLE = /^(?:#{1,6} .+|\*\*[^*\n]+\*\*:?|[^,.!?:%\p{Sc}]{2,60}:[*_]*)\s*$/u;
+/** "Draft reply:" */
+const LABEL = /^[^,.!?:%\p{Sc}]{2,60}:[*_]*\s*$/u;
+const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*)\s*$/;
 /** "## Facebook post" */
 const PIECE = /\b(?:answer|caption|draft|e-?mail|letter|message|post|reply|response|text|version)s?\b/i;
 
@@ -148,11 +150,12 @@ function untitled(above: string, text: string, isOneOfSome: boolean): { said: st
   for (; lines.length; lines.pop()) {
     const last = lines.at(-1)!;
     if (!says(last) || OPENS.test(last)) continue;
-    if (title || !TITLE.test(last)) break;
+    const isTitle = LABEL.test(last) || titlesPaper(last) || (isOneOfSome ? HEADING : /^#/).test(last);
+    if (title || !isTitle) break;
     title = last;
   }
   const isIts =
-    isOneOfSome || (!/:\W*$/.test(title) && (isPaper(title) || !(PIECE.test(title) || letterName(text))));
+    isOneOfSome || titlesPaper(title) || !(LABEL.test(title) || PIECE.test(title) || letterName(text));
   return { said: told(lines.join('\n')), title: isIts ? title : '' };
 }
 

@@ -5,9 +5,13 @@ const GREETING =
 const SUBJECT = /^[ \t>*_]*(?:subject(?: line)?|betreff|asunto|objet)[ \t*_]*:[ \t*_]*(\S.*)$/im;
 const PAPERS =
   'estimate|quote|quotation|invoice|proposal|receipt|angebot|kostenvoranschlag|rechnung|presupuesto|factura|devis';
-/** Named on the first line, or below "**Problems**" by a heading such as "## Corrected estimate". */
+/** "INVOICE #1042", "Corrected estimate", "Quote for Ann" */
+const PAPER_TITLE = `(?:\\S+ ){0,2}(?:${PAPERS})(?: (?:for|#)[^\\n.!?:]*)?[ \\t*]*(?:\\n|$)`;
+const TITLES_PAPER = new RegExp(`^(?:#{1,6} |\\*\\*)?${PAPER_TITLE}`, 'i');
+export const titlesPaper = (line: string): boolean => TITLES_PAPER.test(line);
+/** Named on the first line, or by a heading below "**Problems**". */
 const PAPER = new RegExp(
-  `^\\W*[^\\n]{0,40}\\b(?:${PAPERS})\\b[^\\n]{0,40}(?:\\n|$)|\\n(?:#{1,6} |\\*\\*)(?:\\S+ ){0,2}(?:${PAPERS})(?: for [^\\n]+)?\\W*(?:\\n|$)`,
+  `^\\W*[^\\n]{0,40}\\b(?:${PAPERS})\\b[^\\n]{0,40}(?:\\n|$)|\\n(?:#{1,6} |\\*\\*)${PAPER_TITLE}`,
   'i',
 );
 export const isPaper = (work: string): boolean => PAPER.test(work);

@@ -47,6 +47,12 @@ test.each([
     '# INVOICE #1042\n\nDeck: $400',
     '',
   ],
+  [
+    'what the owner asked above it',
+    '**Labor is taxed**\n\n<send>\nDeck: $400\n</send>',
+    'Deck: $400',
+    '**Labor is taxed**',
+  ],
   ['cut off', `<send>\n${ANN}\n\n${CUT_NOTE}`, ANN, CUT_NOTE],
   [
     'never closed, with the notes below their line',
