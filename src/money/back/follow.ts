@@ -2,7 +2,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { NeedOf, PrinterApi } from '../../printer/back/api.js';
 import { isComing, type Print, type PrintFor } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
-import { isBefore, type PlateLive } from '../core/orders.js';
+import { isBefore, PRINTED, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting, isToPrint, unseenOf, withUnseen } from '../core/plates.js';
 import { Farm } from './farm.js';
@@ -111,7 +111,7 @@ export class Follower {
     );
     // What is printed isn't always what the order asks for by now.
     if (isPrinting({ ...next, status: step }) && isPrinted(next.file!) && !isBack && !shop.isOutdated(next))
-      shop.move(next, 'done', true);
+      shop.move(next, PRINTED, true);
     else if (step !== status) shop.move(next, step, true);
     else {
       shop.change(changeOrder(shop.book, order, next));

@@ -13,7 +13,7 @@ import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
-import { isBefore, isShipped, isStep, STEPS, type OrderItem } from '../core/orders.js';
+import { isBefore, isShipped, isStep, PRINTED, STEPS, type OrderItem } from '../core/orders.js';
 import { isLeft, isPrinted, isToPrint } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
@@ -273,7 +273,7 @@ export function orderCalls(
         order = withPrint(shop.book, { ...order, file }, good);
       }
       const done = isPrinted(order.file!) && isToPrint(order) && !shop.isOutdated(order);
-      if (done) return { ok: true, order: shop.move(order, 'done').order };
+      if (done) return { ok: true, order: shop.move(order, PRINTED).order };
       shop.change(changeOrder(shop.book, old, order));
       follow();
       return { ok: true, order: shop.view(shop.order(id)) };

@@ -1,4 +1,4 @@
-import { isFinished, isOpen, STATUSES, type OrderStatus } from './orders.js';
+import { isMade, isOpen, STATUSES, type OrderStatus } from './orders.js';
 
 /** One step that an order took. */
 export interface Step {
@@ -26,22 +26,22 @@ const placeOf = (step: Step): number =>
 
 const furthest = (steps: History): Step | undefined => steps.toSorted((a, b) => placeOf(b) - placeOf(a))[0];
 
-const isMade = (step: Step): boolean =>
+const isBegun = (step: Step): boolean =>
   placeOf(step) >= STATUSES.indexOf('printing') && step.s !== 'cancelled' && !step.file;
 
 /** Whether one computer has canceled the order and another has made or sent it, neither knowing of the other. */
 export function isCanceledAndMade(history: History): boolean {
   const steps = standing(history);
-  return steps.some(({ s }) => s === 'cancelled') && steps.some(isMade);
+  return steps.some(({ s }) => s === 'cancelled') && steps.some(isBegun);
 }
 
 /** Whether the seller has canceled it, and not just a file. */
 export const isCanceledByHand = (history: History): boolean =>
   standing(history).some(({ s, file }) => s === 'cancelled' && !file);
 
-/** When its seller went on with an order that was finished, as to print a piece once more. */
+/** When its seller went on with an order that was printed, as to print a piece once more. */
 export const reopenedAt = (history: History): number | undefined =>
-  history.findLast(({ s }, i) => i > 0 && isOpen(s) && isFinished(history[i - 1]!.s))?.at;
+  history.findLast(({ s }, i) => i > 0 && isOpen(s) && isMade(history[i - 1]!.s))?.at;
 
 function alone(step: Step): Step {
   const { also: _, ...rest } = step;

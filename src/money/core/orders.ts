@@ -12,8 +12,7 @@ interface Step {
 
 /**
  * The steps in the order in which they are taken. Of two computers' steps the later one stands: what is canceled must not
- * be made, and what was sent can't be canceled anymore. An order that is all printed goes to `done` by itself, past any step
- * between.
+ * be made, and what was sent can't be canceled anymore.
  */
 export const STEPS = {
   new: { word: 'New', button: null, icon: 'sheet', usesStock: false },
@@ -35,10 +34,15 @@ export const COLUMNS = STATUSES.filter((step): step is Column => STEPS[step].ico
 
 export const isStep = (value: unknown): value is OrderStatus => STATUSES.includes(value as OrderStatus);
 export const isFinished = (step: OrderStatus): boolean => STEPS[step].usesStock;
-/** Still to be made. */
-export const isOpen = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isFinished(step);
 export const isBefore = (step: OrderStatus, other: OrderStatus): boolean =>
   STATUSES.indexOf(step) < STATUSES.indexOf(other);
+/** Still to be printed. */
+export const isOpen = (step: OrderStatus): boolean => !isBefore('printing', step);
+export const isMade = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isOpen(step);
+/** Where an order goes by itself once it is printed. */
+export const PRINTED = COLUMNS.find(isMade)!;
+/** Where it takes its stock. */
+export const FINISHED = COLUMNS.find(isFinished)!;
 /** Its parcel has left the shop. */
 export const isShipped = (step: OrderStatus): boolean => !isBefore(step, 'shipped');
 

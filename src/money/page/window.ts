@@ -19,7 +19,7 @@ import { ANSWERS, questionOf } from '../../sync/core/question.js';
 import type { SyncState } from '../../sync/core/status.js';
 import { staysHere } from '../../sync/page/api.js';
 import { MONEY_EVENT, type OrderView } from '../core/channels.js';
-import { isShipped, leftWords } from '../core/orders.js';
+import { isShipped, leftWords, PRINTED, STEPS } from '../core/orders.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { orderPanel } from './orders/order_panel.js';
@@ -225,8 +225,8 @@ on(MONEY_EVENT, (event) => {
     own.redraw();
   }
   if (event.what === 'changed') {
-    if ('auto' in event && event.auto && event.status === 'done')
-      toast('Everything is printed: the order moved to Done.');
+    if ('auto' in event && event.auto && event.status === PRINTED)
+      toast(`Everything is printed: the order moved to ${STEPS[PRINTED].word}.`);
     reloadSoon();
   }
 });

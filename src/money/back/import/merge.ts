@@ -1,7 +1,14 @@
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import { isFinished, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
+import {
+  isFinished,
+  isMade,
+  isSummaryLine,
+  MOST_WORDS,
+  wantedOf,
+  type OrderItem,
+} from '../../core/orders.js';
 import {
   AMOUNTS,
   isLeftOut,
@@ -168,7 +175,7 @@ export function news(
   if (order.status === 'cancelled' && isWanted && canceled && newest > dayKey(canceled.at)) {
     const before = order.history[order.history.indexOf(canceled) - 1]?.s ?? 'new';
     // What was made by then needn't be made again.
-    patch.status = isFinished(before) ? before : 'new';
+    patch.status = isMade(before) ? before : 'new';
   }
   return patch;
 }

@@ -1,5 +1,5 @@
 import { CURRENCIES } from '../../core/moneycalc.js';
-import { namedOrders } from '../../core/orders.js';
+import { FINISHED, namedOrders, STEPS } from '../../core/orders.js';
 
 /** What the seller should know before the orders come in, because the file and the book together are less than they seem. */
 export const UNNAMED =
@@ -15,10 +15,11 @@ export function inOtherCurrency(code: string, n: number, own: string): string {
   return `${orders(n)} ${n === 1 ? 'is' : 'are'} in ${code}, but your shop counts in ${own}, and amounts aren't converted. ${way}`;
 }
 
-/** Shipped on the marketplace, but never moved to Done here. */
+/** Shipped on the marketplace, but never finished here. */
 export function stockNotTaken(n: number): string {
   const [are, them, their] = n === 1 ? ['is', 'it', 'its'] : ['are', 'them', 'their'];
-  return `${orders(n)} on your board ${are} shipped in this file but never got to Done, so ${their} filament and parts are still counted in your stock. To take them off, press Cancel, move ${them} to Done, then import the file again.`;
+  const step = STEPS[FINISHED].word;
+  return `${orders(n)} on your board ${are} shipped in this file but never got to ${step}, so ${their} filament and parts are still counted in your stock. To take them off, press Cancel, move ${them} to ${step}, then import the file again.`;
 }
 
 /** Canceled on the marketplace, and a printer is at work on it. */

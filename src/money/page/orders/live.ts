@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { CHANGED, isOutdated } from '../../core/made_for.js';
-import { isFinished } from '../../core/orders.js';
+import { isMade, PRINTED, STEPS } from '../../core/orders.js';
 import { isHalfPrinted, isPrinted, isPrinting, isToPrint, nextPlate } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
@@ -19,7 +19,7 @@ export function liveLine(order: OrderView): Drawn {
     printed.length > 0
       ? printedWords(order)
       : shown.length === 0 &&
-        `${printer ? `On ${printerName(printer) ?? 'its printer'}` : 'Printing'} · move it to Done when it's finished`;
+        `${printer ? `On ${printerName(printer) ?? 'its printer'}` : 'Printing'} · move it to ${STEPS[PRINTED].word} when it's finished`;
   return el(
     'div.order-live',
     { key: 'live' },
@@ -62,10 +62,10 @@ export function newerWords(order: OrderView): string[] {
   return shop().products.flatMap(({ id, newer }) => (newer && plain?.includes(id) ? newer : []));
 }
 
-/** An orders file ships an order when its label is bought. Who moved it over Done has seen its pieces. */
+/** An orders file ships an order when its label is bought. Who moved it on from Printing has seen its pieces. */
 export function unprintedWords({ status, history, file }: OrderView): string {
   if (status !== 'shipped' || isToPrint({ status, file })) return '';
-  if (isFinished(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
+  if (isMade(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
   const { plates } = file!;
   const open = plates.flatMap(({ state }, i) => (state === 'printed' ? [] : [i + 1]));
   const which =
@@ -81,7 +81,8 @@ export function unprintedWords({ status, history, file }: OrderView): string {
 function printedWords(order: OrderView): string {
   const file = order.file!;
   const plates = file.plates.filter(({ extra }) => !extra);
-  if (isPrinted(file)) return isOutdated(order, shop()) ? 'Printed' : "It's printed · move it to Done";
+  if (isPrinted(file))
+    return isOutdated(order, shop()) ? 'Printed' : `It's printed · move it to ${STEPS[PRINTED].word}`;
   const done = plates.flatMap(({ state }, i) => (state === 'printed' ? [i + 1] : []));
   return done.length === 1
     ? `Plate ${done[0]} of ${plates.length} is printed`

@@ -21,7 +21,7 @@ import { shortRef, shortWhen } from '../words.js';
 
 export const SRC: Readonly<Record<Source, string>> = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
 
-const neighbour = (order: OrderView, by: 1 | -1): Column | undefined =>
+export const neighbour = (order: OrderView, by: 1 | -1): Column | undefined =>
   COLUMNS[COLUMNS.indexOf(stepOf(order) as Column) + by];
 
 /** What the card's button to the right does: a parcel is shipped with its tracking number. */

@@ -12,7 +12,7 @@ import { isOnPrinter, isStarted } from '../../core/plates.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
-import { dots, SRC } from './order_card.js';
+import { dots, neighbour, SRC } from './order_card.js';
 import { plateLine } from './live.js';
 import { move } from './move.js';
 import { closeOrder } from './open_order.js';
@@ -240,7 +240,10 @@ function shipRow(order: OrderView): Drawn {
         own.redraw();
       },
     }),
-    sendButton(isShipped(step) ? 'Save' : 'Save and mark shipped', step === 'packed' ? 'primary' : ''),
+    sendButton(
+      isShipped(step) ? 'Save' : 'Save and mark shipped',
+      neighbour(order, 1) === 'shipped' ? 'primary' : '',
+    ),
   );
 }
 

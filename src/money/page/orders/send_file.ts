@@ -7,6 +7,7 @@ import { queuedWords, trustPlace } from '../../../printer/core/words.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { isOutdated } from '../../core/made_for.js';
+import { PRINTED, STEPS } from '../../core/orders.js';
 import { isToPrint, nextPlate } from '../../core/plates.js';
 import { slicersHere, usualSlicer } from '../../../printer/page/api.js';
 import { sliceNext } from './make_file.js';
@@ -83,7 +84,7 @@ export async function sendOrder(id: string): Promise<void> {
         throw new PlainError(why + developer);
       }
       const good = sent.started
-        ? `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when everything is printed.`
+        ? `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to ${STEPS[PRINTED].word} when everything is printed.`
         : sent.queued && queuedWords(name);
       if (good) return `${good} ${advice}`.trim();
       throw new PlainError(
