@@ -1,7 +1,7 @@
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { NO_SEARCH_NOTE, NO_TEXT, type AiResult, type Attachment } from '../core/request.js';
-import { thinksLess } from '../core/models.js';
+import { waysOf } from '../core/models.js';
 import { PROV } from '../core/providers.js';
 import { keyed } from './addresses.js';
 import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
@@ -39,7 +39,7 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
       { role: 'user', content: [{ type: 'text', text: task }, ...files.flatMap(part)] },
     ],
     [cap]: answerCap(request.maxTokens, LONGEST_ANSWER),
-    ...(request.maxTokens && thinksLess(model) && { reasoning_effort: 'low' }),
+    ...(request.maxTokens && waysOf(provider, model).thinksLess && { reasoning_effort: 'low' }),
   };
   const { url, headers } = keyed(provider, key);
   const data = await post(url, headers, body, options);

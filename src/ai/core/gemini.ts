@@ -1,10 +1,12 @@
 import { MODELS } from './models.js';
+import { PROV, type Model } from './providers.js';
 
 /** Google's models stand in for each other, in the order in which Settings offers them. */
-const named = (name: RegExp): readonly string[] => MODELS.gemini.filter((model) => name.test(model));
-export const GEM_FLASH = named(/flash(?!-lite)/);
+const standingIn = (when: Model['standsIn']): readonly string[] =>
+  MODELS.gemini.filter((model) => PROV.gemini.models[model]!.standsIn === when);
+export const GEM_FLASH = standingIn('always');
 /** Lighter and faster; never used to build 3D models. */
-export const GEM_LITES = named(/flash-lite/);
+export const GEM_LITES = standingIn('not in 3D');
 export const GEM_LITE = GEM_LITES[0]!;
 export const GEM_DEFAULT = GEM_FLASH[0]!;
 

@@ -1,4 +1,4 @@
-import { namesOf, PROV, PROVIDERS, type Model, type ProviderId } from './providers.js';
+import { namesOf, PROV, PROVIDERS, type Model, type ProviderId, type Ways } from './providers.js';
 
 const ALL: Readonly<Record<string, Model>> = Object.fromEntries(
   PROVIDERS.flatMap((id) => Object.entries(PROV[id].models)),
@@ -31,19 +31,10 @@ export function ratesAt(now: number): Record<string, readonly [number, number]> 
   );
 }
 
-export function readsPdf(provider: ProviderId, model = ''): boolean {
-  const { pdf } = PROV[provider];
-  return typeof pdf === 'boolean' ? pdf : !pdf.but.test(hasEnded(model) ? MODELS[provider][0]! : model);
-}
+export const waysOf = (provider: ProviderId, model: string): Ways =>
+  known(model) ?? PROV[provider].others?.(model) ?? {};
+
+export const readsPdf = (provider: ProviderId, model = ''): boolean =>
+  PROV[provider].pdf && !waysOf(provider, hasEnded(model) ? MODELS[provider][0]! : model).noPdf;
 
 export const READ_PDFS = namesOf(PROVIDERS.filter((id) => readsPdf(id, MODELS[id][0])));
-
-/** Short answers need little thought. Models that can't be asked for it refuse such a request. */
-export function thinksLess(model: string): boolean {
-  return /^(gpt-5(?!.*chat)|gemini-[3-9])/.test(model);
-}
-
-/** Such a model takes no tools in chat completions unless it is told not to think. */
-export function thinksNotWithTools(model: string): boolean {
-  return model.startsWith('gpt-5.6');
-}

@@ -1,8 +1,17 @@
 import { listed } from '../../base/core/listed.js';
 import type { Shape } from './pictures.js';
 
+/** What a model can't do, and has to be told, other than its service's usual ones. */
+export interface Ways {
+  noPdf?: boolean;
+  /** Short answers need little thought. Models that can't be asked for it refuse such a request. */
+  thinksLess?: boolean;
+  /** It takes no tools in chat completions unless it is told not to think. */
+  thinksNotWithTools?: boolean;
+}
+
 /** One model, with its estimated price in US dollars per million tokens, input and output. */
-export interface Model {
+export interface Model extends Ways {
   name: string;
   price: readonly [number, number];
   /** A price that holds until then. */
@@ -11,6 +20,8 @@ export interface Model {
   note?: string;
   /** Not offered: owners may have typed it, or still have it since before the service ended it. */
   left?: 'typed' | 'ended';
+  /** It answers for another one of its service that is slow or used up: for any, or only where no 3D model is built. */
+  standsIn?: 'always' | 'not in 3D';
 }
 
 interface Facts {
@@ -26,12 +37,14 @@ interface Facts {
   cap: 'max_tokens' | 'max_completion_tokens';
   /** Those that Settings offers come in its order; the first is the default. */
   models: Readonly<Record<string, Model>>;
+  /** Those that have no line, but whose names owners may have typed. */
+  others?: (model: string) => Ways;
   /** US dollars for one web search. */
   search: number;
   /** It can run the 3D designer, which needs tool calls and eyes. */
   t3d: boolean;
-  /** It reads PDFs, apart from these models. */
-  pdf: boolean | { but: RegExp };
+  /** It reads PDFs. */
+  pdf: boolean;
   /** It looks at pictures. The number is what a camera picture counts, in tokens. */
   img: number | null;
   /** How it makes pictures, and what one costs in US dollars; null when it makes none. */
@@ -102,15 +115,26 @@ const TABLE = {
     speaks: 'chat',
     cap: 'max_completion_tokens',
     models: {
-      'gpt-5.6-luna': { name: 'GPT-5.6 Luna', price: [0.2, 1.2] },
-      'gpt-5': { name: 'GPT-5', price: [1.25, 10], left: 'ended' },
-      'gpt-5-mini': { name: 'GPT-5 mini', price: [0.25, 2], left: 'ended' },
+      'gpt-5.6-luna': {
+        name: 'GPT-5.6 Luna',
+        price: [0.2, 1.2],
+        noPdf: true,
+        thinksLess: true,
+        thinksNotWithTools: true,
+      },
+      'gpt-5': { name: 'GPT-5', price: [1.25, 10], thinksLess: true, left: 'ended' },
+      'gpt-5-mini': { name: 'GPT-5 mini', price: [0.25, 2], thinksLess: true, left: 'ended' },
       'gpt-4.1-mini': { name: 'GPT-4.1 mini', price: [0.4, 1.6], left: 'typed' },
     },
+    others: (model) => ({
+      noPdf: /luna/i.test(model),
+      thinksLess: /^gpt-5(?!.*chat)/.test(model),
+      thinksNotWithTools: model.startsWith('gpt-5.6'),
+    }),
     web: null,
     search: 0,
     t3d: true,
-    pdf: { but: /luna/i },
+    pdf: true,
     img: 770,
     draws: {
       by: 'images',
@@ -139,25 +163,33 @@ const TABLE = {
       'gemini-3.6-flash': {
         name: 'Gemini 3.6 Flash',
         price: [1.5, 7.5],
+        thinksLess: true,
+        standsIn: 'always',
         note: 'free key: about 20 requests a day',
       },
       'gemini-3.8-flash': {
         name: 'Gemini 3.8 Flash',
         price: [1.5, 7.5],
         first: { price: [0.75, 3.75], until: Date.UTC(2027, 0, 1) },
+        thinksLess: true,
+        standsIn: 'always',
         note: 'newest; free key: about 20 a day, can be slow',
       },
       'gemini-3.5-flash-lite': {
         name: 'Gemini 3.5 Flash-Lite',
         price: [0.3, 2.5],
+        thinksLess: true,
+        standsIn: 'not in 3D',
         note: 'best with a free key: about 500 requests a day',
       },
       'gemini-3.1-pro-preview': {
         name: 'Gemini 3.1 Pro',
         price: [2, 12],
+        thinksLess: true,
         note: 'needs billing turned on in AI Studio',
       },
     },
+    others: (model) => ({ thinksLess: /^gemini-[3-9]/.test(model) }),
     web: 'google',
     search: 0,
     t3d: true,

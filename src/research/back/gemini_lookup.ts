@@ -1,6 +1,6 @@
 import { base, gemini, geminiEnding } from '../../ai/back/api.js';
 import { GEM_DEFAULT } from '../../ai/core/gemini.js';
-import { thinksLess } from '../../ai/core/models.js';
+import { waysOf } from '../../ai/core/models.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
@@ -47,7 +47,7 @@ export async function geminiLookup(
     // Most of it is for the model's thoughts, which count too.
     generationConfig: {
       maxOutputTokens: 8000,
-      ...(thinksLess(used) && { thinkingConfig: { thinkingLevel: 'low' as const } }),
+      ...(waysOf('gemini', used).thinksLess && { thinkingConfig: { thinkingLevel: 'low' as const } }),
     },
   } as const;
   const url = `${base('researchGemini')}/models/${used}:generateContent`;

@@ -1,5 +1,5 @@
 import { chatEnding, chatTokens, declined, gemini, keyed, post, useModel } from '../../ai/back/api.js';
-import { thinksNotWithTools } from '../../ai/core/models.js';
+import { waysOf } from '../../ai/core/models.js';
 import { PROV } from '../../ai/core/providers.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -98,7 +98,7 @@ export class OpenAIChat implements Chat {
       messages: this.messages,
       tools: this.tools,
       [PROV[provider].cap]: MOST_TOKENS,
-      ...(thinksNotWithTools(model) && { reasoning_effort: 'none' }),
+      ...(waysOf(provider, model).thinksNotWithTools && { reasoning_effort: 'none' }),
     });
     const { answer, model } = await useModel(provider, this.model, (one) =>
       provider === 'gemini'

@@ -1,4 +1,4 @@
-import { modelName } from '../../../ai/core/models.js';
+import { modelName, MODELS } from '../../../ai/core/models.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import { gemWhy } from '../../core/gemini.js';
 import { office } from '../actions.js';
@@ -22,7 +22,7 @@ export function saySwitched(switched: { from: string; why: string }, used: strin
   if (pair === said && Date.now() - saidAt < REPEAT_MS) return;
   said = pair;
   saidAt = Date.now();
-  if (used.startsWith('gemini-')) track('gemini:switch');
+  if (MODELS.gemini.includes(used)) track('gemini:switch');
   const who = agentName || 'your agent';
   office.note(`${modelName(switched.from)} ${gemWhy(switched.why)}, so ${who} used ${modelName(used)}.`);
 }
