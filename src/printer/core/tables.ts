@@ -58,8 +58,8 @@ const bambu = (
   ...more,
 });
 
-const PLAIN = { PLA: 'Generic PLA', PETG: 'Generic PETG', ABS: 'Generic ABS' };
-const nozzle = (tag: string) => ({
+const PLAIN: Record<MaterialType, string> = { PLA: 'Generic PLA', PETG: 'Generic PETG', ABS: 'Generic ABS' };
+const nozzle = (tag: string): Record<MaterialType, string> => ({
   PLA: `Generic PLA @BBL ${tag} 0.4 nozzle`,
   PETG: `Generic PETG @BBL ${tag} 0.4 nozzle`,
   ABS: `Generic ABS @BBL ${tag} 0.4 nozzle`,
