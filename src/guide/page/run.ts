@@ -7,6 +7,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import { neighbours } from '../../office/page/api.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../printer/core/channels.js';
 import { OTHER, PRINTERS } from '../../printer/core/tables.js';
+import { PLACES, type Place } from '../../workshop/core/places.js';
 import { makeOffer } from './offer.js';
 import { besideRing, ringAround, type Box } from './place.js';
 import {
@@ -186,7 +187,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     }
     const around = ringAround(box, wide, innerHeight);
     const { side, ...spot } = besideRing(around, size, wide, high, {
-      around: at.closest('#wsSlicerPick')?.querySelector('.modal-box')?.getBoundingClientRect(),
+      around: at.closest(`#${PLACES.slicers}`)?.querySelector('.modal-box')?.getBoundingClientRect(),
       model: modelBox(),
     });
     move(ring, around);
@@ -226,11 +227,13 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       from.focus({ preventScroll: true });
   }
 
-  const click = (id: string) => byId(id)?.click();
+  const click = (id: Place) => byId(id)?.click();
 
   function openLibrary(): void {
-    const inside = look().workshop ? ['wsTopLib', 'wsLibBtn'].map(byId).find(visible) : null;
-    (inside ?? byId('libTopBtn'))?.click();
+    const inside = look().workshop
+      ? [PLACES.libraryOnTop, PLACES.libraryOnRail].map(byId).find(visible)
+      : null;
+    (inside ?? byId(PLACES.openLibrary))?.click();
   }
 
   const doStep: Partial<Record<Step, (seen: Seen) => void>> = {
@@ -246,9 +249,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       });
     },
     print(seen) {
-      if (seen.slicers) return click('wspOpen');
+      if (seen.slicers) return click(PLACES.useSlicer);
       if (seen.workshop && !seen.slicerButton) return wayBack()?.click();
-      return click(seen.workshop ? 'wsSlicerBtn' : 'wsBtn');
+      return click(seen.workshop ? PLACES.openSlicer : PLACES.openWindow);
     },
   };
 
@@ -259,7 +262,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       if (step === 'printer' && run.printer && run.printer !== 'none')
         void printer.remember(run.printer, run.printer === OTHER ? plate : undefined).catch(() => {});
       const { slicers, editing, empty } = look();
-      if (step === 'saved' && slicers) click('wspCancel');
+      if (step === 'saved' && slicers) click(PLACES.closeSlicers);
       // Whoever has something on the plate needs no other design.
       go(step === 'printer' && editing && !empty ? 'change' : after(step));
     },
@@ -271,12 +274,12 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     finish: () => end(true),
     helper() {
       end(true);
-      if (!look().workshop) click('wsBtn');
+      if (!look().workshop) click(PLACES.openWindow);
       clickSoon(() => {
         const { editing, busy } = look();
         // It helps with an open model; after saving, that is the one in view.
-        if (!editing && !busy) click('wsEdit');
-        return byId('wsHelperBtn');
+        if (!editing && !busy) click(PLACES.edit);
+        return byId(PLACES.helper);
       });
     },
     studio() {
@@ -285,7 +288,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     },
     agents() {
       end(true);
-      const window = byId('workshop');
+      const window = byId(PLACES.window);
       if (window) window.hidden = true;
       PLM_MODELS.designer();
     },

@@ -1,3 +1,4 @@
+import { FIRST_SHELF, PLACES, type Place } from '../../workshop/core/places.js';
 import type { Box } from './place.js';
 
 /** The Library design that the guide suggests. */
@@ -25,10 +26,9 @@ export interface Seen {
   back: string;
 }
 
-const GIFTS = 'p:gifts';
 export const TEXT_IN = '.wl-params :is(input[type=text], input:not([type]), textarea)';
 
-export const byId = (id: string): HTMLElement | null => document.getElementById(id);
+export const byId = (id: Place): HTMLElement | null => document.getElementById(id);
 
 /** It is there, though perhaps one has to scroll to it. */
 export function present(element: HTMLElement | null): element is HTMLElement {
@@ -55,28 +55,29 @@ export function seenPart(element: HTMLElement): Box | null {
 export const visible = (element: HTMLElement | null): element is HTMLElement =>
   element !== null && seenPart(element) !== null;
 
-const shown = (id: string) => visible(byId(id));
+const shown = (id: Place) => visible(byId(id));
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const PARTS = `#${PLACES.parts} button`;
 
-export const keychain = () => find(`#wlGrid [data-id="${DESIGN}"]`);
-const searching = () => byId('wlQ')?.matches(':not(:placeholder-shown)') === true;
+export const keychain = () => find(`#${PLACES.designs} [data-id="${DESIGN}"]`);
+const searching = () => byId(PLACES.search)?.matches(':not(:placeholder-shown)') === true;
 /** The shelf with the keychains. Whoever searches sees what they want, and has no use for it. */
-export const gifts = () => (searching() ? null : find(`#wlTabs [data-tab="${GIFTS}"]`));
-export const firstPart = () => find('#wsParts button');
-export const settings = () => find('#wsProps .wl-params');
+export const gifts = () => (searching() ? null : find(`#${PLACES.shelves} [data-tab="${FIRST_SHELF}"]`));
+export const firstPart = () => find(PARTS);
+export const settings = () => find(`#${PLACES.settings} .wl-params`);
 
 /** From a question, the Library, a panel or another mode to the design and its settings. */
 export const wayBack = () =>
   [
-    byId('wsKeep'),
-    byId('wlClose'),
-    find('#wsEditPanel .ws-side-head button'),
-    find('[data-mode=object][aria-selected=false]'),
+    byId(PLACES.keepEditing),
+    byId(PLACES.closeLibrary),
+    byId(PLACES.closePanel),
+    find(`#${PLACES.objectMode}[aria-selected=false]`),
   ].find(present) ?? null;
 
 /** About where the open model is: the Workshop shows it in the middle of its view. */
 export function modelBox(): Box | undefined {
-  const view = find('#workshop.editing canvas');
+  const view = find(`#${PLACES.window}.editing canvas`);
   if (!visible(view)) return undefined;
   const { left, top, width, height } = view.getBoundingClientRect();
   return { left: left + 0.1 * width, top: top + 0.3 * height, width: 0.8 * width, height: 0.45 * height };
@@ -84,27 +85,27 @@ export function modelBox(): Box | undefined {
 
 /** The Workshop's last line has the buttons that one needs next. */
 export function footTop(): number {
-  const foot = find('#workshop .ws-foot');
+  const foot = find(`#${PLACES.window} .ws-foot`);
   return visible(foot) ? foot.getBoundingClientRect().top : innerHeight;
 }
 
 export function look(): Seen {
-  const workshop = byId('workshop');
-  const slicer = byId('wsSlicerBtn');
-  const slicers = shown('wsSlicerPick');
+  const workshop = byId(PLACES.window);
+  const slicer = byId(PLACES.openSlicer);
+  const slicers = shown(PLACES.slicers);
   return {
     workshop: workshop !== null && !workshop.hidden,
     editing: workshop?.classList.contains('editing') === true,
     // Behind the question which slicer to use, the Workshop only waits for its answer.
-    busy: byId('wsBusy')?.hidden === false && !slicers,
-    library: shown('wsLib'),
+    busy: byId(PLACES.busy)?.hidden === false && !slicers,
+    library: shown(PLACES.library),
     keychain: present(keychain()),
-    parts: document.querySelectorAll('#wsParts button').length,
-    empty: find('#workshop .empty-plate') !== null,
+    parts: document.querySelectorAll(PARTS).length,
+    empty: find(`#${PLACES.window} .empty-plate`) !== null,
     settings: present(settings()),
     textField: present(find(TEXT_IN)),
     slicers,
-    noSlicer: shown('wspNone'),
+    noSlicer: shown(PLACES.noSlicer),
     slicerButton: present(slicer) ? slicer.textContent.trim() : '',
     back: wayBack()?.textContent.trim() ?? '',
   };
@@ -119,16 +120,20 @@ function reachable(element: HTMLElement | null, tip: HTMLElement): element is HT
 }
 
 export function libraryButton(tip: HTMLElement): HTMLElement | null {
-  return ['libTopBtn', 'wsTopLib', 'wsLibBtn'].map(byId).find((one) => reachable(one, tip)) ?? null;
+  return (
+    [PLACES.openLibrary, PLACES.libraryOnTop, PLACES.libraryOnRail]
+      .map(byId)
+      .find((one) => reachable(one, tip)) ?? null
+  );
 }
 
 export function workshopButton(tip: HTMLElement): HTMLElement | null {
-  const button = byId('wsBtn');
+  const button = byId(PLACES.openWindow);
   return reachable(button, tip) ? button : null;
 }
 
 /** The shelf with the keychain; what the owner searches for stays, unless they want the keychain. */
 export function turnToGifts(wanted = false): void {
-  if (wanted) find('.lib-search button')?.click();
-  if (shown('wsLib') && !visible(keychain())) gifts()?.click();
+  if (wanted) byId(PLACES.clearSearch)?.click();
+  if (shown(PLACES.library) && !visible(keychain())) gifts()?.click();
 }

@@ -1,3 +1,4 @@
+import { PLACES } from '../../workshop/core/places.js';
 import {
   byId,
   firstPart,
@@ -29,10 +30,10 @@ export function target({ step }: GuideRun, seen: Seen, tip: HTMLElement): HTMLEl
     case 'print':
       if (away) return workshopButton(tip);
       if (seen.busy) return null;
-      if (seen.slicers) return first(byId('wspOpen'));
-      return first(byId('wsSlicerGrp'), wayBack());
+      if (seen.slicers) return first(byId(PLACES.useSlicer));
+      return first(byId(PLACES.slicerGroup), wayBack());
     case 'saved':
-      return first(byId('wspShow'));
+      return first(byId(PLACES.showFile));
     case 'printer':
     case 'done':
       return null;

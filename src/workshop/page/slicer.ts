@@ -13,6 +13,7 @@ import type { SliceNeed } from '../../printer/core/needs.js';
 import { likeliest, printerModel } from '../../printer/core/tables.js';
 import { NEED_WORDS } from '../../printer/core/words.js';
 import { ownModel } from '../../printer/page/api.js';
+import { PLACES } from '../core/places.js';
 import { misfit } from '../core/fit.js';
 
 declare global {
@@ -29,11 +30,11 @@ const body = h('div.stack');
 const open = button('Open', () => answer(picked), 'primary');
 const cancel = onEscape(button('Cancel', () => answer(null)));
 const show = button('Show file in folder', () => void plm.app.showFile(file), 'primary');
-open.id = 'wspOpen';
-cancel.id = 'wspCancel';
-show.id = 'wspShow';
+open.id = PLACES.useSlicer;
+cancel.id = PLACES.closeSlicers;
+show.id = PLACES.showFile;
 const box = dialog({
-  id: 'wsSlicerPick',
+  id: PLACES.slicers,
   title: 'Open in my slicer',
   body,
   foot: h('div.row.push', cancel, show, open),
@@ -92,7 +93,7 @@ function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void
   file = path ?? '';
   draw(
     body,
-    el('p#wspNone', sysText`No slicer was found on this PC. A slicer turns a model into a print.`),
+    el(`p#${PLACES.noSlicer}`, sysText`No slicer was found on this PC. A slicer turns a model into a print.`),
     el(
       'p',
       kept

@@ -2,6 +2,7 @@ import type { Matrix4 } from 'three';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { UnsavedModel } from '../../editor/core/channels.js';
+import { PLACES } from '../core/places.js';
 import type { ShownPart } from '../core/glb.js';
 import type { Part } from '../core/parts.js';
 import type { Surface } from '../core/surface.js';
@@ -135,5 +136,5 @@ export function closePanel(): void {
 }
 
 /** The Library comes with a panel of its own. */
-export const LIBRARY = 'wsLibBtn';
+export const LIBRARY = PLACES.libraryOnRail;
 export const hasLibrary = () => workshop.panels.some(({ id }) => id === LIBRARY);

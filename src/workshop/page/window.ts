@@ -5,6 +5,7 @@ import { fieldInUse } from '../../base/page/typed.js';
 import { engineText } from '../../engine/core/engine_text.js';
 import { measuresOf } from '../../models/core/model.js';
 import type { UnsavedModel } from '../../editor/core/channels.js';
+import { PLACES } from '../core/places.js';
 import { readGlb } from '../core/glb.js';
 import { FRONT, viewOf } from '../core/place.js';
 import { modelName, uncut } from './actions.js';
@@ -39,7 +40,7 @@ import { canShow, stage } from './view/view.js';
 
 export { openOwn };
 
-const root = document.getElementById('workshop')!;
+const root = document.getElementById(PLACES.window)!;
 workshop.panels = PANELS;
 followFolds(root);
 const has3d = canShow();
@@ -180,7 +181,7 @@ async function bring(item: Shown): Promise<Result> {
   redrawNow();
   // The card that was pressed is gone.
   if (root.contains(document.activeElement))
-    document.getElementById('wsEdit')?.focus({ preventScroll: true });
+    document.getElementById(PLACES.edit)?.focus({ preventScroll: true });
   stage().fit(undefined, viewOf(stage().box()), false);
   return { ok: true };
 }

@@ -1,13 +1,14 @@
 import './workshop.css';
 import { h } from '../../base/page/dom.js';
 import { addFeature } from '../../office/page/api.js';
+import { PLACES } from '../core/places.js';
 import { openFiles, openModel } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
 import { losing, redraw, workshop } from './state.js';
 import { offerUnsaved } from './unsaved.js';
 
 /** There from the start: others tell by it whether the Workshop is open. */
-const root = h('section#workshop.ws', { hidden: true, 'aria-label': '3D Workshop' });
+const root = h(`section#${PLACES.window}.ws`, { hidden: true, 'aria-label': '3D Workshop' });
 document.body.append(root);
 
 /** The view and the editor are heavy, and most mornings nobody needs them. */
@@ -32,13 +33,13 @@ declare global {
 addFeature({
   buttons: [
     {
-      id: 'wsBtn',
+      id: PLACES.openWindow,
       label: '3D Workshop',
       title: 'Your 3D models, and the live build when an agent is making one',
       open: async () => (await whole()).open(),
     },
     {
-      id: 'libTopBtn',
+      id: PLACES.openLibrary,
       label: 'Library',
       title: 'Parts library: free starter shapes and parts to add to a model (no model needed)',
       open: async () => (await whole()).openLibrary(),

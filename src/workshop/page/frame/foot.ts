@@ -1,6 +1,7 @@
 import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { PLACES } from '../../core/places.js';
 import { IN_FOOT } from '../panels.js';
 import { redraw, say, workshop } from '../state.js';
 import { isThin } from '../view/caches.js';
@@ -64,7 +65,7 @@ function question(answer: (discard: boolean) => void): Drawn {
     press('Discard', () => answer(true), 'danger', { key: 'discard', id: 'wsDiscard' }),
     press('Keep editing', () => answer(false), '', {
       key: 'keep',
-      id: 'wsKeep',
+      id: PLACES.keepEditing,
       'data-escape': '',
       ref: (button: HTMLElement | null) => button?.focus(),
     }),
@@ -110,7 +111,7 @@ function viewButtons({ edit }: FootWays): Drawn {
     press('Show files', () => shown(plm.t3d.open(files, 'folder')), '', { key: 'files', id: 'wsFiles' }),
     stl && press('Save STL', () => shown(plm.t3d.save(stl), 'Saved.'), '', { key: 'stl', id: 'wsStl' }),
     IN_FOOT.map((draw) => draw()),
-    press('Edit model', edit, 'primary', { key: 'edit', id: 'wsEdit' }),
+    press('Edit model', edit, 'primary', { key: 'edit', id: PLACES.edit }),
   ];
 }
 

@@ -3,6 +3,7 @@ import { sysText } from '../../../base/core/system_words.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { moveAlong } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { PLACES } from '../../core/places.js';
 import { withWorn } from '../actions.js';
 import { wholeOf } from '../../core/parts.js';
 import { readGlb } from '../../core/glb.js';
@@ -162,6 +163,7 @@ function bar(): Drawn {
             type: 'button',
             role: 'tab',
             title,
+            id: id === 'object' ? PLACES.objectMode : undefined,
             'data-mode': id,
             'aria-selected': String(id === workshop.mode),
             tabindex: id === workshop.mode ? 0 : -1,
@@ -256,7 +258,7 @@ function busyCard(): Drawn {
   const busy = editing?.busy ?? waiting;
   const stop = editing?.busy?.stop ? () => editing.stop() : waiting?.stop;
   return el(
-    'div#wsBusy.card',
+    `div#${PLACES.busy}.card`,
     { key: 'busy', hidden: !busy },
     el('span#wsBusyText.spinner', { role: 'status' }, busy?.text ?? 'Working…'),
     stop && press('Stop', stop, 'small', { id: 'wsStopStep' }),
@@ -273,7 +275,10 @@ function side(): Drawn {
         'header.ws-side-head',
         { key: panel.id },
         el('h3', panel.heading ?? panel.label),
-        press('Done', closePanel, 'small', { 'data-escape': '' }),
+        press('Done', closePanel, 'small', {
+          id: editing ? PLACES.closePanel : undefined,
+          'data-escape': '',
+        }),
       ),
       el('div.ws-side-body.scroll', { key: `${panel.id} body` }, panel.side()),
     ];

@@ -1,5 +1,6 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { PLACES } from '../../core/places.js';
 import { hasLibrary, LIBRARY, openPanel, redraw, workshop } from '../state.js';
 import type { Build } from './build.js';
 import { running } from './builds.js';
@@ -50,7 +51,7 @@ export function top(ways: TopWays): Drawn {
       hasLibrary() &&
         !editing &&
         press('Library', () => openPanel(LIBRARY), 'quiet', {
-          id: 'wsTopLib',
+          id: PLACES.libraryOnTop,
           'aria-current': String(libraryOpen),
         }),
       press('My models', ways.models, 'quiet', {

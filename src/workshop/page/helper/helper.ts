@@ -6,6 +6,7 @@ import { fieldInUse } from '../../../base/page/typed.js';
 import { uid } from '../../../base/core/uid.js';
 import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js';
 import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
+import { PLACES } from '../../core/places.js';
 import { wordsFor } from '../../core/helper_steps.js';
 import { wholeOf } from '../../core/parts.js';
 import { sizeOf, together } from '../../core/place.js';
@@ -326,12 +327,12 @@ export function helper(): Drawn {
         event.preventDefault();
         event.stopPropagation();
         toggle();
-        document.getElementById('wsHelperBtn')?.focus();
+        document.getElementById(PLACES.helper)?.focus();
       },
     },
     open && el('section.card.stack.tight', { key: 'talk', 'aria-label': 'Robot helper' }, talk()),
     el(
-      'button#wsHelperBtn',
+      `button#${PLACES.helper}`,
       {
         key: 'button',
         type: 'button',

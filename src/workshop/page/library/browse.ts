@@ -1,11 +1,12 @@
 import { search } from '../../../parts/core/search.js';
 import type { Shelf, Ware } from '../../../parts/core/shelves.js';
+import { FIRST_SHELF, PLACES } from '../../core/places.js';
 import { redraw } from '../state.js';
 import { recent, stock } from './stock.js';
 
 /** Where the owner is in the Library; it opens there again. */
 export const at = {
-  shelf: 'p:gifts',
+  shelf: FIRST_SHELF,
   sub: '',
   query: '',
   /** While searching: hits of this shelf only. */
@@ -18,7 +19,7 @@ export const at = {
 
 export function go(to: Partial<typeof at>): void {
   Object.assign(at, { scroll: 0, tile: '' }, to);
-  const grid = document.getElementById('wlGrid');
+  const grid = document.getElementById(PLACES.designs);
   if (grid) grid.scrollTop = 0;
   redraw();
 }

@@ -3,6 +3,7 @@ import { sideList } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { nothing as none } from '../../../base/page/kit/news.js';
 import type { Shelf } from '../../../parts/core/shelves.js';
+import { FIRST_SHELF, PLACES } from '../../core/places.js';
 import { icon } from '../frame/icons.js';
 import { along } from '../frame/rail.js';
 import { newEmpty } from '../new_models.js';
@@ -19,7 +20,7 @@ import { focusTile, tiles } from './tiles.js';
 export function libraryScreen(): Drawn {
   const all = stock();
   return el(
-    'section#wsLib.lib',
+    `section#${PLACES.library}.lib`,
     { 'aria-label': 'Library' },
     searchField(),
     all ? categories(all) : el('nav.lib-side'),
@@ -39,7 +40,7 @@ export function libraryScreen(): Drawn {
       press('Find me a model', () => PLM_FINDMODEL(at.query.trim() || undefined), '', {
         title: 'Search free model sites on the web',
       }),
-      press('×', closePanel, 'quiet sign', { id: 'wlClose', 'aria-label': 'Close the Library' }),
+      press('×', closePanel, 'quiet sign', { id: PLACES.closeLibrary, 'aria-label': 'Close the Library' }),
     ),
   );
 }
@@ -52,7 +53,7 @@ function searchField(): Drawn {
   return el(
     'label.lib-search',
     icon('search'),
-    el('input#wlQ.input', {
+    el(`input#${PLACES.search}.input`, {
       type: 'text',
       role: 'searchbox',
       placeholder: 'Search all designs and parts',
@@ -78,12 +79,13 @@ function searchField(): Drawn {
       el(
         'button',
         {
+          id: PLACES.clearSearch,
           type: 'button',
           'aria-label': 'Clear the search',
           tabindex: -1,
           onclick: () => {
             go({ query: '', within: '' });
-            document.getElementById('wlQ')?.focus();
+            document.getElementById(PLACES.search)?.focus();
           },
         },
         '×',
@@ -108,7 +110,7 @@ function categories(all: readonly Shelf[]): Drawn {
       ? [el('h3', { key: 'found' }, 'Found in'), foundIn(all)]
       : [
           el('h3', { key: 'designs' }, 'Print-ready designs', count(sum(designs))),
-          list('Categories', [...(lately ? [lately] : []), ...designs], { id: 'wlTabs' }),
+          list('Categories', [...(lately ? [lately] : []), ...designs], { id: PLACES.shelves }),
           figure.length > 0 &&
             el(
               'div.lib-figure',
@@ -120,7 +122,7 @@ function categories(all: readonly Shelf[]): Drawn {
                   'aria-expanded': String(open),
                   onclick: () => {
                     at.figureParts = !open;
-                    if (open && figure.some(({ id }) => id === now)) visit('p:gifts');
+                    if (open && figure.some(({ id }) => id === now)) visit(FIRST_SHELF);
                     else if (!open) visit(figure[0].id);
                   },
                 },
@@ -169,7 +171,7 @@ function foundIn(all: readonly Shelf[]): Drawn {
     [{ id: '', label: 'Everything', count: hits.length }, ...within],
     at.within,
     (id) => go({ within: id }),
-    { id: 'wlTabs' },
+    { id: PLACES.shelves },
   );
 }
 

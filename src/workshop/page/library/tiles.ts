@@ -2,6 +2,7 @@ import type { VNode } from 'preact';
 import { el } from '../../../base/page/draw.js';
 import { wordsOf } from '../../../parts/core/search.js';
 import type { Ware } from '../../../parts/core/shelves.js';
+import { PLACES } from '../../core/places.js';
 import { redraw } from '../state.js';
 import { at, searching, shown } from './browse.js';
 import { take } from './place.js';
@@ -15,7 +16,7 @@ export function tiles(): VNode {
   const wares = shown();
   const stop = wares.some(({ id }) => id === at.tile) ? at.tile : wares[0]?.id;
   return el(
-    'div#wlGrid.lib-grid',
+    `div#${PLACES.designs}.lib-grid`,
     {
       key: 'grid',
       ref: kept,
@@ -110,6 +111,6 @@ function walk(event: KeyboardEvent): void {
   }[event.key];
   if (to === undefined) return;
   event.preventDefault();
-  if (event.key === 'ArrowUp' && to < 0) document.getElementById('wlQ')?.focus();
+  if (event.key === 'ArrowUp' && to < 0) document.getElementById(PLACES.search)?.focus();
   else focusTile(Math.max(0, to));
 }

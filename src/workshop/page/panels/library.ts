@@ -1,3 +1,4 @@
+import { PLACES } from '../../core/places.js';
 import { go, searching } from '../library/browse.js';
 import { forgetWaiting } from '../library/place.js';
 import { libraryScreen } from '../library/screen.js';
@@ -15,13 +16,13 @@ export const library: Panel = {
   opened: () => {
     if (!workshop.editing) void plm.parts.warmUp().catch(() => {});
     redrawNow();
-    document.getElementById('wlQ')?.focus({ preventScroll: true });
+    document.getElementById(PLACES.search)?.focus({ preventScroll: true });
   },
   closed: forgetWaiting,
   escape: () => {
     if (searching()) {
       go({ query: '', within: '' });
-      document.getElementById('wlQ')?.focus({ preventScroll: true });
+      document.getElementById(PLACES.search)?.focus({ preventScroll: true });
     } else return false;
     return true;
   },

@@ -5,6 +5,7 @@ import { panels, tabs } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
+import { PLACES } from '../../core/places.js';
 import { chosenIds, modelName, uncut } from '../actions.js';
 import { fitsOrAnyway, printableNow, splitForSlicer, whatIsLarge } from '../print/fitting.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
@@ -58,10 +59,10 @@ async function openSlicer(): Promise<void> {
 
 const slicerButton = (look: string) =>
   el(
-    'div#wsSlicerGrp',
+    `div#${PLACES.slicerGroup}`,
     { key: 'slicer' },
     press('Open in my slicer', openSlicer, look, {
-      id: 'wsSlicerBtn',
+      id: PLACES.openSlicer,
       disabled: workshop.editing?.parts.length === 0,
     }),
   );
@@ -156,7 +157,7 @@ export const print: Panel = {
     });
     addEventListener('focus', back);
     asking = window.setInterval(() => {
-      const seen = document.getElementById('workshop')?.checkVisibility() && !document.hidden;
+      const seen = document.getElementById(PLACES.window)?.checkVisibility() && !document.hidden;
       if (tab === 'send' && seen) void askAll();
     }, 10_000);
   },

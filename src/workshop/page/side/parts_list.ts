@@ -1,4 +1,5 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import { PLACES } from '../../core/places.js';
 import { redraw, workshop } from '../state.js';
 import { stage } from '../view/view.js';
 
@@ -34,7 +35,7 @@ export function partsList(): Drawn {
     el('h3', 'Parts ', el('span.hint.num', parts.length)),
     !parts.length && el('p.hint', 'Nothing here yet. Add a shape, or pick something from the Library.'),
     el(
-      'ul#wsParts',
+      `ul#${PLACES.parts}`,
       { onkeydown: move },
       parts.map(({ id, record, surface }) => {
         const on = chosen.includes(id);

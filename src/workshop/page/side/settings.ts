@@ -2,6 +2,7 @@ import { Matrix4, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Vec } from '../../../editor/core/contract.js';
+import { PLACES } from '../../core/places.js';
 import { middleOf, sizeOf, type Box } from '../../core/place.js';
 import {
   boxOf,
@@ -38,7 +39,7 @@ export function settings(): Drawn {
   const [one] = parts;
   const name = parts.length === 1 ? one.record.name : `${parts.length} parts`;
   return el(
-    'section#wsProps',
+    `section#${PLACES.settings}`,
     { key: 'props' },
     el('h3.clip', { title: name }, name),
     parts.length > 1 && combining(),
