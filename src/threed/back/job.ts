@@ -41,6 +41,8 @@ const KEEP_GOING =
 const AGAIN = "Your last tool call couldn't be read. Send it again as a smaller, simpler step.";
 const BACK =
   'The model is back as it was after the last step that worked; names from earlier steps are gone. Do this in another, simpler way.';
+const AS_IT_STANDS =
+  "Here is the model as it stands. If it's right, call finish again. If anything looks off, fix it first.";
 const LAST_TURNS = 'You have 3 turns left. Finish the most important parts, look once, then call finish.';
 
 interface JobOptions extends BuildOptions {
@@ -72,6 +74,8 @@ export class Job extends ModelBuild {
   private looks = 0;
   /** The scene changed since the last look. */
   private dirty = false;
+  /** The last look is from the reply that is being worked on: the AI gets it with the results. */
+  private unseen = false;
   private finishNudged = false;
   /** How the model would print, as the last step left it. */
   private printing: unknown;
@@ -200,6 +204,7 @@ export class Job extends ModelBuild {
         chat.say(KEEP_GOING);
         continue;
       }
+      this.unseen = false;
       const outcomes: (Outcome & { id: string })[] = [];
       for (const call of reply.calls) outcomes.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
       const last = outcomes.findLast(({ scene }) => scene);
@@ -295,6 +300,7 @@ export class Job extends ModelBuild {
     const image = await readFile(this.f(name), 'base64');
     this.emit({ type: 'preview', png: image, view });
     this.dirty = false;
+    this.unseen = true;
     const [across, up] = Object.entries(fields(edges)).map(
       ([axis, ends]) => `${axis} ${list(ends).join(' to ')}`,
     );
@@ -308,12 +314,9 @@ export class Job extends ModelBuild {
     if ((this.dirty || !this.looks) && !this.finishNudged) {
       this.finishNudged = true;
       const seen = await this.look('iso');
-      if (!seen.error)
-        return {
-          ...seen,
-          text: "Here is the model as it stands. If it's right, call finish again. If anything looks off, fix it first.",
-        };
+      if (!seen.error) return { ...seen, text: AS_IT_STANDS };
     }
+    if (this.unseen) return { text: AS_IT_STANDS };
     this.summary = withoutMarks(text(summary));
     this.finished = true;
     return { text: 'Saved.' };

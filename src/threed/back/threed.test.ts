@@ -317,7 +317,7 @@ test('Stop while the engine dies still hands over a finished model', async () =>
   });
 });
 
-test('the AI sees every picture that it asked for in one reply', async () => {
+test('the AI sees every picture that it asked for in one reply, before the build ends', async () => {
   const { build, services } = await workshop();
   const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
   const looks = ['iso', 'front', 'side', 'top'].map((view) => ({
@@ -325,7 +325,9 @@ test('the AI sees every picture that it asked for in one reply', async () => {
     function: { name: 'look', arguments: JSON.stringify({ view }) },
   }));
   const step = { id: 'a', function: { name: 'run_blender_code', arguments: JSON.stringify({ code }) } };
-  services.next('grok', { body: { choices: [{ message: { tool_calls: [step, ...looks] } }] } });
+  const end = { id: 'end', function: { name: 'finish', arguments: '{}' } };
+  const calls = [step, ...looks, end, { ...end, id: 'again' }];
+  services.next('grok', { body: { choices: [{ message: { tool_calls: calls } }] } });
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ type: 'done' });
   expect(JSON.stringify(services.requests[1]!.body).match(/data:image\/png/g)).toHaveLength(4);
 });
