@@ -231,6 +231,11 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   const shop = openShop();
   const { calls } = start(tempDir());
   expect(await calls.facts('Am I too cheap?')).toEqual({ ok: true, facts: '' });
+  // Whoever prices the first print has told what it costs, and has neither sold nor stocked anything.
+  await shop.calls.settings({ kwh: 0.345, labourRate: 18 });
+  expect(good(await calls.facts('Price a print')).facts).toContain(
+    'Costs in My shop: filament without a price of its own $20 per kg; power 120 W at $0.345 per kWh; 5% of prints fail; work $18 an hour.',
+  );
 
   const white = { material: 'PLA' as const, color: 'White', grams: 420, costPerKg: 20 };
   const { item: spool } = good(await shop.calls.stock_save('spools', white));
@@ -248,7 +253,7 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   );
   // Another one by the same name.
   expect(facts).toMatch(/- Ghost planter: price \$30\.00, .*, none sold lately/);
-  expect(facts).toContain('Filament left: White PLA: 420 g.');
+  expect(facts).toContain('Filament left: White PLA: 420 g, $20 per kg.');
   // Without their filament things cost next to nothing, and pass for dear enough.
   expect(facts).toContain('- Vase 0: price $5.00, costs to make not all known,');
   expect(facts).toContain('Orders on the board: 1 new.');

@@ -1,7 +1,7 @@
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { myShop, shopOpen, type DayRange } from '../../money/back/api.js';
+import { cleanSettings, myShop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/book.js';
 import { COLUMNS, isShipped, leftWords, STEPS, wantedIn } from '../../money/core/orders.js';
@@ -22,7 +22,7 @@ import {
   type WeekNumbers,
 } from '../core/shop_data.js';
 import { dayKey } from '../../base/core/dates.js';
-import { bestSellers, isUntold, shopFacts, type ShopMonth } from '../core/shop_facts.js';
+import { bestSellers, isUntold, rate, ratesOf, shopFacts, type ShopMonth } from '../core/shop_facts.js';
 import { lastWeek } from './last_week.js';
 import { madeFiles, same } from './made_files.js';
 
@@ -148,7 +148,8 @@ export function register(ctx: Context): void {
     const thisMonth = numbers({ from: first(0), to: dayKey(now) }, named);
     const before = numbers({ from: first(1), to: end }, named);
     const week = numbers(lastWeek(now), named);
-    if (!thisMonth || !before || !week) return null;
+    const settings = myShop().settings();
+    if (!thisMonth || !before || !week || !settings) return null;
     const products = myShop()
       .products()
       .map((product) => ({
@@ -158,7 +159,10 @@ export function register(ctx: Context): void {
       }));
     const stock = myShop()
       .stock()
-      .map((item) => ({ kind: item.kind, line: `${productName(item.name)}: ${leftWords(item)}` }));
+      .map((item) => {
+        const price = item.costPerKg ? `, ${rate(item.costPerKg, settings)} per kg` : '';
+        return { kind: item.kind, line: `${productName(item.name)}: ${leftWords(item)}${price}` };
+      });
     const filament = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [line] : []));
     const supplies = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [] : [line]));
     const name = now.toLocaleDateString('en-US', { month: 'short' });
@@ -176,13 +180,17 @@ export function register(ctx: Context): void {
       supplies,
       printers: printersHere(),
       underWay,
+      rates: ratesOf(settings),
     };
   }
 
   async function factsFor(question: string): Promise<string> {
     const { orders } = myShop();
     const all = shopOpen() ? month(orders.wanted(await orders.pieces())) : null;
-    if (!all || (isUntold(all) && all.products.length + all.filament.length === 0)) return '';
+    if (!all) return '';
+    const untouched = ratesOf(cleanSettings({ currency: myShop().settings()?.currency }));
+    const isEmpty = isUntold(all) && all.products.length + all.filament.length === 0;
+    if (isEmpty && all.rates.join() === untouched.join()) return '';
     return `${FACTS}\n${shopFacts(all, question)}`;
   }
 

@@ -1,6 +1,7 @@
 import { stem } from '../../base/core/find.js';
 import { wordsOf } from '../../parts/core/search.js';
-import { atMost } from '../../money/core/moneycalc.js';
+import type { ShopSettings } from '../../money/core/book.js';
+import { atMost, CURRENCIES } from '../../money/core/moneycalc.js';
 import { mixedSums } from '../../money/core/other_currency.js';
 import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';
@@ -32,7 +33,7 @@ export interface ShopMonth {
   /** The seven full days before today. */
   week: WeekNumbers;
   products: OnSale[];
-  /** "White PLA: 420 g" */
+  /** "White PLA: 420 g, $20 per kg" */
   filament: string[];
   /** Parts and packaging: "Magnet: 40 left" */
   supplies: string[];
@@ -40,6 +41,8 @@ export interface ShopMonth {
   printers: string[];
   /** "4 new", "2 printing". */
   underWay: string[];
+  /** What My shop works out costs with, as `ratesOf` tells it. */
+  rates: string[];
 }
 
 /** What sold this month, or last month while there is nothing yet; the best first. */
@@ -58,6 +61,19 @@ export const leftOf = ({ left, unit }: StockLine): string =>
 export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
   !now.totals.orders && !before.totals.orders && underWay.length === 0;
 
+/** "$0.155": cents are too coarse for power. */
+export const rate = (amount: number, { currency }: Pick<ShopSettings, 'currency'>): string =>
+  `${CURRENCIES[currency]}${amount}`;
+
+/** What is 0 the seller doesn't count. */
+export const ratesOf = (set: ShopSettings): string[] =>
+  [
+    set.priceKg > 0 && `filament without a price of its own ${rate(set.priceKg, set)} per kg`,
+    set.power > 0 && set.kwh > 0 && `power ${set.power} W at ${rate(set.kwh, set)} per kWh`,
+    set.failure > 0 && `${set.failure}% of prints fail`,
+    set.labourRate > 0 && `work ${rate(set.labourRate, set)} an hour`,
+  ].filter((one) => one !== false);
+
 const keyOf = ({ id, name }: { id?: string; name: string }): string => id ?? name;
 
 const plain = (amount: number) => String(Math.round(amount * 10) / 10);
@@ -67,7 +83,7 @@ const plain = (amount: number) => String(Math.round(amount * 10) / 10);
  * a large shop has more than there is room for.
  */
 export function shopFacts(month: ShopMonth, question = ''): string {
-  const { days, now, before, week, products, filament, supplies, printers, underWay } = month;
+  const { days, now, before, week, products, filament, supplies, printers, underWay, rates } = month;
   const price = (amount: number | null) => cash(amount, now.currency, '?');
   const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
     `${atMost(price(profit), isRough)} profit`;
@@ -113,5 +129,6 @@ export function shopFacts(month: ShopMonth, question = ''): string {
     ...list('Filament left', filament),
     ...list('Parts and packaging left', supplies),
     ...list('Printers', printers),
+    ...list('Costs in My shop', rates),
   ].join('\n');
 }

@@ -4,6 +4,7 @@ import type { OrderSummary, ShopSettings } from '../core/book.js';
 import type { LowStockItem, MoneySummary, OrderStatus, StockLeft } from '../core/orders.js';
 import type { layoutOf } from '../core/plates.js';
 
+export { cleanSettings } from './records.js';
 export { readBook } from './whole_book.js';
 
 export interface DayRange {

@@ -30,7 +30,14 @@ export function lowStock(book: ShopBook): LowStockItem[] {
 }
 
 export const inStock = (book: ShopBook): StockLeft[] =>
-  STOCK_KINDS.flatMap((kind) => book[kind].map((item) => ({ kind, name: nameOf(item), left: leftOf(item) })));
+  STOCK_KINDS.flatMap((kind) =>
+    book[kind].map((item) => ({
+      kind,
+      name: nameOf(item),
+      left: leftOf(item),
+      ...(isSpool(item) && { costPerKg: item.costPerKg }),
+    })),
+  );
 
 function nameOf(item: Spool | StockItem): string {
   if (!isSpool(item)) return item.name;

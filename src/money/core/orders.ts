@@ -160,6 +160,8 @@ export interface StockLeft {
   name: string;
   /** Grams of a spool, else pieces. */
   left: number;
+  /** Of a spool. */
+  costPerKg?: number;
 }
 
 /** "120 g" or "2.5 left": half a kilo of wax isn't one. */
