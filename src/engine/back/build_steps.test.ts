@@ -144,6 +144,24 @@ put('Cup', [body, *name])`;
   },
 );
 
+test('all ribs of a pot are alike, however many there are', async () => {
+  await send('reset');
+  const code = `
+def kinds(pot, count):
+    ribs = [[] for i in range(count)]
+    for x, y, z in pot.points:
+        if x or y:
+            ribs[int((arctan2(y, x) + 0.001) % (2 * pi) / (2 * pi) * count)].append(f'{hypot(x, y):.2f}')
+    return len({tuple(sorted(rib)) for rib in ribs})
+profile = [(0, 0), (30, 0), (30, 9), (0, 9)]
+for count in range(12, 61, 2):
+    round_ = lathe('Pot', '#ffffff', profile, 144, ribs(count, 2))
+    sharp = lathe('Pot', '#ffffff', profile, 144, ribs(count, 2, 0, True))
+    if kinds(round_, count) + kinds(sharp, 2 * count) > 2:
+        print(count)`;
+  expect((await send('exec', { code })).printed ?? '').toBe('');
+});
+
 test('a part that is made again keeps its finish and its own place on the plate, where it lies flat', async () => {
   await send('reset');
   const code = `

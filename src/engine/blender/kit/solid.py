@@ -39,7 +39,8 @@ def lathe(name, color, profile, sides=None, mod=None, fine=None):
     says how much of that it takes (0: none). `fine`: no step along the profile is longer than this.
     """
     count, twist = getattr(mod, 'count', 1), getattr(mod, 'twist', 0.0)
-    sides = sides or int(count * np.ceil(max(96, 8 * count) / count))
+    # Each rib gets the same points, or some would stand out further than others.
+    sides = int(count * np.ceil((sides or max(96, 8 * count)) / count))
     p = np.array([(*q[:2], q[2] if len(q) > 2 else 1.0) for q in profile], float)
     inside = p[:, 2] < 0
     p[inside, 2] = 1 if getattr(mod, 'flat', False) else p[inside, 2] - INSIDE
@@ -114,7 +115,8 @@ def ribs(count, deep, twist=0.0, sharp=False):
         w = np.cos(count * (a + np.radians(twist) * z))
         return r + deep / 2 * (1 - 2 * np.abs(w) ** 0.7 if sharp else w)
 
-    mod.count, mod.twist = count, twist
+    # A sharp one has two edges, and needs a point on each and in each groove.
+    mod.count, mod.twist = 4 * count if sharp else count, twist
     return mod
 
 

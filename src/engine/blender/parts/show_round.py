@@ -87,7 +87,7 @@ def japandi_ribbed_planter(p):
             'Planter',
             p.color,
             cup(line, 3.4, 3),
-            4 * p.ribs if p.ribs > 30 else 6 * p.ribs,
+            144,
             ribs(p.ribs, flute, twist, True),
         )
     ]
