@@ -205,9 +205,24 @@ test('a Library design of several pieces stands put together, and prints as its 
   expect(printing).toMatchObject({
     prints_as: expect.arrayContaining([{ parts: ['Sign'], on_plate_mm2: 960 }]),
   });
-  // Another step, and the same name again: nothing of the first is left.
-  const again = await send('exec', { code: "put('House', take('House'))" });
-  expect(again.scene).toMatchObject({ objects: [{ name: 'Sign' }, { name: 'House' }] });
+  // Made anew from its own bodies it stays in pieces, which lie flat although the roof is steeper now.
+  const rework = `
+house = take('House').scaled(1, 1, 1.2).turned('z', 90)
+door = block('Door', '#333333', 6, 20, 30, at=(54, 0, 12))
+put('House', minus([door, *house], rod('Drain', '#333333', (0, 0, -1), (0, 0, 9), 3)), finish='shiny')`;
+  const made = (await send('exec', { code: rework })).scene as {
+    objects: { name: string; colors: string[] }[];
+  };
+  expect(made.objects.map(({ name }) => name).toSorted()).toEqual([...names, 'Sign']);
+  expect(made.objects.filter(({ colors }) => colors.includes('#333333')).map(({ name }) => name)).toEqual([
+    'Sign',
+    'House, Walls',
+  ]);
+  const after = file('after');
+  await send('pieces', { path: after });
+  expect(measured(join(after, '01 House.stl')).size.map(Math.round)).toEqual([98, 169, 98]);
+  expect(measured(join(after, '06 House Roof.stl')).size[2]).toBeLessThan(9);
+  expect((await printed()).open).toBe(0);
 });
 
 test('slanted walls stay whole where the outline is rounder than they reach, and holes stay holes', async () => {

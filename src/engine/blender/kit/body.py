@@ -25,6 +25,10 @@ class Body:
     """For pictures only: how strongly it shines, one number or one a point"""
     paint: tuple | None = None
     """Of a solid in several colours: their list, and the number of each triangle's"""
+    piece: str = ''
+    """What a build step took from its model is still that piece of it, however it is moved and changed"""
+    lies: np.ndarray | None = None
+    """How such a piece is printed, where that is known: what points to the right and what upwards then"""
 
     def triangles(self):
         f = np.asarray(self.faces)
@@ -42,16 +46,22 @@ class Body:
     def turned(self, axis, degrees, about=(0, 0, 0)):
         a, b = AXES[axis]
         c, s = cos(radians(degrees)), sin(radians(degrees))
-        p = self.points - about
-        q = p.copy()
-        q[:, a] = c * p[:, a] - s * p[:, b]
-        q[:, b] = s * p[:, a] + c * p[:, b]
-        return replace(self, points=q + about)
+
+        def turn(p):
+            q = p.copy()
+            q[:, a] = c * p[:, a] - s * p[:, b]
+            q[:, b] = s * p[:, a] + c * p[:, b]
+            return q
+
+        lies = None if self.lies is None else turn(self.lies)
+        return replace(self, points=turn(self.points - about) + about, lies=lies)
 
     def scaled(self, x, y=None, z=None):
         y, z = x if y is None else y, x if z is None else z
         faces = self.faces[:, ::-1] if x * y * z < 0 else self.faces
-        return replace(self, points=self.points * (x, y, z), faces=faces)
+        # A slanted roof that gets steeper still lies flat.
+        lies = None if self.lies is None else self.lies * [(x, y, z), (1 / x, 1 / y, 1 / z)]
+        return replace(self, points=self.points * (x, y, z), faces=faces, lies=lies)
 
     def mirrored(self):
         """Left becomes right."""

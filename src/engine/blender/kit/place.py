@@ -82,7 +82,7 @@ def split(body, longest):
                 np.stack([f[:, 0], q, f[:, 2]], 1),
             ]
         faces = np.concatenate(out)
-    return Body(body.name, body.color, points, faces)
+    return replace(body, points=points, faces=faces, glow=0.0, paint=None)
 
 
 def stick(bodies, radius, z=0.0, angle=-90.0, sink=0.4):

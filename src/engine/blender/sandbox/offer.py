@@ -1,6 +1,7 @@
 """The names that a build step finds ready to use."""
 
 import math
+from dataclasses import replace
 from functools import lru_cache
 from types import SimpleNamespace
 
@@ -15,6 +16,7 @@ from wire import Refused
 
 from . import ready
 from .guards import Str, there
+from .together import by_piece, lying, stood
 
 if np.lib.NumpyVersion(np.__version__) >= '2.0.0':
     # Or print([wide]) says np.float64(3.5).
@@ -121,35 +123,33 @@ def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
         raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
     bodies = listed(bodies)
-    shape, palette = surface.from_bodies(bodies)
+    if bodies and all(hasattr(b, 'place') for b in bodies):
+        bodies = stood(bodies)
+    pieces = [(own + new, *surface.from_bodies(own + new)) for own, new in by_piece(bodies)]
     m = np.eye(4)
     m[:3, 3] = x, y, z
-    if not (np.isfinite(shape.points).all() and np.isfinite(m).all()):
+    if not all(np.isfinite(shape.points).all() for _, shape, _ in pieces) or not np.isfinite(m).all():
         raise Refused(
             f'Some points of {name} are no numbers (nan or inf). Look for a division by 0 or a root of less.'
         )
+    known = {parts.id_of(p): parts.facts(p) for p in parts.every()}
     replaced = named(name)
     was = parts.facts(replaced[0]) if replaced else {}
     for old in replaced:
         parts.remove(old)
-    finish = finish or was.get('finish', 'matte')
-    if bodies and all(hasattr(b, 'place') for b in bodies):
-        return put_together(name, bodies, m, finish)
-    piece = was.get('piece') if apart is None else laid.APART if apart else None
-    parts.make(name, shape, palette, matrix=m, finish=finish, piece=piece)
-
-
-def put_together(name, bodies, m, finish):
-    """A design's pieces as they belong together. Each prints by itself, lying as the design has it."""
-    pieces = {}
-    for b in bodies:
-        pieces.setdefault(b.place[0], []).append(b)
-    largest = max(pieces.values(), key=lambda some: sum(b.volume() for b in some))
-    for some in [largest, *(p for p in pieces.values() if p is not largest)]:
-        shape, palette = surface.from_bodies(some)
-        own = name if some is largest else parts.own_name(f'{name}, {some[0].name}'[:60])
-        way = m @ some[0].place[1]
-        parts.make(own, shape, palette, matrix=way, finish=finish, piece=laid.APART, lies=True)
+    several = len(pieces) > 1
+    for i, ((first, *_), shape, palette) in enumerate(pieces):
+        own = parts.own_name(f'{name}, {first.name}'[:60]) if i else name
+        piece = laid.APART if first.piece else was.get('piece')
+        if apart is not None and not several:
+            piece = laid.APART if apart else None
+        way, lies = m, None
+        if piece and (several or first.lies is not None):
+            # Drawn as it lies on the plate
+            down = laid.flat(shape) if first.lies is None else lying(*first.lies)
+            shape, way, lies = shape.moved(down), m @ down.T, True
+        look = finish or known.get(first.piece, was).get('finish', 'matte')
+        parts.make(own, shape, palette, matrix=way, finish=look, piece=piece, lies=lies)
 
 
 def remove(name):
@@ -158,25 +158,45 @@ def remove(name):
 
 
 def take(name):
-    """A part of the model as bodies again, where it stands."""
+    """A part of the model as bodies again, where it stands. Its pieces stay apart."""
     found = named(str(name))
     if not found:
         raise Refused(f'There is no part called {name}.')
-    return [b for p in found for b in surface.to_bodies(parts.shape(p, True), parts.palette(p), name)]
+    out = []
+    for p in found:
+        facts = parts.facts(p)
+        piece = facts['id'] if facts.get('piece') == laid.APART else ''
+        lies = laid.as_drawn(p)[[0, 2]] if facts.get('lies') else None
+        own = facts['name'].removeprefix(f'{name}, ')
+        bodies = surface.to_bodies(parts.shape(p, True), parts.palette(p), own)
+        out += [replace(b, piece=piece, lies=lies) for b in bodies]
+    return out
 
 
 def _combined(how, base, others):
     base = listed(base)
     if not base:
         raise Refused('There is no body to work on: the first list is empty.')
-    shape, palette = surface.from_bodies(base)
-    more = []
-    for b in [b for other in others for b in listed(other)]:
-        more.append(surface.from_bodies([b], palette if how == 'union' else None)[0])
-        if how != 'union':
-            # What a cut lays bare has the body's own colour.
-            more[-1].colors[:] = 0
-    return surface.to_bodies(solids.combine(shape, more, how), palette, base[0].name)
+    others = [b for other in others for b in listed(other)]
+    # What is added goes onto one piece of the base, a cut through all that it meets.
+    rows = by_piece(base, others) if how == 'union' else [(own + new, others) for own, new in by_piece(base)]
+    work, palettes = [], []
+    for own, new in rows:
+        shape, palette = surface.from_bodies(own)
+        more = []
+        for b in new:
+            more.append(surface.from_bodies([b], palette if how == 'union' else None)[0])
+            if how != 'union':
+                # What a cut lays bare has the body's own colour.
+                more[-1].colors[:] = 0
+        work.append((shape, more))
+        palettes.append(palette)
+    return [
+        replace(b, piece=first.piece, lies=first.lies)
+        for shape, palette, ((first, *_), _) in zip(solids.combined(work, how), palettes, rows)
+        if shape
+        for b in surface.to_bodies(shape, palette, first.name)
+    ]
 
 
 def minus(base, *others):

@@ -1,7 +1,8 @@
 """A Library design of several pieces lies beside itself as it prints. Its picture shows how they belong together, and
 from that a build step's model gets it."""
 
-from dataclasses import dataclass
+from collections import Counter
+from dataclasses import dataclass, replace
 
 import numpy as np
 from kit.body import Body, extent
@@ -62,12 +63,56 @@ class Piece:
     bodies: list
 
     def touches(self, body):
-        one = surface.from_bodies([body])[0]
-        return any(solid.overlap(surface.from_bodies([self.bodies[i]])[0], one) for i in self.members)
+        return touch([self.bodies[i] for i in self.members], body)
 
     def there(self):
         points = np.concatenate([self.bodies[i].points for i in self.members])
         return Body('', '', points @ self.way[:3, :3].T + self.way[:3, 3], np.zeros((0, 3), int))
+
+
+def touch(bodies, body):
+    one = surface.from_bodies([body])[0]
+    return any(solid.overlap(surface.from_bodies([b])[0], one) for b in bodies)
+
+
+def stood(bodies):
+    """A design's bodies put together, those of its largest piece first."""
+    volume = Counter()
+    for b in bodies:
+        volume[b.place[0]] += b.volume()
+    out = []
+    for b in sorted(bodies, key=lambda b: b.place[0] != max(volume, key=volume.get)):
+        k, way = b.place
+        points = b.points @ way[:3, :3].T + way[:3, 3]
+        out.append(replace(b, points=points, piece=str(k), lies=way[:3, [0, 2]].T))
+    return out
+
+
+def by_piece(bodies, more=()):
+    """Rows of bodies that were one piece of the model, each with a row of those that are new on it."""
+    found = {}
+    for b in bodies:
+        if b.piece:
+            found.setdefault(b.piece, ([], []))[0].append(b)
+    if not found:
+        return [(bodies, list(more))]
+    rows, new = list(found.values()), [b for b in bodies if not b.piece] + list(more)
+    if len(rows) == 1:
+        return [(rows[0][0], new)]
+    while new:
+        # A knob may stand on a stem that is new itself.
+        ways = ((i, row) for i, b in enumerate(new) for row in rows if touch([*row[0], *row[1]], b))
+        i, row = next(ways, (0, rows[0]))
+        row[1].append(new.pop(i))
+    return rows
+
+
+def lying(along, up):
+    """The turn that lays a piece down, as a 4 x 4 matrix."""
+    x, z = along / np.linalg.norm(along), up / np.linalg.norm(up)
+    out = np.eye(4)
+    out[:3, :3] = x, np.cross(z, x), z
+    return out
 
 
 def shift(*by):

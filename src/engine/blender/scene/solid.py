@@ -372,24 +372,32 @@ def united(found, new):
 def combine(base, others, how, rebuild=True):
     """`base` united with, less, or shared with all the others. Each separate solid of the base is worked on by
     itself: what belongs to different colours only touches, and the solver doesn't like that in one mesh."""
-    found = pieces(base)
-    before = sum(s.volume() for s in found)
-    cutters = [pieces(other) for other in others]
-    if how == 'union':
-        for c in counted('Combining', cutters):
-            found = united(found, c)
-    elif how == 'difference':
-        for c in counted('Combining', apart([c for group in cutters for c in group])):
-            found = [left for left in (pair(s, c, how, rebuild) for s in found) if len(left.sizes)]
-    else:
-        for group in counted('Combining', cutters):
-            found = [left for left in (pair(s, c, how) for s in found for c in group) if len(left.sizes)]
-    after = sum(s.volume() for s in found)
-    if not found or after < 1e-6 * before:
+    return combined([(base, others)], how, rebuild)[0]
+
+
+def combined(rows, how, rebuild=True):
+    """The same for several bases, each with its others; None for those of which nothing is left."""
+    out, before, after = [], 0, 0
+    for base, others in rows:
+        found = pieces(base)
+        before += sum(s.volume() for s in found)
+        cutters = [pieces(other) for other in others]
+        if how == 'union':
+            for c in counted('Combining', cutters):
+                found = united(found, c)
+        elif how == 'difference':
+            for c in counted('Combining', apart([c for group in cutters for c in group])):
+                found = [left for left in (pair(s, c, how, rebuild) for s in found) if len(left.sizes)]
+        else:
+            for group in counted('Combining', cutters):
+                found = [left for left in (pair(s, c, how) for s in found for c in group) if len(left.sizes)]
+        after += sum(s.volume() for s in found)
+        out.append(surface.merged(found) if found else None)
+    if not any(out) or after < 1e-6 * before:
         raise Refused('Nothing would be left. Move or resize the parts first.')
     if how == 'difference' and before - after < 1e-6 * before:
         raise Refused("These parts don't overlap, so there's nothing to take away.")
-    return surface.merged(found)
+    return out
 
 
 def attached(base, peg, root):
