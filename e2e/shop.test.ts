@@ -253,7 +253,8 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await column('Printing').getByText('Ruby · Printing').waitFor();
   octo.machine.end('done');
   // Printers are asked every 20 seconds.
-  await column('Done').getByText('Lee Nobody').waitFor({ timeout: 60_000 });
+  const next = COLUMNS[COLUMNS.indexOf('printing') + 1]!;
+  await column(STEPS[next].word).getByText('Lee Nobody').waitFor({ timeout: 60_000 });
   // The file that waits there and the one that was printed: neither took the other's place.
   expect([...octo.files.keys()]).toHaveLength(2);
   expect(octo.machine.file).toBe([...octo.files.keys()].at(-1));

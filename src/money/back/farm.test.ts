@@ -8,6 +8,7 @@ import type { Print, PrintEnd } from '../../printer/core/prints.js';
 import { doubtsOf, LOOKS_FAILED } from '../core/joined_order.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
 import type { ShopBook } from '../core/book.js';
+import { PRINTED } from '../core/orders.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
 import { myShop } from './api.js';
 
@@ -125,9 +126,9 @@ test('each plate takes its filament, and the last one finishes its order, on whi
   expect(await seen(one.id)).toMatchObject({ step: 'printing', plates: ['printed', 'printed', 'todo'] });
   expect(await grams()).toBeCloseTo(933.33, 1);
   end(start(one, 2), 'done');
-  expect((await seen(one.id)).step).toBe('done');
+  expect((await seen(one.id)).step).toBe(PRINTED);
   expect(await grams()).toBe(900);
-  expect(shop.events).toContainEqual({ what: 'changed', order: one.id, status: 'done', auto: true });
+  expect(shop.events).toContainEqual({ what: 'changed', order: one.id, status: PRINTED, auto: true });
 });
 
 test.each(['stopped', 'failed', 'unknown'] as const)(
@@ -143,9 +144,9 @@ test.each(['stopped', 'failed', 'unknown'] as const)(
     status.mockResolvedValue(printing());
     expect(await pauses(2)).toEqual([1.5, 20]);
     end(start(one), 'done');
-    expect((await seen(one.id)).step).toBe('done');
+    expect((await seen(one.id)).step).toBe(PRINTED);
     good(await shop.calls.plate_is(two.id, two.plates[0]!, 'printed'));
-    expect((await seen(two.id)).step).toBe('done');
+    expect((await seen(two.id)).step).toBe(PRINTED);
     // Reading the record anew changes nothing.
     expect(await grams()).toBe(how === 'unknown' ? 800 : 700);
   },
@@ -245,7 +246,7 @@ test('an order is done although its product was removed while it printed', async
   const { id } = good(await shop.calls.state()).products[0]!;
   good(await shop.calls.product_remove(id));
   end(print, 'done');
-  expect((await seen(one.id)).step).toBe('done');
+  expect((await seen(one.id)).step).toBe(PRINTED);
 });
 
 test('an order whose name was changed while it printed is not done, and its new file is to be printed', async () => {
@@ -267,7 +268,7 @@ test('an order whose name was changed while it printed is not done, and its new 
     expect(await seen(late.id)).toMatchObject({ step: 'file', plates: file.map(() => 'todo') });
   }
 
-  expect((await seen(linked.id)).step).toBe('done');
+  expect((await seen(linked.id)).step).toBe(PRINTED);
   const renamed = good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Eva-CE' }));
   expect(isOutdated(renamed.order, { products: [], spools: [] })).toBe(true);
 });
@@ -317,7 +318,7 @@ test('a print that fails before the camera of another computer is told where its
   othersLook('benchy.gcode', true);
   expect(await asked()).toEqual([]);
   end(print, 'done');
-  expect((await seen(one.id)).step).toBe('done');
+  expect((await seen(one.id)).step).toBe(PRINTED);
   expect(await asked()).toEqual([LOOKS_FAILED]);
   othersLook('vase-9d65467d.gcode', false);
   expect(await asked()).toEqual([]);
@@ -378,7 +379,7 @@ test('what is made once more for an order that is Done on another computer is pr
   writeFileSync(path, JSON.stringify(book));
   myShop().reread();
   end(start({ id: vase.id, plates: [file!.plates[0]!.id] }), 'done');
-  expect(await seen(vase.id)).toMatchObject({ step: 'done', plates: ['printed'] });
+  expect(await seen(vase.id)).toMatchObject({ step: PRINTED, plates: ['printed'] });
 });
 
 test('a book that another program holds when sync has changed it is opened once it is let go', async () => {

@@ -9,7 +9,7 @@ import type { OrderView } from '../core/channels.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
 import { calledFor } from '../core/match.js';
 import { r2 } from '../core/moneycalc.js';
-import type { OrderStatus } from '../core/orders.js';
+import { FINISHED, PRINTED, STEPS, type OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell } from './accountant.js';
 import { myShop } from './api.js';
@@ -273,7 +273,7 @@ test('an order that changes rolls halfway takes from each what was printed of it
   const roll = { material: 'PLA', color: 'Teal', grams: 1000, costPerKg: 40 } as const;
   good(await shop.calls.stock_save('spools', roll));
   const done = good(await shop.calls.plate_is(id, second!.id, 'printed')).order;
-  expect([done.status, done.money.costParts.material]).toEqual(['done', 1.97]);
+  expect([done.status, done.money.costParts.material]).toEqual([PRINTED, 1.97]);
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.05, 969.75]);
 });
 
@@ -644,7 +644,7 @@ test('of a sale typed by hand, too, a file that has it as shipped says that its 
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   const { preview } = await shop.bringIn(`${head}\n1/2/26,8002,1,Vase,1,5,1/3/26`, {}, true);
   expect(good(await shop.calls.orders()).orders[0]!.status).toBe('shipped');
-  expect(preview.warnings).toContainEqual(expect.stringContaining('never got to Done'));
+  expect(preview.warnings).toContainEqual(expect.stringContaining(`never got to ${STEPS[FINISHED].word}`));
 });
 
 test('what is printed once more stays on the board: an orders file tells of its first parcel', async () => {
@@ -674,8 +674,11 @@ test('an order that was printed while its file was made on another computer keep
     shop.calls.order_file(id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }], undefined, from);
   const { file } = good(await make('new')).order;
   good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
-  expect(await make('new')).toMatchObject({ ok: false, error: expect.stringContaining('went on to "Done"') });
-  expect(good(await make('done')).order.status).toBe('file');
+  expect(await make('new')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining(`went on to "${STEPS[PRINTED].word}"`),
+  });
+  expect(good(await make(PRINTED)).order.status).toBe('file');
 });
 
 test('an order whose label was bought before it was printed is named: it goes to Shipped', async () => {
@@ -711,7 +714,7 @@ test('the board loses shipped orders after two weeks, never one that has work', 
   expect(await onBoard()).toBe('Shipped');
   // It lies there and is to be sent.
   good(await shop.calls.plate_is(sent.id, file!.plates[0]!.id, 'printed'));
-  expect(await onBoard()).toBe('Done');
+  expect(await onBoard()).toBe(STEPS[PRINTED].word);
 });
 
 test.each([
