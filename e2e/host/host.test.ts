@@ -88,6 +88,18 @@ describe('one window', () => {
     expect(order).toEqual([0, 1, 2, 3, 4, 5]);
   });
 
+  it('lets go of what brought a long answer', async () => {
+    const session = await app.page.context().newCDPSession(app.page);
+    const fields = async () => {
+      const { result } = await session.send('Runtime.evaluate', { expression: 'HTMLInputElement.prototype' });
+      const found = await session.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
+      return Number(/\d+/.exec(found.objects.description!));
+    };
+    const before = await fields();
+    await app.page.evaluate(() => api.invoke('echo', 'x'.repeat(2_000_000)));
+    await expect.poll(fields).toBe(before);
+  });
+
   it('names the frame that calls by its file address', async () => {
     await app.page.evaluate(() => {
       location.hash = 'there';
@@ -137,6 +149,9 @@ describe('one window', () => {
   });
 
   it('runs a hidden page that is isolated and reaches nothing but its own files, however large', async () => {
+    const session = await app.page.context().browser()!.newBrowserCDPSession();
+    const contexts = async () => (await session.send('Target.getBrowserContexts')).browserContextIds.length;
+    const before = await contexts();
     await app.page.evaluate(() => api.invoke('open hidden'));
     await expect.poll(() => app.output()).toContain('hidden says');
     const found = JSON.parse(/hidden says (.*)/.exec(app.output())![1]) as object;
@@ -147,7 +162,9 @@ describe('one window', () => {
       camera: false,
       large: [90_000_000, 'first', 5_000_000],
     });
+    expect(await contexts()).toBe(before + 1);
     await app.page.evaluate(() => api.invoke('close hidden'));
+    await expect.poll(contexts).toBe(before);
   });
 
   it('prints a file, with its scripts off', async () => {

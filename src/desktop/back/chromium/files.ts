@@ -61,12 +61,16 @@ export class Files {
       session,
     );
     const { objectId } = result;
-    await this.cdp.call('DOM.setFileInputFiles', { objectId, files: [path] }, session);
-    await this.cdp.call(
-      'Runtime.callFunctionOn',
-      { objectId, functionDeclaration: TAKE, arguments: [{ value: said }], awaitPromise: true },
-      session,
-    );
+    try {
+      await this.cdp.call('DOM.setFileInputFiles', { objectId, files: [path] }, session);
+      await this.cdp.call(
+        'Runtime.callFunctionOn',
+        { objectId, functionDeclaration: TAKE, arguments: [{ value: said }], awaitPromise: true },
+        session,
+      );
+    } finally {
+      this.cdp.tell('Runtime.releaseObject', { objectId }, session);
+    }
   }
 }
 
