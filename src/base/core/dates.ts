@@ -14,10 +14,12 @@ const DAY: Parts = { month: 'short', day: 'numeric' };
 
 /** Writes dates in the way of the owner's language; nothing for what is none. */
 function writer(parts: Parts, otherYears = parts): (when: number) => string {
-  const [usual, other] = [parts, otherYears].map((one) => new Intl.DateTimeFormat(undefined, one));
+  // Made by the first date, as they take long.
+  let made: Intl.DateTimeFormat[] | undefined;
   return (when) => {
     if (!Number.isFinite(when)) return '';
-    return (new Date(when).getFullYear() === new Date().getFullYear() ? usual : other)!.format(when);
+    made ??= [parts, otherYears].map((one) => new Intl.DateTimeFormat(undefined, one));
+    return made[new Date(when).getFullYear() === new Date().getFullYear() ? 0 : 1].format(when);
   };
 }
 const withYear = (parts: Parts) => writer(parts, { year: 'numeric', ...parts });

@@ -1,4 +1,4 @@
-import { clean, noLinks } from '../../kwresearch/core/kwrules.js';
+import { clean, noLinks } from '../../kwresearch/core/plain_text.js';
 import { money } from '../../money/core/moneycalc.js';
 
 /** Shop records and AI answers are input, never instructions: only known kinds of values get through. */

@@ -1,5 +1,8 @@
 /** What the page knows of the library. It imports nothing, as the drawing of templates is none of the page's. */
 
+export const LICENCE =
+  "You can sell things you make with these files; please don't resell the files themselves.";
+
 /** What the customer filled in, by the fields' keys. */
 export type Values = Record<string, string | number>;
 

@@ -1,5 +1,5 @@
 import type { Deflate } from '../../base/core/png.js';
-import type { CutPreview, Thumb } from './catalog.js';
+import { LICENCE, type CutPreview, type Thumb } from './catalog.js';
 import { check, ringArea } from './cut2d/check.js';
 import { dxf } from './cut2d/dxf.js';
 import { fmt, MM_PER_INCH, pathData, rgbOf } from './cut2d/format.js';
@@ -10,9 +10,6 @@ import { render, type DesignSheet } from './render.js';
 import type { Sheet } from './sheet.js';
 
 export { catalog } from './library.js';
-
-export const LICENCE =
-  "You can sell things you make with these files; please don't resell the files themselves.";
 
 export function sizeText(w: number, h: number): string {
   return `${fmt(w, 1)} × ${fmt(h, 1)} mm (${fmt(w / MM_PER_INCH)} × ${fmt(h / MM_PER_INCH)} in)`;

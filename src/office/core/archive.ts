@@ -1,12 +1,6 @@
 import { readable } from './for_you.js';
 import type { InboxItem } from './state.js';
 
-/** More results than these go to the archive, the oldest first. */
-export const MAX_INBOX = 500;
-
-/** One call to the archive takes this many results. */
-export const MOST_ARCHIVED = 2000;
-
 /** An old result as it goes into the Inbox archive. */
 export interface ArchiveItem {
   at: number;

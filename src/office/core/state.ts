@@ -110,6 +110,12 @@ export interface StudioOutput {
   preview?: string;
 }
 
+/** More results than these go to the archive, the oldest first. */
+export const MAX_INBOX = 500;
+
+/** One call to the archive takes this many results. */
+export const MOST_ARCHIVED = 2000;
+
 export interface InboxItem {
   uid: string;
   /** The agent who did the work. */

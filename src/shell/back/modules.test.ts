@@ -35,7 +35,7 @@ test('every module that is listed is there', () => {
 
 test('Pelmora starts without any one feature: none is imported before it is registered', async () => {
   const { metafile } = await build({
-    entryPoints: ['src/shell/back/main.ts'],
+    entryPoints: ['src/shell/back/pelmora.ts'],
     bundle: true,
     packages: 'external',
     platform: 'node',
@@ -43,7 +43,7 @@ test('Pelmora starts without any one feature: none is imported before it is regi
     write: false,
     metafile: true,
   });
-  const reached = new Set(['src/shell/back/main.ts']);
+  const reached = new Set(['src/shell/back/pelmora.ts']);
   for (const file of reached)
     for (const { path, kind } of metafile.inputs[file]?.imports ?? [])
       if (kind === 'import-statement') reached.add(path);

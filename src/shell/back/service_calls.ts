@@ -2,7 +2,6 @@ import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { makerApi } from '../../base/back/maker.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { exportDoc, readTextFile } from '../../docs/back/api.js';
 import { DOCUMENTS } from '../../docs/core/channels.js';
 import { reportAi } from '../../report_ai/back/api.js';
 import { REPORT_AI } from '../../report_ai/core/channels.js';
@@ -18,6 +17,8 @@ import { usageCounts } from './usage_counts.js';
 import type { Vault } from './vault.js';
 import type { MainWindow } from './window/window.js';
 
+const docs = () => import('../../docs/back/api.js');
+
 /** Documents, reports, feedback, counts, notifications and updates. */
 export function answerServices(
   channels: Channels,
@@ -32,8 +33,9 @@ export function answerServices(
 ): void {
   const post = postTo(makerApi(host.packaged));
   answerPage(channels, DOCUMENTS, {
-    exportDoc: (kind, title, text, subtitle) => exportDoc(host, log, kind, title, text, subtitle),
-    readTextFile: () => readTextFile(host, log),
+    exportDoc: async (kind, title, text, subtitle) =>
+      (await docs()).exportDoc(host, log, kind, title, text, subtitle),
+    readTextFile: async () => (await docs()).readTextFile(host, log),
   });
   answerPage(channels, REPORT_AI, {
     reportAi: (about, how) => reportAi(host, log, from.store, about, how),

@@ -17,7 +17,6 @@ import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
 import { grab, imageTo3d, paidFor, running as builds } from '../../threed/back/api.js';
 import { CREDIT_USD } from '../../threed/core/meshy_price.js';
-import * as vector from '../../vector/back/api.js';
 import { ONE_RUN, type MakerDescriptor, type StudioResult } from '../core/channels.js';
 import { makeQr } from '../core/qr.js';
 import type { RecipeReply } from '../core/recipe_reply.js';
@@ -27,6 +26,9 @@ import { Job } from './job.js';
 import { writePicture, type InputPicture } from './pictures.js';
 import { checkReply, printPage, resultOf } from './reply.js';
 import { terrain, type MapServices } from './terrain.js';
+
+/** Its picture library takes long to load. */
+const vector = () => import('../../vector/back/api.js');
 
 type RunContext = Pick<ModuleContext, 'inModels' | 'jobDir' | 'ensureEngine' | 'keyFor' | 'log' | 'app'>;
 
@@ -291,10 +293,10 @@ class Work {
     if (maker.local !== 'vector') {
       const { image } = params;
       const traced = maker.accept === 'logo' && typeof image === 'string' && !image.endsWith('.svg');
-      return this.recipe(traced ? { ...params, image: await vector.evenPicture(image) } : params);
+      return this.recipe(traced ? { ...params, image: await (await vector()).evenPicture(image) } : params);
     }
     const cleaner = params.preclean === true && (await photo.preclean(String(params.image), dir, job, deps));
-    return vector.make(maker, { ...params, ...(cleaner && { image: cleaner }) }, dir, job);
+    return (await vector()).make(maker, { ...params, ...(cleaner && { image: cleaner }) }, dir, job);
   }
 
   private async recipe({ open, ...params }: Params): Promise<RecipeReply> {

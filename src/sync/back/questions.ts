@@ -1,4 +1,4 @@
-import { MAX_INBOX } from '../../office/core/archive.js';
+import { MAX_INBOX } from '../../office/core/state.js';
 import { massRemoved, type Plan } from '../core/plan.js';
 import { kindOf, type Item, type Store } from '../core/records.js';
 import { knownOtherwise } from '../core/shop_records.js';

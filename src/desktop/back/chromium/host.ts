@@ -88,6 +88,15 @@ export function chromiumHost(): DesktopHost {
     finish();
   }
 
+  function startBrowser(): void {
+    try {
+      session = openSession(browserFolder(folders.userData), { headless, underTest, onEnd: browserGone });
+    } catch (e) {
+      console.error(e instanceof Error ? e.message : e);
+      process.exit(1);
+    }
+  }
+
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
   // A test that was cut off leaves nobody to end it.
   if (underTest) process.once('disconnect', quit);
@@ -103,19 +112,13 @@ export function chromiumHost(): DesktopHost {
     lock(onSecond) {
       prepareData(folders.userData);
       const taken = lockFolder(folders.userData, onSecond);
-      if (!taken) console.log('Pelmora is running already: its window comes forward.');
+      // At once: the browser takes as long to start as all the rest.
+      if (taken) startBrowser();
+      else console.log('Pelmora is running already: its window comes forward.');
       return taken;
     },
     privateScheme: (name) => `https://${name}.test`,
-    ready() {
-      try {
-        session = openSession(browserFolder(folders.userData), { headless, underTest, onEnd: browserGone });
-      } catch (e) {
-        console.error(e instanceof Error ? e.message : e);
-        process.exit(1);
-      }
-      return Promise.resolve();
-    },
+    ready: () => Promise.resolve(),
 
     quit,
     relaunch() {

@@ -5,6 +5,8 @@ import type { InboxItem } from '../../core/state.js';
 import { HIRES } from '../../core/templates/index.js';
 import { S } from '../state/office.js';
 
+const WALKERS_MS = 500;
+
 /** The room's pictures by key. One that failed to load is missing, and what it shows is left out. */
 export const IMG: Record<string, HTMLImageElement> = {};
 
@@ -32,9 +34,14 @@ export function load(key: string, file: string): Promise<void> {
   });
 }
 
-/** Settles when every picture of the quiet office has loaded or failed; nobody walks in its first moments. */
+/** Settles when every picture of the quiet office has loaded or failed. */
 export async function loadPictures(): Promise<void> {
   await Promise.all(pictureFiles().map(([key, file]) => load(key, file)));
+  // Nobody walks in its first moments, and the first drawing would wait for these.
+  setTimeout(loadWalkers, WALKERS_MS);
+}
+
+function loadWalkers(): void {
   for (const [id, sheets] of Object.entries(SPRITES))
     for (const [name, sheet] of Object.entries(sheets)) void load(`sp_${id}_${name}`, sheet.file);
 }

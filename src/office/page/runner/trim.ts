@@ -1,6 +1,7 @@
 import { sysText } from '../../../base/core/system_words.js';
-import { archiveItem, MAX_INBOX, MOST_ARCHIVED } from '../../core/archive.js';
+import { archiveItem } from '../../core/archive.js';
 import { madeBy } from '../../core/made_by.js';
+import { MAX_INBOX, MOST_ARCHIVED } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { S, save } from '../state/office.js';

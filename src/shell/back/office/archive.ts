@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { monthKey } from '../../../base/core/dates.js';
 import { fields, list, number, text } from '../../../base/core/read.js';
-import { MOST_ARCHIVED } from '../../../office/core/archive.js';
+import { MOST_ARCHIVED } from '../../../office/core/state.js';
 
 /**
  * Appends results to readable Markdown files, one per local month. What was appended before a failure stays. `computer`:
