@@ -112,7 +112,7 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   expect(services.requests).toEqual([]);
 });
 
-/** Claude orders a dragon's head, then ends. */
+/** Claude orders a dragon's head, looks at it and ends. */
 const dragon = {
   body: {
     content: [
@@ -129,11 +129,13 @@ const dragon = {
     usage: { input_tokens: 0, output_tokens: 0 },
   },
 };
+/** It ends again, now that it has seen the picture. */
+const seen = { body: { ...dragon.body, content: dragon.body.content.slice(-1) } };
 
 test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and its credits are counted', async () => {
   const { build, events, keys, services } = await workshop();
   keys.tripo = 'tsk';
-  services.next('anthropic', dragon);
+  services.next('anthropic', dragon, seen);
   services.next(
     'tripo',
     { body: { data: { task_id: 'slow' } } },
@@ -184,7 +186,7 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
     body: { data: { status: 'success', output: { model_url: `${services.url}/tripo/files/model.glb` } } },
   };
   const [ordered] = dragon.body.content;
-  services.next('anthropic', { body: { ...dragon.body, content: [ordered] } }, dragon);
+  services.next('anthropic', { body: { ...dragon.body, content: [ordered] } }, dragon, seen);
   services.next('tripo', there, 'broken', 'broken', 'broken', there);
   expect(await build()).toMatchObject({ type: 'done', cost: 0 });
   const asked = services.requests.filter(({ service }) => service === 'anthropic');
