@@ -16,7 +16,7 @@ import type {
 import { FEE_DEFAULTS } from '../../src/money/core/fees.js';
 import type { OrderItem, OrderStatus } from '../../src/money/core/orders.js';
 import { findCodes } from '../../src/personalize/core/pcodec.js';
-import type { PrintFor } from '../../src/printer/core/prints.js';
+import type { PrintFor } from '../../src/printer/core/channels.js';
 import { demoOffers, SOME_ORDERS } from './offers.js';
 
 const DAY = 86_400_000;

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -10,16 +10,11 @@ import { loadCatalog } from '../../src/studio/back/catalog.js';
 import { sanitize, type Values } from '../../src/studio/core/values.js';
 import { engineDoes } from './engine.js';
 
-// Their makers say it; those of earlier versions are known by how the engine lays their triangles.
-
 const PHOTO = join(import.meta.dirname, '../../src/engine/blender/kit/sample_photo.jpg');
 const library = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
 const makers = await loadCatalog();
 const scene = await openScene();
 const needsIn = (stl: string) => needsOfStl(readFileSync(stl)).join();
-/** As if an earlier version had written it. */
-const recognizedIn = (stl: string) =>
-  needsOfStl(Buffer.concat([Buffer.from('Pelmora'.padEnd(80)), readFileSync(stl).subarray(80)])).join();
 
 /** Answers each one's folder. */
 async function made(works: [recipe: string, values: Values, more?: object][]): Promise<string[]> {
@@ -54,46 +49,31 @@ async function design(part: string, params: object = {}): Promise<string> {
 }
 
 test("of the Studio's models a solid vase and a photo for light need another slicer", async () => {
-  const cases: [string, Values, said: string, recognized: string][] = [
-    ['vase_lamp', {}, 'vase_mode', 'vase_mode'],
-    ['vase_lamp', { height: 250, ribs: 48, twist: 360 }, 'vase_mode', 'vase_mode'],
-    ['vase_lamp', { faceted: true, ribs: 3, height: 50, width: 220 }, 'vase_mode', 'vase_mode'],
-    ['vase_lamp', { hollow: true }, '', ''],
-    ['vase_lamp', { hollow: true, faceted: true }, '', ''],
-    ['vase_lamp', { mode: 'shade' }, '', ''],
-    ['lithophane', {}, 'solid_infill', ''],
+  const cases: [string, Values, said: string][] = [
+    ['vase_lamp', {}, 'vase_mode'],
+    ['vase_lamp', { height: 250, ribs: 48, twist: 360 }, 'vase_mode'],
+    ['vase_lamp', { faceted: true, ribs: 3, height: 50, width: 220 }, 'vase_mode'],
+    ['vase_lamp', { hollow: true }, ''],
+    ['vase_lamp', { hollow: true, faceted: true }, ''],
+    ['vase_lamp', { mode: 'shade' }, ''],
+    ['lithophane', {}, 'solid_infill'],
     // No light goes through it, though it is as thin as a photo of that size.
-    ['photo_relief', { width: 200 }, '', ''],
+    ['photo_relief', { width: 200 }, ''],
   ];
   const dirs = await made(cases.map(([recipe, values]) => [recipe, values]));
-  const found = cases.map(([id, values], i) => {
-    const stl = join(dirs[i]!, 'model.stl');
-    return [id, values, needsIn(stl), recognizedIn(stl)];
-  });
+  const found = cases.map(([id, values], i) => [id, values, needsIn(join(dirs[i]!, 'model.stl'))]);
   expect(found).toEqual(cases);
 }, 300_000);
 
 test("the Library's photos need solid infill", async () => {
-  const standing = /cylinder|lantern|moon_lamp|cube|sleeve|curved/;
   const photos = library.parts.filter(({ params }) => params.some(({ type }) => type === 'photo'));
-  const cases: [string, object, said: string, recognized: string][] = [
-    ...photos.map(({ id }): (typeof cases)[0] => [
-      id,
-      {},
-      'solid_infill',
-      standing.test(id) ? '' : 'solid_infill',
-    ]),
-    ['litho_keychain', { form: 'heart', wide: 32 }, 'solid_infill', 'solid_infill'],
-    // Puffed up as finely, or round with a flat top.
-    ...['bubble_name_sign', 'bat_wall_flock', 'puck_display_stand', 'keepsake_pet_urn'].map(
-      (id): (typeof cases)[0] => [id, {}, '', ''],
-    ),
+  const cases: [string, object, said: string][] = [
+    ...photos.map(({ id }): (typeof cases)[0] => [id, {}, 'solid_infill']),
+    ['litho_keychain', { form: 'heart', wide: 32 }, 'solid_infill'],
+    ['bubble_name_sign', {}, ''],
   ];
   const found = [];
-  for (const [id, params] of cases) {
-    const stl = await design(id, params);
-    found.push([id, params, needsIn(stl), recognizedIn(stl)]);
-  }
+  for (const [id, params] of cases) found.push([id, params, needsIn(await design(id, params))]);
   expect(found).toEqual(cases);
 }, 600_000);
 
@@ -120,16 +100,9 @@ test('what a model needs stays with it: changed, saved, cut apart, and on a plat
   expect(needsIn(await after({ op: 'delete', ids: own }))).toBe('solid_infill');
 
   const on = (...stls: string[]) => ({ models: stls.map((stl) => ({ stl, name: 'Piece', count: 2 })) });
-  const old = scene.file('old.stl');
-  writeFileSync(old, readFileSync(photo).fill(' ', 7, 80));
   const plates = await made([
     ['batch_plate', { bed_w: 400, bed_d: 400 }, on(vase, photo, name)],
-    ['batch_plate', { bed_w: 400, bed_d: 400 }, on(vase, old)],
     ['batch_plate', {}, on(name)],
   ]);
-  expect(plates.map((plate) => needsIn(join(plate, 'plate_1.stl')))).toEqual([
-    'solid_infill,vase_mode',
-    'vase_mode,solid_infill',
-    '',
-  ]);
+  expect(plates.map((plate) => needsIn(join(plate, 'plate_1.stl')))).toEqual(['solid_infill,vase_mode', '']);
 }, 300_000);

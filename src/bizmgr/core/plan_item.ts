@@ -1,5 +1,6 @@
 import { fields, list, text } from '../../base/core/read.js';
-import type { InboxItem, ResearchSource } from '../../office/core/state.js';
+import type { ResearchSource } from '../../office/core/job.js';
+import type { InboxItem } from '../../office/core/state.js';
 import type { PlanJob } from './plan.js';
 import type { StockLine } from './shop_data.js';
 

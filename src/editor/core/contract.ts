@@ -1,5 +1,5 @@
 import { PlainError } from '../../base/core/plain_error.js';
-import type { SaidNeeds } from '../../printer/core/needs.js';
+
 /**
  * What the 3D Workshop page and the engine's scripts say to each other about an open model. Both sides go by
  * this file: the page through the types, the engine through `engine/blender/edit/fields.json`, which is
@@ -299,8 +299,8 @@ export interface ScenePart {
   on?: string;
   /** What to ask for in a shop: a screw is bought, so it shows in the model and is neither printed nor cut. */
   buy?: string;
-  /** What a slicer has to do for it; parts of earlier versions don't say. */
-  needs?: SaidNeeds;
+  /** What a slicer has to do for it. */
+  needs?: readonly ('solid_infill' | 'vase_mode')[];
   /** Its pieces are printed in each other and move. A number: how large their gaps are in its mesh, 1 as designed. */
   moves?: boolean | number;
   /** It was cut off from another one, to be printed by itself. */

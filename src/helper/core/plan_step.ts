@@ -1,9 +1,9 @@
-import type { Values } from './settings.js';
 import type { CONN, DIMS, MAGNETS, SIDES } from './tables.js';
 
 type Axis = 'X' | 'Y' | 'Z';
 type Side = (typeof SIDES)[number];
 type Conn = (typeof CONN)[keyof typeof CONN];
+export type Values = Record<string, string | number | boolean>;
 
 /** One checked step of a plan. Every size is in millimetres. */
 export type PlanStep =

@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/core/result.js';
+import type { Values } from './plan_step.js';
 import { has } from './tables.js';
 import { numIn, PlanError } from './values.js';
 
@@ -14,7 +15,6 @@ export interface Setting {
   /** The only values there are. */
   options?: readonly string[];
 }
-export type Values = Record<string, string | number | boolean>;
 
 const COLOR = /^#[0-9a-f]{6}$/i;
 

@@ -1,7 +1,7 @@
-import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
 import { isFinished, isShipped, wantedIn, type StockKind } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
-import { ENDED, makesOf, type Sold } from '../core/sets.js';
+import { ENDED, makesOf, type Sold, type TakenLine } from '../core/sets.js';
 import { goingOf, printOf, thousandths } from '../core/used.js';
 import { needs } from './stock.js';
 

@@ -1,6 +1,7 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { NeedOf, PrinterApi } from '../../printer/back/api.js';
-import { isComing, type Print, type PrintFor } from '../../printer/core/prints.js';
+import type { PrintFor } from '../../printer/core/channels.js';
+import { isComing, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isBefore, PRINTED, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
-import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderFinder } from '../core/find.js';
 import { byDate, isFinished, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
@@ -13,6 +13,7 @@ import { withGoing, withPrinted } from './filament.js';
 import { CAP } from './records.js';
 import { needs, takeInstead } from './stock.js';
 import { newId } from './values.js';
+import type { TakenLine } from '../core/sets.js';
 
 type Orders = ShopBook['orders'];
 

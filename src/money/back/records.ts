@@ -16,7 +16,6 @@ import {
   type Source,
   type Spool,
   type StockItem,
-  type TakenLine,
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import { leadingTo, type Step } from '../core/history.js';
@@ -31,6 +30,7 @@ import {
   type OrderStatus,
   type StockKind,
 } from '../core/orders.js';
+import type { TakenLine } from '../core/sets.js';
 import { printOf, thousandths } from '../core/used.js';
 import { madeBefore } from './made_before.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';

@@ -11,7 +11,6 @@ import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, wantedIn, type LowStockItem, type PlateLive } from '../core/orders.js';
 import { changedPlates, mendedOrders, withPlates } from './changed_models.js';
-import type { Follower } from './follow.js';
 import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
 import { lowWords, noteLow } from './stock.js';
@@ -40,7 +39,7 @@ export class Shop {
   /** By plate. */
   readonly live = new Map<string, PlateLive>();
   /** Null until the printers' record is read. */
-  farm: Follower | null = null;
+  farm: Record<'catchUp' | 'stop' | 'wake', () => void> | null = null;
   mended: readonly string[] = [];
   private readonly notify: ShopDeps['notify'];
 

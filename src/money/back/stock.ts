@@ -1,9 +1,9 @@
-import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
+import type { ShopBook, Spool, StockItem } from '../core/book.js';
 import { leftWords, STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
 import { inUse, leftOf, likeIn, likeOf } from '../core/in_use.js';
-import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
+import { makesOf, type Sold, type SoldIn, type TakenLine } from '../core/sets.js';
 import { madeFrom, thousandths } from '../core/used.js';
 
 type Stocked = Pick<ShopBook, StockKind>;

@@ -1,7 +1,8 @@
 import type { FeeTables } from './fees.js';
 import type { Step } from './history.js';
-import type { OrderItem, OrderStatus, StockKind } from './orders.js';
+import type { OrderItem, OrderStatus } from './orders.js';
 import type { MATERIALS, OrderMoney, SOURCES } from './moneycalc.js';
+import type { MadePiece, TakenLine } from './sets.js';
 
 type Material = (typeof MATERIALS)[number];
 export type Source = keyof typeof SOURCES;
@@ -115,15 +116,6 @@ export interface Plate {
   extra?: true;
 }
 
-/** A piece that a print file holds. */
-export interface MadePiece extends Pick<OrderItem, 'name' | 'productId'> {
-  /** The buyer's. */
-  code: string | null;
-  count: number;
-  /** Its design; null: it is the product's own 3D file. Missing where several products leave open whose the code was. */
-  design?: string | null;
-}
-
 /** What a print file holds, and what its order asked for when it was made. */
 export interface MadeFor {
   /** Buyers' names in the note, and a refund that may stand for a piece. */
@@ -150,13 +142,6 @@ export interface OrderFile {
   /** The files that it took the place of, by their first plates, and when the first of them all began to be printed. */
   instead?: string[];
   begun?: number;
-}
-
-/** Grams of a spool, or a count of the others. */
-export interface TakenLine {
-  kind: StockKind;
-  id: string;
-  amount: number;
 }
 
 export interface ShopOrder {

@@ -1,8 +1,9 @@
 import { hexOf } from '../../personalize/core/named_colors.js';
-import type { OrderFile, Recipe, ShopBook, TakenLine } from './book.js';
+import type { Recipe, ShopBook } from './book.js';
 import { inUse, likeIn, likeOf } from './in_use.js';
 import { colorsIn } from './said.js';
 import { usedBy } from './used.js';
+import type { SoldIn, TakenLine } from './sets.js';
 
 type Line = Recipe['colors'][number];
 
@@ -21,7 +22,7 @@ interface Item {
 interface Order {
   items?: readonly Item[];
   codes?: readonly string[];
-  file?: OrderFile | null;
+  file?: SoldIn['file'];
 }
 
 /**

@@ -1,8 +1,9 @@
 import { fnv1a } from '../../personalize/core/text.js';
-import type { AskedItem, MadeFor, MadePiece, ShopBook, ShopOrder } from './book.js';
+import type { AskedItem, MadeFor, ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
 import { isShipped, keyOf, refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
 import { isToPrint, materialOf, nextPlate } from './plates.js';
+import type { MadePiece } from './sets.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'note'> & Refunded;
 type Products = readonly Pick<ShopBook['products'][number], 'id' | 'model'>[];

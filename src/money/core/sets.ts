@@ -1,5 +1,4 @@
-import type { OrderFile, TakenLine } from './book.js';
-import { refundLeft, wantedOf, type Refunded } from './orders.js';
+import { refundLeft, wantedOf, type OrderItem, type Refunded, type StockKind } from './orders.js';
 import { choiceIn } from './said.js';
 
 /** So many pieces of a product. */
@@ -13,9 +12,25 @@ export interface Sold {
   codes?: readonly string[];
 }
 
+/** A piece that a print file holds. */
+export interface MadePiece extends Pick<OrderItem, 'name' | 'productId'> {
+  /** The buyer's. */
+  code: string | null;
+  count: number;
+  /** Its design; null: it is the product's own 3D file. Missing where several products leave open whose the code was. */
+  design?: string | null;
+}
+
+/** Grams of a spool, or a count of the others. */
+export interface TakenLine {
+  kind: StockKind;
+  id: string;
+  amount: number;
+}
+
 export interface SoldIn extends Refunded {
   items?: readonly Sold[];
-  file?: OrderFile | null;
+  file?: { madeFor: { pieces: readonly MadePiece[] } | null } | null;
   prints?: Readonly<Record<string, readonly TakenLine[]>>;
 }
 

@@ -1,7 +1,8 @@
 import { fields, list, text } from '../../base/core/read.js';
-import type { Plate, TakenLine } from './book.js';
+import type { Plate } from './book.js';
 import { isAgain } from './plate_id.js';
 import { isRemoved } from './removed.js';
+import type { TakenLine } from './sets.js';
 
 /**
  * Of a gram and of a piece, so that what thousands of orders took still adds up: a candle may take 0.125 of a part that is

@@ -1,10 +1,23 @@
 import type { Attachment } from '../../ai/core/request.js';
-import type { LookupOutcome } from './research.js';
-import type { InboxItem, ResearchSource, TeamEntry } from './state.js';
 
 /** What comes of a job: a text, a picture, a 3D model, or what the Business Manager's own rules make of it. */
 const KINDS = ['text', 'picture', 'model', 'managed'] as const;
 export type JobKind = (typeof KINDS)[number];
+
+export interface ResearchSource {
+  title: string;
+  url: string;
+  [field: string]: unknown;
+}
+
+export interface LookupOutcome {
+  hint?: boolean;
+  stopped?: boolean;
+  brief?: string;
+  sources?: ResearchSource[];
+  cost?: number;
+  note?: string;
+}
 
 /** What a caller may add to a task. */
 export interface JobExtra {
@@ -99,7 +112,7 @@ export function extraOf(job: JobExtra): JobExtra {
 }
 
 /** What kind of work a job is. One that doesn't say so is what was asked for, or else what its agent does. */
-export function kindOf(job: JobExtra, agent?: Partial<TeamEntry>): JobKind {
+export function kindOf(job: JobExtra, agent?: Partial<Record<'biz' | 'img' | 't3d', boolean>>): JobKind {
   if (job.kind && KINDS.includes(job.kind)) return job.kind;
   if (job.biz) return 'managed';
   if (job.threadOf || job.report) return 'text';
@@ -108,14 +121,16 @@ export function kindOf(job: JobExtra, agent?: Partial<TeamEntry>): JobKind {
   return agent?.biz ? 'managed' : agent?.t3d ? 'model' : agent?.img ? 'picture' : 'text';
 }
 
-const MADE_AS: Record<NonNullable<InboxItem['kind']>, JobKind> = {
+const MADE_AS = {
   img: 'picture',
   '3d': 'model',
   studio: 'text',
   biz: 'managed',
-};
+} as const satisfies Record<string, JobKind>;
+export type ResultKind = keyof typeof MADE_AS;
+
 /** What kind of work a result came of. A newer Pelmora may share results of kinds that aren't known here. */
-export const madeAs = ({ kind }: Pick<InboxItem, 'kind'>): JobKind => (kind && MADE_AS[kind]) ?? 'text';
+export const madeAs = ({ kind }: { kind?: ResultKind }): JobKind => (kind && MADE_AS[kind]) ?? 'text';
 
 /** One task for one agent. */
 export interface AgentJob extends JobExtra {

@@ -1,7 +1,7 @@
 import type { LookupFailure } from '../../research/core/channels.js';
 import type { SyncView } from './schedule.js';
-import type { AgentJob, JobExtra } from './job.js';
-import type { InboxItem, ResearchSource, Schedule } from './state.js';
+import type { AgentJob, JobExtra, LookupOutcome } from './job.js';
+import type { InboxItem, Schedule } from './state.js';
 
 /** What the office and the features beside it use of Live Research's page. */
 export interface Research extends ResearchViews, ResearchRuns {}
@@ -43,13 +43,4 @@ interface ResearchRuns {
   renderReport(sync: SyncView): void;
   readonly RS_SYS: string;
   readonly NO_SOURCES: string;
-}
-
-export interface LookupOutcome {
-  hint?: boolean;
-  stopped?: boolean;
-  brief?: string;
-  sources?: ResearchSource[];
-  cost?: number;
-  note?: string;
 }

@@ -1,7 +1,7 @@
 import type { ratesAt } from '../../ai/core/models.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { Measures, ModelFiles } from '../../models/core/model.js';
-import type { JobExtra, JobKind } from './job.js';
+import type { JobExtra, JobKind, ResearchSource, ResultKind } from './job.js';
 import type { BusinessTemplate } from './templates/shapes.js';
 
 /** The whole office as the page keeps it in memory and the shell writes it to state.json. */
@@ -89,12 +89,6 @@ export interface TeamEntry extends AgentTerms {
   research?: boolean;
 }
 
-export interface ResearchSource {
-  title: string;
-  url: string;
-  [field: string]: unknown;
-}
-
 interface Turn {
   ask: string;
   answer: string;
@@ -129,7 +123,7 @@ export interface InboxItem {
   inTok?: number;
   outTok?: number;
   cost?: number;
-  kind?: 'img' | '3d' | 'studio' | 'biz';
+  kind?: ResultKind;
   thumb?: string | null;
   threadOf?: string;
   /** The picture or model that this one was made from. */

@@ -1,8 +1,8 @@
 import { text } from '../../base/core/read.js';
 import { forYou, mayHoldNotes, READ_FIRST } from '../../office/core/for_you.js';
-import type { AgentRuntime } from '../../office/core/job.js';
+import type { AgentRuntime, ResearchSource } from '../../office/core/job.js';
 import { madeBy } from '../../office/core/made_by.js';
-import type { InboxItem, OfficeState, ResearchSource } from '../../office/core/state.js';
+import type { InboxItem, OfficeState } from '../../office/core/state.js';
 import { isThumb } from '../../office/core/thumb.js';
 import type { PhoneItem, PhoneSnapshot } from './messages.js';
 

@@ -1,6 +1,6 @@
 import type { Size } from '../../models/core/model.js';
-import type { PlateOf, PresetFor, PrinterStatus, PrinterView } from '../core/channels.js';
-import type { Print, PrintFor } from '../core/prints.js';
+import type { PlateOf, PresetFor, PrinterStatus, PrinterView, PrintFor } from '../core/channels.js';
+import type { Print } from '../core/prints.js';
 import { OTHER, PRINTERS } from '../core/tables.js';
 
 export interface SliceStats {

@@ -3,8 +3,8 @@ import { fsPlain } from '../../base/back/plain_errors.js';
 import { ownTemp } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, text } from '../../base/core/read.js';
-import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
-import { judged, type PrintFor } from '../core/prints.js';
+import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls, type PrintFor } from '../core/channels.js';
+import { judged } from '../core/prints.js';
 import {
   checkPlate,
   isIn,

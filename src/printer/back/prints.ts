@@ -2,17 +2,8 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
-import type { PrinterStatus } from '../core/channels.js';
-import {
-  endOf,
-  isComing,
-  isDone,
-  isUnderWay,
-  judged,
-  type Print,
-  type PrintEnd,
-  type PrintFor,
-} from '../core/prints.js';
+import type { PrinterStatus, PrintFor } from '../core/channels.js';
+import { endOf, isComing, isDone, isUnderWay, judged, type Print, type PrintEnd } from '../core/prints.js';
 import { newId, Runs, SLACK } from './runs.js';
 import { PRINTS } from '../core/data.js';
 import { isUnclear } from '../core/status.js';

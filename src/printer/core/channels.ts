@@ -3,7 +3,6 @@ import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { SliceNeed } from './needs.js';
 import type { Printable } from './printable.js';
-import type { PrintFor } from './prints.js';
 
 /** A choice of a table, as every list of them is shown. */
 export interface Named {
@@ -154,6 +153,12 @@ export interface Sliced {
   size: number;
   /** What its owner should know before it prints. */
   note?: string | null;
+}
+
+/** The plate of a shop order that a print makes. */
+export interface PrintFor {
+  order: string;
+  plate: string;
 }
 
 /** What became of the print: nothing, when only the file was wanted or the printer has no time. */

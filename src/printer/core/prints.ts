@@ -1,10 +1,4 @@
-import type { PrinterStatus } from './channels.js';
-
-/** The plate of a shop order that a print makes. */
-export interface PrintFor {
-  order: string;
-  plate: string;
-}
+import type { PrinterStatus, PrintFor } from './channels.js';
 
 /** "unknown": it is over, but its printer has gone on since, and nobody saw how it ended. */
 export type PrintEnd = 'done' | 'stopped' | 'failed' | 'unknown';

@@ -1,6 +1,5 @@
 import { uid } from '../../base/core/uid.js';
-import type { LookupOutcome } from '../../office/core/research.js';
-import type { ResearchSource } from '../../office/core/state.js';
+import type { LookupOutcome, ResearchSource } from '../../office/core/job.js';
 import { leastCost } from '../../office/core/typical_cost.js';
 import { askAgent } from '../../office/page/api.js';
 import { LOOKUP_USD } from '../core/price.js';

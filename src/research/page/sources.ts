@@ -1,6 +1,6 @@
 import { h } from '../../base/page/dom.js';
 import { say } from '../../base/page/kit/controls.js';
-import type { ResearchSource } from '../../office/core/state.js';
+import type { ResearchSource } from '../../office/core/job.js';
 import { back, reach } from './live.js';
 
 const MOST = 8;

@@ -1,5 +1,4 @@
-import type { AgentJob } from '../../office/core/job.js';
-import type { LookupOutcome } from '../../office/core/research.js';
+import type { AgentJob, LookupOutcome } from '../../office/core/job.js';
 import { askedFor } from '../core/asked.js';
 import { questionsOf } from '../core/wants.js';
 import { back, type Live } from './live.js';

@@ -1,19 +1,4 @@
-import { needsOf, type SliceNeed } from '../../printer/core/needs.js';
 import type { Part } from './parts.js';
-
-/** Going through all triangles is only done once for a part: an edit makes a new one. */
-const known = new WeakMap<Part, SliceNeed[]>();
-
-/** What these parts need of a slicer, as they stand now. */
-export function needsOfParts(parts: readonly Part[]): SliceNeed[] {
-  for (const part of parts)
-    if (!known.has(part))
-      known.set(
-        part,
-        needsOf(part.record.needs, () => triangles(part)),
-      );
-  return [...new Set(parts.flatMap((part) => known.get(part)!))];
-}
 
 /** Gaps smaller than this share of their design close while they print. "Fix model" says it, too. */
 const TIGHT = 0.85;

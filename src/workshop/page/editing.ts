@@ -20,7 +20,6 @@ import {
 import type { ShownPart } from '../core/glb.js';
 import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
-import { workshop, told } from './state.js';
 import { matrixOf } from './view/body.js';
 
 /** The model after one gesture. Going back is showing an earlier one. */
@@ -74,8 +73,8 @@ export class Editing {
     readonly sid: string,
     readonly path: string,
     first: EditSnapshot,
-    /** `edited`: the model is another one, so what was said of the last one is past. */
-    private readonly changed: (edited?: boolean) => void,
+    /** `edited`: the model is another one, so what was said of the last one is past. `failed`: what the engine couldn't do. */
+    private readonly changed: (edited?: boolean, failed?: Failure) => void,
     shown: readonly ShownPart[],
   ) {
     const parts = inView(takeIn(first.glb, first.parts), shown);
@@ -84,7 +83,7 @@ export class Editing {
 
   static async open(
     path: string,
-    changed: (edited?: boolean) => void,
+    changed: (edited?: boolean, failed?: Failure) => void,
     /** The same model as it is in view. */
     shown: readonly ShownPart[] = [],
   ): Promise<Result<{ editing: Editing }>> {
@@ -182,7 +181,7 @@ export class Editing {
       (parts.some(({ record }) => record.kind === 'support') &&
         does('xform', 'delete', 'verts', 'lv_light')) ||
       (does('xform') && loaded(before, parts));
-    if (left) void this.settle(true).then((answer) => answer.ok || workshop.editing !== this || told(answer));
+    if (left) void this.settle(true).then((answer) => answer.ok || this.over || this.changed(false, answer));
     else if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
     return true;
   }

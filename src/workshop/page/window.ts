@@ -1,6 +1,6 @@
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
-import type { Result } from '../../base/core/result.js';
+import type { Failure, Result } from '../../base/core/result.js';
 import { fieldInUse } from '../../base/page/typed.js';
 import { engineText } from '../../engine/core/engine_text.js';
 import { measuresOf } from '../../models/core/model.js';
@@ -220,7 +220,8 @@ async function edit(): Promise<Result> {
   return { ok: true };
 }
 
-function changed(edited?: boolean): void {
+function changed(edited?: boolean, failed?: Failure): void {
+  if (failed) told(failed);
   if (!edited) return redraw();
   say();
   keepSoon(openNow);

@@ -236,7 +236,7 @@ def write(path, chosen, millimetres=True, normals=False):
         f = parts.facts(part)
         entry = {
             'name': f['id'],
-            'extras': {'id': f['id'], 'name': f['name'], **({'needs': f['needs']} if 'needs' in f else {})},
+            'extras': {'id': f['id'], 'name': f['name']},
             'matrix': parts.matrix(part).T.reshape(-1).tolist(),
         }
         if textures.KEY in part.data and parts.untouched(part):

@@ -125,8 +125,8 @@ def model():
 
 
 def needs(chosen):
-    """What their makers said that a slicer has to do for them; '?' where a part is older than that."""
-    return sorted({need for p in chosen for need in facts(p).get('needs', ['?'])})
+    """What their makers said that a slicer has to do for them."""
+    return sorted({need for p in chosen for need in facts(p).get('needs', ())})
 
 
 def find(id):

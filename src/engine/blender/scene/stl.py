@@ -37,7 +37,6 @@ def save(path, shape, needs=()):
     # Never zero: slicers take a file whose first numbers are all round for text.
     rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
-    # Earlier versions don't know this one, and must not take it for a way of slicing.
     head = 'Pelmora hold needs:' if HOLD in needs else 'Pelmora needs:'
     head = ' '.join([head, *(need for need in needs if need != HOLD)])
     with open(path, 'wb') as file:
@@ -48,7 +47,7 @@ def save(path, shape, needs=()):
 def needs(path):
     with open(path, 'rb') as file:
         said = HEAD.match(file.read(80).decode('latin1'))
-    return said[2].split() + ([HOLD] if said[1] else []) if said else ['?']
+    return said[2].split() + ([HOLD] if said[1] else []) if said else []
 
 
 def load(path):

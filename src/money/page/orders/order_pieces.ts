@@ -7,13 +7,13 @@ import { doubtQuestion, doubtsOf, madeDoubt } from '../../../personalize/core/do
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import type { MadePiece } from '../../core/book.js';
 import { heldBy } from '../../core/made_for.js';
 import type { WantedPiece } from '../../core/order_pieces.js';
 import { refundForPieces } from '../../core/orders.js';
 import { back, change, own, shop } from '../state.js';
 import { choosePieces } from './choose_pieces.js';
 import { wanted } from './wanted.js';
+import type { MadePiece } from '../../core/sets.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 const UNREAD = "The personalization code can't be read.";

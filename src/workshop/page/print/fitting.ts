@@ -1,9 +1,10 @@
 import { joined as oneList } from '../../../editor/core/filaments.js';
 import type { Edit } from '../../../editor/core/contract.js';
+import { waysIn } from '../../../printer/core/needs.js';
 import type { Printable } from '../../../printer/core/printable.js';
 import { printable } from '../../../printer/page/api.js';
 import { fitOn, isKitTooLarge, looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
-import { needsOfParts, triangles } from '../../core/needs.js';
+import { triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
 import { together, type Box } from '../../core/place.js';
 import { things } from '../../core/section.js';
@@ -49,7 +50,10 @@ export function printableNow(): Printable {
   // Until something is changed, what was found at the last save holds.
   const loose = editing.unsaved === 0 && parts.some(({ record }) => inTheAir.includes(record.name));
   return {
-    needs: [...(loose ? (['hold'] as const) : []), ...needsOfParts(parts)],
+    needs: [
+      ...(loose ? (['hold'] as const) : []),
+      ...waysIn(parts.flatMap(({ record }) => record.needs ?? [])),
+    ],
     over: choices.preset.printer && overBy(things(parts)),
   };
 }
