@@ -90,8 +90,7 @@ export class Follower {
     const begun = file?.begun ?? Math.min(...prints.map(({ sent }) => sent));
     let next: ShopOrder = { ...order, file: { ...file!, plates, begun } };
     for (const { id, ended, for: whose } of prints) {
-      // What earlier versions have noted elsewhere comes without it.
-      if (ended?.progress === undefined || order.prints?.[id]) continue;
+      if (!ended || order.prints?.[id]) continue;
       const plate = plates.find((one) => rootOf(one.id) === rootOf(whose!.plate))!;
       next = withPrint(shop.book, next, plate, partOf(ended), id);
     }

@@ -18,7 +18,7 @@ import {
   type StockItem,
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
-import { leadingTo, type Step } from '../core/history.js';
+import type { Step } from '../core/history.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
 import {
   isFinished,
@@ -27,12 +27,10 @@ import {
   STATUSES,
   STOCK_KINDS,
   type OrderItem,
-  type OrderStatus,
   type StockKind,
 } from '../core/orders.js';
 import type { TakenLine } from '../core/sets.js';
-import { printOf, thousandths } from '../core/used.js';
-import { madeBefore } from './made_before.js';
+import { thousandths } from '../core/used.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
 /*
@@ -213,13 +211,13 @@ export function cleanItem(value: unknown): OrderItem {
   };
 }
 
-function cleanFile(raw: Fields, order: Omit<ShopOrder, 'file'>): OrderFile | null {
+function cleanFile(raw: Fields): OrderFile | null {
   const { file } = raw;
   if (!isRecord(file)) return null;
   const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(raw, file)];
   const instead = list(file.instead).filter(isId).slice(-20);
   return {
-    madeFor: isRecord(file.madeFor) ? cleanMadeFor(file.madeFor) : madeBefore(order, text(file.madeFor)),
+    madeFor: isRecord(file.madeFor) ? cleanMadeFor(file.madeFor) : null,
     plates: plates.slice(0, CAP.plates).map(cleanPlate),
     ...(file.again === true && { again: true }),
     ...(instead.length > 0 && { instead }),
@@ -286,24 +284,6 @@ function cleanTaken(value: unknown, least = 0): TakenLine[] {
     );
 }
 
-function cleanUsed(
-  order: Fields,
-  status: OrderStatus,
-  file: OrderFile | null,
-): Pick<ShopOrder, 'taken' | 'prints'> {
-  const taken = cleanTaken(order.taken);
-  const prints = Object.entries(fields(order.prints)).map(([print, lines]): [string, TakenLine[]] => [
-    str(print, 40),
-    cleanTaken(lines, -1e6),
-  ]);
-  if (isFinished(status) || taken.length === 0)
-    return { taken, ...(prints.length > 0 && { prints: Object.fromEntries(prints) }) };
-  // Earlier versions noted here what was printed for an order that went back.
-  const printed = (file?.plates ?? []).filter(({ state }) => state === 'printed').map(printOf);
-  const [first = text(order.id), ...others] = printed;
-  return { taken: [], prints: { [first]: taken, ...Object.fromEntries(others.map((one) => [one, []])) } };
-}
-
 function cleanStep(value: unknown): Step[] {
   const { s, at, file, also } = fields(value);
   if (!isStep(s)) return [];
@@ -328,8 +308,11 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       .map((at) => within(at, 0, LATEST, 0))
       .slice(-CAP.written),
   ]);
-  const status = oneOf(o.status, STATUSES, 'new');
-  const order: Omit<ShopOrder, 'file'> = {
+  const prints = Object.entries(fields(o.prints)).map(([print, lines]) => [
+    str(print, 40),
+    cleanTaken(lines, -1e6),
+  ]);
+  return {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
     // Marketplaces show it with the sign, and write it without into their files.
@@ -348,12 +331,14 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     processingActual: fee(o.processingActual),
     feesOverride: fee(o.feesOverride),
     offsite: o.offsite === true,
-    status,
+    status: oneOf(o.status, STATUSES, 'new'),
     printer: typeof o.printer === 'string' && /^pr[0-9a-f]{12}$/.test(o.printer) ? o.printer : null,
     tracking: str(o.tracking, 60),
     note: str(o.note, MOST_WORDS),
     codes: cleanCodes(o.codes),
+    file: cleanFile(o),
     taken: cleanTaken(o.taken),
+    ...(prints.length > 0 && { prints: Object.fromEntries(prints) as ShopOrder['prints'] }),
     printState: isRecord(o.printState)
       ? {
           state: str(o.printState.state, 40),
@@ -362,7 +347,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
           problem: o.printState.problem === true,
         }
       : null,
-    history: leadingTo(status, list(o.history).flatMap(cleanStep)).slice(-CAP.history),
+    history: list(o.history).flatMap(cleanStep).slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),
     ...(typeof o.cameIn === 'number' && { cameIn: within(o.cameIn, 0, LATEST, 0) }),
@@ -376,6 +361,4 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     }),
     ...(o.unsettled === true && { unsettled: true }),
   };
-  const file = cleanFile(o, order);
-  return { ...order, file, ...cleanUsed(o, status, file) };
 }

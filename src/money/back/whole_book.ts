@@ -3,11 +3,6 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import type { ShopBook } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { BOOK_VERSION } from '../core/book_version.js';
-import type { OrderItem } from '../core/orders.js';
-import { joined } from '../core/joined_order.js';
-import { asRemoved, isRemoved } from '../core/removed.js';
-import { numberOf } from '../core/same_order.js';
-import { usedBy } from '../core/used.js';
 import {
   CAP,
   cleanFees,
@@ -19,7 +14,6 @@ import {
   cleanThing,
 } from './records.js';
 import { settled, withoutOldest } from './orders.js';
-import { takeInstead } from './stock.js';
 import { isId } from './values.js';
 
 /** The book as a file of any version holds it; a new one when there is none. */
@@ -73,7 +67,7 @@ function oldSale(value: unknown): Fields {
 }
 
 function cleanBook(raw: Fields): ShopBook {
-  const book = withoutDoubles({
+  const book = settled({
     v: BOOK_VERSION,
     settings: cleanSettings(raw.settings),
     fees: cleanFees(raw.fees),
@@ -86,43 +80,8 @@ function cleanBook(raw: Fields): ShopBook {
     removed: records(raw.removed, cleanOrder, CAP.orders),
     alerted: list(raw.alerted).filter(isId).slice(0, 1000),
   });
-  return withoutOldest(knowingRemoved(book));
+  return withoutOldest(book);
 }
-
-/** Earlier versions kept what removed orders had printed with the spools, and not what had been done to them. */
-function knowingRemoved(book: ShopBook): ShopBook {
-  const old = book.removed.filter((order) => !isRemoved(order));
-  if (old.length === 0) return book;
-  const prints = new Set(old.flatMap((order) => Object.keys(order.prints ?? {})));
-  const spools = book.spools.map(({ refills = {}, ...spool }) => {
-    const left = Object.entries(refills).filter(([name]) => !prints.has(name));
-    return { ...spool, ...(left.length > 0 && { refills: Object.fromEntries(left) }) };
-  });
-  return { ...book, spools, removed: book.removed.map(asRemoved) };
-}
-
-/** Earlier versions kept an orders file brought in on two synced computers as two orders each. */
-function withoutDoubles(book: ShopBook): ShopBook {
-  const places = new Map<string, number>();
-  const orders: ShopBook['orders'][number][] = [];
-  let stocked = book;
-  for (const order of book.orders) {
-    const key = numberOf(order) && JSON.stringify([numberOf(order), order.date, order.items.map(lineOf)]);
-    const place = places.get(key);
-    if (place === undefined) {
-      if (key) places.set(key, orders.length);
-      orders.push(order);
-      continue;
-    }
-    const double = orders[place]!;
-    const one = joined(double, order);
-    orders[place] = one;
-    stocked = takeInstead(stocked, [...usedBy(double), ...usedBy(order)], usedBy(one));
-  }
-  return settled({ ...stocked, orders });
-}
-
-const lineOf = ({ name, sku, variations, qty, total }: OrderItem) => [name, sku, variations, qty, total];
 
 function records<T extends { id: string }>(raw: unknown, clean: (value: unknown) => T, most: number): T[] {
   const byId = new Map<string, T>();

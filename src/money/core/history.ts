@@ -54,12 +54,6 @@ export const nextStep = (history: History, step: Step): Step[] => [
   { ...step, at: Math.max(step.at, (history.at(-1)?.at ?? 0) + 1) },
 ];
 
-/** The steps as they lead to where the order is: earlier versions put two computers' together without saying which one counts. */
-export function leadingTo(status: OrderStatus, history: Step[]): Step[] {
-  const last = furthest(standing(history));
-  return !last || last.s === status ? history : nextStep(history, { s: status, at: 0 });
-}
-
 /** The steps of both computers, and the furthest of those that nobody went on from. */
 export function joinedSteps(a: History, b: History): { status: OrderStatus | undefined; history: Step[] } {
   const left = new Set(

@@ -461,30 +461,27 @@ test.each([
   expect((await settled(a, b)).left).toEqual([1000, undefined]);
 });
 
-test("an earlier version's removed orders stay so, and what it brought in as shipped takes no stock", async () => {
-  const order = (ref: string, status: string, more = {}) => ({
-    id: `or0000${ref}`,
+test('what a book of version 2 brought in as shipped takes no stock', async () => {
+  const order = {
+    id: 'or00008001',
     source: 'etsy',
-    ref,
+    ref: '8001',
     date: '2026-09-01',
-    status,
-    ...more,
+    status: 'shipped',
     items: [{ name: 'Vase', productId: 'pd00000001' }],
-    history: [{ s: status, at: 1 }],
-  });
+    history: [{ s: 'shipped', at: 1 }],
+  };
   const a = openComputer(
     services,
     'aaaa',
     {},
     {
-      v: 3,
+      v: 2,
       spools: [{ id: 'sp00000001', grams: 1000 }],
       products: [
         { id: 'pd00000001', name: 'Vase', recipe: { colors: [{ spool: 'sp00000001', grams: 100 }] } },
       ],
-      orders: [order('8001', 'shipped')],
-      // One had come back from another computer before.
-      removed: [order('8002', 'new'), order('8003', 'new', { forgone: ['file 1'] })],
+      orders: [order],
     },
   );
   const b = openComputer(services, 'bbbb');
@@ -494,30 +491,4 @@ test("an earlier version's removed orders stay so, and what it brought in as shi
   await pair(a, b);
   const { orderCount, left } = await settled(a, b);
   expect([orderCount, left[0]]).toEqual([1, 1000]);
-});
-
-test('doubles of an earlier version are one order again, and give back what both took', async () => {
-  const shop = openShop();
-  const order = (id: string, status: string) => ({
-    id,
-    source: 'etsy',
-    ref: '8001',
-    date: '2026-09-01',
-    items: [{ name: 'Vase', qty: 1, total: 25 }],
-    status,
-    taken: [{ kind: 'spools', id: 'sp00000001', amount: 100 }],
-    history:
-      status === 'done'
-        ? [{ s: 'done', at: 1 }]
-        : [
-            { s: 'done', at: 1 },
-            { s: 'packed', at: 2 },
-          ],
-  });
-  const orders = [order('or00000002', 'packed'), order('or00000001', 'done')];
-  const book = { v: 2, spools: [{ id: 'sp00000001', grams: 800 }], orders };
-  writeFileSync(join(shop.dir, 'money.json'), JSON.stringify(book));
-  const { board, spools } = await state(shop);
-  expect(board).toMatchObject([{ id: 'or00000001', status: 'packed' }]);
-  expect(spools[0]!.grams).toBe(900);
 });

@@ -2,7 +2,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { normKey, relinker } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
-import { asRemoved, isRemoved } from '../../money/core/removed.js';
+import { isRemoved } from '../../money/core/removed.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
 import { thousandths, usedBy } from '../../money/core/used.js';
@@ -89,10 +89,10 @@ export function changeShop(old: Fields, changes: Changes): Fields {
   };
 }
 
-/** The book with its removed orders among the others: they sync like them. Earlier versions didn't note what was known of them. */
+/** The book with its removed orders among the others: they sync like them. */
 const withRemoved = (book: Fields): Fields => ({
   ...book,
-  orders: [...list(book.removed).map((order) => asRemoved(fields(order))), ...list(book.orders)],
+  orders: [...list(book.removed), ...list(book.orders)],
 });
 
 /**
