@@ -16,13 +16,13 @@ test('work folders go with the process that made them, whatever the clock says',
     utimesSync(path, at, at);
   };
   make('plm-film-00000000dead', spawnSync(process.execPath, ['-v']).pid);
-  // As earlier versions made them.
-  make('plm-film-aB3xYz', null, 13);
-  make('plm-film-Ab3xYz', null, 1);
+  // Cut off before they said whose they are.
+  make('plm-film-00000000beef', null, 13);
+  make('plm-film-00000000cafe', null, 1);
   make('plm-film-notes', null, 13);
   await sweepWorkFolders('plm-film-', dir);
   expect(readdirSync(dir).toSorted()).toEqual(
-    ['plm-film-Ab3xYz', 'plm-film-notes', basename(mine)].toSorted(),
+    ['plm-film-00000000cafe', 'plm-film-notes', basename(mine)].toSorted(),
   );
 
   vi.useFakeTimers({ now: Date.now() + 400 * 24 * 3_600_000, toFake: ['Date'] });

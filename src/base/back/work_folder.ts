@@ -36,10 +36,10 @@ export async function dropWorkFolder(path: string): Promise<void> {
 
 /**
  * Removes the work folders of a Pelmora that ended during a job. Another running one keeps its own, however old they
- * seem: its clock may be another. Only a folder that says nothing, as those of earlier versions, goes by its age.
+ * seem: its clock may be another. Only a folder that doesn't say whose it is goes by its age.
  */
 export async function sweepWorkFolders(name: string, dir = tmpdir()): Promise<void> {
-  const mine = new RegExp(`^${name}(?:[a-zA-Z\\d]{6}|[\\da-f]{12}|[\\da-f]{16})$`);
+  const mine = new RegExp(`^${name}[\\da-f]{12}$`);
   for (const path of await named(dir, mine)) {
     const owner = Number(await readFile(join(path, OWNER), 'utf8').catch(() => ''));
     if (owner ? !isRunning(owner) : await isOld(path, LEFT_AFTER)) await drop(path);

@@ -99,10 +99,8 @@ function otherDesigns(m: Manager, uid: string, card: ProductCard, making: boolea
   const choose = (event: Event) => {
     const picked = all.find(({ id }) => id === (event.target as HTMLSelectElement).value);
     if (!picked || card.file || stepRuns(m, uid, 'file')) return;
-    // Cards of earlier versions don't say it.
-    const { listingFor = card.listing ? card.design : undefined } = card;
-    const listing = picked.id === listingFor;
-    changeCard(m, uid, { design: picked.id, designName: picked.name, listingFor, listing });
+    const listing = picked.id === card.listingFor;
+    changeCard(m, uid, { design: picked.id, designName: picked.name, listing });
   };
   return fieldOf(
     'Another design',

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { unzipEntry } from '../../base/back/unzip.js';
@@ -86,10 +86,8 @@ test('letters stay on their plate, each color on its filament, from the open mod
   expect(printedBy(path)).toMatchObject({ objects: 2, height: open.height, tools: [0, 1, 2] });
 });
 
-test('paint prints, also of a model that an older version saved as sheets', async () => {
-  const { session, dir, base, parts, keep, inColors } = await handing([
-    box([20, 30, 10], [0, 0, 5], '#ffffff'),
-  ]);
+test('paint prints', async () => {
+  const { session, base, parts, keep, inColors } = await handing([box([20, 30, 10], [0, 0, 5], '#ffffff')]);
   const blob = new Uint8Array(Uint16Array.of(0, 1, 2, 0, 0, 0).buffer);
   const painted = await session.apply(base, [
     { op: 'facemat', id: parts[0].id, colors: ['#ffffff', '#ff0000', '#0000ff'], blob } as unknown as Edit,
@@ -97,18 +95,6 @@ test('paint prints, also of a model that an older version saved as sheets', asyn
   const { files } = await session.save(painted.snap, []);
   const whole = { objects: 1, height: 10, tools: [0, 1, 2] };
   expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject(whole);
-
-  const sheets = [
-    'mtllib old.mtl\no Box',
-    ...[0, 1, 2, 3, 4, 5, 6, 7].map((i) => `v ${(i & 1) * 20} ${((i >> 1) & 1) * 30} ${(i >> 2) * 10}`),
-    'usemtl ffffff\nf 1 3 4 2\nf 5 6 8 7\nf 1 2 6 5\nf 3 7 8 4\nusemtl e11d48\nf 1 5 7 3\nf 2 4 8 6\n',
-  ];
-  writeFileSync(join(dir, 'old.obj'), sheets.join('\n'));
-  writeFileSync(join(dir, 'old.mtl'), 'newmtl ffffff\nKd 1 1 1\nnewmtl e11d48\nKd 0.8824 0.1137 0.2824\n');
-  const old = await keep({ files: [join(dir, 'old.obj')] });
-  expect(printedBy(old)).toMatchObject({ objects: 1, height: 10, tools: [0, 1] });
-  expect(unzipEntry(readFileSync(old), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
-
   expect(printedBy(await inColors(files.blend))).toMatchObject(whole);
 });
 

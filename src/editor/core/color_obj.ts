@@ -3,23 +3,14 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { earBudget, earClip } from './ear_clip.js';
 import { GREY, linHex, NOTHING, TriGatherer, type ColorTris, type Point3 } from './mesh.js';
 
-/** Reads the colour OBJ that an editor save writes: for each of its objects the triangles of each colour. */
+/** Reads the colour OBJ that an editor save writes. */
 export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTris[] {
   const colours = mtl ? materials(latin1(mtl)) : new Map<string, string>();
-  const parts: ColorTris[] = [];
-  let groups = new Map([[GREY, new TriGatherer()]]);
-  let solid = 0;
+  const groups = new Map([[GREY, new TriGatherer()]]);
   let hex = GREY;
   let corners = new Float64Array(3 * 4096);
   let count = 0;
   const budget = earBudget();
-  const endObject = () => {
-    const found = [...groups].filter(([, group]) => group.length);
-    // Saves once wrote paint as a sheet on its solid. It needs the solid around it to be printable.
-    const painted = found.length > 1 && { solid: solid++ };
-    parts.push(...found.map(([colour, group]) => ({ f: group.done(), hex: colour, ...painted })));
-    groups = new Map();
-  };
 
   for (const line of lines(latin1(obj))) {
     const kind = line.charCodeAt(0);
@@ -45,9 +36,10 @@ export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTri
       for (const triangle of earClip(points, budget))
         for (const corner of triangle) group.add(...points[corner]);
     } else if (line.startsWith('usemtl')) hex = colours.get(line.slice(6).trim()) ?? GREY;
-    else if (line.startsWith('o ')) endObject();
   }
-  endObject();
+  const parts = [...groups].flatMap(([colour, group]) =>
+    group.length ? { f: group.done(), hex: colour } : [],
+  );
   if (!parts.length) throw new PlainError(NOTHING);
   return parts;
 }
@@ -72,9 +64,7 @@ function materials(text: string): Map<string, string> {
     if (keyword === 'newmtl') name = rest.trimEnd();
     else if (name !== undefined) {
       const rgb = rest.trim().split(/\s+/).slice(0, 3).map(Number);
-      // Ours are named by their colour. That is right also where an older save wrote the numbers for a screen.
-      if (/^[0-9a-f]{6}$/i.test(name)) colours.set(name, `#${name.toUpperCase()}`);
-      else if (rgb.length === 3 && rgb.every(Number.isFinite)) colours.set(name, linHex(rgb));
+      if (rgb.length === 3 && rgb.every(Number.isFinite)) colours.set(name, linHex(rgb));
     }
   }
   return colours;

@@ -8,8 +8,6 @@ export type Point3 = [x: number, y: number, z: number];
 export interface ColorTris {
   f: TriList;
   hex: string;
-  /** Only closed together with those of the same number: a solid that was painted. Missing: closed by itself. */
-  solid?: number;
 }
 
 export const UNREADABLE = "That model file can't be read.";

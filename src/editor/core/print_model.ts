@@ -1,6 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { colorNames, filamentsFor, joined, type Filaments } from './filaments.js';
-import { NOTHING, type ColorTris, type TriList } from './mesh.js';
+import { NOTHING, type ColorTris } from './mesh.js';
 import { weld } from './weld.js';
 
 /** A closed solid. Filaments count from 1. */
@@ -42,27 +42,9 @@ function partsOf(
   { hexes, of }: Filaments,
   names: readonly string[],
 ): PrintPart[] {
-  const part = (lists: readonly TriList[], number: number): PrintPart[] => {
-    const { verts, tri, nt } = weld(joined(lists));
-    return nt ? [{ name: names[number], verts, tri, filament: number + 1 }] : [];
-  };
-  const closed = colors.filter(({ solid }) => solid === undefined);
-  const solids = new Set(colors.flatMap(({ solid }) => solid ?? []));
-  return [
-    ...hexes.flatMap((_, k) =>
-      part(
-        closed.filter(({ f, hex }) => f.length && of(hex) === k).map(({ f }) => f),
-        k,
-      ),
-    ),
-    ...[...solids].flatMap((number) => {
-      const sheets = colors.filter(({ solid }) => solid === number);
-      const main = filamentsFor(sheets).hexes[0];
-      const lists = sheets.map(({ f }) => f);
-      const paint = new Uint8Array(lists.reduce((sum, f) => sum + f.length / 9, 0));
-      let at = 0;
-      for (const { f, hex } of sheets) paint.fill(of(hex) + 1, at, (at += f.length / 9));
-      return part(lists, of(main)).map((solid) => ({ ...solid, paint }));
-    }),
-  ];
+  return hexes.flatMap((_, k) => {
+    const own = colors.filter(({ f, hex }) => f.length && of(hex) === k).map(({ f }) => f);
+    const { verts, tri, nt } = weld(joined(own));
+    return nt ? [{ name: names[k], verts, tri, filament: k + 1 }] : [];
+  });
 }

@@ -17,10 +17,7 @@ export const STEPS: Record<Step, string> = {
 };
 
 export type MarketCheck =
-  | { state: 'busy' | 'off' }
-  | { state: 'error'; error: string }
-  /** Kept by an earlier version, it may lack its date. */
-  | ({ state: 'ok' } & Omit<Market, 'at'> & Partial<Market>);
+  { state: 'busy' | 'off' } | { state: 'error'; error: string } | ({ state: 'ok' } & Market);
 
 /** What the owner has typed and found so far: neither closing the dialog nor the page's end loses it. */
 export const ST = {

@@ -1,6 +1,6 @@
 import { fields, list } from '../../base/core/read.js';
 
-/** When the seller wrote a field of an order, the last time at the end; earlier versions didn't note that. */
+/** When the seller wrote a field of an order, the last time at the end. Of a step only `byHand` tells that they did. */
 export function timesOf(order: object, field: string): number[] {
   const { written, byHand } = fields(order);
   const times = list(fields(written)[field]).map(Number);

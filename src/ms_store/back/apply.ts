@@ -61,7 +61,7 @@ function putInPlace(staged: string, newDir: string, ready: Fields, now: number, 
     for (const folder of folders) moveAll(join(staged, folder), join(newDir, folder));
     const next = new Map(files.map((file) => [file, readFileSync(join(staged, file.name), 'utf8')]));
     const more = {
-      ...without(files, list(ready.copied)),
+      ...without(files),
       [MARK]: JSON.stringify(mark, null, 2),
       // The next start mustn't put it in place again.
       [`${STAGE}/${READY}`]: null,
@@ -83,15 +83,10 @@ function readyIn(staged: string): unknown {
   }
 }
 
-/**
- * Of files that belong together, those that don't come along go away. One that was copied and is no longer staged was
- * put in place by a start of an earlier version that was cut off.
- */
-function without(files: readonly DataFile[], copied: readonly unknown[]): Parts {
+/** Of files that belong together, those that don't come along go away. */
+function without(files: readonly DataFile[]): Parts {
   const groups = new Set(files.flatMap(({ group }) => group ?? []));
-  const old = FILES.filter(
-    (file) => file.group && groups.has(file.group) && !files.includes(file) && !copied.includes(file.name),
-  );
+  const old = FILES.filter((file) => file.group && groups.has(file.group) && !files.includes(file));
   return Object.fromEntries(old.map(({ name }) => [name, null]));
 }
 

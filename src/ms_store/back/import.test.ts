@@ -1,13 +1,5 @@
 import { createHash } from 'node:crypto';
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -144,17 +136,6 @@ test('when one file cannot be put in place, everything is as it was, and no late
   expect(read('vault.json')).toEqual({ enc: 'mine' });
   expect(readdirSync(newDir).toSorted()).toEqual(['Library photos', 'Local State', 'vault.json']);
   expect(applyStaged(newDir, 10, log)).toBe(null);
-});
-
-test('a start of an earlier version that was cut off is finished by the next one', async () => {
-  const { newDir, read, copy } = folders();
-  await copy();
-  const staged = join(newDir, '.import-staged');
-  writeFileSync(join(newDir, 'vault.json'), readFileSync(join(staged, 'vault.json')));
-  rmSync(join(staged, 'vault.json'));
-  expect(applyStaged(newDir, 9, log)?.failed).toEqual([]);
-  expect(read('vault.json')).toEqual({ enc: 'QUJDREVGR0hJSktM' });
-  expect(read('device.json')).toEqual({ id: 'old-device' });
 });
 
 test('who is offered nothing', async () => {

@@ -29,8 +29,6 @@ export interface JobExtra {
   meshy?: boolean;
   /** The agent stands in for one whose desk does other work by now. */
   standsIn?: boolean;
-  /** By this earlier versions know a 3D build. */
-  t3d?: boolean;
   /** Rebuild a model split into printable pieces. */
   pieces?: boolean;
   /** A picture meant to become a 3D model. */
@@ -85,7 +83,6 @@ const EXTRAS: Record<keyof JobExtra, true> = {
   standsIn: true,
   watch: true,
   meshy: true,
-  t3d: true,
   pieces: true,
   for3d: true,
   changes: true,
@@ -105,10 +102,9 @@ const EXTRAS: Record<keyof JobExtra, true> = {
 
 /** What a job was started with, beside its task and its files. */
 export function extraOf(job: JobExtra): JobExtra {
-  const extra = Object.entries(job).filter(
-    ([name, value]) => Object.hasOwn(EXTRAS, name) && value !== undefined,
+  return Object.fromEntries(
+    Object.entries(job).filter(([name, value]) => Object.hasOwn(EXTRAS, name) && value !== undefined),
   );
-  return { ...Object.fromEntries(extra), ...(job.kind === 'model' && { t3d: true }) };
 }
 
 /** What kind of work a job is. One that doesn't say so is what was asked for, or else what its agent does. */
@@ -116,7 +112,7 @@ export function kindOf(job: JobExtra, agent?: Partial<Record<'biz' | 'img' | 't3
   if (job.kind && KINDS.includes(job.kind)) return job.kind;
   if (job.biz) return 'managed';
   if (job.threadOf || job.report) return 'text';
-  if (job.t3d || job.meshy || job.from) return 'model';
+  if (job.meshy || job.from) return 'model';
   if (job.for3d) return 'picture';
   return agent?.biz ? 'managed' : agent?.t3d ? 'model' : agent?.img ? 'picture' : 'text';
 }

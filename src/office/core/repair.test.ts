@@ -26,34 +26,9 @@ test('keeps what can be used of damaged lists', () => {
   });
   expect(inbox).toEqual([{ uid: 'a', kind: 'hologram', task: '', text: '', files: [], cost: 0 }]);
   expect(schedules).toEqual([
-    { uid: expect.any(String), time: '09:00', agent: '01', task: '', created: NOW, lastRun: 0, kind: 'text' },
+    { uid: expect.any(String), time: '09:00', agent: '01', task: '', created: NOW, lastRun: 0 },
   ]);
   expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
-});
-
-test('schedules and failures of earlier versions learn what kind of work they are', () => {
-  const schedule = (task: string, more = {}) => ({ uid: task, agent: '04', task, time: '09:00', ...more });
-  const { schedules, inbox } = open({
-    settings: { biz: { type: 'printing3d' } },
-    team: { '04': { name: 'Bob', role: 'Designer', t3d: true } },
-    inbox: [
-      { uid: 'a', id: '04', task: 'Write to Ann' },
-      { uid: 'b', id: '04', task: 'A cup', error: true },
-      { uid: 'c', id: '04', task: 'Shorter', error: true, threadOf: 'a', from: { watch: true } },
-    ],
-    schedules: [
-      schedule('Write to Ann'),
-      schedule('A vase'),
-      schedule('Report', { research: { kind: 'weekly' } }),
-      schedule('Said', { kind: 'picture' }),
-    ],
-  });
-  expect(schedules.map(({ kind }) => kind)).toEqual(['text', 'model', 'text', 'picture']);
-  expect(inbox.map(({ from }) => from)).toEqual([
-    undefined,
-    { kind: 'model' },
-    { kind: 'text', watch: true },
-  ]);
 });
 
 test('a result whose id is unreadable is dropped, and of its files only the unreadable one', () => {

@@ -4,7 +4,6 @@ import { uid } from '../../base/core/uid.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { defaults, teamFrom, TERMS } from './defaults.js';
 import { BASE_IDS } from './desks.js';
-import { kindOf, madeAs, type JobExtra, type JobKind } from './job.js';
 import { MODELS, rateFor, rateOf, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
 import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
@@ -48,8 +47,6 @@ function repair(office: Fields, now: number): OfficeState {
   refreshPrices(state, now);
   refreshTeam(state);
   refreshDesks(state);
-  for (const schedule of state.schedules) schedule.kind ??= scheduledKind(schedule, state);
-  for (const item of state.inbox) if (item.error && !item.studio) item.from = failedWork(item, state);
   rollUsage(state, now);
   state.stats = { ...fresh.stats, ...fields(office.stats) };
   state.stats.delivered = amount(state.stats.delivered, 0);
@@ -92,19 +89,6 @@ function repairSchedule(schedule: Fields, now: number): Schedule {
   if ('ranBefore' in schedule) schedule.ranBefore = list(schedule.ranBefore).map(text);
   return schedule as unknown as Schedule;
 }
-
-/** Schedules of earlier versions don't say it: their results do, or what their agent does. */
-function scheduledKind({ agent, task, biz, research }: Schedule, { inbox, team }: OfficeState): JobKind {
-  if (biz || research) return biz ? 'managed' : 'text';
-  const result = inbox.find((item) => item.id === agent && item.task === task && !item.error);
-  return result ? madeAs(result) : kindOf({}, team[agent]);
-}
-
-/** So did failures, before their agents could do other work by the next try. */
-const failedWork = ({ id, from, threadOf }: InboxItem, { team }: OfficeState): JobExtra => ({
-  kind: kindOf({ ...from, threadOf }, team[id]),
-  ...from,
-});
 
 /** Each value of its default's type: a limit that is no number would be none. What has no default stays as it is. */
 function likeDefaults(saved: Fields, fresh: object): Fields {

@@ -143,8 +143,8 @@ export interface InboxItem {
   model?: ModelFiles & Partial<Measures>;
   version?: number;
   /** `version`: of the model that they show. */
-  photos?: { look: string; files: string[]; version?: number };
-  spin?: { file: string; poster: string; version?: number };
+  photos?: { look: string; files: string[]; version: number };
+  spin?: { file: string; poster: string; version: number };
   by?: 'you';
   draft?: boolean;
   studio?: Record<string, unknown>;

@@ -9,11 +9,13 @@ let asking: Promise<unknown> = Promise.resolve();
 on(PRINTER_CHOSEN, () => answers.clear());
 
 /** Whether a saved model can be printed as it is. `changed` is called when more is known of it. */
-export function printable({ stl, plates = [] }: SavedModel, changed: () => void): Printable {
+export function printable({ stl, plates = [], inTheAir = [] }: SavedModel, changed: () => void): Printable {
   const files = plates.length > 1 ? plates.map((plate) => plate.stl) : [stl];
   const found = files.flatMap((file) => (file && answerOf(file, changed)) || []);
+  // Known before its files were looked at, and also while they aren't here yet.
+  const hold = inTheAir.length > 0 ? (['hold'] as const) : [];
   return {
-    needs: [...new Set(found.flatMap(({ needs }) => needs))],
+    needs: [...new Set([...hold, ...found.flatMap(({ needs }) => needs)])],
     over: found.find(({ over }) => over)?.over ?? '',
   };
 }

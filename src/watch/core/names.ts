@@ -14,7 +14,3 @@ export function cleanName(value: unknown, most = 40): string {
 
 /** A webcam as the settings name it: systems call them by long names. */
 export const webcamName = (value: unknown): string => cleanName(value, 120);
-
-/** Earlier versions kept only the beginning. */
-export const isWebcam = (name: string, saved: string): boolean =>
-  [webcamName(name), cleanName(name)].includes(saved);

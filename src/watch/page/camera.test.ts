@@ -32,13 +32,11 @@ test('a printer is watched through the webcam that was picked for it, and throug
   };
   await look(id(1), LONG);
   await look(id(2), `${LONG} 2`);
-  // As an earlier version kept it.
-  await look(id(3), LONG.slice(0, 40));
-  expect(opened).toEqual(['a', 'b', 'a']);
+  expect(opened).toEqual(['a', 'b']);
 
   // One of the two loses its cable: what is left looks at the other printer.
   plugged = [webcam('laptop', 'Laptop'), webcam('b', LONG)];
   closeWebcam(id(1));
   expect(await look(id(1), LONG)).toContain("isn't plugged in");
-  expect(opened).toHaveLength(3);
+  expect(opened).toHaveLength(2);
 });

@@ -4,7 +4,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { isWebcam } from '../core/names.js';
+import { webcamName } from '../core/names.js';
 import { shotOf, type Shot } from './pictures.js';
 import { back, printer, usesWebcam, type TargetView } from './state.js';
 
@@ -81,7 +81,7 @@ async function streamOf({ id, cfg }: TargetView): Promise<Open> {
 function chosen(all: readonly Webcam[], usbLabel: string | undefined): Webcam | undefined {
   // Without a permission nobody knows which is which, and opening one tells what is wrong.
   if (!usbLabel || !all.some(({ deviceId }) => deviceId)) return all[0];
-  const found = all.find(({ name }) => isWebcam(name, usbLabel));
+  const found = all.find(({ name }) => webcamName(name) === usbLabel);
   // Once one of two alike is gone, the other has its name.
   const isOther = [...OPEN.values()].some(
     ({ webcam }) => webcam?.deviceId === found?.deviceId && webcam?.name !== found?.name,

@@ -67,8 +67,7 @@ export function takeIn(
     const same = old && !changed.has(id) && alike(old, surface, record);
     return {
       id,
-      // Models saved by earlier versions don't tell.
-      record: same && old.record.byHand ? { ...record, byHand: true } : record,
+      record,
       matrix: part?.matrix ?? old?.matrix ?? UNIT,
       surface: same ? old.surface : surface,
       skins: part?.skins,

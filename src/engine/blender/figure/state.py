@@ -24,18 +24,17 @@ def record(part):
     return f
 
 
-REST = 2
-"""How new figures rest: 2 with their legs apart. Older ones say nothing, and must bend as they were built."""
-APART = {1: 0.0, 2: 0.2}
+APART = 0.2
+"""How far a figure's legs rest from each other."""
 
 
 @lru_cache(12)
-def body(name, shape=(), rest=REST):
+def body(name, shape=()):
     from .animals import ANIMALS, Animal
 
     if name in ANIMALS:
         return Animal(ANIMALS[name], dict(shape))
-    return Figure(BODIES[name], dict(shape), APART[rest])
+    return Figure(BODIES[name], dict(shape), APART)
 
 
 def figure(part):
@@ -45,9 +44,7 @@ def figure(part):
         from .adopted import Adopted
 
         return Adopted(r['joints'])
-    return body(
-        r['body'], tuple(sorted((k, v) for k, v in values(r, 'shape').items() if v)), r.get('rest', 1)
-    )
+    return body(r['body'], tuple(sorted((k, v) for k, v in values(r, 'shape').items() if v)))
 
 
 def values(r, group):
@@ -77,7 +74,8 @@ def fresh(fig, name, skin, shapes=True):
         'held': [],
         'drop': 0,
         'tiptoe': 0,
-        'rest': REST,
+        # A Pelmora that wasn't updated yet would let the legs touch without it.
+        'rest': 2,
         'planted': True,
     }
 
@@ -285,7 +283,7 @@ def again(part, r, change, dressed=False):
     r['drop'], r['planted'] = 0, True
     new = moves(fig, r)
     plain = [o for o in group if 'made' in parts.facts(o) and not parts.by_hand(o)]
-    if dressed and not fig.four_legs and r.get('rest', 1) > 1:
+    if dressed and not fig.four_legs:
         for row, P in zip(loose, tucked(fig, [(o, P) for o, _, _, P in loose], r.get('tail', False))):
             row[3] = P
         r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])

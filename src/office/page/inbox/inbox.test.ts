@@ -152,7 +152,7 @@ test('after a restart a failed task runs again, unless its files have to be atta
     item('files', { error: true, files: ['a.pdf', 'b.pdf'], from: { kind: 'text' } }),
     item('chat', { error: true, threadOf: 'talk', files: ['a.pdf'] }),
     item('talk'),
-    item('wings', { error: true, from: { t3d: true, from: 'm.blend' } }),
+    item('wings', { error: true, from: { kind: 'model', from: 'm.blend' } }),
   );
   click('plain', 'retry');
   expect(notes.at(-1)).toMatch(/is trying again\. The first try may have been billed too \(about 60¢\)\.$/);
@@ -165,7 +165,7 @@ test('after a restart a failed task runs again, unless its files have to be atta
   click('chat', 'retry');
   expect(sent[1]).toMatchObject({ task: 'Task chat', extra: { threadOf: 'talk' } });
   click('wings', 'retry');
-  expect(sent[2]).toMatchObject({ task: 'Task wings', extra: { t3d: true, from: 'm.blend' } });
+  expect(sent[2]).toMatchObject({ task: 'Task wings', extra: { kind: 'model', from: 'm.blend' } });
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'talk']);
 });
 
