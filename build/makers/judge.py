@@ -307,12 +307,12 @@ def charm(reply, job):
         level, feet = (body.points[body.points[:, 2] < share * top, 0] for share in (1e-4, 0.03))
         inner = [bool(metal.inside(at)) for at in beside]
         hangs = any(inner) and not all(inner[inner.index(True) :])
-        return (
-            [f'{name} comes off in parts' for name in fallen]
-            + ['its head prints on its body'] * stands
-            + ["its head's tip stands on a thin neck"] * hangs
-            + ['its body stands on one foot'] * (np.ptp(level) < 0.4 * np.ptp(feet))
-        )
+        return [
+            *(f'{name} comes off in parts' for name in fallen),
+            *(['its head prints on its body'] if stands else []),
+            *(["its head's tip stands on a thin neck"] if hangs else []),
+            *(['its body stands on one foot'] if np.ptp(level) < 0.4 * np.ptp(feet) else []),
+        ]
     if p['kind'] != 'bag_charm':
         return []
     loop = next(part for part in parts.printed() if parts.facts(part)['name'] == 'Loop')
