@@ -28,8 +28,12 @@ describe('what is made', () => {
   });
 
   it('keeps letters apart, and their insides open', () => {
-    const bars = G.union(G.rect(0, 0, 10, 0.2), G.rect(0, 0.7, 10, 0.2));
-    expect(G.pieces(hold(bars, blade).shape)).toHaveLength(2);
+    const bars = G.union(...[0, 0.7, 1.4].map((y) => G.rect(0, y, 10, 0.2)));
+    expect(G.pieces(hold(bars, blade).shape)).toHaveLength(3);
+    // Both neighbours of the middle one need the room between them, too.
+    const tight = hold(bars, laser);
+    expect(G.pieces(tight.shape)).toHaveLength(3);
+    expect(tight.thin).toBe(true);
     const loop = hold(G.ringShape(0, 0, 0.6, 0.45), blade).shape;
     expect(G.bbox([loop[1]!]).w).toBeGreaterThan(0.6);
     expect(weak(loop, 0.85 * blade.wall)).toEqual([]);

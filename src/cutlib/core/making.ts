@@ -47,17 +47,17 @@ export interface Held {
 
 /** `shape`, in mm at its final size, with whatever would tear or burn away made just wide enough. */
 export function hold(shape: Shape, least: Least): Held {
-  const all = pieces(least.ring ? ringed(shape, least.ring) : shape).map((piece) => {
-    let kept: Shape | undefined;
-    return { piece, box: bbox(piece), kept: () => (kept ??= offset(piece, least.gap)) };
-  });
+  // The dot of an i first: once letters have taken the room around it, it stays too small and is lost.
+  const all = pieces(least.ring ? ringed(shape, least.ring) : shape).toSorted((a, b) => area(a) - area(b));
   let [changed, thin] = [false, false];
-  const held = all.map(({ piece, box }) => {
+  for (const [i, piece] of all.entries()) {
     let parts = weak(piece, least.wall);
-    if (parts.length === 0) return piece;
+    if (parts.length === 0) continue;
     changed = true;
-    const near = all.filter((other) => other.piece !== piece && meet(other.box, box, least.gap));
-    const open = union(...near.map((other) => other.kept()), ...holes(piece, least));
+    const box = bbox(piece);
+    // Its neighbours as they are by now: those before it may have grown towards it.
+    const near = all.filter((other) => other !== piece && meet(bbox(other), box, least.gap + least.wall));
+    const open = union(...near.map((other) => offset(other, least.gap)), ...holes(piece, least));
     // Only the places around the thin parts are worked on: the rest of a long word would take far longer.
     const room = 3 * least.wall;
     const places = parts.map((part) => {
@@ -72,9 +72,9 @@ export function hold(shape: Shape, least: Least): Held {
       parts = weak(out, 0.95 * least.wall).filter(inside);
     }
     thin ||= parts.length > 0 && weak(out, 0.8 * least.wall).some(inside);
-    return union(piece, out);
-  });
-  return { shape: changed || least.ring ? union(...held) : shape, thin };
+    all[i] = union(piece, out);
+  }
+  return { shape: changed || least.ring ? union(...all) : shape, thin };
 }
 
 /** Beside a hole a wall only grows away from it, so that once isn't enough. */
