@@ -130,7 +130,7 @@ test('letters that were smoothed thicken without spikes, and are left alone wher
   // By the faces around each point alone it was 1.8.
   expect((await high()) - before).toBeLessThan(1.25);
   const large = await only({ ...box, shape: 'text', text: 'Hello', font: 'pacifico', size: [0, 30, 4] });
-  const much = { ...smooth, id: large, settings: { rounds: 20, strength: 1 } };
+  const much = { ...smooth, id: large, settings: { rounds: 100, strength: 1 } };
   expect(await refused('edit_apply', { ops: [much] })).toMatch(/melt this shape/);
 });
 

@@ -2,7 +2,7 @@
 anew from that list."""
 
 import secrets
-from math import radians
+from math import ceil, radians
 
 import bpy
 import numpy as np
@@ -107,8 +107,13 @@ def _finer(part):
         middle = np.stack([np.bincount(face, around[:, i]) for i in range(3)], 1)
         middle = middle[face] / shape.sizes[face, None]
         longest = max(longest, 2 * np.linalg.norm(around - middle, axis=1).max())
-    levels, allowed = 0, np.ptp(shape.points, axis=0).max(initial=0) / 14
-    while longest > allowed * 2**levels and len(shape.corners) * 4**levels < 150_000:
+    allowed = np.ptp(shape.points, axis=0).max(initial=0) / 14
+    _split(part, shape, longest / allowed if allowed else 1)
+
+
+def _split(part, shape, times):
+    levels = 0
+    while times > 2**levels and len(shape.corners) * 4**levels < 150_000:
         levels += 1
     if levels:
         m = part.modifiers.new('finer', 'SUBSURF')
@@ -116,10 +121,17 @@ def _finer(part):
 
 
 def _smooth(part, s):
-    _finer(part)
+    rounds = max(1, min(s['rounds'], 100))
+    split = lambda: 2 ** sum(m.levels for m in part.modifiers if m.type == 'SUBSURF')
+    if 'letters' in parts.facts(part):
+        # They are no larger in a longer name. On faces twice as long, a round does four times as much.
+        _split(part, parts.shape(part), 4 / split())
+        rounds *= min(split() / 8, 1) ** 2
+    else:
+        _finer(part)
     m = part.modifiers.new('smooth', 'SMOOTH')
-    m.factor = min(max(s['strength'], 0), 1)
-    m.iterations = int(max(1, min(s['rounds'], 100)))
+    m.iterations = ceil(rounds)
+    m.factor = min(max(s['strength'], 0), 1) * rounds / m.iterations
 
 
 def _simplify(part, s):
