@@ -493,12 +493,23 @@ test('pieces that print side by side get no supports for where they stand in the
   expect(await refused('edit_apply', { ops: [{ op: 'supports', on: true }] })).toContain('side by side');
 });
 
-test('each copy stands by itself, also beside pieces and copies that were made before', async () => {
+test('each copy stands by itself on the plate, also beside pieces, other copies and the border', async () => {
   await send('reset');
   const { parts } = await apply(box, { op: 'cut', at: [0, 0, 0], normal: [1, 0, 0], join: 'flat' });
   const ids = [parts[0]!.id];
   const made = await apply({ op: 'duplicate', ids }, { op: 'duplicate', ids });
-  expect(made.parts.map(({ low }) => Math.round(low[0]!) + 0)).toEqual([-10, 0, 15, 30]);
+  const places = ({ parts }: Applied) => parts.map(({ low }) => [0, 1].map((i) => Math.round(low[i]!) + 0));
+  expect(places(made).map(([x]) => x)).toEqual([-10, 0, -30, 20]);
+
+  await send('reset');
+  const [id] = (await apply({ ...box, at: [95, 0, 0] })).select!;
+  const { select } = await apply({ op: 'duplicate', ids: [id] });
+  expect(places(await apply({ op: 'duplicate', ids: [id, select![0]!] }))).toEqual([
+    [85, -15],
+    [55, -15],
+    [85, -55],
+    [55, -55],
+  ]);
 });
 
 test('the upper piece of a cut model is set down beside the lower one, not in it', async () => {
@@ -1159,7 +1170,7 @@ test('the next sign on the plate makes room for one that gets longer, with the n
   const { id, low, high } = (await apply(plate)).parts[0]!;
   const at = [(low[0]! + high[0]!) / 2, (low[1]! + high[1]!) / 2, 4];
   const name = (await apply({ ...box, size: [10, 10, 2], at })).select![0]!;
-  const before = await apply({ op: 'duplicate', ids: [id, name] });
+  const before = await apply({ op: 'duplicate', ids: [id, name], by: [45, 0, 0] });
   const moved = async (wide: number) => {
     const { parts } = await apply({ op: 'cad_rebuild', id, values: { wide } });
     return parts.map((part, i) => part.low.map((v, k) => Math.round(v - before.parts[i]!.low[k]!) + 0));
@@ -1187,6 +1198,17 @@ test('an adjustable change of a name fits the next name, too', async () => {
   before.forEach((size, i) => expect(size).toBeCloseTo(after[i]!, 1));
   const repeat = (id: string): Sent => ({ op: 'mod_add', id, kind: 'array', settings: { count: 3 } });
   expect((await bent(repeat, word))[0]).toBeCloseTo((await bent(word, repeat))[0]!, 1);
+});
+
+test('the letters of a smoothed name keep their body when it gets more words', async () => {
+  for (const font of ['montserrat', 'pacifico']) {
+    await send('reset');
+    const [id] = (await apply({ op: 'add', shape: 'text', text: 'Ann', font })).select!;
+    await apply({ op: 'mod_add', id, kind: 'smooth' });
+    const { volume } = await printed();
+    await apply({ op: 'cad_rebuild', id, values: { text: 'Ann Ann Ann Ann Ann Ann' } });
+    expect((await printed()).volume / volume, font).toBeCloseTo(6, 1);
+  }
 });
 
 test('every operation was tried', () => {

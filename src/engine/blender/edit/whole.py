@@ -71,21 +71,20 @@ def duplicate(ids, by=None):
     return {'select': [parts.id_of(p) for p in made[: len(ids)]]}
 
 
-GAP = 5.0
-
-
 def beside(chosen):
-    """To the right, past what stands there already: a second copy in the first one would neither show nor print."""
+    """To the nearest free place on the plate: a second copy in the first one would neither show nor print."""
     low, high = parts.bounds(chosen)
-    meets = lambda box, by=0.0: (box[0] < high + (by, 0, 0)).all() and (box[1] > low + (by, 0, 0)).all()
-    boxes = [(p, parts.bounds([p])) for p in parts.every() if p not in chosen]
-    # What is on a base stays on it. Pieces that were cut apart print beside each other.
+    middle = (low + high)[:2] / 2
     is_piece = laid.needed(chosen)
-    taken = [box for p, box in boxes if box and (not meets(box) or (is_piece and laid.needed([p])))]
-    by = round(high[0] - low[0]) + GAP
-    while there := [box[1][0] for box in taken if meets(box, by)]:
-        by = round(max(there) - low[0]) + GAP
-    return by, 0, 0
+
+    def holds(part):
+        """What is on a base or in it stays there. Pieces that were cut apart print beside each other."""
+        box = parts.bounds([part])
+        around = box and (box[0][:2] < middle).all() and (box[1][:2] > middle).all()
+        return around and part not in chosen and not (is_piece and laid.needed([part]))
+
+    spot = parts.free_spot(*(high - low)[:2], middle, [p for p in parts.every() if holds(p)])
+    return *(spot - middle), 0
 
 
 def moved(by):

@@ -382,9 +382,9 @@ def free_spot(width, depth, near=None, but=()):
             break
         # Beyond the outermost part there's always a place.
         room *= 1.5
-    # Nearest to the middle; of two as near, the right one.
-    far = np.abs(spots - (0 if near is None else near)).max(1).round(3)
-    return tuple(map(float, spots[np.lexsort((-spots[:, 0], np.abs(spots[:, 1]), far))[0]]))
+    # Nearest; of two as near, one beside it, and the right one.
+    away = np.abs(spots - (0 if near is None else near)).round(3)
+    return tuple(map(float, spots[np.lexsort((-spots[:, 0], away[:, 1], away.max(1)))[0]]))
 
 
 def prints(s):
