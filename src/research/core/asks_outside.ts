@@ -4,7 +4,7 @@ const any = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.joi
 
 /** The web is asked for in so many words. */
 export const ASKED = any(
-  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b(?:(?!\b(?:with|our|my|whether|if|that)\b)[^.?!\n]){0,40}\bonline\b(?! (?!(?:and|first|before|for|how|what|where|which|who)\b)\p{L})|on the (?:web|internet)|research|find out`,
+  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b(?:(?!\b(?:with|our|my|whether|if|that)\b)[^.?!\n]){0,40}\bonline\b(?! (?!(?:and|first|before|for|how|if|what|where|whether|which|who)\b)\p{L})|on the (?:web|internet)|research|find out`,
   String.raw`finde?\b[^.?!\n]{0,40}\bheraus|herausfinden|(?<=(?:^|[.?!\n])\s*)(?:trouve(?:z|r)?(?:-moi)?|averig[uü]\p{L}*|encuentra|trova(?:mi)?|encontre) (?!(?:\p{L}+ )?(?:noms?|titres?|slogans?|idées?|nombres?|títulos?|ideas?|nomi|nomes?)(?!\p{L}))`,
   'recherchier|im internet|en internet|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
 );
@@ -70,7 +70,7 @@ const OTHERS_DO =
 const CHECK = /^\s*check (?:if|whether)\b/i;
 
 /** "Buyer wrote: do you ship to Canada? say yes": what customers ask, the shop itself answers. */
-const TO_ANSWER = any(
+export const TO_ANSWER = any(
   String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b`,
   String.raw`(?:wrote|writes|says?|asks|asked)\s*:|(?:buyer|customer|client|msg|message|question|e-?mail|text)\b[^.:?!\n]{0,20}:`,
 );

@@ -1,7 +1,7 @@
 import type { AgentJob } from '../../office/core/job.js';
 import type { BusinessProfile, BusinessType, TeamEntry } from '../../office/core/state.js';
 import { MINE } from '../../office/core/templates/index.js';
-import { ASKED, asksOutside, isOwn } from './asks_outside.js';
+import { ASKED, asksOutside, isOwn, TO_ANSWER } from './asks_outside.js';
 
 const SHORTEST_TASK = 12;
 const MOST_QUESTIONS = 3;
@@ -18,11 +18,26 @@ const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
 const REWORK =
   /^(?:(?:please|bitte|(?:can|could) you|por favor) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort)/iu;
 
-/** What the owner says themselves, above such words or below them. */
-function owners(ask: string): string {
-  const parts = ask.trim().split(/:\s+|\n+/);
-  return [parts[0]!, parts.at(-1)!].find((part) => REWORK.test(part)) ?? ask;
+/** Ready-made tasks end in a place for what somebody wrote. */
+const PASTED = /\n\nPaste [^\n]* below:\n/;
+const GREETS =
+  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|from:|hallo|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao)(?![\p{L}-])/iu;
+
+/** What the owner says, and what somebody else wrote below it or above it: what a letter asks is no question of the owner's. */
+function parted(task: string): [ask: string, letter: string] {
+  const [wanted = '', ...pasted] = task.split(PASTED);
+  if (pasted.length || task.includes(MINE)) return [wanted, pasted.join(' ')];
+  const text = task.trim();
+  const [, first = text, below = ''] = /^(.+?(?::\s|\n))\s*([^]+)$/.exec(text) ?? [];
+  const [, above = '', last = text] = /^([^]+(?::\s|\n))\s*(.+)$/.exec(text) ?? [];
+  const isAnswer = first.endsWith('\n') && TO_ANSWER.test(first);
+  const isList = below.split('\n').every((line) => line.trim().endsWith('?'));
+  if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList)) return [first.trim(), below];
+  return REWORK.test(last) || (GREETS.test(above) && TO_ANSWER.test(last)) ? [last, above] : [task, ''];
 }
+
+/** What the owner says themselves, without what they quote. */
+export const ownersWords = (task: string): string => parted(task)[0].replace(/"[^"]*"|“[^”]*”/g, '');
 
 /** Whether this task is looked up before the agent answers. Each look costs money and sends words out. */
 export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
@@ -31,8 +46,7 @@ export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
   if (job.research) return true;
   if (!isOn(agent)) return false;
   if (task.includes(MINE.trim())) return READY_LOOKS.test(task);
-  // What a customer wrote below it is no question of the owner's.
-  const ask = owners(task.split(PASTED)[0]!).replace(/"[^"]*"|“[^”]*”/g, '');
+  const ask = ownersWords(task);
   // A correction, or work on what is attached.
   if (job.threadOf || job.files.length > 0) return ASKED.test(ask);
   return asksOutside(ask) || asksOutside(listed(ask).join('\n'));
@@ -41,8 +55,9 @@ export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
 /** What is asked for a task: its own questions when it lists several, else all of it. */
 export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
   if (rsQuestions?.length) return rsQuestions.slice(0, MOST_QUESTIONS);
-  const questions = listed(task);
-  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(task)];
+  const [ask, letter] = parted(task);
+  const questions = listed(ask);
+  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(ask, letter)];
 }
 
 /** The questions of a list, without those that only the shop's own books answer. */
@@ -57,13 +72,10 @@ function listed(task: string): string[] {
 /** Of a web address only the site's name: links are taken out before a question is sent, also a competitor's. */
 const ADDRESS = /\b(?:https?:\/\/(?:www\.)?|www\.)([a-z0-9-]+(?:\.[a-z0-9-]+)+)(?![^\s/?#]*@)[^\s<>"']*/gi;
 
-/** Ready-made tasks end in a place for what somebody wrote. */
-const PASTED = /\n\nPaste [^\n]* below:\n/;
-
 /** Only 300 characters of a question are sent: what it is about comes first, then what is wanted. */
-function wholeQuestion(task: string): string {
-  const [wanted = '', ...given] = task.replace(MINE, '').replace(ADDRESS, '$1').split(PASTED);
-  const about = given.join(' ').replace(/\s+/g, ' ').trim().slice(0, 170);
+function wholeQuestion(ask: string, letter: string): string {
+  const wanted = ask.replace(MINE, '').replace(ADDRESS, '$1');
+  const about = letter.replace(ADDRESS, '$1').replace(/\s+/g, ' ').trim().slice(0, 170);
   return `${about && `"${about}". `}${about ? wanted.replace(/ below\b/g, '') : wanted}`
     .trim()
     .slice(0, 2000);
