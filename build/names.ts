@@ -1,30 +1,45 @@
 // Learns from sentences how to tell people from things that are called like them, and addresses from numbers of things,
 // for what look-ups leave out: `npm run names`. In names/sentences.txt "{jack}" is somebody, "[jack russell]" isn't,
-// "<12 oak>" is where somebody lives, and "…" stands for any question. A look-up that goes wrong is mended there, by a few
-// sentences of its kind.
+// "<12 oak>" is where somebody lives, "…" stands for any question, and what follows "? " is typed to be searched. A look-up
+// that goes wrong is mended there, by a few sentences of its kind. It first learns without some of them, by which it then
+// chooses how sure it has to be, and tells how often look-ups go wrong.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { readLexicon, WEIGHTS } from '../src/research/back/lexicon.js';
 import { SORTS } from '../src/research/core/addresses.js';
-import { CLUES, cluesOf, cut, GONE, isSign, UNIT, wordsOf } from '../src/research/core/words.js';
+import { struckOut, type Learned } from '../src/research/core/people.js';
+import { CLUES, cluesOf, cut, GONE, isSign, SEARCH, UNIT, wordsOf } from '../src/research/core/words.js';
 
 const lexicon = readLexicon();
 const readList = (name: string) => readFileSync(join(import.meta.dirname, 'names', name), 'utf8').trim();
-const sentences = readList('sentences.txt').split('\n');
+const sentences = readList('sentences.txt')
+  .split('\n')
+  .map((line) => line.replace(/^\? (.*)/, `${SEARCH}$1${SEARCH}`));
+const isSearch = (line: string) => line.startsWith(SEARCH);
 const [streets, rues, streetsAbroad] = readList('streets.txt')
   .split(/(?:^#.*\n)+/m)
   .filter(Boolean)
   .map((list) => list.trim().split(/,\s+/));
-const whole = sentences.filter((line) => !line.includes('…'));
-const questions = whole.filter((line) => !/[{<]/.test(line));
-const longQuestions = questions.filter((line) => line.split(' ').length > 5);
-const parts = sentences.filter((line) => line.includes('…'));
-const things = [
-  ...lexicon.things,
-  ...sentences.flatMap((line) =>
+
+/** What it learns from. */
+function lessonOf(lines: readonly string[]) {
+  const whole = lines.filter((line) => !line.includes('…'));
+  const questions = whole.filter((line) => !/[{<]/.test(line) && !isSearch(line));
+  const things = lines.flatMap((line) =>
     Array.from(line.matchAll(/\[([^\]]+)\]/g), (thing) => thing[1]!.toLowerCase()),
-  ),
-];
+  );
+  return {
+    whole,
+    questions,
+    longQuestions: questions.filter((line) => line.split(' ').length > 5),
+    parts: lines.filter((line) => line.includes('…')),
+    things: [...lexicon.things, ...things],
+  };
+}
+
+/** Neighbors are of one kind, so they are held back together. */
+const linesOf = (...which: number[]) => sentences.filter((_, i) => which.includes(Math.floor(i / 20) % 10));
+let lesson = lessonOf(linesOf(0, 1, 2, 3, 5, 6, 8));
 
 const firstNames = [...lexicon.firstNames];
 const lastNames = [...lexicon.names];
@@ -33,7 +48,7 @@ const lastNamesThatAreWords = lastNames.filter(lexicon.isWord);
 /** "Austin", "Chelsea" */
 const firstNamesOfThings = firstNames.filter((name) => lexicon.things.has(name));
 
-/** The same on each run, so that the weights only change with the sentences. */
+/** The same each time, so that the weights only change with the sentences. */
 let seed = 7;
 const random = () => (seed = (seed * 48271) % 0x7fffffff) / 0x7fffffff;
 const oneOf = <T>(all: ArrayLike<T>): T => all[Math.floor(random() * all.length)]!;
@@ -74,7 +89,7 @@ const someLastName = () =>
   ]);
 const someThing = () =>
   pick([
-    [0.37, () => oneOf(things)],
+    [0.37, () => oneOf(lesson.things)],
     [0.12, () => oneOf(firstNamesThatAreWords)],
     [0.2, () => oneOf(lastNames)],
     [0.08, () => oneOf(firstNames)],
@@ -85,7 +100,7 @@ const someThing = () =>
 const someTown = () =>
   pick([
     [0.4, () => oneOf(lastNames)],
-    [0.3, () => oneOf(things)],
+    [0.3, () => oneOf(lesson.things)],
     [0.3, () => made() + oneOf(['', 'ton', 'ville', 'field', 'ford'])],
   ]);
 
@@ -103,7 +118,7 @@ const someStreet = () =>
   pick([
     [0.4, () => oneOf(streets!)],
     // "14 salem"
-    [0.05, () => oneOf(things)],
+    [0.05, () => oneOf(lesson.things)],
     [0.2, () => oneOf(lastNames)],
     [0.1, () => oneOf(lastNamesThatAreWords)],
     [0.1, () => oneOf(firstNames)],
@@ -118,6 +133,9 @@ function homeLike(given: string): string {
   const rue = /^\d+(?: bis)? (rue|avenue|cours|place|quai|chemin|allée|bd|route|impasse) /i.exec(given)?.[1];
   if (rue)
     return `${houseNumber()} ${random() < 0.5 ? 'rue' : rue} ${random() < 0.7 ? oneOf(rues!) : oneOf(lastNames)}`;
+  // "on ridgeview", "at deer hollow"
+  if (/^\p{L}+(?: \p{L}+)?$/u.test(given) && !/str(?:aße)?$/i.test(given))
+    return oneOf(streets!) + (given.includes(' ') ? ` ${oneOf(sorts)}` : '');
   if (/\p{L}\D* \d+\w?$/u.test(given) && !/\b(?:apt|suite|highway|road|box|h|hwy|unit|flat)\b/.test(given))
     return `${oneOf(streetsAbroad!)} ${houseNumber()}`;
   if (!/^\d+\w? \p{L}+(?: \p{L}+)?$/u.test(given))
@@ -130,13 +148,13 @@ function homeLike(given: string): string {
 }
 
 /** Words that name no street. */
-const otherWords = questions
+const otherWords = lesson.questions
   .join(' ')
   .match(/\b[a-z]{4,}\b/g)!
   .filter((word) => !streets!.includes(word));
 const plurals = otherWords.filter((word) => /[^sui]s$/.test(word));
 /** "12 chairs", "40 yard dumpster" */
-const quantities = questions.flatMap((line) => line.match(/\b\d+ \p{Ll}+(?: \p{Ll}+)?/gu) ?? []);
+const quantities = lesson.questions.flatMap((line) => line.match(/\b\d+ \p{Ll}+(?: \p{Ll}+)?/gu) ?? []);
 /** The same with other numbers, of other things. */
 const withOtherNumbers = (text: string) =>
   text
@@ -154,7 +172,7 @@ const withCapitals = (text: string) =>
 /** Owners type names in small letters as often as with capitals. */
 const typed = (line: string) =>
   pick([
-    [0.4, () => line],
+    [0.4, () => (isSearch(line) ? withCapitals(line) : line)],
     [0.15, () => line.toLowerCase()],
     [0.2, () => line.toLowerCase().replaceAll("}'s", '}s')],
     [0.22, () => line.replace(/[{[<][^}\]>]+|^\p{Ll}{3}/gu, withCapitals)],
@@ -212,17 +230,17 @@ function read(line: string, isAboutOthers = false): Sentence {
 
 /** Streets are many, and told by fewer sentences. */
 const copiesOf = (line: string, ofHomes: boolean) =>
-  !ofHomes ? 2 : /<[^>]*\d/.test(line) ? 16 : /[<\d]/.test(line) ? 4 : 1;
+  isSearch(line) ? 12 : !ofHomes ? 2 : /<[^>]*\d/.test(line) ? 16 : /[<\d]/.test(line) ? 4 : 1;
 const times = (count: number, make: () => Sentence) => Array.from({ length: count }, make);
 const corpus = (ofHomes: boolean): Sentence[] => [
-  ...whole.flatMap((line) =>
+  ...lesson.whole.flatMap((line) =>
     /[{[<\d]/.test(line)
       ? [read(line), ...times(copiesOf(line, ofHomes), () => read(typed(line), true))]
       : read(typed(line)),
   ),
-  ...parts.flatMap((line) =>
+  ...lesson.parts.flatMap((line) =>
     times(2 * copiesOf(line, ofHomes), () => {
-      const question = oneOf(longQuestions).replace(/[.?!]$/, '');
+      const question = oneOf(lesson.longQuestions).replace(/[.?!]$/, '');
       return read(typed(line.replace('…', question)), true);
     }),
   ),
@@ -257,14 +275,14 @@ const ROUNDS = 20;
  * depends less on whom they were about.
  */
 function learn(ofHomes: boolean): Int8Array {
+  seed = 7;
   const weights = new Float64Array(CLUES);
   const steps = new Float64Array(CLUES);
   const sums = new Float64Array(CLUES);
   for (let round = 1; round <= ROUNDS; round++) {
     for (const { clues, isOne } of shuffled(corpus(ofHomes).flatMap(ofHomes ? homesIn : peopleIn))) {
       const sum = clues.reduce((all, clue) => all + weights[clue]!, 0);
-      // What goes out is worse than a word that stays behind.
-      const wrong = (1 / (1 + Math.exp(-sum)) - Number(isOne)) * (isOne ? 2 : 1);
+      const wrong = 1 / (1 + Math.exp(-sum)) - Number(isOne);
       if (Math.abs(wrong) < 0.001) continue;
       for (const clue of clues) {
         const slope = wrong + 0.01 * weights[clue]!;
@@ -277,8 +295,54 @@ function learn(ofHomes: boolean): Int8Array {
   const mean = (sum: number) => Math.round((sum / (ROUNDS / 2)) * UNIT);
   return Int8Array.from(sums, (sum) => Math.max(-127, Math.min(127, mean(sum))));
 }
-const learned = new Int8Array(2 * CLUES);
-learned.set(learn(false));
-learned.set(learn(true), CLUES);
-writeFileSync(WEIGHTS, learned);
+const weights = () => ({ people: learn(false), addresses: learn(true) });
+
+/** Each sentence as it stands, and the same about others. */
+const trialsOf = (lines: readonly string[]) =>
+  lessonOf(lines).whole.flatMap((line) => [read(line), read(typed(line), true)]);
+
+/** How many names and addresses go out, also in part, and how many plain questions lose words. */
+function tryOn(sentences: readonly Sentence[], learned: Learned) {
+  const found = { names: 0, passed: 0, questions: 0, lost: 0 };
+  for (const { text, people, homes } of sentences) {
+    const left = struckOut(text, lexicon, learned);
+    const secrets = [...people, ...homes];
+    found.names += secrets.length;
+    found.passed += secrets.filter(([from, to]) => /[\p{L}\d]{2}/u.test(left.slice(from, to))).length;
+    if (secrets.length) continue;
+    found.questions++;
+    if (left !== text) found.lost++;
+  }
+  return found;
+}
+
+/** The clue that every word has. */
+const EVERY = cluesOf([], 0, false)[0]!;
+/** With less to speak for a name or an address, a word is taken for one. */
+function surer(learned: Learned, by: number): Learned {
+  const more = (weights: Learned['people']) =>
+    Int8Array.from(weights, (weight, clue) => (clue === EVERY ? weight + by : weight));
+  return { people: more(learned.people), addresses: more(learned.addresses) };
+}
+
+/** So many of the names and addresses may go out. The fewer they are, the more plain questions lose words. */
+const MOST_PASS = 0.07;
+const first = weights();
+const forLimit = trialsOf(linesOf(4, 7));
+const by = Array.from({ length: 16 }, (_, i) => (i * UNIT) / 4).find((more) => {
+  const { names, passed } = tryOn(forLimit, surer(first, more));
+  return passed < MOST_PASS * names;
+})!;
+const { names, passed, questions, lost } = tryOn(trialsOf(linesOf(9)), surer(first, by));
+const share = (some: number, all: number) => `${some} of ${all} (${((100 * some) / all).toFixed(1)}%)`;
+console.log(
+  `Of sentences that it didn't learn from, ${share(passed, names)} names and addresses pass, and ${share(lost, questions)} plain questions lose words.`,
+);
+
+lesson = lessonOf(sentences);
+const { people, addresses } = surer(weights(), by);
+const both = new Int8Array(2 * CLUES);
+both.set(people);
+both.set(addresses, CLUES);
+writeFileSync(WEIGHTS, both);
 console.log(`Learned from ${sentences.length} sentences.`);

@@ -123,12 +123,13 @@ export class Buyers {
     });
   }
 
-  /** The text without them. Of the first names those stay that are words, too, or a place: "in Austin". */
-  without(text: string, instead = ''): string {
+  /** The text without them. Of the first names those stay that are words, too, a place ("in Austin") or what is searched for. */
+  without(text: string, instead = '', isSearch = false): string {
     const words = wordsOf(text);
     const first = this.firstIn(words).filter(
       ({ plain, from, to }) =>
         !NAMES_THAT_ARE_WORDS.has(plain) &&
+        !(isSearch && from === 0) &&
         !(/(?:^|\s)(?:in|near) $/i.test(text.slice(0, from)) && !/^['’]/.test(text.slice(to))),
     );
     const spans = [

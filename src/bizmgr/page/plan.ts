@@ -11,7 +11,7 @@ import { doubtsOf } from '../../personalize/core/doubts.js';
 import { askedFor } from '../../research/core/asked.js';
 import type { ResearchCalls } from '../../research/core/channels.js';
 import { asksOutside, isOwn } from '../../research/core/asks_outside.js';
-import { questionsOf } from '../../research/core/wants.js';
+import { ownersWords, questionsOf } from '../../research/core/wants.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {
@@ -104,12 +104,12 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const ready = new Set(rows.flatMap(({ orderId = '' }) => (unsure.has(orderId) ? [] : [orderId])));
 
   const rsOff = !m.looksUp;
-  const looks =
-    !rsOff && (!request || asksOutside(request) || (ASKS_TRENDS.test(request) && !isOwn(request)));
+  const said = ownersWords(request);
+  const looks = !rsOff && (!request || asksOutside(said) || (ASKS_TRENDS.test(said) && !isOwn(said)));
   const questions = request
     ? questionsOf({ task: request, files: [] })
     : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
-  const found = looks ? await lookUp(m, id, jobId, questions, !request) : null;
+  const found = looks ? await lookUp(m, id, jobId, questions) : null;
   if (found?.stopped) return { stopped: true };
   const trend = found?.trend;
   cost += found?.cost ?? 0;
@@ -221,17 +221,11 @@ interface Latest {
 const LATEST = 'pelmora.trend';
 const STILL_NEW_MS = 6 * 3_600_000;
 
-async function lookUp(
-  m: Manager,
-  id: string,
-  jobId: string,
-  questions: string[],
-  products: boolean,
-): Promise<Found> {
+async function lookUp(m: Manager, id: string, jobId: string, questions: string[]): Promise<Found> {
   const latest = kept(LATEST) as Latest | null;
   if (latest?.questions === questions.join('\n') && Math.abs(Date.now() - latest.at) < STILL_NEW_MS)
     return { cost: 0, trend: latest.trend };
-  const asked = { questions, products, jobId, ...askedFor(m.office, id) };
+  const asked = { questions, jobId, ...askedFor(m.office, id) };
   const call = () => calls<ResearchCalls>('research').lookup(asked);
   const found = await neighbours.research!.pays(call, id, jobId);
   const { cost } = found;

@@ -76,6 +76,14 @@ it.each([
     'quanto costa una tenda, la signora [name] vuole il verde',
   ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
+  [
+    'marcy on ridgeview wants a gutter, lot 17 at deer hollow a septic test, what do they cost',
+    '[name] on [address] wants a gutter, lot 17 at [address] a septic test, what do they cost',
+  ],
+  [
+    'What does a 6 lb box to 1418 Larkspur Drive, Chicago cost? And to P.O. Box 118, Marfa?',
+    'What does a 6 lb box to [address], Chicago cost? And to [address], Marfa?',
+  ],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
   [
     'What does a fence cost on Skyline Parkway? And for the house on Deer Run?',
@@ -213,6 +221,7 @@ it.each([
     'is 300 ft of gravel enough, at 120 psi? bake at 350 degrees for 20 minutes',
     'what do 250 business cards cost, and brake pads for a 2019 ford transit',
     'what do 500 business cards on 16 pt stock cost, 300 rose petals and 4 tires 225 65 r17',
+    'is #220 sandpaper right for oak, and which saw is part 40215588',
     'is a 10 inch blade ok at 2000 rpm, is 12 awg enough for a shed, and m4 x 20 bolts',
   ].map((question) => [question, question]),
   [
@@ -268,8 +277,22 @@ it('leaves a city that a buyer is called like', () => {
   expect(asked({ question: 'Was kostet Glas?', context })).toBe(`For a ${context}: Was kostet Glas?`);
 });
 
-it('leaves products their names', () => {
-  const ask = (question: string) => asked({ question, products: true });
+it('searches for what was typed to be searched, without whom it is for', () => {
+  vi.spyOn(myShop().orders, 'list').mockReturnValue([{ buyer: 'Zelda Quill' } as OrderSummary]);
+  const end = modelWords('');
+  const ask = (words: string) => asked({ question: words + end }).replace(end, '');
+  const searches = 'elsa,buddha,rose,Zelda,thor hammer,st francis,lily,Luigi,makita,jade dragon'.split(',');
+  expect(searches.map(ask)).toEqual(searches);
+  const lost = searches
+    .flatMap((words) => [
+      modelQuestion(words),
+      ...marketQuestions(words, 'etsy'),
+      ...reportQuestions({ topic: 'custom', custom: words }, ''),
+    ])
+    .filter((question) => asked({ question, most: 600 }) !== question);
+  expect(lost).toEqual([]);
+  for (const words of ['Maria Kowalski, 14 Elm Street', 'Zelda Quill', 'john smith'])
+    expect(() => asked({ question: marketQuestions(words, 'etsy')[0]! })).toThrow('nothing was left');
   expect(ask('Rose Vase, Flexi Rex and Kuromi Keychain')).toBe('Rose Vase, Flexi Rex and Kuromi Keychain');
   expect(ask('Rose Vase for Emma Davis')).toBe('Rose Vase');
   for (const name of [
@@ -297,13 +320,13 @@ it("sends Pelmora's own questions whole, and of an owner's words in them what is
     ...Object.values(LIBRARY)
       .flatMap((tasks) => Object.values(tasks).flat())
       .flatMap(({ text }) => questionsOf({ task: `${text}Stone lamps`, files: [] })),
-  ].filter((question) => asked({ question, products: true, most: 2000 }) !== question);
+  ].filter((question) => asked({ question, most: 2000 }) !== question);
   expect(lost).toEqual([]);
 
   const long = asked({ question: help('it cracks. '.repeat(40), 'Creality K1 / K1C', 'PLA') });
   expect(long).toMatch(/cracks.* on a Creality K1 \/ K1C with PLA: .* 3D printing problem$/);
   expect(asked({ question: help('the sign for emma davis cracks', 'Prusa MINI') })).toMatch(
-    /^the sign for \[name\] cracks on a Prusa MINI: /,
+    /^the sign cracks on a Prusa MINI: /,
   );
 });
 

@@ -19,39 +19,40 @@ export interface Question {
   context?: string;
   /** The longest question sent. */
   most?: number;
-  /** It is about products, whose names are written like those of people. */
-  products?: boolean;
 }
 
 let known: { lexicon: Lexicon; learned: Learned } | undefined;
 /** Read when something is first looked up. */
 const read = () => (known ??= { lexicon: readLexicon(), learned: readWeights() });
 
+const SAYS = /\p{L}{2}/u;
+
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
-export function asked({ question, context = '', most = MOST_ASKED, products }: Question): Asked {
+export function asked({ question, context = '', most = MOST_ASKED }: Question): Asked {
   const buyers = new Buyers(
     myShop()
       .orders.list()
       .map(({ buyer }) => buyer),
   );
   const { lexicon, learned } = read();
-  const clean = (text: string, ofProducts?: boolean) => {
-    const known = buyers.without(privateText(withoutCodes(text)), '[name]');
-    const left = withoutPeople(known, lexicon, learned, ofProducts);
+  const clean = (text: string, isSearch: boolean) => {
+    const known = buyers.without(privateText(withoutCodes(text)), '[name]', isSearch);
+    const left = withoutPeople(known, lexicon, learned, isSearch);
     // A search for "vase for [name]" finds less than one for "vase".
-    return ofProducts
+    return isSearch
       ? left.replace(/ ?(?:\b(?:by|for|from|of) )?\[(?:name|address)\](?:['’]s)?/g, '').trim()
       : left;
   };
   const about = cutTo(clean(context, true), 80);
-  const what = cutTo(
-    changeTyped(question, (typed) => clean(typed, products)),
-    most,
-  );
-  if (!/\p{L}{2}/u.test(what.replace(/\[\w+\]/g, '')))
-    throw new ResearchError(
-      'empty',
-      'Without names, nothing was left to look up. Try other words, or English.',
-    );
-  return (about ? `For a ${about}: ${what}` : what) as Asked;
+  const what = changeTyped(question, (typed) => {
+    // What stands among Pelmora's own words was typed to be searched.
+    const left = clean(typed, typed !== question);
+    if (SAYS.test(typed) && !SAYS.test(left.replace(/\[\w+\]/g, '')))
+      throw new ResearchError(
+        'empty',
+        'Without names, nothing was left to look up. Try other words, or English.',
+      );
+    return left;
+  });
+  return ((about && `For a ${about}: `) + cutTo(what, most)) as Asked;
 }

@@ -36,9 +36,8 @@ export async function runLookups(
   let first: unknown;
 
   const context = text(request.context);
-  const products = call === 'market' || request.products === true;
   const ask = async (words: string, signal: AbortSignal) => {
-    const lookup = { question: asked({ question: words, context, products }), rules };
+    const lookup = { question: asked({ question: words, context }), rules };
     if (via === 'perplexity') {
       const answer = await perplexityLookup(key, lookup, signal);
       return { ...answer, price: answer.cost ?? COST.perplexity };

@@ -30,7 +30,7 @@ export async function perplexityModels(
   const headers = { authorization: `Bearer ${key}` };
   const options = { timeout: SEARCH_MS, signal };
   const search = {
-    query: asked({ question: modelWords(words), products: true }),
+    query: asked({ question: modelWords(words) }),
     max_results: MOST_MODELS,
     search_domain_filter: MODEL_SITES,
   };
@@ -46,7 +46,7 @@ export async function geminiModels(
   words: string,
   signal?: AbortSignal,
 ): Promise<ModelSearch> {
-  const question = asked({ question: modelQuestion(words), most: 600, products: true });
+  const question = asked({ question: modelQuestion(words), most: 600 });
   const answer = await geminiLookup(key, model, { question }, signal);
   return { items: modelItems(rowsOf(answer.text), { fromAI: true }), cost: 0.015 };
 }

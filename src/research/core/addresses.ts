@@ -1,8 +1,8 @@
 import { cut, GONE, isSign, sumOf, wordsOf, type Lexicon, type Weights, type Word } from './words.js';
 
-/** "LS1 6DT", "K1P 5K6", "Akron, OH 44301", "10115 Berlin", "3511 AH Utrecht" */
-const POSTCODE =
-  /\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|\b[A-Z]\d[A-Z] ?\d[A-Z]\d\b|\b(?!19|20)\d{4} [A-Z]{2}(?= \p{Lu}\p{Ll})|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
+/** "LS1 6DT", "K1P 5K6", "Akron, OH 44301", "10115 Berlin", "3511 AH Utrecht", "P.O. Box 12", "Postfach 12 04" */
+const POST =
+  /\b[Pp]\.? ?[Oo]\.? ?(?:[Bb]ox|BOX) #?\d+\b|\b(?:[Pp]ostfach|[Aa]partado|[Cc]asella postale|[Bb]oîte postale) \d+(?: \d+)*\b|\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|\b[A-Z]\d[A-Z] ?\d[A-Z]\d\b|\b(?!19|20)\d{4} [A-Z]{2}(?= \p{Lu}\p{Ll})|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
 
 /** What a street is called besides its name. */
 export const SORTS =
@@ -20,8 +20,10 @@ const LITTLE =
 const LITTLES = new RegExp(`\\b${LITTLE}\\b`, 'gi');
 
 /** Whether it may be one, though it looks so: "84 and", "pack n play" and "a 1964 gibson" are none. */
-function mayBeHome(text: string, before: string): boolean {
+function mayBeHome(text: string, before: string, { isWord }: Lexicon): boolean {
   if (SORT.test(text)) return true;
+  // "on ridgeview", but not "on doors"
+  if (/\b(?:at|from|on) $/i.test(before) && /^\p{L}{4,}$/u.test(text)) return !isWord(text.toLowerCase());
   const isModel = /(?:\ban?|['’]s) $/i.test(before) && /^(?:\D|(?:19|20)\d\d\b)/.test(text);
   return /\d/.test(text) && !isModel && /\p{L}{3}| \p{L}{2}|\d.* .*\d/u.test(text.replace(LITTLES, ''));
 }
@@ -36,9 +38,6 @@ const SURELY = new RegExp(
   'giu',
 );
 
-/** Above nought for a number, as an address that goes out is worse than a number that stays behind. */
-const ENOUGH = 2.6;
-
 interface Row {
   chance: number;
   parts: readonly Word[];
@@ -51,10 +50,10 @@ function partsIn(words: readonly Word[], weights: Weights): readonly Word[] {
   let none: Row = { chance: 0, parts: [] };
   let one: Row = { chance: -Infinity, parts: [] };
   for (const [i, word] of words.entries()) {
-    const enough = /^\d/.test(word.small) ? ENOUGH : 0;
-    // None begins with a sign.
-    const afterNone = isSign(word.small) ? -9 : sumOf(weights, words, i, false) + enough;
-    const afterOne = sumOf(weights, words, i, true) + enough;
+    // None begins with a sign, nor with "on".
+    const afterNone =
+      isSign(word.small) || !word.small.replace(LITTLES, '') ? -9 : sumOf(weights, words, i, false);
+    const afterOne = sumOf(weights, words, i, true);
     const and = (row: Row, sum: number, part: readonly Word[]): Row => ({
       chance: row.chance - Math.log1p(Math.exp(part.length ? -sum : sum)),
       parts: [...row.parts, ...part],
@@ -68,15 +67,8 @@ function partsIn(words: readonly Word[], weights: Weights): readonly Word[] {
 }
 
 /** The text without where somebody lives. */
-export function withoutAddresses(
-  text: string,
-  lexicon: Lexicon,
-  weights: Weights,
-  ofProducts: boolean,
-): string {
+export function withoutAddresses(text: string, lexicon: Lexicon, weights: Weights): string {
   const words = wordsOf(text, lexicon);
-  // "Flexi Dragon 12 Inch" has capitals like a street.
-  if (ofProducts) for (const word of words) word.kind = word.kind.replace(/\^+/, '');
   let left = text.replace(SURELY, (found) => GONE.address.repeat(found.length));
   for (const { from, to } of partsIn(words, weights)) left = cut(left, from, to, GONE.address);
   return (
@@ -84,8 +76,8 @@ export function withoutAddresses(
       // With the "3/" of "3/56 Wattle Avenue", and the whole of "W6789 County Road B".
       .replace(/(?:\b\d+[a-z]?\/|\b[nesw]\d{3,} )?\x01+(?: \x01+)*/gi, (gone, from: number) => {
         const was = text.slice(from, from + gone.length);
-        return mayBeHome(was, text.slice(0, from)) ? GONE.address.repeat(gone.length) : was;
+        return mayBeHome(was, text.slice(0, from), lexicon) ? GONE.address.repeat(gone.length) : was;
       })
-      .replace(POSTCODE, (found) => GONE.address.repeat(found.length))
+      .replace(POST, (found) => GONE.address.repeat(found.length))
   );
 }

@@ -76,8 +76,7 @@ interface ForTask extends Spending {
 export interface ResearchCalls {
   status(): ResearchStatus;
   config(change: ResearchChange): ResearchStatus | LookupFailure;
-  /** `products`: the program's own questions, about what the shop sells. */
-  lookup(request: ForTask & { questions: string[]; products?: boolean }): LookupResult;
+  lookup(request: ForTask & { questions: string[] }): LookupResult;
   /** What sellers charge and buyers look for; `place` is a marketplace id. */
   market(request: ForTask & { product: string; place: string }): LookupResult;
   models(request: Spending & { query: string }): ModelsResult;

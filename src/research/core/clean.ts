@@ -24,7 +24,7 @@ export function cutTo(text: string, most: number): string {
   return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
 }
 
-/** Without links, e-mail addresses, phone numbers and those of orders. */
+/** Without links, e-mail addresses and phone numbers. */
 export function privateText(value: unknown): string {
   return asText(value)
     .slice(0, 4000)
@@ -34,8 +34,7 @@ export function privateText(value: unknown): string {
     .replace(/\+?\(?\d[\d\s()./-]{6,22}\d/g, (found) =>
       found.replace(/\D/g, '').length >= 9 ? '[phone]' : found,
     )
-    .replace(/\b\d{3}(?:-| (?!19|20))\d{4}\b(?! \d)/g, '[phone]') // "F 150 2019" is a car and its year
-    .replace(/#\d{3,}|\b\d{8,}\b/g, '[number]');
+    .replace(/\b\d{3}(?:-| (?!19|20))\d{4}\b(?! \d)/g, '[phone]'); // "F 150 2019" is a car and its year
 }
 
 function asText(value: unknown): string {

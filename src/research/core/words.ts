@@ -34,6 +34,9 @@ export const GONE = { name: '\0', address: '\x01' };
 export const cut = (text: string, from: number, to: number, gone: string): string =>
   text.slice(0, from) + gone.repeat(to - from) + text.slice(to);
 
+/** Stands around what is typed to be searched: who looks for "rose" means no customer. */
+export const SEARCH = '\x02';
+
 /** A sign, or what was taken out. */
 export const isSign = (small: string): boolean => !/^[\p{L}\d]/u.test(small);
 

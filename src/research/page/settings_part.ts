@@ -29,7 +29,7 @@ export function settingsPart(live: Live) {
       'p.hint',
       'Your agents can look things up on the web before they answer, and show their ',
       h('strong', 'Sources'),
-      `. It uses your own research key (Perplexity), ${ABOUT_A_CENT} per lookup, paid from your prepaid credit there. Only the research question and what your business sells are sent, never your files, your keys or a customer's name. `,
+      `. It uses your own research key (Perplexity), ${ABOUT_A_CENT} per lookup, paid from your prepaid credit there. Only the research question and what your business sells, and where, are sent, never your files or keys. Most names and addresses of people are taken out first, but some can slip through. `,
       h('button.link', { type: 'button', onclick: () => openPage(GUIDE_PAGE) }, 'How do I get a key?'),
     ),
     state,

@@ -4,7 +4,7 @@ import { questionsOf } from '../core/wants.js';
 import { back, type Live } from './live.js';
 
 /** Failures whose reason helps the owner. */
-const SAID = ['day', 'budget', 'credit', 'key', 'busy'];
+const SAID = ['day', 'budget', 'credit', 'key', 'busy', 'empty'];
 
 /** Looks a task up before its agent answers. A failure is a note on the result, never the end of the task. */
 export async function lookUp(
@@ -17,8 +17,6 @@ export async function lookUp(
   const asked = {
     jobId,
     questions: questionsOf(job),
-    // The weekly report asks about what the shop sells.
-    products: job.report,
     ...askedFor(live.office, agentId),
   };
   const answer = await live.pays(() => back.lookup(asked), agentId, jobId);
