@@ -5,7 +5,6 @@ import { serveFile } from './served.js';
 /** A page that nobody sees, in a browser context of its own that keeps nothing and reaches nothing. */
 export class Hidden extends Page {
   readonly #origin: string;
-  readonly #context: Promise<{ browserContextId: string }>;
 
   constructor(shared: Shared, options: HiddenOptions) {
     super(shared);
@@ -14,7 +13,6 @@ export class Hidden extends Page {
       const { file, ...reply } = options.serve(method, url);
       return file ? serveFile(file, reply, range) : { ...reply, body: new Uint8Array() };
     });
-    this.#context = shared.cdp.call('Target.createBrowserContext', { disposeOnDetach: true });
     this.#open(options).catch((e: unknown) => {
       if (!this.destroyed) console.error('The hidden page could not be opened:', e);
     });
@@ -22,23 +20,27 @@ export class Hidden extends Page {
 
   async #open({ url, bridge }: HiddenOptions): Promise<void> {
     const { cdp } = this.shared;
-    const { browserContextId } = await this.#context;
+    const { browserContextId } = await cdp.call<{ browserContextId: string }>('Target.createBrowserContext', {
+      disposeOnDetach: true,
+    });
     await cdp.call('Browser.grantPermissions', { browserContextId, permissions: [] });
     const { targetId } = await cdp.call<{ targetId: string }>('Target.createTarget', {
       url: 'about:blank',
       browserContextId,
       hidden: true,
     });
+    // Not before: Chromium crashes when the context of an open page is taken away.
+    cdp.on<{ targetId: string }>('Target.targetDestroyed', (gone) => {
+      if (gone.targetId === targetId) cdp.tell('Target.disposeBrowserContext', { browserContextId });
+    });
     await this.attach(targetId, bridge);
-    await this.do('Page.navigate', { url });
+    if (this.destroyed) cdp.tell('Target.closeTarget', { targetId });
+    else await this.do('Page.navigate', { url });
   }
 
   override destroy(): void {
     this.destroyed = true;
     this.shared.site.origins.delete(this.#origin);
-    // The page ends with it.
-    this.#context
-      .then((context) => this.shared.cdp.tell('Target.disposeBrowserContext', context))
-      .catch(() => {});
+    super.destroy();
   }
 }
