@@ -7,54 +7,74 @@ import { expect, test } from 'vitest';
 import { convert } from '../../src/editor/back/handoff.js';
 import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
 import { readStl } from '../../src/editor/core/stl.js';
+import type { Values } from '../../src/studio/core/values.js';
 import { engineDoes } from './engine.js';
 import { folder, made, makers, outDir, ROUGH, samples } from './made.js';
 import { jobOf } from './samples.js';
 
-test('what the cards promise, measured on the files', async () => {
-  const done = await made([
-    ['name_sign', { text: 'Zoë' }],
-    ['ring_maker', { size_us: '7' }],
-    ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
-    ['ring_maker', { stone: 'round' }],
-    ['ring_maker', { stone: 'round', stone_mm: 8, setting: 'bezel' }],
-    ['ring_maker', { stone: 'princess', stone_mm: 8, style: 'stackable' }],
-    ['ring_maker', { stone: 'oval', stone_mm: 10, setting: 'bezel' }],
-    ['vase_lamp', { mode: 'shade' }],
-    ['vase_lamp', { mode: 'shade', height: 120, width: 200 }],
-    ['vase_lamp', { height: 80, width: 180 }],
-    ['vase_lamp', { mode: 'shade', profile: 'cylinder', faceted: true, width: 180, twist: 360 }],
-    ['lithophane', { shape: 'nightlight' }],
-    ['organizer', { kind: 'phone_stand' }],
-    ['organizer', { kind: 'phone_stand', angle: 80, phone_t: 7 }],
-    ['charm_bobble', { mesh: samples.things.hare.glb }],
-    ['charm_bobble', { kind: 'bobblehead', mesh: samples.things.hare.glb }],
-    ['charm_bobble', { kind: 'bobblehead', bobble_height: 80 }],
-    ['charm_bobble', { kind: 'bobblehead', bobble_height: 60 }],
-    ['thread_maker', {}],
-    ['thread_maker', { preset: 'hole', size: 'M6' }],
-    ['thread_maker', { preset: 'hole', size: 'M20', fit: 'snug' }],
-    ['thread_maker', { preset: 'hole', size: 'M30', length: 6 }],
-    ['batch_plate', {}],
-    ['helmet_fit', { padding: '0', bed: 'mini' }],
-    ['split_model', { bed: 'mini', connector: 'dovetail' }],
-    ['split_model', { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 150, connector: 'pegs' }],
-    ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
-    ['stencil', { image: samples.logo.svg }],
-    ['name_sign', { kind: 'cake_topper', text: 'Happy\nBirthday', font: 'pacifico' }],
-    ['name_sign', { kind: 'cake_topper', text: 'Happy Birthday\nJürgen', font: 'luckiest-guy' }],
-    ['name_sign', { kind: 'cake_topper', text: 'José\nMaría', font: 'montserrat' }],
-    ['name_sign', { kind: 'cake_topper', text: 'Zoë\n& Jürgen', font: 'great-vibes' }],
-    ['name_sign', { kind: 'cake_topper', text: "It's a Girl!\nMia", font: 'great-vibes' }],
-    ['name_sign', { kind: 'cake_topper', text: 'Happy Birthday\nPeggy', font: 'montserrat' }],
-    ['name_sign', { kind: 'cake_topper', text: 'Happy 40th Birthday\nGrandpa Joseph', font: 'montserrat' }],
-    ['text_title', { text: 'Grand opening', text2: 'This Saturday', font: 'pacifico' }],
-    ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
-  ]);
-  const faults = done.map(({ job, reply, faults: found }) => [job.recipe, reply.error ?? found]);
-  expect(faults).toEqual(done.map(({ job }) => [job.recipe, []]));
-  const page = await readFile(done.at(-1)!.reply.files![0]!.path, 'utf8');
-  expect(page).not.toContain('<img');
+test.each<[id: string, ...Values[]]>([
+  [
+    'name_sign',
+    { text: 'Zoë' },
+    { kind: 'cake_topper', text: 'Happy\nBirthday', font: 'pacifico' },
+    { kind: 'cake_topper', text: 'Happy Birthday\nJürgen', font: 'luckiest-guy' },
+    { kind: 'cake_topper', text: 'José\nMaría', font: 'montserrat' },
+    { kind: 'cake_topper', text: 'Zoë\n& Jürgen', font: 'great-vibes' },
+    { kind: 'cake_topper', text: "It's a Girl!\nMia", font: 'great-vibes' },
+    { kind: 'cake_topper', text: 'Happy Birthday\nPeggy', font: 'montserrat' },
+    { kind: 'cake_topper', text: 'Happy 40th Birthday\nGrandpa Joseph', font: 'montserrat' },
+  ],
+  [
+    'ring_maker',
+    { size_us: '7' },
+    { style: 'braided', band_w: 6, engrave: 'Forever' },
+    { stone: 'round' },
+    { stone: 'round', stone_mm: 8, setting: 'bezel' },
+    { stone: 'princess', stone_mm: 8, style: 'stackable' },
+    { stone: 'oval', stone_mm: 10, setting: 'bezel' },
+  ],
+  [
+    'vase_lamp',
+    { mode: 'shade' },
+    { mode: 'shade', height: 120, width: 200 },
+    { height: 80, width: 180 },
+    { mode: 'shade', profile: 'cylinder', faceted: true, width: 180, twist: 360 },
+  ],
+  ['lithophane', { shape: 'nightlight' }],
+  ['organizer', { kind: 'phone_stand' }, { kind: 'phone_stand', angle: 80, phone_t: 7 }],
+  [
+    'charm_bobble',
+    { mesh: samples.things.hare.glb },
+    { kind: 'bobblehead', mesh: samples.things.hare.glb },
+    { kind: 'bobblehead', bobble_height: 80 },
+    { kind: 'bobblehead', bobble_height: 60 },
+  ],
+  [
+    'thread_maker',
+    {},
+    { preset: 'hole', size: 'M6' },
+    { preset: 'hole', size: 'M20', fit: 'snug' },
+    { preset: 'hole', size: 'M30', length: 6 },
+  ],
+  ['batch_plate', {}],
+  ['helmet_fit', { padding: '0', bed: 'mini' }],
+  [
+    'split_model',
+    { bed: 'mini', connector: 'dovetail' },
+    { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 150, connector: 'pegs' },
+  ],
+  ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
+  ['stencil', { image: samples.logo.svg }],
+  ['text_title', { text: 'Grand opening', text2: 'This Saturday', font: 'pacifico' }],
+])('%s keeps what its card promises, measured on its files', async (id, ...tried) => {
+  const done = await made(tried.map((values) => [id, values]));
+  expect(done.map(({ reply, faults }) => reply.error ?? faults)).toEqual(tried.map(() => []));
+});
+
+test("a page's title is text, whatever it holds", async () => {
+  const [done] = await made([['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }]]);
+  expect(done!.reply.error ?? done!.faults).toEqual([]);
+  expect(await readFile(done!.reply.files![0]!.path, 'utf8')).not.toContain('<img');
 });
 
 test('what has letters says when they are too small to be read', async () => {
