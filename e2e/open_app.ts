@@ -89,7 +89,8 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
       if (!('desk' in question)) return;
       const { id, ...what } = question;
       asked.push(what);
-      void Promise.resolve(options.answer?.(what)).then(
+      // Who ends Pelmora means it, also with work under way.
+      void Promise.resolve(options.answer?.(what) ?? (what.desk === 'leave' ? 1 : undefined)).then(
         (answer) => child.connected && child.send({ id, answer }),
       );
     });
