@@ -87,9 +87,10 @@ export function makePatient(page: Page): void {
   for (const name of STEPS) {
     const own = steps[name]!;
     steps[name] = async function (...given) {
-      const { state = 'visible', timeout } = (given.at(-1) ?? {}) as { state?: string; timeout?: number };
-      if (timeout === undefined && (name !== 'waitFor' || state === 'visible' || state === 'attached'))
-        await patiently((limit) => waitFor!.call(this.first(), { state: 'attached', timeout: limit }));
+      const options = (given.at(-1) ?? {}) as { timeout?: number };
+      if (options.timeout !== undefined) return own.apply(this, given);
+      if (name === 'waitFor') return patiently((timeout) => own.call(this, { ...options, timeout }));
+      await patiently((timeout) => waitFor!.call(this.first(), { state: 'attached', timeout }));
       return own.apply(this, given);
     };
   }

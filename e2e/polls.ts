@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { beforeEach, expect } from 'vitest';
 import { patiently } from './patience.js';
 
 const { poll } = expect;
@@ -18,3 +18,13 @@ expect.poll = ((...[asked, options]: Parameters<typeof poll>) => {
     });
   return matcher([]);
 }) as typeof poll;
+
+let failed = false;
+
+/** What breaks one test often breaks the others of its file, each after all its patience. */
+beforeEach(({ skip, onTestFailed }) => {
+  skip(failed, 'An earlier test of this file failed.');
+  onTestFailed(() => {
+    failed = true;
+  });
+});
