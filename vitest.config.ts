@@ -1,8 +1,21 @@
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
+
+/** What takes minutes begins first, or it is waited for alone: the 3D engine's work, then the browsers'. */
+const ORDER = [/^\/(build|src\/(engine|editor|threed)\/back)\//, /^\/e2e\//, /./];
+
+class SlowFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const root = this.ctx.config.root.length;
+    const rank = ({ moduleId }: TestSpecification) =>
+      ORDER.findIndex((path) => path.test(moduleId.slice(root)));
+    return (await super.sort(files)).sort((a, b) => rank(a) - rank(b));
+  }
+}
 
 /** Only against hanging: a busy computer takes many times as long as a quiet one. */
 const patience = {
-  testTimeout: 300_000,
+  testTimeout: 600_000,
   hookTimeout: 300_000,
   expect: { poll: { timeout: 120_000 } },
 };
@@ -10,6 +23,7 @@ const patience = {
 export default defineConfig({
   test: {
     globalSetup: 'build/test_folder.ts',
+    sequence: { sequencer: SlowFirst },
     projects: [
       {
         test: {
@@ -37,11 +51,6 @@ export default defineConfig({
           globalSetup: 'e2e/build_first.ts',
           setupFiles: 'e2e/polls.ts',
           ...patience,
-          // Engine work may take a busy computer minutes; a test gets more than one step of it.
-          testTimeout: 600_000,
-          // Each starts a browser: a few at a time, after the quick tests.
-          maxWorkers: 3,
-          sequence: { groupOrder: 1 },
         },
       },
     ],
