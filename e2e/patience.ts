@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism, loadavg } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 
 /** In vain, something is waited for this long, and on an overloaded computer in proportion. */
@@ -79,6 +80,16 @@ export function makePatient(page: Page): void {
   page.setDefaultTimeout(MOST);
   if (patient) return;
   patient = true;
+  const proto = Object.getPrototypeOf(page) as Record<'evaluate', (...given: unknown[]) => Promise<unknown>>;
+  const { evaluate } = proto;
+  proto.evaluate = function (...given) {
+    const answer = evaluate.apply(this, given);
+    const late = async (limit: number) => {
+      await wait(limit, undefined, { ref: false });
+      throw new Error('The page does not answer.');
+    };
+    return patiently((limit) => Promise.race([answer, late(limit)]));
+  };
   const steps = Object.getPrototypeOf(page.locator('body')) as Record<
     string,
     (this: Locator, ...given: unknown[]) => Promise<unknown>
