@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import {
@@ -9,7 +8,6 @@ import {
   type OpName,
   type ScenePart,
 } from '../../editor/core/contract.js';
-import { realEngine } from '../fixtures/real_engine.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
 const scene = await openScene();
@@ -837,7 +835,7 @@ test.each([
   expect(joined!.design).toBeUndefined();
 });
 
-test('hand work is told after opening, in models saved before it was noted as well', async () => {
+test('hand work is told after opening', async () => {
   await send('reset');
   const placed = await apply(
     { op: 'part', part: 'pet_treat_jar_with_name', params: {}, plate: true },
@@ -848,12 +846,8 @@ test('hand work is told after opening, in models saved before it was noted as we
   const [jar, ann] = placed.parts.map(({ id }) => id);
   const dent = (id: string): Edit => ({ op: 'verts', id, blob: movedPoints([0], [1, 2, 3]) });
   await apply(dent(jar!), dent(ann!));
-  const path = file('older.blend');
+  const path = file('dented.blend');
   await send('blend', { path });
-  const asThen = `import bpy
-for o in bpy.data.objects: o['plm'] = o['plm'].replace('"made"', '"unknown"')
-bpy.ops.wm.save_mainfile()`;
-  execFileSync(realEngine(), ['-b', path, '--python-expr', asThen], { stdio: 'ignore' });
   const { parts } = await send('edit_open', { path });
   expect((parts as ScenePart[]).map(({ byHand }) => byHand)).toEqual([true, true, undefined, undefined]);
 });

@@ -2,7 +2,6 @@
 
 import bpy
 from commands import command
-from edit import older
 from scene import hanging, laid, parts
 from wire import Refused
 
@@ -37,7 +36,6 @@ def open_(path):
 @command('edit_open')
 def edit_open(path):
     load(path)
-    older.recall()
     return {
         'parts': [parts.record(p) for p in parts.every()],
         'scene': parts.summary(),

@@ -1,19 +1,11 @@
 """Parts that settings have made: what the owner did to them since, which the next setting would undo."""
 
-import bpy
-from scene import parts, surface
+from scene import parts
 
 
 def done(part, palette):
     """Right after its settings have made it, in these colours."""
     parts.note(part, made=[*parts.prints(parts.shape(part, plain=True)), palette])
-
-
-def would_be(part, shape, palette):
-    """For parts saved before this was noted: what their settings make now, to compare with."""
-    mesh = surface.write(shape)
-    parts.note(part, made=[*parts.prints(surface.read(mesh)), palette])
-    bpy.data.meshes.remove(mesh)
 
 
 def palette(part, new):
