@@ -162,12 +162,14 @@ for count in range(12, 61, 2):
   expect((await send('exec', { code })).printed ?? '').toBe('');
 });
 
-test('a part that is made again keeps its finish and its own place on the plate, where it lies flat', async () => {
+test('a part that is made again keeps its finish, what a slicer has to do for it and its own place on the plate, where it lies flat', async () => {
   await send('reset');
   const code = `
 put('Lamp', [block('Foot', '#333333', 40, 40, 6), [[ball('Knob', '#333333', (0, 0, 8), 5)], rod('Post', '#333333', (0, 0, 0), (0, 0, 60), 3)]])
 # Lying, it is longer than any other part.
 put('Pane', block('Pane', '#dddddd', 50, 2, 90), 0, -30, finish='clear', apart=True)
+pane = bpy.data.objects['Pane']
+pane['plm'] = pane['plm'].replace('"needs": []', '"needs": ["solid_infill"]')
 `;
   await send('exec', { code });
   const again = "put('Pane', [take('Pane'), take('Pane')].moved(0, 0, 5).named(color='#ffffff'))";
@@ -178,7 +180,10 @@ put('Pane', block('Pane', '#dddddd', 50, 2, 90), 0, -30, finish='clear', apart=T
   const path = file('again.blend');
   await send('blend', { path });
   const opened = await send('edit_open', { path });
-  expect(opened.parts).toMatchObject([{ name: 'Lamp' }, { name: 'Pane', finish: 'clear', piece: 'apart' }]);
+  expect(opened.parts).toMatchObject([
+    { name: 'Lamp' },
+    { name: 'Pane', finish: 'clear', piece: 'apart', needs: ['solid_infill'] },
+  ]);
   // Upright it fits a smaller printer, lying it wouldn't.
   await send('pieces', { path: file('pieces'), plate: [80, 80, 100] });
   expect(measured(join(file('pieces'), '01 Pane.stl')).size.map(Math.round)).toEqual([50, 2, 90]);

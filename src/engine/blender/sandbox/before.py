@@ -71,5 +71,5 @@ def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=(), lies=True
         and finish in colors.FINISHES
         and piece in (True, laid.APART)
         and lies is True
-        and not needs
+        and set(needs) <= {'solid_infill', 'vase_mode'}
     )

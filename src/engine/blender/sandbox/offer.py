@@ -148,8 +148,9 @@ def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
             # Drawn as it lies on the plate
             down = laid.flat(shape) if first.lies is None else lying(*first.lies)
             shape, way, lies = shape.moved(down), m @ down.T, True
-        look = finish or known.get(first.piece, was).get('finish', 'matte')
-        parts.make(own, shape, palette, matrix=way, finish=look, piece=piece, lies=lies)
+        of = known.get(first.piece, was)
+        look, needs = finish or of.get('finish', 'matte'), of.get('needs', [])
+        parts.make(own, shape, palette, matrix=way, finish=look, piece=piece, lies=lies, needs=needs)
 
 
 def remove(name):
