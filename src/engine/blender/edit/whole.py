@@ -219,6 +219,8 @@ def _combined(how, id, with_, keep):
                 settle(worn, solid.combine(cloth, through, how), parts.palette(worn))
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if how == 'union':
+        # Where only a grid could join them, their lowest tip was rounded off.
+        parts.drop([first], min(s.points[:, 2].min() for s in shapes))
         put_together(first, others)
     if how != 'difference':
         filled(first, others)
