@@ -6,6 +6,7 @@ import { zip } from '../src/base/back/zip.js';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { stlBytes } from '../src/editor/core/stl.js';
 import type { ShopState } from '../src/money/core/channels.js';
+import { PRINTED } from '../src/money/core/orders.js';
 import { ownersApp } from './owner.js';
 import { startBambu } from './services/printers/bambu.js';
 import type { Machine } from './services/printers/machine.js';
@@ -237,7 +238,9 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
   }
   const { board, spools, reports } = await state();
   const sales = DAYS.flat();
-  expect(board.map(({ ref, status }) => `${ref} ${status}`)).toEqual(sales.map(({ ref }) => `${ref} done`));
+  expect(board.map(({ ref, status }) => `${ref} ${status}`)).toEqual(
+    sales.map(({ ref }) => `${ref} ${PRINTED}`),
+  );
   expect(Object.fromEntries(printed)).toEqual(
     Object.fromEntries(sales.map(({ ref, coasters, trays }) => [ref, coasters + 10 * trays])),
   );

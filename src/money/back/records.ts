@@ -21,7 +21,7 @@ import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import type { Step } from '../core/history.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
 import {
-  isFinished,
+  isMade,
   isStep,
   MOST_WORDS,
   STATUSES,
@@ -249,7 +249,7 @@ function cleanMadeFor({ note, items, pieces }: Fields): MadeFor {
 /** Up to the book's version 2 a file was one plate, and nobody knew how its print went but the order's step. */
 function onlyPlate({ id, status, sent }: Fields, file: Fields): Fields {
   const state =
-    isStep(status) && isFinished(status) ? 'printed' : status === 'printing' && sent ? 'printing' : 'todo';
+    isStep(status) && isMade(status) ? 'printed' : status === 'printing' && sent ? 'printing' : 'todo';
   // The same at every reading, so that a print can name it.
   return { ...file, id: text(id).replace(/^or/, 'pl'), state };
 }

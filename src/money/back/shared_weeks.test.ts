@@ -8,7 +8,7 @@ import type { Print } from '../../printer/core/prints.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { isCanceledAndMade } from '../core/history.js';
 import { doubtsOf } from '../core/joined_order.js';
-import { isFinished, isOpen, type OrderStatus } from '../core/orders.js';
+import { isFinished, isOpen, STATUSES, type OrderStatus } from '../core/orders.js';
 import { usedBy } from '../core/used.js';
 import { Follower } from './follow.js';
 import { incoming, mergeFile } from './import/merge.js';
@@ -162,7 +162,7 @@ const START = readBook({
 }).book;
 
 /** "told": an orders file has it as shipped. */
-const WAY = ['new', 'file', 'printing', 'done', 'packed', 'told', 'cancelled', 'shipped'];
+const WAY = STATUSES.flatMap((step) => (step === 'cancelled' ? ['told', step] : [step]));
 const HAND = ['note', 'shipping', 'discount', 'tracking', 'items'] as const;
 
 const sold = (name: string, qty: number) => ({

@@ -1,14 +1,7 @@
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import {
-  isFinished,
-  isMade,
-  isSummaryLine,
-  MOST_WORDS,
-  wantedOf,
-  type OrderItem,
-} from '../../core/orders.js';
+import { isMade, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
 import {
   AMOUNTS,
   isLeftOut,
@@ -165,7 +158,7 @@ export function news(
   // A parcel that had left, or only had its label, says nothing of what is printed since.
   const reopened = reopenedAt(order.history);
   const isLeft = reopened !== undefined && (isSentBefore(reopened) || from.shippedOn === order.shippedOn);
-  if (from.status === 'shipped' && !isFinished(order.status) && !revived && !isLeft) {
+  if (from.status === 'shipped' && !isMade(order.status) && !revived && !isLeft) {
     patch.status = 'shipped';
     if (from.shippedOn) patch.shippedOn = from.shippedOn;
   }
