@@ -71,7 +71,7 @@ const CHECK = /^\s*check (?:if|whether)\b/i;
 
 /** "Buyer wrote: do you ship to Canada? say yes": what customers ask, the shop itself answers. */
 export const TO_ANSWER = any(
-  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b`,
+  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwort|répond|responde|contesta|rispond`,
   String.raw`(?:wrote|writes|says?|asks|asked)\s*:|(?:buyer|customer|client|msg|message|question|e-?mail|text)\b[^.:?!\n]{0,20}:`,
 );
 const OF_THE_SHOP = any(String.raw`(?:you|your|it)\b|how (?:much|tall|big|large|wide|long) (?:is|are)\b`);

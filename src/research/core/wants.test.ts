@@ -71,6 +71,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Dear Tamsin, what are the current interest rates?\n\nPlease make this friendlier', writer, {}, false],
   ['Answer this customer:\n\nHi! What does a parcel to Canada cost?\nIs resin safe?', writer, {}, false],
   ['Hello, what is the going rate for a deck?\nLou\n\nAnswer him that we are full', writer, {}, false],
+  ['Guten Tag, was kostet eine Urne? Gruß, Lemke\n\nBitte antworten', writer, {}, false],
+  ['Subject: Clips\n\nHi, I need 40 cable clips. What do they cost?\nLorna', writer, {}, false],
   ['Look up what others charge and answer her:\n\nHi, what is a poodle groom? Bea', writer, {}, true],
   ['Please answer:\nWhat does a vase cost?\nWhich glaze is food safe?', writer, {}, true],
   ['Translate our menu and look up what others charge', writer, {}, true],
@@ -120,6 +122,22 @@ it('asks about what was pasted first, then what is wanted, with the kind of busi
   expect(businessLine({ type: 'contractor', area: 'Kassel und Umgebung' })).toBe(
     'home services business (in Kassel)',
   );
+});
+
+it('tells of a letter only what it asks for', () => {
+  const letter =
+    "Hey, it's Sunil. My wife is in hospital. I need an urn with a paw. What do they cost?\nSunil";
+  const about = '"I need an urn with a paw. What do they cost?". ';
+  const ask = 'How much do urns usually cost?';
+  for (const task of [
+    `${letter}\n\n${ask}`,
+    `${ask}\n\n${letter}`,
+    `Subject: Urn\n\n${letter}\n\n${ask}`,
+    `${ask}\n\nSubject: Urn\n\n${letter}`,
+  ])
+    expect(questionsOf(job(task))).toEqual([about + ask]);
+  const own = ['What does a vase cost?', 'Which glaze is food safe?'];
+  expect(questionsOf(job(`Hi Ann,\n\n${own.join('\n\n')}`))).toEqual(own);
 });
 
 it('asks a task’s own questions, at most three, else the whole task', () => {

@@ -21,10 +21,20 @@ const REWORK =
 /** Ready-made tasks end in a place for what somebody wrote. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
 const GREETS =
-  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|from:|hallo|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao)(?![\p{L}-])/iu;
+  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto) ?:|hallo|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao)(?![\p{L}-])/iu;
+/** Customers tell, then ask. "Hi Ann!" with questions below it is the owner's. */
+const TELLS = /[^.?!\n]{12}[.?!] +\S/;
+/** Of a letter only this says what it is about. The rest is nobody's business. */
+const WISH =
+  /\?|(?<!\p{L})(?:need|want|look(?:ing)? for|(?:would|['’]d) like|brauch|möcht|suche|cherch|voudr|busc|necesit|quier|cerc|vorre)/iu;
+const wishesIn = (letter: string): string =>
+  letter
+    .split(/(?<=[.?!])\s+|\n+/)
+    .filter((sentence) => WISH.test(sentence))
+    .join(' ');
 
 /** What the owner says, and what somebody else wrote below it or above it: what a letter asks is no question of the owner's. */
-function parted(task: string): [ask: string, letter: string] {
+function parted(task: string): [ask: string, about: string] {
   const [wanted = '', ...pasted] = task.split(PASTED);
   if (pasted.length || task.includes(MINE)) return [wanted, pasted.join(' ')];
   const text = task.trim();
@@ -32,8 +42,12 @@ function parted(task: string): [ask: string, letter: string] {
   const [, above = '', last = text] = /^([^]+(?::\s|\n))\s*(.+)$/.exec(text) ?? [];
   const isAnswer = first.endsWith('\n') && TO_ANSWER.test(first);
   const isList = below.split('\n').every((line) => line.trim().endsWith('?'));
-  if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList)) return [first.trim(), below];
-  return REWORK.test(last) || (GREETS.test(above) && TO_ANSWER.test(last)) ? [last, above] : [task, ''];
+  if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList))
+    return [first.trim(), wishesIn(below)];
+  const isAsked = TO_ANSWER.test(last) || (last.endsWith('?') && TELLS.test(above));
+  if (REWORK.test(last) || (GREETS.test(above) && isAsked)) return [last, wishesIn(above)];
+  // "Subject: Clips" begins no words of the owner's.
+  return GREETS.exec(text)?.[0].endsWith(':') ? ['', wishesIn(text)] : [task, ''];
 }
 
 /** What the owner says themselves, without what they quote. */
@@ -55,9 +69,9 @@ export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
 /** What is asked for a task: its own questions when it lists several, else all of it. */
 export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
   if (rsQuestions?.length) return rsQuestions.slice(0, MOST_QUESTIONS);
-  const [ask, letter] = parted(task);
+  const [ask, about] = parted(task);
   const questions = listed(ask);
-  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(ask, letter)];
+  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(ask, about)];
 }
 
 /** The questions of a list, without those that only the shop's own books answer. */
@@ -73,9 +87,9 @@ function listed(task: string): string[] {
 const ADDRESS = /\b(?:https?:\/\/(?:www\.)?|www\.)([a-z0-9-]+(?:\.[a-z0-9-]+)+)(?![^\s/?#]*@)[^\s<>"']*/gi;
 
 /** Only 300 characters of a question are sent: what it is about comes first, then what is wanted. */
-function wholeQuestion(ask: string, letter: string): string {
+function wholeQuestion(ask: string, pasted: string): string {
   const wanted = ask.replace(MINE, '').replace(ADDRESS, '$1');
-  const about = letter.replace(ADDRESS, '$1').replace(/\s+/g, ' ').trim().slice(0, 170);
+  const about = pasted.replace(ADDRESS, '$1').replace(/\s+/g, ' ').trim().slice(0, 170);
   return `${about && `"${about}". `}${about ? wanted.replace(/ below\b/g, '') : wanted}`
     .trim()
     .slice(0, 2000);
