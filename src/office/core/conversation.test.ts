@@ -42,11 +42,17 @@ test('a very long conversation keeps its start and its end', () => {
   expect(end).toBe('x'.repeat(5_000) + 'y'.repeat(35_000));
 });
 
+const START = 'Two things.\n<send>\n1. Tuning: $165\n2. Pitch';
+const END = 'raise: $85\nTotal: $250\n</send>\nCheck the tax.';
+
 test.each([
-  ['in the line anew', '<rest>\n2. Pitch raise: $85\nTotal: $250\n</send>\nCheck the tax.'],
-  ['in the middle of the line', '<rest>\n<send>\nraise: $85\nTotal: $250\n</send>\nCheck the tax.'],
-])('the rest of an answer that was cut off joins its beginning: %s', (_, rest) => {
-  const first = received(`Two things.\n<send>\n1. Tuning: $165\n2. Pitch\n\n${CUT_NOTE}`, 'Estimate', false);
+  ['in the line anew', START, `<rest>\n2. Pitch ${END}`],
+  ['in the middle of the line', START, `<rest>\n<send>\n${END}`],
+  ['below an opening tag', START, `<send>\n<rest>\n${END}`],
+  ['below a line of its own', START, `Here is the rest:\n\n<rest>\n${END}\n</rest>`],
+  ['within the notes', `${START} ${END.replace(' the tax.', '')}`, '<rest>\nCheck the tax.'],
+])('the rest of an answer that was cut off joins its beginning: %s', (_, start, rest) => {
+  const first = received(`${start}\n\n${CUT_NOTE}`, 'Estimate', false);
   expect(followUpPrompt(item({ text: first }), 'Continue', [])).toContain('only what is missing');
   expect(forYou(received(withRest(first, rest), 'Estimate', false))).toMatchObject({
     work: '1. Tuning: $165\n2. Pitch raise: $85\nTotal: $250',

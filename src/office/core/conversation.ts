@@ -1,6 +1,6 @@
 import { CUT_NOTE } from '../../ai/core/request.js';
 import { RULES } from '../../base/core/markets.js';
-import { asWritten, forYou, readable } from './for_you.js';
+import { asWritten, joined, saidAbove } from './for_you.js';
 import type { InboxItem } from './state.js';
 
 const LONGEST = 60_000;
@@ -44,11 +44,11 @@ const REST_RULE =
 
 /** An answer to a follow-up: where it is the rest of one that was cut off, the two are one text again. */
 export function withRest(before: string, answer: string): string {
-  const rest = /^\s*<rest>\s*(?:<send>\s*)?([^]*)$/.exec(answer)?.[1];
-  if (rest === undefined) return answer;
-  const said = before.replace(CUT_NOTE, '').trimEnd();
-  const { work, notes, isMarked } = forYou(said);
-  return isMarked ? `${notes}\n<send>\n${goneOn(work, rest)}` : goneOn(readable(said), rest);
+  // Some close it, too.
+  const [above = '', ...rest] = answer.split(/<\/?rest>\s*(?:<send>\s*)?/);
+  const [said = '', isCut] = asWritten(before).split(CUT_NOTE);
+  if (!rest.length || isCut === undefined) return answer;
+  return joined([saidAbove(above), goneOn(said.trimEnd(), rest.join('\n'))]);
 }
 
 function goneOn(text: string, rest: string): string {

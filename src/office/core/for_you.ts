@@ -33,7 +33,7 @@ const [TAG, FENCED] = ((tag: string) => [
  * versions know the notes by their heading.
  */
 const END = '\u2063';
-/** Behind it where the agent marked only one end. */
+/** Behind it where the agent marked only one end. An answer without tags is parted by its last line "For you:" alone. */
 const UNSURE = '\u2064';
 const HEAD = 'For you:\n';
 
@@ -58,11 +58,18 @@ export function forYou(text: string): Answer {
   return { work, notes: joined([notes, added]) };
 }
 
+/** Its agent said so with a tag, or it reads like it. */
+export const othersRead = (task: string, text: string): boolean =>
+  text.includes(END) || goesOut(task, forYou(text).work);
+
+/** "For you: 10% off" is the customer's, "For you: I left out the late fee" isn't. */
+const MAY_BE_NOTE = /^[^\p{L}\p{N}\n]*for you[ \t*_]*:[ \t*_]*[^\s*_]/imu;
+
 /** What the owner has edited, they have read. */
 export function mayHoldNotes({ kind, error, edited, text, task }: InboxItem): boolean {
-  if (kind || error || edited) return false;
+  if (kind || error || edited || !othersRead(task, text)) return false;
   const { work, isMarked } = forYou(text);
-  return !isMarked && goesOut(task, work);
+  return !isMarked || MAY_BE_NOTE.test(work);
 }
 
 /** "For you:" on a line of its own, in whatever type, or in bold before the first note. */
@@ -100,11 +107,13 @@ export function received(answer: string, task: string, isSourced: boolean): stri
   const parts = (isOpened ? text : opened(text)).split(TAG);
   const { work, notes, isMarked } = marked(parts, isPublished(task));
   if (!work) return joined([...parts, added]);
-  return kept({
+  const whole = kept({
     work: isSourced && first ? withoutStraySources(work) : work,
-    notes: joined([notes, added]),
+    // `asWritten` tells by its place what was cut off.
+    notes: joined(isMarked ? [notes, added] : [added, notes]),
     ...(isOpened && (isMarked || added.includes(CUT_NOTE)) && { isMarked: true }),
   });
+  return first || !notes ? whole : readable(whole);
 }
 
 /** With the tag that is missing at its beginning, below "Here's the reply:". */
@@ -159,6 +168,9 @@ function untitled(above: string, text: string, isOneOfSome: boolean): { said: st
   return { said: told(lines.join('\n')), title: isIts ? title : '' };
 }
 
+/** What is said above the rest of an answer, without "Here is the rest:". */
+export const saidAbove = (rest: string): string => untitled(rest.replace(TAG, ''), '', false).said;
+
 const says = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 
 /** What is said to the owner, without rules around it and the words "For you:" above it. */
@@ -169,7 +181,7 @@ function told(part: string): string {
   return notes.replace(/^[^\p{L}\p{N}]*for you[ \t*_]*:[*_]*\s*/iu, '');
 }
 
-const joined = (parts: readonly string[]): string =>
+export const joined = (parts: readonly string[]): string =>
   parts
     .map((part) => part.trim())
     .filter(Boolean)
@@ -187,15 +199,17 @@ function withoutAdded(text: string): [said: string, added: string] {
   return [said, joined(added)];
 }
 
-/** The whole answer, as its owner reads and edits it. */
+/** The whole answer, as its owner reads it. */
 export const readable = (text: string): string => text.replace(/[\u2063\u2064]/g, '').trimEnd();
 
-/** The owner's edits of an answer. What they write is never taken for a note unless there were some. */
+/** With the owner's edits of what goes out. The notes stay as they are: in one text, either could be taken for the other. */
 export function edited(text: string, edits: string): string {
-  const { notes, isMarked } = forYou(text);
-  const now = parted(edits);
-  if (!text.includes(END) && (notes || !now.notes)) return edits;
-  return kept({ ...(notes ? now : { work: edits, notes }), isMarked });
+  const { work, notes } = forYou(text);
+  const below = text.slice(text.indexOf(work) + work.length);
+  // Edits that an earlier version kept unsaved have the notes below them.
+  const own = edits.replace(readable(below), '');
+  const now = own + below;
+  return forYou(now).notes === notes ? now : kept({ work: own, notes });
 }
 
 /** As an agent is told to mark it: it writes its next answer like those that it is shown. */
@@ -204,5 +218,8 @@ export const inTags = (work: string): string => `<send>\n${work}\n</send>`;
 /** An earlier answer, as its agent reads it again. */
 export function asWritten(text: string): string {
   const { work, notes, isMarked } = forYou(text);
-  return isMarked ? joined([inTags(work), notes && HEAD + notes]) : readable(text);
+  const isCutWithin = notes.startsWith(CUT_NOTE);
+  if (!isMarked) return isCutWithin ? joined([work, notes]) : readable(text);
+  if (isCutWithin) return joined([notes.slice(CUT_NOTE.length), `<send>\n${work}`, CUT_NOTE]);
+  return joined([inTags(work), notes && HEAD + notes]);
 }

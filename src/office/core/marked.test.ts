@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { CUT_NOTE, NO_SEARCH_NOTE } from '../../ai/core/request.js';
 import { asWritten, edited, forYou, mayHoldNotes, readable, received } from './for_you.js';
 
+const item = (text: string) => ({ uid: 'a', id: '01', task: 'Price it for Ann', files: [], text, at: 0 });
+
 const ANN = 'Hi Ann,\n\nFor you: 10% off (check).\n\nBefore you send it, measure it.';
 
 test.each([
@@ -72,6 +74,8 @@ test.each([
   // An earlier version, and whoever reads all of it.
   expect(readable(kept)).toBe(notes ? `${work}\n\nFor you:\n${notes}` : work);
   expect(received(asWritten(kept), '', false)).toBe(kept);
+  // "For you: 10% off" may as well be a note.
+  expect(mayHoldNotes(item(kept))).toBe(work.includes(ANN));
 });
 
 const JOB = '**Baker wanted:**\n\n**For you:**\n- $22 an hour\n\n**Apply:**\nCall us.';
@@ -79,15 +83,20 @@ const JOB = '**Baker wanted:**\n\n**For you:**\n- $22 an hour\n\n**Apply:**\nCal
 test.each([
   ['never closed', 'Yes.\n\n<send>\nHi Ann!\n\nBest,\nMia', 'Hi Ann!\n\nBest,\nMia', 'Yes.'],
   ['never opened', "Here's the reply:\n\n---\n\nHi Ann!\n</send>\nCall her.", 'Hi Ann!', 'Call her.'],
+  [
+    'never opened, and no letter',
+    'I added 40%.\n\n- Mug: $9\n</send>\nCall her.',
+    'I added 40%.\n\n- Mug: $9',
+    'Call her.',
+  ],
   ['no tags', 'Hi Ann!\n\n---\n\n### For you:\n* Call her.', 'Hi Ann!', '* Call her.'],
   ['no tags around a job ad', `${JOB}\n\n**For you:** I guessed the pay.`, JOB, 'I guessed the pay.'],
 ])('where one end has no mark, the owner is asked to read it: %s', (_, answer, work, notes) => {
   const text = received(answer, 'Write a job ad', false);
   expect(forYou(text)).toEqual({ work, notes });
   expect(readable(text)).toBe(`${work}\n\nFor you:\n${notes}`);
-  expect(forYou(edited(text, `${readable(text)} Today.`))).toEqual({ work, notes: `${notes} Today.` });
-  const item = { uid: 'a', id: '01', task: 'Write to Ann', files: [], text, at: 0 };
-  expect(mayHoldNotes(item)).toBe(work !== JOB);
+  expect(forYou(edited(text, `${work} Today.`))).toEqual({ work: `${work} Today.`, notes });
+  expect(mayHoldNotes(item(text))).toBe(work !== JOB);
 });
 
 test('an answer without marks stays as it came, and what Pelmora adds to it is for the owner', () => {
@@ -106,14 +115,15 @@ test('what goes out names none of the web pages that it rests on, unless it list
   expect(work(article)).toBe(article);
 });
 
-test("the owner's edits part an answer as they left it", () => {
+test("the owner's edits are of what goes out, and its notes stay", () => {
   const kept = received(`<send>\n${ANN}\n</send>\nCall her.`, '', false);
   const edits = (text: string) => forYou(edited(kept, text));
-  expect(edits(`${readable(kept).replace('10%', '5%')} Today.`)).toMatchObject({
+  expect(edits('For you:\na mug')).toMatchObject({ work: 'For you:\na mug', notes: 'Call her.' });
+  // As an earlier version kept them unsaved.
+  expect(edits(readable(kept).replace('10%', '5%'))).toMatchObject({
     work: ANN.replace('10%', '5%'),
-    notes: 'Call her. Today.',
+    notes: 'Call her.',
   });
-  expect(edits('For you: a mug')).toMatchObject({ work: 'For you: a mug', notes: '' });
   expect(edited('Hi Ann', 'Hi Anna')).toBe('Hi Anna');
   const ad = 'Baker wanted\n\nFor you:\n$22 an hour';
   expect(forYou(edited('Baker wanted', ad))).toMatchObject({ work: ad, notes: '' });

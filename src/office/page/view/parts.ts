@@ -35,15 +35,15 @@ export function threadFold(item: InboxItem, agent: string): Drawn {
   );
 }
 
-export function answerParts(item: InboxItem): Drawn[] {
+/** `isEdited`: what goes out stands in the editor above, and its notes say what to look at there. */
+export function answerParts(item: InboxItem, isEdited = false): Drawn[] {
   if (item.error) return [el('p.message.bad', item.text)];
   const views = item.kind ? undefined : neighbours.research;
   // Print help and listings claim facts, so they say when nobody checked them.
   const checked = item.kindNote ? item.checked === true : undefined;
   const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text);
   return [
-    mayHoldNotes(item) && el('p.notice', READ_FIRST),
-    formatted(work),
+    !isEdited && [mayHoldNotes(item) && el('p.notice', READ_FIRST), formatted(work)],
     notes &&
       el(
         'section.vw-notes',

@@ -2,8 +2,7 @@ import { longDate } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import { documentName } from '../../core/document_name.js';
-import { forYou } from '../../core/for_you.js';
-import { goesOut } from '../../core/letters.js';
+import { forYou, othersRead } from '../../core/for_you.js';
 import { mdHtml, unmarked } from '../../core/md.js';
 import { withoutStraySources } from '../../core/source_marks.js';
 import type { InboxItem } from '../../core/state.js';
@@ -22,7 +21,7 @@ function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
   const { work, notes, isMarked } = forYou(text);
   if (isMarked) return work;
-  if (goesOut(item.task, work)) return withoutStraySources(work);
+  if (othersRead(item.task, text)) return withoutStraySources(work);
   return !notes || /\[\d{1,2}\]/.test(work) ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
 

@@ -109,13 +109,14 @@ test('a message and code are copied as they are meant, without what is said to t
 });
 
 test("an owner's postscript goes out with the letter that they add it to", () => {
-  S.inbox[0]!.text = received('<send>\nDear Ann\n</send>', '', false);
+  S.inbox[0]!.text = received('<send>\nDear Ann\n</send>\nCall her.', '', false);
   office.openView(S.inbox[0]!);
   click('Edit');
   expect(editor.value).toBe('Dear Ann');
+  expect(box.querySelector('.vw-answer')!.textContent).toMatch(/^For you.*Call her\.$/);
   editor.value += '\n\nP.S. I left out the gate. Check it before you send this back.';
   click('Save edits');
-  expect(forYou(S.inbox[0]!.text)).toMatchObject({ work: editor.value, notes: '' });
+  expect(forYou(S.inbox[0]!.text)).toMatchObject({ work: editor.value, notes: 'Call her.' });
   click('Close');
 });
 

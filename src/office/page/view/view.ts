@@ -5,7 +5,7 @@ import { draw } from '../../../base/page/draw.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
-import { edited, readable } from '../../core/for_you.js';
+import { edited, forYou } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
@@ -72,7 +72,7 @@ const box = dialog({
   id: 'viewBox',
   title: '',
   size: 'wide',
-  body: [folds, answer, editor],
+  body: [folds, editor, answer],
   foot: [h('div.vw-buttons', copy, edit, cancelEdit, word, pdf, plain, approve, report, price), asking, line],
 });
 const heading = box.querySelector('h2')!;
@@ -115,10 +115,9 @@ function renderView(): void {
   heading.textContent = name;
   date.textContent = when(item);
   folds.hidden = viewEditing;
-  answer.hidden = viewEditing;
   editor.hidden = !viewEditing;
   draw(folds, taskFold(item), threadFold(item, name));
-  draw(answer, ...answerParts(item));
+  draw(answer, ...answerParts(item, viewEditing));
   drawButtons(item);
   asking.hidden = Boolean(item.kind || item.error);
   const files = filesOf(item.uid);
@@ -172,7 +171,7 @@ function keepTyped(): void {
     keepUnsent(item.uid, {
       ask: question.value,
       ...(viewEditing &&
-        editor.value !== readable(editedText) && { edit: { text: editor.value, of: editedText } }),
+        editor.value !== forYou(editedText).work && { edit: { text: editor.value, of: editedText } }),
     });
 }
 
@@ -209,7 +208,7 @@ function toggleEdit(): void {
     return;
   }
   editedText = item.text;
-  editor.value = readable(editedText);
+  editor.value = forYou(editedText).work;
   viewEditing = true;
   renderView();
   editor.focus();
@@ -222,7 +221,7 @@ function keepEdits(item: InboxItem): boolean {
     return false;
   }
   viewEditing = false;
-  if (!editor.value.trim() || editor.value === readable(item.text)) return true;
+  if (!editor.value.trim() || editor.value === forYou(item.text).work) return true;
   item.text = edited(item.text, editor.value);
   item.edited = true;
   save();
