@@ -129,7 +129,10 @@ export class Buyers {
     const first = this.firstIn(words).filter(
       ({ plain, from, to }) =>
         !NAMES_THAT_ARE_WORDS.has(plain) &&
-        !(isSearch && from === 0) &&
+        !(
+          isSearch &&
+          (from === 0 || (/[,\n] *$/.test(text.slice(0, from)) && /^ \p{L}/u.test(text.slice(to))))
+        ) &&
         !(/(?:^|\s)(?:in|near) $/i.test(text.slice(0, from)) && !/^['’]/.test(text.slice(to))),
     );
     const spans = [

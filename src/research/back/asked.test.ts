@@ -222,6 +222,8 @@ it.each([
     'what do 250 business cards cost, and brake pads for a 2019 ford transit',
     'what do 500 business cards on 16 pt stock cost, 300 rose petals and 4 tires 225 65 r17',
     'is #220 sandpaper right for oak, and which saw is part 40215588',
+    'Was kostet der Versand von 2 kg nach Wien? What does a 40 m2 terrace cost, and one of 40 m²?',
+    'What does a 3 bedroom house in Maple Grove rent for?',
     'is a 10 inch blade ok at 2000 rpm, is 12 awg enough for a shed, and m4 x 20 bolts',
   ].map((question) => [question, question]),
   [
@@ -283,6 +285,13 @@ it('searches for what was typed to be searched, without whom it is for', () => {
   const ask = (words: string) => asked({ question: words + end }).replace(end, '');
   const searches = 'elsa,buddha,rose,Zelda,thor hammer,st francis,lily,Luigi,makita,jade dragon'.split(',');
   expect(searches.map(ask)).toEqual(searches);
+  // Beside a thing a first name is what is sold.
+  const sold =
+    'Zelda sign,Joy sign,Olive branch sign,hazel wood stand,Florence dome,Faith cross,Bruno house'.split(',');
+  expect(sold.map(ask)).toEqual(sold);
+  expect(ask(`vases, ${sold.join(', ')}`)).toBe(`vases, ${sold.join(', ')}`);
+  const whose = ['Emma Davis sign', 'emma davis sign', "Emma's sign", 'sign for Joy', 'sign, Emma Davis'];
+  expect(whose.map(ask).filter((sent) => /emma|davis|joy/i.test(sent))).toEqual([]);
   const lost = searches
     .flatMap((words) => [
       modelQuestion(words),

@@ -19,8 +19,17 @@ const LITTLE =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|minutes?|hours?|days?|weeks?|years?|yrs?|pcs|pieces?|grade|degrees?|rpm|psi|mph|awg|volts?|watts?|amps?)';
 const LITTLES = new RegExp(`\\b${LITTLE}\\b`, 'gi');
 
+/** "von 2 kg", "40 m2 terrace" */
+const MEASURE = /^(?:\p{L}+ )?\d+(?:[.,]\d+)? ?(?:kg|lbs?|oz|m[2²]|qm|sqm|sq|(?:g|ml?)$)(?![\p{L}\d])/iu;
+const STREETS =
+  'street|st|avenue|ave|road|rd|lane|ln|drive|dr|court|ct|boulevard|blvd|way|terrace|ter|parkway|pkwy';
+const STREET = new RegExp(`\\b(?:${STREETS})\\b`, 'i');
+
 /** Whether it may be one, though it looks so: "84 and", "pack n play" and "a 1964 gibson" are none. */
 function mayBeHome(text: string, before: string, { isWord }: Lexicon): boolean {
+  // People live "in Maple Grove", a town, but "on Maple Grove".
+  const isTown = /\bin $/i.test(before) && !/\d/.test(text) && !STREET.test(text);
+  if (MEASURE.test(text) || isTown) return false;
   if (SORT.test(text)) return true;
   // "on ridgeview", but not "on doors"
   if (/\b(?:at|from|on) $/i.test(before) && /^\p{L}{4,}$/u.test(text)) return !isWord(text.toLowerCase());
@@ -31,7 +40,7 @@ function mayBeHome(text: string, before: string, { isWord }: Lexicon): boolean {
 /** What `weights` may miss in a sentence of a new kind. */
 const SURELY = new RegExp(
   `\\b\\d+[a-z]? (?:(?!${LITTLE}\\b)[\\p{L}\\d'’.]+ ){1,3}?` +
-    '(?:street|st|avenue|ave|road|rd|lane|ln|drive|dr|court|ct|boulevard|blvd|way|terrace|ter|parkway|pkwy)\\b|' +
+    `(?:${STREETS})\\b|` +
     // "Berliner Allee 102", "rua das Flores 120"
     '\\b\\p{L}{3,}er (?:allee|platz|stra(?:ß|ss)e|str\\.?|weg) \\d+[a-z]?\\b|' +
     '\\b(?:avenida|calle|rua) (?:\\p{L}+ ){1,3}\\d+\\b',

@@ -10,12 +10,33 @@ export interface Learned {
   addresses: Weights;
 }
 
+/** Beside a thing a first name is what is sold, unless more than this speaks for a person. */
+const SOLD = 3;
+
+/** "Zelda sign" and "olive branch sign", but neither "Emma Davis sign" nor "emmas sign", and no whole sentence. */
+function isSold(words: readonly Word[], i: number): boolean {
+  const [before, name, next] = [words[i - 1], words[i]!, words[i + 1]];
+  return (
+    !!before &&
+    isSign(before.small) &&
+    !!next &&
+    !isSign(next.small) &&
+    !/[sz’]/.test(name.kind) &&
+    !/^K?(?:F|L(?!W)|L.*\^)/.test(next.kind) &&
+    words.slice(i, i + 5).some(({ small }) => isSign(small))
+  );
+}
+
 /** Tells of each word whether it is somebody. */
 function arePeople(words: readonly Word[], weights: Weights): boolean[] {
+  const isSearch = words[0]?.small === SEARCH;
   let isAfterName = false;
   const sums = words.map(({ small, kind }, i) => {
     let sum = sumOf(weights, words, i, isAfterName);
-    if (isSign(small) || kind.startsWith('#')) sum = -Infinity;
+    if (isSearch && isSold(words, i)) sum -= SOLD;
+    // "3 m", "40 m²"
+    const isUnit = small.length === 1 && words[i - 1]?.kind.startsWith('#');
+    if (isSign(small) || kind.startsWith('#') || isUnit) sum = -Infinity;
     if (small === GONE.name || OTHER_ALPHABET.test(small)) sum = Infinity;
     isAfterName = sum > 0;
     return sum;

@@ -71,7 +71,7 @@ export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
   if (rsQuestions?.length) return rsQuestions.slice(0, MOST_QUESTIONS);
   const [ask, about] = parted(task);
   const questions = listed(ask);
-  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(ask, about)];
+  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(ask, about)].filter(Boolean);
 }
 
 /** The questions of a list, without those that only the shop's own books answer. */
