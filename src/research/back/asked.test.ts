@@ -290,7 +290,14 @@ it('searches for what was typed to be searched, without whom it is for', () => {
     'Zelda sign,Joy sign,Olive branch sign,hazel wood stand,Florence dome,Faith cross,Bruno house'.split(',');
   expect(sold.map(ask)).toEqual(sold);
   expect(ask(`vases, ${sold.join(', ')}`)).toBe(`vases, ${sold.join(', ')}`);
-  const whose = ['Emma Davis sign', 'emma davis sign', "Emma's sign", 'sign for Joy', 'sign, Emma Davis'];
+  const whose = [
+    'Emma Davis sign',
+    'emma davis sign',
+    "Emma's sign",
+    'sign for Joy',
+    'sign, Emma Davis',
+    'emma says it warps',
+  ];
   expect(whose.map(ask).filter((sent) => /emma|davis|joy/i.test(sent))).toEqual([]);
   const lost = searches
     .flatMap((words) => [

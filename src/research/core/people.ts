@@ -13,17 +13,15 @@ export interface Learned {
 /** Beside a thing a first name is what is sold, unless more than this speaks for a person. */
 const SOLD = 3;
 
-/** "Zelda sign" and "olive branch sign", but neither "Emma Davis sign" nor "emmas sign", and no whole sentence. */
+/** "Zelda sign" and "olive branch sign", but neither "Emma Davis sign" nor "emmas sign", nor "Emma says it warps". */
 function isSold(words: readonly Word[], i: number): boolean {
-  const [before, name, next] = [words[i - 1], words[i]!, words[i + 1]];
+  const length = words.slice(i, i + 5).findIndex(({ small }) => isSign(small));
   return (
-    !!before &&
-    isSign(before.small) &&
-    !!next &&
-    !isSign(next.small) &&
-    !/[sz’]/.test(name.kind) &&
-    !/^K?(?:F|L(?!W)|L.*\^)/.test(next.kind) &&
-    words.slice(i, i + 5).some(({ small }) => isSign(small))
+    length > 1 &&
+    isSign(words[i - 1]!.small) &&
+    !/[sz’]/.test(words[i]!.kind) &&
+    !/^K?(?:F|L(?!W)|L.*\^)/.test(words[i + 1]!.kind) &&
+    !words.slice(i, i + length).some(({ small }) => /^(?:it|is|has|was)$/.test(small))
   );
 }
 
