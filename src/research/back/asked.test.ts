@@ -289,6 +289,8 @@ it('searches for what was typed to be searched, without whom it is for', () => {
   const sold =
     'Zelda sign,Joy sign,Olive branch sign,hazel wood stand,Florence dome,Faith cross,Bruno house'.split(',');
   expect(sold.map(ask)).toEqual(sold);
+  const abroad = ['Versand von 2 kg nach Wien', 'lampe mit holzfuß', 'Llavero de gato', 'Preise von Holz'];
+  expect(abroad.map(ask)).toEqual(abroad);
   expect(ask(`vases, ${sold.join(', ')}`)).toBe(`vases, ${sold.join(', ')}`);
   const whose = [
     'Emma Davis sign',

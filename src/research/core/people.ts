@@ -15,13 +15,15 @@ const SOLD = 3;
 
 /** "Zelda sign" and "olive branch sign", but neither "Emma Davis sign" nor "emmas sign", nor "Emma says it warps". */
 function isSold(words: readonly Word[], i: number): boolean {
-  const length = words.slice(i, i + 5).findIndex(({ small }) => isSign(small));
+  const length = words.slice(i).findIndex(({ small }) => isSign(small));
   return (
     length > 1 &&
     isSign(words[i - 1]!.small) &&
     !/[sz’]/.test(words[i]!.kind) &&
-    !/^K?(?:F|L(?!W)|L.*\^)/.test(words[i + 1]!.kind) &&
-    !words.slice(i, i + length).some(({ small }) => /^(?:it|is|has|was)$/.test(small))
+    !/ K?(?:F|L(?!W)|L.*\^)|F.* X/.test(`${words[i]!.kind} ${words[i + 1]!.kind}`) &&
+    !words
+      .slice(i, i + length)
+      .some(({ small }) => /^(?:has|her|his|is|it|my|needs|that|wants|was)$/.test(small))
   );
 }
 
@@ -31,10 +33,13 @@ function arePeople(words: readonly Word[], weights: Weights): boolean[] {
   let isAfterName = false;
   const sums = words.map(({ small, kind }, i) => {
     let sum = sumOf(weights, words, i, isAfterName);
-    if (isSearch && isSold(words, i)) sum -= SOLD;
-    // "3 m", "40 m²"
-    const isUnit = small.length === 1 && words[i - 1]?.kind.startsWith('#');
-    if (isSign(small) || kind.startsWith('#') || isUnit) sum = -Infinity;
+    // What is sold may have a name that no list knows, as in "Lampe mit Holzfuß".
+    if (isSearch) sum -= isSold(words, i) ? SOLD : Number(kind.startsWith('YX'));
+    // "3 m", "von 5 kg"
+    const isOfNumber =
+      (small.length === 1 && words[i - 1]?.kind.startsWith('#')) ||
+      (/^Y?X$/.test(kind) && words[i + 1]?.kind.startsWith('#'));
+    if (isSign(small) || kind.startsWith('#') || isOfNumber) sum = -Infinity;
     if (small === GONE.name || OTHER_ALPHABET.test(small)) sum = Infinity;
     isAfterName = sum > 0;
     return sum;
