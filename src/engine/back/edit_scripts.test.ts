@@ -491,7 +491,7 @@ test('pieces that print side by side get no supports for where they stand in the
   expect(await refused('edit_apply', { ops: [{ op: 'supports', on: true }] })).toContain('side by side');
 });
 
-test('each copy stands by itself on the plate, also beside pieces, other copies and the border', async () => {
+test('each copy stands by itself on the plate, also beside pieces, other copies and the border, or stays on what it sticks out of', async () => {
   await send('reset');
   const { parts } = await apply(box, { op: 'cut', at: [0, 0, 0], normal: [1, 0, 0], join: 'flat' });
   const ids = [parts[0]!.id];
@@ -507,6 +507,16 @@ test('each copy stands by itself on the plate, also beside pieces, other copies 
     [55, -15],
     [85, -55],
     [55, -55],
+  ]);
+
+  // The second eye of a face.
+  await send('reset');
+  await apply({ ...box, size: [60, 50, 50] });
+  const eye = await apply({ op: 'add', shape: 'sphere', size: [12, 12, 12], at: [-14, -27, 26] });
+  const eyes = places(await apply({ op: 'duplicate', ids: eye.select! }));
+  expect(eyes.slice(1)).toEqual([
+    [-20, -33],
+    [-3, -33],
   ]);
 });
 

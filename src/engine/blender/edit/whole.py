@@ -71,20 +71,30 @@ def duplicate(ids, by=None):
     return {'select': [parts.id_of(p) for p in made[: len(ids)]]}
 
 
+GAP = 5.0
+
+
 def beside(chosen):
-    """To the nearest free place on the plate: a second copy in the first one would neither show nor print."""
+    """To a free place: a second copy in the first one would neither show nor print."""
     low, high = parts.bounds(chosen)
-    middle = (low + high)[:2] / 2
+    boxes = [(p, box) for p in parts.every() if p not in chosen and (box := parts.bounds([p]))]
+    # Pieces that were cut apart print beside each other.
     is_piece = laid.needed(chosen)
+    boxes = [(box, is_piece and laid.needed([p])) for p, box in boxes]
 
-    def holds(part):
-        """What is on a base or in it stays there. Pieces that were cut apart print beside each other."""
-        box = parts.bounds([part])
-        around = box and (box[0][:2] < middle).all() and (box[1][:2] > middle).all()
-        return around and part not in chosen and not (is_piece and laid.needed([part]))
+    def meets(box, by=0.0, near=0.0):
+        return (box[0] < high + (by, 0, 0) + near).all() and (box[1] > low + (by, 0, 0) - near).all()
 
-    spot = parts.free_spot(*(high - low)[:2], middle, [p for p in parts.every() if holds(p)])
-    return *(spot - middle), 0
+    middle = (low + high)[:2] / 2
+    is_held = any(meets(box, near=0.01) and not lies for box, lies in boxes)
+    if not is_held and (np.abs(middle) < parts.PLATE / 2).all():
+        return *(parts.free_spot(*(high - low)[:2], middle) - middle), 0
+    # What is on a base, or sticks out of it, stays there: to the right, past what else does.
+    taken = [box for box, lies in boxes if lies or not meets(box)]
+    by = round(high[0] - low[0]) + GAP
+    while there := [box[1][0] for box in taken if meets(box, by)]:
+        by = round(max(there) - low[0]) + GAP
+    return by, 0, 0
 
 
 def moved(by):
