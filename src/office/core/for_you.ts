@@ -65,9 +65,9 @@ export const othersRead = (task: string, text: string): boolean =>
 /** "For you: 10% off" is the customer's, "For you: I left out the late fee" isn't. */
 const MAY_BE_NOTE = /^[^\p{L}\p{N}\n]*for you[ \t*_]*:[ \t*_]*[^\s*_]/imu;
 
-/** What the owner has edited, they have read. */
-export function mayHoldNotes({ kind, error, edited, text, task }: InboxItem): boolean {
-  if (kind || error || edited || !othersRead(task, text)) return false;
+/** Also once its owner has edited it: what was left as it was may be theirs alone. */
+export function mayHoldNotes({ kind, error, text, task }: InboxItem): boolean {
+  if (kind || error || !othersRead(task, text)) return false;
   const { work, isMarked } = forYou(text);
   return !isMarked || MAY_BE_NOTE.test(work);
 }

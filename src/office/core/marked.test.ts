@@ -96,7 +96,7 @@ test.each([
   expect(forYou(text)).toEqual({ work, notes });
   expect(readable(text)).toBe(`${work}\n\nFor you:\n${notes}`);
   expect(forYou(edited(text, `${work} Today.`))).toEqual({ work: `${work} Today.`, notes });
-  expect(mayHoldNotes(item(text))).toBe(work !== JOB);
+  expect(mayHoldNotes({ ...item(text), edited: true })).toBe(work !== JOB);
 });
 
 test('an answer without marks stays as it came, and what Pelmora adds to it is for the owner', () => {
