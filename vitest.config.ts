@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** What takes minutes begins first, or it is waited for alone: the 3D engine's work, then the browsers'. */
-const ORDER = [/^\/(build|src\/(engine|editor|threed)\/back)\//, /^\/e2e\//, /./];
+const ORDER = [/^\/(build|src\/(editor|engine|motion|threed)\/back)\//, /^\/e2e\//, /./];
 
 class SlowFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
