@@ -13,8 +13,6 @@ const report = join(ROOT, '.cache', 'tests.json');
 mkdirSync(join(ROOT, '.cache'), { recursive: true });
 rmSync(report, { force: true });
 
-// What runs in programs of its own begins first: an installation holds up this one.
-const beside = [runChecks(), fetchEngine()] as const;
 await installChromium();
 // Other programs must be able to read the files that Pelmora packs and draws.
 if (hasApt() && spawnSync(SYSTEM_PYTHON, ['-c', 'import ezdxf']).status !== 0) {
@@ -22,7 +20,7 @@ if (hasApt() && spawnSync(SYSTEM_PYTHON, ['-c', 'import ezdxf']).status !== 0) {
   apt('update', '-qq');
   apt('install', '-y', '-qq', '--no-install-recommends', 'python3', 'python3-ezdxf');
 }
-const [checked] = await Promise.all([...beside, buildApp()]);
+const [checked] = await Promise.all([runChecks(), buildApp(), fetchEngine()]);
 const code = await tool('vitest', [
   'run',
   '--reporter=default',
