@@ -77,10 +77,13 @@ GAP = 5.0
 def beside(chosen):
     """To a free place: a second copy in the first one would neither show nor print."""
     low, high = parts.bounds(chosen)
-    boxes = [(p, box) for p in parts.every() if p not in chosen and (box := parts.bounds([p]))]
     # Pieces that were cut apart print beside each other.
     is_piece = laid.needed(chosen)
-    boxes = [(box, is_piece and laid.needed([p])) for p, box in boxes]
+    boxes = [
+        (box, is_piece and laid.needed([p]))
+        for p in parts.every()
+        if p not in chosen and (box := parts.bounds([p]))
+    ]
 
     def meets(box, by=0.0, near=0.0):
         return (box[0] < high + (by, 0, 0) + near).all() and (box[1] > low + (by, 0, 0) - near).all()
