@@ -140,6 +140,18 @@ it('tells of a letter only what it asks for', () => {
   expect(questionsOf(job(`Hi Ann,\n\n${own.join('\n\n')}`))).toEqual(own);
 });
 
+it.each([
+  'Please send me a quote for a copper gutter.',
+  "I'd like a cake with a dragon.",
+  'Dr. Miller says that I need a ramp.',
+  'I need a ramp at 12 Palm Dr.',
+])('hears what a letter is about: "%s"', (wish) => {
+  const letter = `Hi, it's Sunil. My wife is ill. ${wish} My mother, too. Bye!`;
+  expect(questionsOf(job(`What do others charge for this?\n\n${letter}`))).toEqual([
+    `"${wish}". What do others charge for this?`,
+  ]);
+});
+
 it('asks a task’s own questions, at most three, else the whole task', () => {
   const asked = [
     '1. What does a vase cost?',

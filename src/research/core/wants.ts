@@ -26,10 +26,13 @@ const GREETS =
 const TELLS = /[^.?!\n]{12}[.?!] +\S/;
 /** Of a letter only this says what it is about. The rest is nobody's business. */
 const WISH =
-  /\?|(?<!\p{L})(?:need|want|look(?:ing)? for|(?:would|['’]d) like|brauch|möcht|suche|cherch|voudr|busc|necesit|quier|cerc|vorre)/iu;
+  /\?|['’]d like|(?<!\p{L})(?:need|want|look(?:ing)? for|would like|interested in|(?:quote|price|estimate) (?:for|on)|please quote|brauch|möcht|suche|angebot|cherch|voudr|devis|busc|necesit|quier|presupuesto|cerc|vorre|preventivo)/iu;
+/** "Dr. Miller" and "St. Paul" end no sentence, but "12 Palm Dr. My wife" does. */
+const SENTENCES =
+  /(?<=[.?!])(?<!(?<!\p{L})(?:mrs?|ms|dr|st)\.(?!\s+(?:i|we|you|he|she|it|they|my|our|his|her|their|this|there|please|thanks?)(?!\p{L})))\s+|\n+/iu;
 const wishesIn = (letter: string): string =>
   letter
-    .split(/(?<=[.?!])\s+|\n+/)
+    .split(SENTENCES)
     .filter((sentence) => WISH.test(sentence))
     .join(' ');
 
