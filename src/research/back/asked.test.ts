@@ -348,6 +348,17 @@ it("sends Pelmora's own questions whole, and of an owner's words in them what is
   );
 });
 
+it.each([
+  ['Permits for a job', 'John Smith deck 12x16, Dayton', '[name] deck 12x16, Dayton'],
+  ['Reply to a new lead', 'Emma Davis wants a cedar deck in Akron', '[name] wants a cedar deck in Akron'],
+  ['Find a supplier', 'Olive branch candle', 'Olive branch candle'],
+])('sends of what was pasted below "%s" all but people', (title, pasted, sent) => {
+  const tasks = Object.values(LIBRARY).flatMap((desks) => Object.values(desks).flat());
+  const { text } = tasks.find((task) => task.title === title)!;
+  const [question] = questionsOf({ task: text + pasted, files: [] });
+  expect(asked({ question: question! })).toContain(`"${sent}". `);
+});
+
 it('sends nothing when only people are left, or an alphabet in which nobody can be told', () => {
   for (const question of [
     'Mike Olson, 12 Oak Street',

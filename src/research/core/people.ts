@@ -62,13 +62,22 @@ export function struckOut(text: string, lexicon: Lexicon, learned: Learned): str
   return left;
 }
 
+/** What is typed of each kind stands between these, which tell what it is. */
+const AROUND = {
+  text: ['', ''],
+  search: [SEARCH, SEARCH],
+  notes: ['Do I need a permit for this: ', '?'],
+} as const;
+export type Typed = keyof typeof AROUND;
+
 /** The text with "[name]" for everybody in it, and "[address]" for where they live. */
-export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned, isSearch: boolean): string {
+export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned, kind: Typed): string {
   // Typed with Caps Lock on.
   const small = /\p{Ll}/u.test(given) ? given : given.toLowerCase();
   const text = small.replace(/[\0-\x02]/g, ' ');
-  return struckOut(isSearch ? SEARCH + text + SEARCH : text, lexicon, learned)
-    .replaceAll(SEARCH, '')
+  const [before, after] = AROUND[kind];
+  return struckOut(before + text + after, lexicon, learned)
+    .slice(before.length, before.length + text.length)
     .replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]')
     .replace(/\x01+(?:[ ,]*\x01+)*/g, '[address]');
 }

@@ -12,7 +12,7 @@ const never = ({ t3d, img }: TeamEntry) => t3d || img === true;
 export const isOn = (agent: TeamEntry): boolean => !never(agent) && agent.research !== false;
 
 /** Of the ready-made tasks, those that are about facts from the web say so in their first words. */
-const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
+export const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
 
 /** Work on words that are given: what a letter asks is no question of who has it translated. */
 const REWORK =
