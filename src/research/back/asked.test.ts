@@ -352,6 +352,10 @@ it.each([
   ['Permits for a job', 'John Smith deck 12x16, Dayton', '[name] deck 12x16, Dayton'],
   ['Reply to a new lead', 'Emma Davis wants a cedar deck in Akron', '[name] wants a cedar deck in Akron'],
   ['Find a supplier', 'Olive branch candle', 'Olive branch candle'],
+  // Without the place nothing can be found.
+  ['Neighborhood guide', 'Barton Hills, Austin, for Emma Davis', 'Barton Hills, Austin,'],
+  ['Neighborhood guide', 'Lincoln Park, Chicago, IL 60614', 'Lincoln Park, Chicago, IL 60614'],
+  ['Background on an address', '418 Juniper St, Asheville, for Mary Lopez', '418 Juniper St, Asheville,'],
 ])('sends of what was pasted below "%s" all but people', (title, pasted, sent) => {
   const tasks = Object.values(LIBRARY).flatMap((desks) => Object.values(desks).flat());
   const { text } = tasks.find((task) => task.title === title)!;

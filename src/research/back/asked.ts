@@ -33,6 +33,8 @@ function kindOf(typed: string, question: string): Typed {
   if (typed === question) return 'text';
   const task = question.split(`${typed}". `)[1];
   if (!task) return 'search';
+  const [, place] = /^Research [^.:]*\bthe (address|area|neighborhood)\b/.exec(task) ?? [];
+  if (place) return place === 'address' ? place : 'area';
   return READY_LOOKS.test(task) && !/\bthe job\b/.test(task) ? 'search' : 'notes';
 }
 
@@ -45,7 +47,7 @@ export function asked({ question, context = '', most = MOST_ASKED }: Question): 
   );
   const { lexicon, learned } = read();
   const clean = (text: string, kind: Typed) => {
-    const isSearch = kind === 'search';
+    const isSearch = kind !== 'text' && kind !== 'notes';
     const known = buyers.without(privateText(withoutCodes(text)), '[name]', isSearch);
     const left = withoutPeople(known, lexicon, learned, kind);
     // A search for "vase for [name]" finds less than one for "vase".

@@ -62,15 +62,23 @@ export function struckOut(text: string, lexicon: Lexicon, learned: Learned): str
   return left;
 }
 
-/** What is typed of each kind stands between these, which tell what it is. */
+/** What is typed of each kind stands between these, which tell what it is: after "in" Lincoln Park is nobody. */
 const AROUND = {
   text: ['', ''],
   search: [SEARCH, SEARCH],
-  notes: ['Do I need a permit for this: ', '?'],
+  notes: ['a ', '?'],
+  area: ['Which shops are in ', '?'],
+  address: ['Which shops are in ', '?'],
 } as const;
 export type Typed = keyof typeof AROUND;
 
-/** The text with "[name]" for everybody in it, and "[address]" for where they live. */
+/** Whether what was taken out is the place that is looked up: "Barton Hills" is nobody, and "Maple Grove" nobody's home. */
+function isPlace(was: string, gone: string, kind: Typed): boolean {
+  if (gone.startsWith(GONE.name)) return kind === 'area' && /^\S+ (?:park|hills)$/i.test(was);
+  return kind === 'address' || (kind === 'area' && /^(?:\D+|\d{5})$/.test(was));
+}
+
+/** The text with "[name]" for everybody in it, and "[address]" for where they live, unless that is what is looked up. */
 export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned, kind: Typed): string {
   // Typed with Caps Lock on.
   const small = /\p{Ll}/u.test(given) ? given : given.toLowerCase();
@@ -78,6 +86,10 @@ export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned,
   const [before, after] = AROUND[kind];
   return struckOut(before + text + after, lexicon, learned)
     .slice(before.length, before.length + text.length)
+    .replace(/\0+(?: \0+)*|\x01+(?: \x01+)*/g, (gone, at: number) => {
+      const was = text.slice(at, at + gone.length);
+      return isPlace(was, gone, kind) ? was : gone;
+    })
     .replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]')
     .replace(/\x01+(?:[ ,]*\x01+)*/g, '[address]');
 }
