@@ -35,7 +35,7 @@ export function lostOf({ designs }: SavedOffer, sources: readonly OfferSource[])
     const { font, colors, selects, size, texts, checks } = design;
     try {
       const { set } = begun(design, sources);
-      for (const id of font?.ids ?? []) set(font!.field, id);
+      for (const id of font ? font.ids : []) set(font!.field, id);
       for (const { field, values } of selects) for (const value of values) set(field, value);
       if (size) set(size.field, size.values[0]);
       for (const { field } of colors) set(field, '#000000');

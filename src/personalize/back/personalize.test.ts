@@ -199,12 +199,17 @@ test('a design that is gone drops out alone, and nothing is lost from the file; 
   const lost = '"Name keychain" isn\'t available in this version of Pelmora.';
   const partly = { ...saved, designs: [{ ...one, source: 'maker:gone:x' }, two] };
   const later = { v: 2, id: 'aaaaaaaaaaaa', pieces: [] };
+  const damaged = {
+    ...saved,
+    id: 'bbbbbbbbbbbb',
+    designs: [{ ...one, size: { ...one.size, values: null } }],
+  };
   // As earlier versions saved it.
   const { style: _style, raise: _raise, ...changed } = two.fixed;
   const old = { ...partly, designs: [partly.designs[0], { ...two, fixed: changed }] };
-  writeFileSync(file, JSON.stringify({ v: 1, offers: [old, later], blocked: [] }));
+  writeFileSync(file, JSON.stringify({ v: 1, offers: [old, later, damaged], blocked: [] }));
   expect(await calls.state()).toMatchObject({ offers: [{ link, lost: [lost] }] });
-  expect(inFile()).toEqual([later, partly]);
+  expect(inFile()).toEqual([later, damaged, partly]);
   expect(await calls.decode(`${codeOf(link, 'Ava')} ${codeOf(link, 'Ben', { d: 1 })}`)).toMatchObject({
     rows: [
       { ok: false, error: lost },

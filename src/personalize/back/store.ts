@@ -8,6 +8,7 @@ import type { OfferSource } from '../core/source.js';
 import { cleanBlocked } from './blocked.js';
 import { isOfferId, refuse, settled } from './offers.js';
 import { pageOffer } from './page_offer.js';
+import { lostOf } from './params.js';
 import { MOST_OFFERS, OFFERS } from '../core/data.js';
 
 export interface State {
@@ -35,6 +36,7 @@ export function cleanState(stored: unknown, sources: readonly OfferSource[]): St
 /** Throws where it can't be read. */
 function asSold(offer: SavedOffer, sources: readonly OfferSource[]): SavedOffer {
   packOffer(pageOffer(offer));
+  lostOf(offer, sources);
   const designs = offer.designs.map((design) => {
     const source = sources.find(({ key }) => key === design.source);
     const fixed = source ? settled(source, design) : design.fixed;
