@@ -124,6 +124,10 @@ describe('codes as they really arrive', () => {
     ['{Eve} 2x {Ian}', 1, 2],
     ['{Eve}, {Ian}\nQuantity: 2\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\n{Ian}\nQuantity: 2', 1, 1],
+    ['Order #1001\n\nQuantity: 2\n\n{Eve}\nOrder #1002\nQuantity: 3\n{Ian}', 2, 3],
+    ['{Eve}\nQuantity: 2\n\nSign\n{Ian}\nQuantity: 1', 2, 1],
+    ['{Eve}\nQuantity: 2, and for the second {Ian}\n\nHook\nQuantity: 5', 1, 1],
+    ['{Eve}\nHook\nQuantity: 5\nSign {Ian}\nQuantity: 2', 1, 1],
   ])('how many of each are wanted: %s', (pasted, eve, ian) => {
     const text = pasted.replace(/{(\w+)}/g, (_all, name: string) => code(name));
     expect(read(text).rows.map(({ times = 1 }) => times)).toEqual([eve, ian]);

@@ -8,9 +8,12 @@ import { shownOn } from '../core/words.js';
 import { blockedHit } from './blocked.js';
 import { pageOffer } from './page_offer.js';
 import { paramsFor } from './params.js';
-import { readPasted } from './pasted.js';
+import { keyOf, readPasted } from './pasted.js';
 
 const MOST_CODES = 200;
+/** What may stand between two orders: the next one's number, or only a blank line. */
+const BETWEEN = [/\n(?=\W*(?:(?:order|bestellung|commande|pedido)\b.*\d|#\d{4}))/i, /\n\s*\n/];
+const COUNT = /\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,2})\b/gi;
 
 export interface OrderContext {
   sources: readonly OfferSource[];
@@ -78,10 +81,20 @@ export function decodeAll(
   const pasted = String(text ?? '');
   const { codes, truncated } = readPasted(pasted, [...pages.keys()], MOST_CODES);
   // Marketplaces write "Quantity: 2" above or below the code. Of several items, some may have no code: whose is it then?
-  const counts = [...pasted.matchAll(/\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,2})\b/gi)];
-  const isSure = codes.length === 1 && counts.length === 1;
-  const rows = codes.map(({ found, read, times: written, mended }): OrderRow => {
-    const times = written === 1 && isSure ? Number(counts[0][1]) : written;
+  const counted = [[pasted], ...BETWEEN.map((line) => pasted.split(line))]
+    .map((orders) =>
+      orders
+        .map((order) => ({
+          codes: readPasted(order, [...pages.keys()], 2).codes,
+          counts: Array.from(order.matchAll(COUNT), ([, count]) => Number(count)),
+        }))
+        .filter(({ counts }) => counts.length > 0),
+    )
+    .find((orders) => orders.every((one) => one.codes.length === 1 && one.counts.length === 1));
+  const wanted = new Map(counted?.map((one) => [keyOf(one.codes[0]!), one.counts[0]]));
+  const rows = codes.map((one): OrderRow => {
+    const { found, read, times: written, mended } = one;
+    const times = written === 1 ? (wanted.get(keyOf(one)) ?? 1) : written;
     if (!read.ok)
       return {
         ok: false,

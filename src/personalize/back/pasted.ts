@@ -27,6 +27,9 @@ export interface Pasted extends Found {
   instead: boolean;
 }
 
+/** Two texts that read alike are the same code. */
+export const keyOf = ({ read, found }: Found): string => (read.ok ? read.code : found);
+
 /**
  * The codes in whatever the seller pasted. Mail programs break and quote long lines, phones put in long dashes, spaces
  * and capitals; a code mended that way counts only when its own check fits. One that can't be mended is told too: its
@@ -63,7 +66,7 @@ export function readPasted(
     const times = timesBy(text.slice(Math.max(at, index - 60), index), text.slice(end, end + 12));
     const instead = at > 0 && !isListed(text.slice(at, index), one.found);
     at = end;
-    const key = one.read.ok ? one.read.code : one.found;
+    const key = keyOf(one);
     const known = codes.get(key);
     if (known) known.times += times;
     else if (codes.size === most) return { codes: [...codes.values()], truncated: true };
