@@ -130,9 +130,11 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
   await box.getByLabel('How many', { exact: true }).first().fill('2,5');
   await box.getByLabel('Cost each', { exact: true }).first().fill('8');
   await box.getByLabel('Cost each', { exact: true }).first().press('Enter');
+  await box.getByLabel('Warn me below, Wax').fill('1.125');
   await box.getByLabel('How many Wax to add').fill('1.125');
   await box.getByLabel('How many Wax to add').press('Enter');
   await box.getByText('3.625', { exact: true }).waitFor();
+  expect(app.saved<ShopBook>('money.json').parts[0]!.lowAt).toBe(1.125);
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();

@@ -105,6 +105,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
         (line) => save({ lowAt: line }),
         `Warn me below, ${name}`,
         String(settings.lowCount),
+        readPieces,
       ),
     ),
     el(
@@ -122,6 +123,7 @@ function leaving(
   save: (value: number | null) => void,
   label: string,
   placeholder = '',
+  read = (text: string) => readAmount(text, '', true),
 ): Drawn {
   return el('input.input', {
     inputmode: 'decimal',
@@ -130,7 +132,7 @@ function leaving(
     value,
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
-      const typed = readAmount(field.value, '', true);
+      const typed = read(field.value);
       if (field.value.trim() === '' || (typed !== null && typed >= 0)) save(typed);
       else field.value = value;
     },
