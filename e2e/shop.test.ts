@@ -45,7 +45,12 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await page.keyboard.press('Escape');
   await expect.poll(() => byHand.evaluate((it) => it === document.activeElement)).toBe(true);
 
-  await box.getByRole('button', { name: 'Add a spool' }).click();
+  const addSpool = box.getByRole('button', { name: 'Add a spool' });
+  await addSpool.click();
+  // The browser tells of what was typed while the form goes.
+  await box.getByLabel('Left on it').fill('450');
+  await page.keyboard.press('Escape');
+  await addSpool.click();
   await page.keyboard.press('Tab');
   await page.keyboard.type('Teal');
   await box.getByLabel('…or what the spool cost').fill('25');

@@ -26,11 +26,19 @@ type DrawnProps<E> = Props & {
  * - What came out of `el` may be kept and drawn again: the same object costs nothing.
  */
 export function draw(into: Element, ...content: Drawn[]): void {
+  if (drawing.has(into)) return void drawing.set(into, content);
   const at = document.activeElement;
   const before = at !== into && into.contains(at) ? stops(into) : [];
   const row = before.length > 0 ? at!.closest<HTMLElement>('li, tr') : null;
   const places = scrolledIn(into);
-  render(content.map(child), into);
+  try {
+    for (let due: Drawn[] | undefined = content; due; due = drawing.get(into)) {
+      drawing.set(into, undefined);
+      render(due.map(child), into);
+    }
+  } finally {
+    drawing.delete(into);
+  }
   for (const [part, top, side] of places) if (top && !part.scrollTop) part.scrollTo(side, top);
   if (!at || (before.length === 0 && at !== document.body)) return;
   // What was just drawn may have taken the focus: a question, a field to type in.
@@ -45,6 +53,12 @@ export function draw(into: Element, ...content: Drawn[]): void {
   if (before.length > 0 && at.isConnected) left.set(into, at as HTMLElement);
   next?.focus({ preventScroll: true });
 }
+
+/**
+ * What is being drawn, and what is to be drawn there next: a field that goes while somebody types in it still tells its
+ * change, which may draw again. Preact can't do that in the middle.
+ */
+const drawing = new Map<Element, Drawn[] | undefined>();
 
 /** What had the focus when it was hidden, for the way back. */
 const left = new WeakMap<Element, HTMLElement>();
