@@ -39,6 +39,11 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByText('Guide closed.').waitFor();
   expect(await guide()).toBe(false);
 
+  // An earlier search that found nothing must not leave the guide without a design.
+  await page.locator('#libTopBtn').click();
+  await page.getByRole('searchbox', { name: 'Search all designs' }).fill('qqq');
+  await page.getByText('Nothing here for').waitFor();
+  await page.locator('#workshop').getByRole('button', { name: 'Hide' }).click();
   await page.locator('#settingsBtn').click();
   await page.getByRole('button', { name: 'Show me how to make my first print' }).click();
   await page.locator('#obPrinter').selectOption({ label: 'Prusa MINI' });

@@ -132,8 +132,8 @@ export function workshopButton(tip: HTMLElement): HTMLElement | null {
   return reachable(button, tip) ? button : null;
 }
 
-/** The shelf with the keychain; what the owner searches for stays, unless they want the keychain. */
+/** The shelf with the keychain; what the owner searches for stays, unless nothing was found or they want the keychain. */
 export function turnToGifts(wanted = false): void {
-  if (wanted) byId(PLACES.clearSearch)?.click();
+  if (wanted || !byId(PLACES.designs)) byId(PLACES.clearSearch)?.click();
   if (shown(PLACES.library) && !visible(keychain())) gifts()?.click();
 }
