@@ -115,7 +115,7 @@ async function write(dir: string, name: string, ending: string, bytes: Buffer): 
   for (let n = 1; ; n++) {
     const path = join(dir, `${name}${n > 1 ? ` (${n})` : ''}.${ending}`);
     try {
-      await writeFile(path, bytes, { flag: 'wx' });
+      await writeFile(path, bytes, { flag: 'wx', flush: true });
       return path;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
