@@ -74,12 +74,12 @@ function putInPlace(staged: string, newDir: string, ready: Fields, now: number, 
   }
 }
 
-/** Undefined: there is nothing that could be read. */
+/** Undefined: there is nothing that could be read. Null: a power cut left it without its content. */
 function readyIn(staged: string): unknown {
   try {
     return JSON.parse(readFileSync(join(staged, READY), 'utf8')) as unknown;
-  } catch {
-    return undefined;
+  } catch (error) {
+    return error instanceof SyntaxError ? null : undefined;
   }
 }
 

@@ -179,10 +179,10 @@ test('nothing behind a link is copied', async () => {
   });
 });
 
-test('a staged folder that says nothing sensible is thrown away', () => {
+test.each(['[]', ''])('a staged folder that says nothing sensible is thrown away: "%s"', (ready) => {
   const { newDir } = folders();
   mkdirSync(join(newDir, '.import-staged'));
-  writeFileSync(join(newDir, '.import-staged', 'ready.json'), '[]');
+  writeFileSync(join(newDir, '.import-staged', 'ready.json'), ready);
   writeFileSync(join(newDir, '.import-staged', 'state.json'), '{}');
   expect(applyStaged(newDir, 9, log)).toBe(null);
   expect(readdirSync(newDir)).toEqual([]);
