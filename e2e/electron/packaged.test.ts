@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { stageApp } from '../../build/package/stage.js';
@@ -83,4 +83,14 @@ test('a Mac’s update is asked for before Pelmora has quit', async () => {
   expect(code).toBe(0);
   expect(log).not.toContain('module');
   expect(did).toContainEqual(['installs the update']);
+});
+
+test('a start that fails says so and ends, and the log tells why', async () => {
+  const part = join(app, 'dist', 'shell', 'back', 'vault.js');
+  renameSync(part, `${part}.away`);
+  const { code, did, log } = await run('win32', tempDir(), 'restart');
+  renameSync(`${part}.away`, part);
+  expect(code).toBe(1);
+  expect(did).toContainEqual(['message', expect.objectContaining({ message: "Pelmora couldn't start." })]);
+  expect(log).toContain('vault.js');
 });

@@ -5,6 +5,7 @@ if (!host.lock(() => void pelmora.then(({ openAgain }) => openAgain()))) process
 
 // Only now, as the browser starts meanwhile. Awaited: Electron is ready only after this module has been loaded to its end.
 const pelmora = import('./pelmora.js');
-// Nobody could end a browser that has nothing to show.
-if (host.runtime === 'Chromium') pelmora.catch(() => host.quit());
-await pelmora;
+await pelmora.catch(async (error: unknown) => {
+  const { failedStart } = await import('./failed_start.js');
+  void failedStart(error);
+});

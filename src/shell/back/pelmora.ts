@@ -2,7 +2,6 @@ import { registerAi } from '../../ai/back/api.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { openLog } from '../../base/back/log.js';
-import { plain } from '../../base/back/plain_errors.js';
 import { takeBackCutOff } from '../../base/back/replace_together.js';
 import { removeCutOff } from '../../base/back/whole_file.js';
 import type { DataFile } from '../../base/core/data_file.js';
@@ -17,6 +16,7 @@ import { appPage, openChannels } from './channels.js';
 import { moduleContexts } from './context.js';
 import { installationToken } from './feedback.js';
 import { early, host, place } from './first.js';
+import { failedStart } from './failed_start.js';
 import { openFolders, PAGE_FILE } from './folders.js';
 import { answerKeys } from './keys.js';
 import { macMenuTemplate, offerMoveToApplications } from './window/mac.js';
@@ -168,12 +168,7 @@ host.onWillQuit(() => {
 sendLastChanges(host, data, sync);
 
 // Not awaited here: Electron is ready only after this module has been loaded to its end.
-start().catch((error: unknown) => {
-  // Without a window nobody could end this process, and it would keep every later start away.
-  log('start', error);
-  console.error(plain(error));
-  host.exit(1);
-});
+start().catch(failedStart);
 
 async function startedByWindows(): Promise<boolean> {
   const { quiet, why } = await quietStart(place.family);
