@@ -1,4 +1,13 @@
-import { item, kindOf, sameMarks, type Changes, type Item, type Marks, type Store } from '../core/records.js';
+import {
+  canonical,
+  item,
+  kindOf,
+  sameMarks,
+  type Changes,
+  type Item,
+  type Marks,
+  type Store,
+} from '../core/records.js';
 import { knownOf, withOthers } from '../core/office_records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
@@ -124,7 +133,13 @@ export async function exchangeData(
     const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
     const planned = plan(base, here, there, (key) => room.unread(store, key));
     questions.hold(store, planned, here, there);
-    for (const { copy } of planned.take.values()) if (copy) own.add(copy);
+    for (const [key, one] of planned.take) {
+      if (!one.copy) continue;
+      // Several computers may join with the same backup: the first one's copy is that of all.
+      const id = base.has(key) ? uid() : digest(canonical(one.copy)).slice(0, 8);
+      if (here.has(`inbox/${id}`) || there.has(`inbox/${id}`)) delete one.copy;
+      else own.add((one.copy = { ...one.copy, uid: id }));
+    }
     // What names such a model means one file here and another there.
     const waits = (one: { value: Item['value'] | null } | null) => one?.value && own.concerns(one.value);
     for (const [key, one] of planned.send) if (waits(one)) planned.send.delete(key);
@@ -165,8 +180,8 @@ export async function exchangeData(
       changes.set(key, taken.value && own.follow(taken.value, there.get(key)?.value));
       base.set(key, taken.base);
       if (taken.copy) {
-        const copy = { ...own.moved(taken.copy), uid: uid() };
-        changes.set(`inbox/${copy.uid}`, copy);
+        const copy = own.moved(taken.copy);
+        changes.set(`inbox/${text(copy.uid)}`, copy);
       }
       if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
         lost.push({ key, record: taken.value, values: taken.lost });

@@ -550,6 +550,46 @@ test('who joins with an old backup adds what is lacking, and changes nothing els
   expect(b.read(readdirSync(b.docs)[0]!)).toMatch(/Sell more[^]*The one\./);
 });
 
+test('newer work on what both have comes along with who joins: once, however many bring it', async () => {
+  const lamp = (uid: string, version: number, thumb: string, more: Fields = {}) =>
+    result(uid, 1, { version, thumb, model: { thumb }, ...more });
+  const photos = ['front.png'];
+  const old = [
+    lamp('newer', 3, 'b3', { status: 'approved' }),
+    lamp('older', 1, 'a1'),
+    lamp('both', 2, 'b2'),
+    lamp('shot', 1, 'a1', { photos }),
+    lamp('shot before', 1, 'b1', { photos }),
+    result('asked', 1, { text: 'Yes.', turns: ['Really?'] }),
+  ];
+  const a = computer('aaaa', {
+    inbox: [
+      lamp('newer', 2, 'a2'),
+      lamp('older', 2, 'a2'),
+      lamp('both', 2, 'a2'),
+      lamp('shot', 1, 'a1', { status: 'approved' }),
+      lamp('shot before', 2, 'a2'),
+      result('asked'),
+    ],
+  });
+  const [b, c] = [computer('bbbb', { inbox: old }), computer('cccc', { inbox: old })];
+  const before = a.office().inbox;
+  await pair(a, b);
+  await a.sync.now();
+  // The copy is the owner's to change before the next one joins.
+  a.edit('state.json', ({ inbox }) => (inbox.find(({ thumb }) => thumb === 'b3')!.status = 'new'));
+  await a.sync.now();
+  await c.sync.join(a.vault);
+  for (const one of [c, a, b]) await one.sync.now();
+  for (const one of [a, b, c]) {
+    const { inbox } = one.office();
+    expect(inbox).toEqual(expect.arrayContaining(before.map((item) => expect.objectContaining(item))));
+    expect(inbox.find(({ uid }) => uid === 'shot')).toMatchObject({ photos });
+    const added = inbox.filter(({ uid }) => !before.some((item) => item.uid === uid));
+    expect(added.map(({ task }) => String(task)).sort()).toEqual(['asked', 'both', 'newer', 'shot before']);
+  }
+});
+
 test('an older office brought over from another installation removes nothing, nor what was spent', async () => {
   const spent = (cost: number) => ({ usage: { month: monthKey(), cost, inTok: 0, outTok: 0, agents: {} } });
   const orders = [{ id: 'or00000001', ref: '1', added: 1 }];

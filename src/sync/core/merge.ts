@@ -28,6 +28,8 @@ const CONTENT: Record<string, string[]> = {
   docs: ['parts'],
   photos: ['parts'],
 };
+/** What a model gets without becoming another one. */
+const SHOTS = ['photos', 'spin'];
 
 /** Whether the owner changed a record, and didn't just have it run: then it isn't removed, whatever another computer did. */
 export const isWritten = (key: string, base: Marks, now: Marks): boolean =>
@@ -58,7 +60,7 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
   // Stock and files of both count.
   const joins = !base && !STOCK_KINDS.some((stock) => stock === kind);
-  if (!(joins && kind === 'inbox') && CONTENT[kind]?.some(both))
+  if (!(joins && kind === 'inbox' && !isOwnWork(here, there)) && CONTENT[kind]?.some(both))
     return { value: there.value, copy: here.value, lost: {} };
 
   if (kind === 'orders')
@@ -80,7 +82,11 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     let chosen = theirs;
     if (clashing.includes(field)) {
       if (here.marks[field] !== there.marks[field]) lose(field, mine);
-    } else if (there.marks[field] === base?.[field] && !(joins && field in here.marks)) chosen = mine;
+    } else if (
+      there.marks[field] === base?.[field] &&
+      !(joins && field in here.marks && !SHOTS.includes(field))
+    )
+      chosen = mine;
     // Stock is filled up on both computers at once: both count.
     else if (both(field) && field === 'refills') chosen = { ...(mine as Rec), ...(theirs as Rec) };
     else if (both(field)) {
@@ -96,7 +102,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   const isSeen = ({ value: { status, ...seen } }: Item) =>
     status === 'approved' &&
     CONTENT.inbox!.every((field) => value[field] === seen[field] || here.marks[field] === there.marks[field]);
-  if (kind === 'inbox' && value.status === 'approved' && ![here, there].some(isSeen)) value.status = 'new';
+  if (!joins && kind === 'inbox' && value.status === 'approved' && ![here, there].some(isSeen))
+    value.status = 'new';
   return { value, lost };
 
   function lose(field: string, mine: Json | undefined): void {
@@ -104,6 +111,20 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     if (mine === undefined || mine === null || mine === '') return;
     lost[field] = mine;
   }
+}
+
+/**
+ * Whether a result that an office brings along is more than an older state of the one that is there. Versions and follow-ups
+ * only become more; where both have as many, each may have made its own.
+ */
+function isOwnWork(here: Item, there: Item): boolean {
+  const steps = ({ value }: Item) => (Number(value.version) || 1) + list(value.turns).length;
+  const more = steps(here) - steps(there);
+  const differs = (field: string) => here.marks[field] !== there.marks[field];
+  // Photos of the same model change its picture, too.
+  const isOther = differs('turns') || (differs('model') && differs('thumb'));
+  const hasShots = SHOTS.some((field) => field in here.marks && !(field in there.marks));
+  return more > 0 || (isOther && (more === 0 || hasShots));
 }
 
 /**
