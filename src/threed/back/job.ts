@@ -72,9 +72,9 @@ const failed = (words: string): Outcome => ({ text: words, error: true });
 /** The AI 3D designer: a chat model writes one build step at a time, looks at its work and says when it's done. */
 export class Job extends ModelBuild {
   private looks = 0;
-  /** The scene changed since the last look. */
-  private dirty = false;
-  /** The last look is from the reply that is being worked on: the AI gets it with the results. */
+  /** The scene changed since the last look, or there was none. */
+  private dirty = true;
+  /** The reply that is being worked on had a look at something new, or a step that failed: the AI gets it with the results. */
   private unseen = false;
   private finishNudged = false;
   /** How the model would print, as the last step left it. */
@@ -282,7 +282,7 @@ export class Job extends ModelBuild {
       this.dirty = true;
       this.printing = reply.printing;
       await this.pushModel();
-    }
+    } else this.unseen = true;
     return reply;
   }
 
@@ -299,8 +299,8 @@ export class Job extends ModelBuild {
     if (!ok) return failed(error || 'Nothing to look at yet.');
     const image = await readFile(this.f(name), 'base64');
     this.emit({ type: 'preview', png: image, view });
+    this.unseen ||= this.dirty;
     this.dirty = false;
-    this.unseen = true;
     const [across, up] = Object.entries(fields(edges)).map(
       ([axis, ends]) => `${axis} ${list(ends).join(' to ')}`,
     );
@@ -311,7 +311,7 @@ export class Job extends ModelBuild {
   }
 
   private async finish({ summary }: Fields): Promise<Outcome> {
-    if ((this.dirty || !this.looks) && !this.finishNudged) {
+    if (this.dirty && !this.finishNudged) {
       this.finishNudged = true;
       const seen = await this.look('iso');
       if (!seen.error) return { ...seen, text: AS_IT_STANDS };

@@ -319,17 +319,24 @@ test('Stop while the engine dies still hands over a finished model', async () =>
 
 test('the AI sees every picture that it asked for in one reply, before the build ends', async () => {
   const { build, services } = await workshop();
-  const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
+  const stepOf = (code: string) => ({
+    id: 'a',
+    function: { name: 'run_blender_code', arguments: JSON.stringify({ code }) },
+  });
+  const step = stepOf("put('A', block('A', '#ff0000', 10, 10, 10))");
   const looks = ['iso', 'front', 'side', 'top'].map((view) => ({
     id: view,
     function: { name: 'look', arguments: JSON.stringify({ view }) },
   }));
-  const step = { id: 'a', function: { name: 'run_blender_code', arguments: JSON.stringify({ code }) } };
   const end = { id: 'end', function: { name: 'finish', arguments: '{}' } };
   const calls = [step, ...looks, end, { ...end, id: 'again' }];
-  services.next('grok', { body: { choices: [{ message: { tool_calls: calls } }] } });
+  const reply = (...sent: object[]) => ({ body: { choices: [{ message: { tool_calls: sent } }] } });
+  // It hears of a step that failed, too.
+  services.next('grok', reply(...calls), reply(stepOf('1 / 0'), looks[0]!, end), reply(looks[0]!, end));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ type: 'done' });
   expect(JSON.stringify(services.requests[1]!.body).match(/data:image\/png/g)).toHaveLength(4);
+  // Nothing changed since: another look holds up nothing.
+  expect(services.requests).toHaveLength(3);
 });
 
 test('a tool call that Gemini garbled is asked for again', async () => {
