@@ -367,6 +367,21 @@ print('there', *[any(s.holds((x, 81.5, 6.8)) for s in solids) for x in (75, 80.7
   expect(/^there .*$/m.exec(said)![0]).toBe('there True False');
 });
 
+test("a sugar skull's flowers make room for a wide name: as high as its letters, they hid it in a print of one color", () => {
+  const script = `
+import sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+from parts import build
+from pieces import Solid
+
+solids = [Solid(b.points[b.triangles()]) for b in build('sugar_skull_plaque', {'name': 'Maximiliano'})]
+# From the M down into the petal below it.
+print('there', *[any(s.holds((-26.3, y, 10)) for s in solids) for y in (28, 25.6, 23)], flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(/^there .*$/m.exec(said)![0]).toBe('there True False True');
+});
+
 test('nothing stands in the way of dice that roll out of their folding tower', async () => {
   const points = await corners('collapsible_dice_tower', {});
   expect(points.filter(({ x, y, z }) => Math.abs(x) < 25 && y < -45 && z > 3.1)).toEqual([]);

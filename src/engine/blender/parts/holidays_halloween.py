@@ -698,7 +698,7 @@ def sugar_skull_plaque(p):
     middles = [move(circle(s), x, y) for s, x, y in ((5, 0, 52), (3.6, -27, 50), (3.6, 27, 50))]
     layers = [
         (skull, 0, 4, 'Skull', {'lift': dome(3, 22), 'foot': 0.4}),
-        (sockets, 0, 8, 'Flowers', {'top': 0.6}),
+        (diff(sockets, offset(name, 1.5)), 0, 8, 'Flowers', {'top': 0.6}),
         (eyes, 0, 9, 'Eyes', {'top': 0.8}),
         (nose, 0, 7.4, 'Eyes'),
         (inter(teeth, offset(skull, -2)), 0, 7.6, 'Eyes'),
