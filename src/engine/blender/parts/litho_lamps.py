@@ -678,7 +678,14 @@ def moon_phase_lamp(p):
     look={'dark': True, 'tilt': 14, 'turn': -14},
     blurb="A name that glows like neon: dark letters' sides, a bright face, an LED strip inside.",
     settings=[
-        words('name', 'Name', 'Lena', 12, needed=True),
+        words(
+            'name',
+            'Name',
+            'Lena',
+            12,
+            needed=True,
+            hint='Each letter needs about 22 mm of the length, or they run into each other.',
+        ),
         font(default='pacifico'),
         number('long', 'Length', 200, 110, 245, 5, 'mm'),
         number('deep', 'Depth', 20, 14, 32, 1, 'mm'),
