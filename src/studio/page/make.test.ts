@@ -172,6 +172,15 @@ test('money spent on a failure counts; away from its form the failure goes into 
   expect(office.arrive).toHaveBeenCalledTimes(1);
 });
 
+test('a failure that is tried again stays in the Inbox until something else arrives', async () => {
+  const left = () => own.office.S.inbox.map(({ uid }) => uid);
+  run.mockResolvedValueOnce({ ok: false, stopped: true });
+  await start(maker(), true, { failure: 'open' });
+  expect(left()).toEqual(['dragon', 'open']);
+  await start(maker(), true, { failure: 'open' });
+  expect(left()).toEqual(['dragon']);
+});
+
 test('a model that only its folder tells of is picked again, also right after the start', async () => {
   const found: InboxItem[] = [];
   const lookedThrough = async () => void found.push(model('dragon'));

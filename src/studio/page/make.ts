@@ -86,7 +86,10 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
     ? await arrived(view, request, answer, onScreen())
     : failed(view, request, answer, onScreen());
   done();
-  if (item) own.office.arrive(item);
+  if (item) {
+    S.inbox = S.inbox.filter((other) => other.uid !== view.failure);
+    own.office.arrive(item);
+  }
   runsChanged();
 }
 

@@ -18,6 +18,8 @@ export interface StudioOpenOptions {
   models?: { stl: string; count?: number }[] | null;
   /** The same by the Inbox entry. */
   modelUid?: string;
+  /** The Inbox entry of a failure that is tried again. */
+  failure?: string;
   /** A run in flight. */
   jobId?: string;
 }
@@ -49,6 +51,8 @@ export interface StudioView extends PhotoForm {
   /** Inbox entries: the one model, or several with how many of each. */
   model: string | null;
   models: Map<string, number>;
+  /** Tried again: this Inbox entry stays until another takes its place. */
+  failure?: string;
   result: Result | null;
   /** The key that Settings has to be opened for. */
   needKey: string | null;
@@ -76,7 +80,7 @@ export async function viewAgain(d: MakerDescriptor, options: StudioOpenOptions):
 }
 
 export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioView {
-  const { params = {}, modelUid, model, models } = options;
+  const { params = {}, modelUid, model, models, failure } = options;
   const vals = d.fields.map(({ key, default: first = '' }) => [
     key,
     Object.hasOwn(params, key) ? params[key] : first,
@@ -96,6 +100,7 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
     pic: null,
     model: (wanted ?? (model ? ofFile(model) : undefined))?.uid ?? null,
     models: new Map(models ? several : wanted ? [[wanted.uid, 1]] : []),
+    failure,
     jobId: null,
     result: null,
     err: '',

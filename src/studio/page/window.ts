@@ -127,8 +127,8 @@ export function closeStudio(): void {
 }
 
 /** Opens the maker of a result, or of a failure, with what it was made from. */
-export async function stuAgain({ studio = {} }: InboxItem): Promise<void> {
-  await openStudio(studio as StudioRerun);
+export async function stuAgain({ studio = {}, error, uid }: InboxItem): Promise<void> {
+  await openStudio({ ...(studio as StudioRerun), failure: error ? uid : undefined });
   if (!STU.cat.some(({ id }) => id === studio.recipe))
     own.office.note("That 3D Studio maker isn't in this version anymore.", true);
 }

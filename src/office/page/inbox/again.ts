@@ -72,7 +72,6 @@ async function sendBack(
 /** Tries a failed task again. The failure stays until that has begun. */
 export function retry(item: InboxItem): void {
   if (item.studio && neighbours.studio?.again) {
-    drop(item);
     void neighbours.studio.again(item);
     return;
   }
