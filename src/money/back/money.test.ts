@@ -427,6 +427,18 @@ test('each size stays the product that it was said to be last, also after a slip
   expect([await productOf(other), ...(await sizes())]).toEqual([product.id, large, product.id, large]);
 });
 
+test('a wrong pick that is put right at once is gone for the other sizes, too', async () => {
+  const { productOf, sell, add, say } = gifts();
+  const [bowl, lamp] = [await add('Bowl'), await add('Lamp')];
+  const [first, waiting] = [await sell('Size:Small'), await sell('Size:Large')];
+  for (const product of [vase, bowl, lamp]) await say(first, product);
+  const next = await sell('Size:Medium');
+  expect(await Promise.all([first, waiting, next].map(productOf))).toEqual([lamp, lamp, lamp]);
+  // By now its listing sells as the lamp.
+  await say(first, bowl);
+  expect(await Promise.all([first, waiting, next].map(productOf))).toEqual([bowl, lamp, lamp]);
+});
+
 test('a product is found by the name that another one had before, and by however many names it was given', async () => {
   const { add, say } = gifts();
   const bowl = await add('Bowl');

@@ -171,7 +171,12 @@ export function orderCalls(
       const changed = wrote({ ...order, items: linked }, ['products', pick], shop.now());
       let next = changeOrder(book, order, changed);
       if (remember === true && (to ?? slip)) {
-        const products = remembering(book.products, to, item, slip);
+        // Where its listing has sold on as that since, other sizes may well be it.
+        const isSold = book.orders.some(
+          ({ added, items }) =>
+            added > before! && items.some((one) => one.name === item.name && one.productId === slip),
+        );
+        const products = remembering(book.products, to, item, isSold ? null : slip);
         next = linkOrders(next, products, [to], { at: timesOf(changed, pick).at(-1), before }).book;
       }
       shop.change(next);

@@ -66,11 +66,17 @@ export function remembering(
   const chosen = asChosen(item);
   // Another size may be another product, which the listing goes on leading to.
   const others = chosen && matcher(products)({ ...item, variations: '' });
-  const isOfOthers = others && (others !== slip || products.some((one) => goesBy(one, chosen)));
-  const names = [isOfOthers ? '' : item.sku || item.name, chosen || item.listingId];
+  const listing = item.sku || item.name;
+  const last = products.find((one) => goesBy(one, chosen))?.match.slice(-2);
+  // A slip that has led the whole listing there noted it right behind the size.
+  const isOfOthers =
+    others && (others !== slip || (last && normKey(last.join()) !== normKey(chosen + listing)));
+  const names = [chosen, isOfOthers ? '' : listing, chosen ? '' : item.listingId];
   return names.reduce(
     (known, name) =>
-      name && (name === chosen || matcher(known)(item) !== id) ? goingBy(known, id, name) : known,
+      name && (name === chosen || matcher(name === listing ? products : known)(item) !== id)
+        ? goingBy(known, id, name)
+        : known,
     products,
   );
 }
