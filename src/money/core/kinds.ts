@@ -1,7 +1,7 @@
 import type { MadeFor } from './book.js';
 import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
 import { choiceIn, saidIn } from './said.js';
-import { madeEarlier, type SoldIn } from './sets.js';
+import { madeEarlier, setsOf, type SoldIn } from './sets.js';
 
 /** What items of one kind were made as. */
 export interface Kind {
@@ -46,12 +46,14 @@ function lessonsOf(order: Made): Lesson[] {
       (one) => one.count > 0 && [keyOf(item), item.name].includes(keyOf(one)),
     );
     const designs = pieces.flatMap(({ design }) => (design === undefined ? [] : [design]));
-    // A later file holds what broke, or some for a market. Only a parcel tells for sure what was in the first one.
+    const now = pieces.reduce((sum, { count }) => sum + count, 0);
+    // A later file holds what broke, or some for a market. Only a parcel tells for sure what was in the first one, or a choice
+    // such as "Set of 3"; unless it is both files together that are three: the first may have been half printed.
     const [first, ...later] = madeEarlier(order, item.productId);
-    const all =
-      first || file.again
-        ? later.length === 0 && first?.sent
-        : pieces.reduce((sum, { count }) => sum + count, 0);
+    const sold = same.map((one) => one.item);
+    const isSet = first && setsOf(sold, [first.there]) && !setsOf(sold, [first.there + now]);
+    const before = isSet ? first.there : later.length === 0 && first?.sent;
+    const all = first || file.again ? before : now;
     const each = Number(all) / same.reduce((sum, one) => sum + one.item.qty, 0);
     const isClear = each >= 1 && each % 1 === 0 && pieces.length > 0 && designs.length === pieces.length;
     const from = pieces.flatMap(({ code, design }) => (code && design ? offered(code, design) : []));

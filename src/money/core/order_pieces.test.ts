@@ -124,22 +124,22 @@ test('what was answered for a product holds for the next order, whatever was bou
 
 test('one of a set that was made once more says nothing about how many are in a set', () => {
   const order = made('vase < Set of 4', null);
-  const prints = { sent: [{ kind: 'packaging' as const, id: 'vase', amount: 4 }] };
-  const { pieces } = piecesOf(
-    { ...order, note: '' },
-    PRODUCTS,
-    () => [],
-    madeSoFar([{ ...order, prints }], true),
-  );
-  expect(pieces).toMatchObject([{ count: 4 }]);
+  // The others were sent, or are still there.
+  for (const kind of ['packaging', 'parts'] as const) {
+    const past = madeSoFar([{ ...order, prints: { sent: [{ kind, id: 'vase', amount: 4 }] } }], true);
+    const { pieces } = piecesOf({ ...order, note: '' }, PRODUCTS, () => [], past);
+    expect(pieces).toMatchObject([{ count: 4 }]);
+  }
 });
 
 test('only the first print says how many pieces one gets, and a failed one was none', () => {
-  const order = made('vase', null);
-  const doubtAfter = (prints: ShopOrder['prints']) =>
+  const doubtAfter = (prints: ShopOrder['prints'], order = made('vase', null)) =>
     piecesOf({ ...order, note: '' }, PRODUCTS, () => [], madeSoFar([{ ...order, prints }], true)).doubt;
   // One was made before, and this file may be for a market.
   expect(doubtAfter({ sent: [{ kind: 'parts', id: 'vase', amount: 1 }] })).toContain('first time');
+  // With this one it may be a set of four, not all of which were printed.
+  const three = { sent: [{ kind: 'parts' as const, id: 'vase', amount: 3 }] };
+  expect(doubtAfter(three, made('vase < Size:3 inch,Quantity:Set of 4', null))).toContain('first time');
   expect(doubtAfter({ failed: [{ kind: 'spools', id: 'sp', amount: 9 }] })).toBeUndefined();
 });
 

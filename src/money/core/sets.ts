@@ -115,7 +115,7 @@ function madeOf({ items = [], file }: SoldIn, same: readonly Sold[]): number {
  * How many pieces each of these items is, where their choices explain one of those sums: a recipe tells of one piece, and the
  * buyer may have chosen a "Set of 3". Sets of several sizes all say it in the same place.
  */
-function setsOf(same: readonly Sold[], sums: readonly number[]): number[] | undefined {
+export function setsOf(same: readonly Sold[], sums: readonly number[]): number[] | undefined {
   const sizes = same.map(({ variations = '' }) => choiceIn(variations, []).chosen.match(/\d+/g) ?? []);
   return sizes
     .flat()
