@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { offerPhones } from '../../phone/back/offer.js';
 import { notePieces } from '../../models/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
-import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
+import { checkOffer, encodeCode, type BuyerChoice, type PageDesign } from '../../personalize/core/pcodec.js';
 import type { OrderView } from '../core/channels.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
 import { calledFor } from '../core/match.js';
@@ -518,20 +518,25 @@ test('a product made from an item of a sent order takes its filament once its re
 });
 
 /** Offers tags with a name until the test ends, and makes their buyers' codes. */
-function offerTags(): (name: string) => string {
+function offerTags(
+  choices: Partial<PageDesign> = {},
+): (name: string, choice?: Partial<BuyerChoice>) => string {
   const name = { label: 'Name', max: 14, req: true };
   const none = { fonts: [], colors: [], selects: [], sizes: [], checks: [] };
   const offer = checkOffer({
     v: 1,
     id: '0a1b2c3d4e5f',
     title: 'Tags',
-    palette: [{ hex: '#ffffff', name: 'White' }],
-    designs: [{ ...none, shape: 'tag', name: 'Tag', texts: [name] }],
+    palette: [
+      { hex: '#ffffff', name: 'White' },
+      { hex: '#1e3a8a', name: 'Navy' },
+    ],
+    designs: [{ ...none, ...choices, shape: 'tag', name: 'Tag', texts: [name] }],
   });
   offerCodes(() => Promise.resolve([offer]));
   onTestFinished(() => offerCodes(() => Promise.resolve([])));
-  return (text) => {
-    const made = encodeCode(offer, { d: 0, texts: [text] });
+  return (text, choice) => {
+    const made = encodeCode(offer, { ...choice, d: 0, texts: [text] });
     if (!made.ok) throw new Error(made.error);
     return made.code;
   };
@@ -548,6 +553,26 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
   expect(orders.map(({ codes }) => codes)).toEqual([[code], [code], [typo], [code.toUpperCase()]]);
   const typed = { items: [{ name: 'Tag' }], note: `Hi! ${code.replaceAll('-', ' - ')} Thanks` };
   expect(good(await shop.calls.order_save(typed)).order.codes).toEqual([code]);
+});
+
+test.each([
+  ['Size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
+  ['Primary color:White', { size: 0, colors: [1] }, 'Tag, Navy instead of White'],
+  ['Pack size:4', { size: 0, colors: [1] }, undefined],
+])('of tags that were ordered with "%s", the code %j is asked about as %j', async (chosen, other, asked) => {
+  const colors = [{ label: 'Color', role: 'base' as const, opts: [0, 1] }];
+  const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });
+  const doubts: (string | undefined)[] = [];
+  for (const choice of [{ size: 1 }, { size: 1 }, other, other]) {
+    const variations = `${chosen},Personalization:${codeOf('Ava', choice)}`;
+    const { order } = good(await shop.calls.order_save({ items: [{ name: 'Gift', variations }] }));
+    const { pieces, doubt = '' } = good(await shop.calls.order_pieces(order.id));
+    doubts.push(/code for "(.*?)"/.exec(doubt)?.[1]);
+    const stl = join(shop.dir, 'Models', 'gift', 'plate_1.stl');
+    good(await shop.calls.order_file(order.id, [{ stl }], madeOf(order, pieces, [])));
+  }
+  // What was made once is known.
+  expect(doubts.slice(1)).toEqual([undefined, asked, undefined]);
 });
 
 test('an order of 60 names keeps them and its file, also where their offer is missing', async () => {

@@ -109,7 +109,7 @@ export class Shop {
     const { read, isOffering } = await orderReader();
     const { orders, products, spools } = this.book;
     const filaments = spools.map(({ color }) => color);
-    const past = madeSoFar(orders, isOffering, filaments);
+    const past = madeSoFar(orders, isOffering, filaments, read);
     return (order) => piecesOf(order, products, read, past);
   }
 

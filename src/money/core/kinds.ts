@@ -1,6 +1,7 @@
+import type { StandingCode } from '../../personalize/core/order_row.js';
 import type { MadeFor } from './book.js';
 import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
-import { choiceIn, saidIn } from './said.js';
+import { choiceIn, designFor, saidIn } from './said.js';
 import { madeEarlier, setsOf, type SoldIn } from './sets.js';
 
 /** What items of one kind were made as. */
@@ -9,7 +10,7 @@ export interface Kind {
   each: number;
   /** They were as many the time before, too. */
   isSure: boolean;
-  /** The designs of its codes; null: its product's own 3D file. */
+  /** The designs of its codes, also as `designFor` calls them; null: its product's own 3D file. */
   designs: ReadonlySet<string | null>;
   /** Only other kinds were made from that design of the code's offer: another offer's may have the same name. */
   isOther?: (code: string, design: string) => boolean;
@@ -31,7 +32,7 @@ const offered = (code: string, design: string): string =>
   `${/^\w+\W+(\w+)/.exec(code)?.[1]?.toUpperCase()} ${design}`;
 
 /** What the order's file tells of its kinds, where nothing else was in question: "two, please" holds for no other order. */
-function lessonsOf(order: Made): Lesson[] {
+function lessonsOf(order: Made, read: (code: string) => StandingCode[]): Lesson[] {
   const { items, note = '', codes = [], file } = order;
   const made = file?.madeFor;
   const wanted = wantedIn(items);
@@ -46,6 +47,11 @@ function lessonsOf(order: Made): Lesson[] {
       (one) => one.count > 0 && [keyOf(item), item.name].includes(keyOf(one)),
     );
     const designs = pieces.flatMap(({ design }) => (design === undefined ? [] : [design]));
+    // Of several colors nobody knows which code is for which.
+    const variations = same.length > 1 ? chosen : item.variations;
+    const picked = pieces
+      .flatMap(({ code, design }) => (code && design ? read(code) : []))
+      .map((code) => designFor(variations, code));
     const now = pieces.reduce((sum, { count }) => sum + count, 0);
     // A later file holds what broke, or some for a market. Only a parcel tells for sure what was in the first one, or a choice
     // such as "Set of 3"; unless it is both files together that are three: the first may have been half printed.
@@ -57,7 +63,9 @@ function lessonsOf(order: Made): Lesson[] {
     const each = Number(all) / same.reduce((sum, one) => sum + one.item.qty, 0);
     const isClear = each >= 1 && each % 1 === 0 && pieces.length > 0 && designs.length === pieces.length;
     const from = pieces.flatMap(({ code, design }) => (code && design ? offered(code, design) : []));
-    return isClear && same.every((one) => one.chosen === chosen) ? { item, chosen, each, designs, from } : [];
+    return isClear && same.every((one) => one.chosen === chosen)
+      ? { item, chosen, each, designs: [...designs, ...picked], from }
+      : [];
   });
 }
 
@@ -71,6 +79,7 @@ export function madeSoFar(
   orders: readonly Made[],
   isOffering: boolean,
   filaments: readonly string[] = [],
+  read: (code: string) => StandingCode[] = () => [],
 ): Past {
   const colors = new Set(filaments.map((color) => color.toLowerCase()));
   const choicesIn = (chosen: string) => chosen.toLowerCase().split(', ').filter(Boolean);
@@ -87,7 +96,7 @@ export function madeSoFar(
   const kinds = new Map<string, Kind>();
   const homes = new Map<string, Set<string>>();
   for (const order of orders) {
-    if (!known.has(order)) known.set(order, lessonsOf(order));
+    if (!known.has(order)) known.set(order, lessonsOf(order, read));
     for (const { item, chosen, each, designs, from } of known.get(order)!) {
       const shapes = shapesIn(chosen).length;
       for (const one of soldAs(item)) if (shapes > 0) shaped.add(`${one}\n${shapes}`);

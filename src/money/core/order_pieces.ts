@@ -3,7 +3,7 @@ import type { StandingCode } from '../../personalize/core/order_row.js';
 import type { ShopBook } from './book.js';
 import type { Kind, Past } from './kinds.js';
 import { refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
-import { choiceIn, saidIn } from './said.js';
+import { choiceIn, designFor, saidIn } from './said.js';
 
 interface Order extends Refunded {
   items: readonly OrderItem[];
@@ -95,7 +95,8 @@ export function piecesOf(
     // Codes in the note may be for any items of a kind; those in an item's own text are for that one alone.
     const key = own.length > 0 ? item : `${productId ?? name}\n${chosen}`;
     const same = lines.find((line) => line.key === key);
-    if (same) Object.assign(same, { qty: same.qty + qty, isSplit: true });
+    // What they share: their colors may differ.
+    if (same) Object.assign(same, { qty: same.qty + qty, isSplit: true, variations: chosen });
     else {
       const product = products.find(({ id }) => id === productId);
       const hasFile = Boolean(product?.model);
@@ -107,7 +108,10 @@ export function piecesOf(
   const noted = codesIn(note);
   const left = noted.filter((code) => !giveOut(code, lines));
   const strange = lines.flatMap((line) =>
-    line.kind ? codesOf(line).filter((code) => !fits(line, code)) : [],
+    codesOf(line).flatMap((code) => {
+      const design = designFor(line.variations, code);
+      return (line.kind ? fits(line, code) : design === code.design) ? [] : { ...code, design };
+    }),
   );
   const lacking = lines.filter((line) => lacksCode(line, noted));
   const first = lines.filter(isFirst);
@@ -173,10 +177,14 @@ const needOf = ({ qty, kind }: Line): number => qty * (kind?.each ?? 1);
 const soldAs = ({ name, chosen }: Line): string => `"${name}"${chosen && ` with "${chosen.slice(0, 200)}"`}`;
 
 /** Such items were made from that design. One that can't be read may be for whatever is made from codes. */
-const fits = ({ kind }: Line, { asks, design }: StandingCode): boolean =>
-  asks === null
+const fits = (
+  { kind, variations }: Line,
+  code: StandingCode,
+  design = designFor(variations, code),
+): boolean =>
+  code.asks === null
     ? [...(kind?.designs ?? [])].some(Boolean)
-    : kind?.designs.has(design) === true && !kind.isOther?.(asks, design);
+    : kind?.designs.has(design) === true && !kind.isOther?.(code.asks, code.design);
 
 /** Gives a code of the note to the items that it is most likely for; false where it seems to be for none. */
 function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
@@ -186,7 +194,8 @@ function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
   );
   const home =
     lines.find((line) => fits(line, code) && isFree(line)) ??
-    lines.find((line) => fits(line, code)) ??
+    lines.find((line) => fits(line, code, code.design) && isFree(line)) ??
+    lines.find((line) => fits(line, code, code.design)) ??
     // What has a 3D file and no code of its own is rather made from that.
     fresh.find(({ own, hasFile }) => own.length > 0 || !hasFile) ??
     // Its offer may have a new design.
@@ -205,7 +214,7 @@ const lacksCode = (line: Line, noted: readonly StandingCode[]): boolean =>
   line.kind !== undefined &&
   codesOf(line).length === 0 &&
   (!line.kind.designs.has(null) ||
-    noted.some((code) => fits(line, code)) ||
+    noted.some((code) => fits(line, code, code.design)) ||
     (line.kind.designs.size > 1 && !line.isNameless));
 
 /** It was ordered in another number than it has codes, or some may stand for others. */

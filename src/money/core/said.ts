@@ -1,3 +1,6 @@
+import { hexOf } from '../../personalize/core/named_colors.js';
+import type { StandingCode } from '../../personalize/core/order_row.js';
+
 const words = (all: string) => all.split(/\s+/);
 
 /** Thanks, wishes, presents and the way to the buyer need these words, and a piece needs others. "qx" stands for a code. */
@@ -108,6 +111,34 @@ export const colorsIn = (variations: string): string[] =>
     .split(',')
     .filter((one) => /colou?r[^:]*:/i.test(one) || isColor(one) || isOfColors(one))
     .map(valueOf);
+
+/** TikTok writes "10 cm"; at Etsy "Chain:45 cm" is no size of the piece, nor is "Pack size:4". */
+const SIZE =
+  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
+
+/** The design of an item's code, with what its buyer chose otherwise in the listing: "Large" there may be "48 mm" here. */
+export function designFor(
+  variations: string,
+  { design, size = '', colors = [] }: Pick<StandingCode, 'design' | 'size' | 'colors'>,
+): string {
+  const choices = choicesIn(variations).split(',');
+  const sized = choices.find((one) => SIZE.test(one.trim()));
+  const color = valueOf(choices.find(isColorOfAll) ?? '');
+  const wordsIn = (text: string) => ` ${wordsOf(text).join(' ')} `;
+  const isSized = sized !== undefined && wordsIn(valueOf(sized)) !== wordsIn(size);
+  // "Navy blue" is navy, and "Matte grey" gray.
+  const isAlike = (one: string) =>
+    wordsIn(one).includes(wordsIn(color)) ||
+    wordsIn(color).includes(wordsIn(one)) ||
+    (hexOf(one) ?? one) === hexOf(color);
+  const isOther = color !== '' && colors.length > 0 && !colors.some(isAlike);
+  return [design, isSized && size, isOther && `${colors[0]} instead of ${color}`].filter(Boolean).join(', ');
+}
+
+/** "Primary color:Red", not "Ring color:Gold", nor "Color:Custom". TikTok's "Gold" may be of anything. */
+const isColorOfAll = (choice: string): boolean =>
+  /^\W*(?:(?:primary|main|base) )?colou?r\W*:/i.test(choice) &&
+  wordsOf(valueOf(choice)).some((word) => COLORS.has(word));
 
 /** Etsy writes them first: "Size:Small,Primary color:Teal,Personalization:…"; TikTok has no options' names. */
 const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];

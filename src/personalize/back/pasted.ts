@@ -1,6 +1,6 @@
 import { unesc } from '../../base/core/esc.js';
 import { UNSEEN } from '../../base/core/unseen.js';
-import { codesIn, decodeCode, type Decoded } from '../core/buyer_code.js';
+import { codesIn, decodeCode, pickedColors, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
 import type { StandingCode } from '../core/order_row.js';
 import { CODE_ERR, type CodeError } from '../core/tables.js';
@@ -102,6 +102,13 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
     instead,
     asks: read.ok ? read.code : null,
     design: read.ok ? read.design.name : '',
+    ...(read.ok && {
+      size: read.design.sizes[read.choice.size],
+      // Where only the letters' color is picked, the listing may ask for that of the piece.
+      colors: pickedColors(read.offer, read.choice).flatMap(
+        (color, _i, [first]) => (first && color?.name) || [],
+      ),
+    }),
   }));
 }
 

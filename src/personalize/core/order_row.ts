@@ -70,6 +70,9 @@ export interface StandingCode {
   asks: string | null;
   /** Its design's name; empty when the code can't be read. */
   design: string;
+  /** What its buyer picked, where there was a choice. */
+  size?: string;
+  colors?: string[];
   /** Words or a new line part it from the code before it, which it may replace. */
   instead: boolean;
 }
