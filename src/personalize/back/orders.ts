@@ -71,6 +71,22 @@ function asPicked(
   return { ...preview, shape: nameShape(params), colors, ...edge };
 }
 
+/**
+ * How often codes are wanted: marketplaces write "Quantity: 2" above or below them. Of several items, some may have no code:
+ * whose is it then?
+ */
+function countedIn(pasted: string, offers: readonly PageOffer[]): ReadonlyMap<string, number> {
+  for (const orders of [[pasted], ...BETWEEN.map((line) => pasted.split(line))]) {
+    const counted = orders.flatMap((order) => {
+      const counts = [...order.matchAll(COUNT)];
+      return counts.length > 0 ? [{ counts, codes: readPasted(order, offers, 2).codes }] : [];
+    });
+    if (counted.every(({ counts, codes }) => counts.length === 1 && codes.length === 1))
+      return new Map(counted.map(({ counts, codes }) => [keyOf(codes[0]), Number(counts[0][1])]));
+  }
+  return new Map();
+}
+
 /** One row for every code in a pasted text, in its order. */
 export function decodeAll(
   text: unknown,
@@ -80,18 +96,7 @@ export function decodeAll(
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
   const pasted = String(text ?? '');
   const { codes, truncated } = readPasted(pasted, [...pages.keys()], MOST_CODES);
-  // Marketplaces write "Quantity: 2" above or below the code. Of several items, some may have no code: whose is it then?
-  const counted = [[pasted], ...BETWEEN.map((line) => pasted.split(line))]
-    .map((orders) =>
-      orders
-        .map((order) => ({
-          codes: readPasted(order, [...pages.keys()], 2).codes,
-          counts: Array.from(order.matchAll(COUNT), ([, count]) => Number(count)),
-        }))
-        .filter(({ counts }) => counts.length > 0),
-    )
-    .find((orders) => orders.every((one) => one.codes.length === 1 && one.counts.length === 1));
-  const wanted = new Map(counted?.map((one) => [keyOf(one.codes[0]!), one.counts[0]]));
+  const wanted = countedIn(pasted, [...pages.keys()]);
   const rows = codes.map((one): OrderRow => {
     const { found, read, times: written, mended } = one;
     const times = written === 1 ? (wanted.get(keyOf(one)) ?? 1) : written;
