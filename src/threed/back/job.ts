@@ -31,6 +31,8 @@ const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
 const MOST_LOST = 4;
 const MOST_ENDS = 3;
+/** Some AIs build, look and finish in every reply. */
+const MOST_UNSEEN = 3;
 const LONGEST_STEP = 60_000;
 /** Designs of the Library that the AI hears of from the start. */
 const DESIGNS = 6;
@@ -74,8 +76,11 @@ export class Job extends ModelBuild {
   private looks = 0;
   /** The scene changed since the last look, or there was none. */
   private dirty = true;
-  /** The reply that is being worked on had a look at something new, or a step that failed: the AI gets it with the results. */
+  /** The reply that is being worked on had a look at something new: the AI gets it with the results. */
   private unseen = false;
+  private unseenEnds = 0;
+  /** A call of that reply failed: until the AI hears of it, it may tell of a change that was never made. */
+  private unheard = false;
   private finishNudged = false;
   /** How the model would print, as the last step left it. */
   private printing: unknown;
@@ -204,7 +209,7 @@ export class Job extends ModelBuild {
         chat.say(KEEP_GOING);
         continue;
       }
-      this.unseen = false;
+      this.unseen = this.unheard = false;
       const outcomes: (Outcome & { id: string })[] = [];
       for (const call of reply.calls) outcomes.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
       const last = outcomes.findLast(({ scene }) => scene);
@@ -235,6 +240,8 @@ export class Job extends ModelBuild {
       if (!this.engineEnded || ++this.ends > MOST_ENDS) throw error;
       outcome = failed(plain(error));
     }
+    // A look changes nothing, and may fail for good.
+    if (outcome.error && call.name !== 'look') this.unheard = true;
     if (this.stopped || !this.engineEnded) return outcome;
     await this.reviveEngine();
     return { ...outcome, text: `${outcome.text} ${BACK}` };
@@ -282,7 +289,7 @@ export class Job extends ModelBuild {
       this.dirty = true;
       this.printing = reply.printing;
       await this.pushModel();
-    } else this.unseen = true;
+    }
     return reply;
   }
 
@@ -316,7 +323,7 @@ export class Job extends ModelBuild {
       const seen = await this.look('iso');
       if (!seen.error) return { ...seen, text: AS_IT_STANDS };
     }
-    if (this.unseen) return { text: AS_IT_STANDS };
+    if (this.unheard || (this.unseen && ++this.unseenEnds <= MOST_UNSEEN)) return { text: AS_IT_STANDS };
     this.summary = withoutMarks(text(summary));
     this.finished = true;
     return { text: 'Saved.' };

@@ -129,7 +129,7 @@ const dragon = {
     usage: { input_tokens: 0, output_tokens: 0 },
   },
 };
-/** It ends again, now that it has seen the picture. */
+/** It ends again, now that it has seen the picture, or heard why there is none. */
 const seen = { body: { ...dragon.body, content: dragon.body.content.slice(-1) } };
 
 test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and its credits are counted', async () => {
@@ -167,7 +167,7 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
     ['wrong key', 0.2, 'Your Tripo key was rejected'],
   ] as const) {
     services.requests.length = 0;
-    services.next('anthropic', dragon);
+    services.next('anthropic', dragon, seen);
     services.next('tripo', taken, reply);
     expect(await build()).toMatchObject({
       type: 'error',

@@ -337,6 +337,17 @@ test('the AI sees every picture that it asked for in one reply, before the build
   expect(JSON.stringify(services.requests[1]!.body).match(/data:image\/png/g)).toHaveLength(4);
   // Nothing changed since: another look holds up nothing.
   expect(services.requests).toHaveLength(3);
+
+  // It hears of a step that couldn't be read, though nothing changed since its last look.
+  const unread = { ...step, function: { ...step.function, arguments: '{"code' } };
+  services.next('grok', reply(step, looks[0]!), reply(unread, looks[0]!, end), reply(end));
+  expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
+  expect(services.requests).toHaveLength(6);
+
+  // One that builds, looks and ends in every reply isn't paid for until the last turn.
+  services.next('grok', ...Array<object>(9).fill(reply(step, looks[0]!, end)));
+  expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
+  expect(services.requests).toHaveLength(10);
 });
 
 test('a tool call that Gemini garbled is asked for again', async () => {
