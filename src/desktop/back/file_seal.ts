@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Sealing } from './host.js';
 
@@ -13,8 +13,10 @@ export function fileSealing(keyFile: () => string): Sealing {
     if (key) return key;
     const file = keyFile();
     mkdirSync(dirname(file), { recursive: true });
+    // A power cut or a full disk may have left it empty: nothing was ever sealed with that.
+    if (existsSync(file) && statSync(file).size !== 32) rmSync(file);
     try {
-      writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx' });
+      writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx', flush: true });
     } catch (e) {
       if ((e as NodeJS.ErrnoException).code !== 'EEXIST') throw e;
     }
