@@ -40,11 +40,14 @@ export function browserFolder(data: string): string {
   const trial = join(usual, 'trial');
   try {
     mkdirSync(usual, { recursive: true });
-    writeFileSync(trial, Buffer.alloc(BROWSER_NEEDS));
-    rmSync(trial);
+    try {
+      writeFileSync(trial, Buffer.alloc(BROWSER_NEEDS));
+    } finally {
+      rmSync(trial, { force: true });
+    }
     return usual;
   } catch {
-    rmSync(trial, { force: true });
+    // The disk is full, or something else has that name.
   }
   try {
     const other = mkdtempSync(join(tmpdir(), 'pelmora-browser-'));
