@@ -1,8 +1,8 @@
-import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { deserialize, serialize } from 'node:v8';
-import { copyOut, whileHeld } from '../../base/back/copy_out.js';
+import { copyOut, flush, whileHeld } from '../../base/back/copy_out.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { UnsavedModel } from '../core/channels.js';
 import { UNSAVED_MODELS } from '../core/data.js';
@@ -129,13 +129,4 @@ export class UnsavedWork {
 export function anyUnsaved(file: (name: string) => string): boolean {
   const root = file(UNSAVED_MODELS);
   return existsSync(root) && readdirSync(root).some((id) => ID.test(id));
-}
-
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+');
-  try {
-    await file.sync();
-  } finally {
-    await file.close();
-  }
 }

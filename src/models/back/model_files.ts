@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { flush } from '../../base/back/copy_out.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { list, text } from '../../base/core/read.js';
 import {
@@ -104,6 +105,8 @@ export async function addFiles(
   { stl, mini }: Solids,
   { everyPart = false, picture }: Omit<Wishes, 'sorry'> = {},
 ): Promise<WrittenModel> {
+  // The largest files, while the engine writes the others.
+  const shape = onDisk([names.blend, names.glb, names.stl, names.mini]);
   const scene = await extra(ask, { cmd: 'scene' });
   const preview =
     picture &&
@@ -114,8 +117,10 @@ export async function addFiles(
   const prints = await extra(ask, { cmd: 'plates', path: names.plates }, 5 * MINUTE);
   const plates = list(prints?.files).map((file) => ({ stl: join(names.plates, text(file)) }));
   const check = await extra(ask, { cmd: 'check' }, 2 * MINUTE);
-  const pieces = list(split?.files).length;
+  const pieces = list(split?.files).map((file) => join(names.pieces, text(file)));
   const loose = inTheAir(check);
+  await onDisk([names.obj, names.mtl, names.preview, ...pieces, ...plates.map(({ stl: file }) => file)]);
+  await shape;
   return {
     files: {
       dir,
@@ -127,13 +132,21 @@ export async function addFiles(
       preview: preview ? names.preview : null,
       ...(plates.length > 1 && { plates }),
     },
-    pieces: pieces > 0 ? { dir: names.pieces, count: pieces } : null,
+    pieces: pieces.length > 0 ? { dir: names.pieces, count: pieces.length } : null,
     preview: preview || null,
     size: sceneSize(scene),
     faces: sceneFaces(scene),
     openEdges: openEdges(check),
     inTheAir: loose,
   };
+}
+
+/**
+ * The owner is told that they are saved, and the editor lets go of its own copy. One by one: a slow disk would hold up
+ * whatever else Pelmora reads.
+ */
+async function onDisk(files: string[]): Promise<void> {
+  for (const file of files) await flush(file).catch(() => {});
 }
 
 async function extra(ask: Ask, cmd: EngineCommand, ms?: number): Promise<EngineReply | null> {
