@@ -145,8 +145,8 @@ describe('codes as they really arrive', () => {
     expect(read(names.join('\n'))).toMatchObject({ truncated: true, rows: { length: 200 } });
   });
 
-  test('a huge text of half codes is read at once', () => {
-    expect(cpuTime(() => void read('QX1-TYE5- '.repeat(40_000)))).toBeLessThan(5000);
+  test.each(['QX1-TYE5- ', '\n'])('a huge text of %j is read at once', (part) => {
+    expect(cpuTime(() => void read(part.repeat(200_000)))).toBeLessThan(5000);
   });
 });
 
