@@ -172,7 +172,7 @@ export function register(ctx: ModuleContext): void {
     prints: () =>
       prints
         .all()
-        .filter((print) => print.for && !print.partial)
+        .filter((print) => typeof print.for?.plate === 'string' && !print.partial)
         .map(judged),
     onPrint: (listener) => prints.onPrint(listener),
     onOthersLook: (listener) => prints.onOthersLook(listener),

@@ -247,6 +247,14 @@ test('no print starts that nobody could remember, as while another program holds
   expect(printer.machine.file).toBe(null);
 });
 
+test("an order's print whose record is damaged is left out of what My shop reads", () => {
+  const { api, dir } = printerModule();
+  const [kept, ...damaged] = [{ order: 'a', plate: 'b' }, { order: 'a' }, 'a'];
+  const prints = [kept, ...damaged].map((whose, i) => ({ id: `${i}`, file: 'a.gcode', for: whose }));
+  writeFileSync(join(dir, 'prints.json'), JSON.stringify({ v: 1, prints }));
+  expect(api.prints()).toMatchObject([{ for: kept }]);
+});
+
 test('OctoPrint refuses compact G-code with what to do instead', async () => {
   const printer = closing(await startOctoPrint());
   const { call, id, pick } = await owner(web('octoprint', printer));
