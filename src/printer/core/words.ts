@@ -49,11 +49,12 @@ export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
   },
 };
 
-/** Where a printer's certificate is trusted, for who reads elsewhere that it isn't; empty for any other trouble. */
-export const trustPlace = (code: string | undefined): string =>
-  code === 'CERT_UNTRUSTED' || code === 'CERT_CHANGED'
-    ? ' You find it in 3D Workshop > Print > Send to printer.'
-    : '';
+/** Where a printer's certificate is trusted and its address stands, for who is told elsewhere to check them; otherwise empty. */
+export function trustPlace(code = ''): string {
+  // Codes of the system's own, such as ECONNREFUSED, tell that nothing answers at that address.
+  const what = code.startsWith('CERT_') ? 'it' : code.startsWith('E') ? 'the address' : '';
+  return what && ` You find ${what} in 3D Workshop > Print > Send to printer.`;
+}
 
 /** What waits in a printer's own queue begins whether somebody has cleared the plate or not. */
 export const queuedWords = (name: string): string =>
