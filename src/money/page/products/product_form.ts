@@ -151,7 +151,7 @@ export function productForm(form: Form): Drawn {
         press('Read grams and time from a sliced file', readSlice),
         made &&
           press(
-            `Or from order ${shortRef(made.order.ref)}'s print file`,
+            `Or from ${made.order.ref ? `order ${shortRef(made.order.ref)}` : 'the last order'}'s print file`,
             () => take(made.slice),
             'quiet small',
             {
