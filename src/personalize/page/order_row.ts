@@ -45,7 +45,7 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
       row.times &&
         el(
           'p.message.warn',
-          `This piece is wanted ${row.times} times. If they are ${row.times} orders, print the file for each of them.`,
+          `This piece seems to be wanted ${row.times} times. If it is, print its file ${row.times} times.`,
         ),
       made?.is !== 'made' && doubtsOf(row).map((doubt, i) => el('p.message.warn', { key: i }, doubt)),
     ),
