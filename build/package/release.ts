@@ -1,11 +1,12 @@
 import { spawnSync } from 'node:child_process';
-import { SITE, UPDATE_KEY } from '../../src/base/core/maker.js';
+import { SITE, SUPPORT_EMAIL, UPDATE_KEY } from '../../src/base/core/maker.js';
 
 /** What owners would miss in a release that is made now, each with the place where it belongs. */
 export function missingForRelease(platform = process.platform, env = process.env): string[] {
   const mac = platform === 'darwin';
   const missing = [
     [SITE.endsWith('.example'), 'the web site: SITE in src/base/core/maker.ts'],
+    [SUPPORT_EMAIL.endsWith('.example'), 'the support address: SUPPORT_EMAIL in src/base/core/maker.ts'],
     [!UPDATE_KEY, 'the update key: UPDATE_KEY in src/base/core/maker.ts'],
     [mac && !hasCertificate(env), 'a Developer ID certificate: in the keychain, or named by CSC_LINK'],
     // Without it macOS won't open what was downloaded.
