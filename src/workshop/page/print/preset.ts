@@ -10,9 +10,12 @@ import {
 } from '../../../printer/core/channels.js';
 import { checkPreset, OTHER, printerModel, PRINTERS } from '../../../printer/core/tables.js';
 import { plateFields } from '../../../printer/page/api.js';
-import { redraw } from '../state.js';
+import { redraw, workshop } from '../state.js';
 
 export const printer = calls<PrinterCalls>('printer');
+
+/** Why the last print file came to nothing, and of which model. */
+export const failed = { uid: undefined as string | undefined, why: '' };
 
 /** What the next print file is made with. */
 export const choices = {
@@ -23,8 +26,13 @@ export const choices = {
   /** Which of the owner's saved printers it is. */
   mine: null as string | null,
   what: 'all' as 'all' | 'chosen',
-  /** Why they last came to nothing. */
-  trouble: '',
+  /** Why it came to nothing, for the model in view: another one may well fit. */
+  get trouble() {
+    return failed.uid === workshop.item?.uid ? failed.why : '';
+  },
+  set trouble(why) {
+    Object.assign(failed, { uid: workshop.item?.uid, why });
+  },
 };
 
 /** The printer that the owner has, with the plate that everything has to fit. */

@@ -13,7 +13,7 @@ import { dressed } from '../../core/parts.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, say, workshop } from '../state.js';
 import { goOnAt, showPart } from './in_sight.js';
-import { choices, ownPrinter, printer } from './preset.js';
+import { choices, failed, ownPrinter, printer } from './preset.js';
 
 const book = calls<MoneyCalls>('money');
 
@@ -144,7 +144,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       of,
     };
   } else if (!('code' in answer && answer.code === 'ABORT')) {
-    choices.trouble = answer.error ?? 'Something went wrong. Try again.';
+    Object.assign(failed, { uid: item.uid, why: answer.error ?? 'Something went wrong. Try again.' });
     if (files.now?.of.uid === item.uid) files.now.outdated = true;
   }
   files.slicing = null;
