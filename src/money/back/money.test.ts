@@ -558,21 +558,24 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
 test.each([
   ['Size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
   ['Primary color:White', { size: 0, colors: [1] }, 'Tag, Navy instead of White'],
+  ['Size:4,Color:White', { size: 1, colors: [1] }, 'Tag, 80 mm, Navy instead of White', 'Size:4,Color:Navy'],
   ['Pack size:4', { size: 0, colors: [1] }, undefined],
-])('of tags that were ordered with "%s", the code %j is asked about as %j', async (chosen, other, asked) => {
+])('of tags with "%s", the code %j is asked about as %j', async (chosen, other, asked, beside = chosen) => {
   const colors = [{ label: 'Color', role: 'base' as const, opts: [0, 1] }];
   const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });
   const doubts: (string | undefined)[] = [];
   for (const choice of [{ size: 1 }, { size: 1 }, other, other]) {
-    const variations = `${chosen},Personalization:${codeOf('Ava', choice)}`;
-    const { order } = good(await shop.calls.order_save({ items: [{ name: 'Gift', variations }] }));
+    const items = [{ name: 'Gift', variations: `${chosen},Personalization:${codeOf('Ava', choice)}` }];
+    if (choice === other)
+      items.push({ name: 'Gift', variations: `${beside},Personalization:${codeOf('Ben', { size: 1 })}` });
+    const { order } = good(await shop.calls.order_save({ items }));
     const { pieces, doubt = '' } = good(await shop.calls.order_pieces(order.id));
     doubts.push(/code for "(.*?)"/.exec(doubt)?.[1]);
     const stl = join(shop.dir, 'Models', 'gift', 'plate_1.stl');
     good(await shop.calls.order_file(order.id, [{ stl }], madeOf(order, pieces, [])));
   }
-  // What was made once is known.
-  expect(doubts.slice(1)).toEqual([undefined, asked, undefined]);
+  // What was made once is known, but for codes that may have been swapped.
+  expect(doubts.slice(1)).toEqual([undefined, asked, beside === chosen ? undefined : asked]);
 });
 
 test('an order of 60 names keeps them and its file, also where their offer is missing', async () => {

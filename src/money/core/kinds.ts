@@ -47,11 +47,17 @@ function lessonsOf(order: Made, read: (code: string) => StandingCode[]): Lesson[
       (one) => one.count > 0 && [keyOf(item), item.name].includes(keyOf(one)),
     );
     const designs = pieces.flatMap(({ design }) => (design === undefined ? [] : [design]));
-    // Of several colors nobody knows which code is for which.
-    const variations = same.length > 1 ? chosen : item.variations;
     const picked = pieces
       .flatMap(({ code, design }) => (code && design ? read(code) : []))
-      .map((code) => designFor(variations, code));
+      .map((code) => {
+        // Of several colors nobody knows which code is for which, unless it stands in the item's own text.
+        if (same.length > 1 && !item.codes.includes(code.code)) return designFor(chosen, code);
+        // One in the color of another item may have been swapped with that one's.
+        const isInColor = same.some(
+          (one) => designFor(one.item.variations, { ...code, size: '' }) === code.design,
+        );
+        return designFor(item.variations, isInColor ? { ...code, colors: [] } : code);
+      });
     const now = pieces.reduce((sum, { count }) => sum + count, 0);
     // A later file holds what broke, or some for a market. Only a parcel tells for sure what was in the first one, or a choice
     // such as "Set of 3"; unless it is both files together that are three: the first may have been half printed.
