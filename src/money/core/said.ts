@@ -112,9 +112,9 @@ export const colorsIn = (variations: string): string[] =>
     .filter((one) => /colou?r[^:]*:/i.test(one) || isColor(one) || isOfColors(one))
     .map(valueOf);
 
-/** TikTok writes "10 cm"; at Etsy "Chain:45 cm" is no size of the piece, nor is "Pack size:4". */
+/** TikTok writes "10 cm"; at Etsy "Chain:45 cm" is no size of the piece, nor is "Pack size:4" or "Collar size:Small". */
 const SIZE =
-  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
+  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|^(?!(?:chain|collar|font).*:).*\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
 
 /** The design of an item's code, with what its buyer chose otherwise in the listing: "Large" there may be "48 mm" here. */
 export function designFor(
