@@ -530,6 +530,8 @@ function offerTags(
     palette: [
       { hex: '#ffffff', name: 'White' },
       { hex: '#1e3a8a', name: 'Navy' },
+      { hex: '#5eead4', name: 'Mint' },
+      { hex: '#16a34a', name: 'Green' },
     ],
     designs: [{ ...none, ...choices, shape: 'tag', name: 'Tag', texts: [name] }],
   });
@@ -558,11 +560,13 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
 test.each([
   ['Size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
   ['Primary color:White', { size: 0, colors: [1] }, 'Tag, Navy instead of White'],
+  ['Primary color:Blue', { size: 0, colors: [1] }, undefined],
+  ['Primary color:Green', { size: 0, colors: [2] }, 'Tag, Mint instead of Green'],
   ['Size:4,Color:White', { size: 1, colors: [1] }, 'Tag, 80 mm, Navy instead of White', 'Size:4,Color:Navy'],
   ['Pack size:4', { size: 0, colors: [1] }, undefined],
   ['Collar size:Small', { size: 0, colors: [1] }, undefined],
 ])('of tags with "%s", the code %j is asked about as %j', async (chosen, other, asked, beside = chosen) => {
-  const colors = [{ label: 'Color', role: 'base' as const, opts: [0, 1] }];
+  const colors = [{ label: 'Color', role: 'base' as const, opts: [0, 1, 2] }];
   const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });
   const doubts: (string | undefined)[] = [];
   for (const choice of [{ size: 1 }, { size: 1 }, other, other]) {

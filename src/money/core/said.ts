@@ -116,14 +116,18 @@ export const colorsIn = (variations: string): string[] =>
 const SIZE =
   /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|^(?!(?:chain|collar|font).*:).*\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
 
+/** Etsy has few colors to choose from: who wants an offer's navy takes blue there, unless the offer has a blue, too. */
+const SHADE_OF = /primary colou?r\W+(?:beige ivory|blue navy|green (?:mint|teal)|red burgundy)$/i;
+
 /** The design of an item's code, with what its buyer chose otherwise in the listing: "Large" there may be "48 mm" here. */
 export function designFor(
   variations: string,
-  { design, size = '', colors = [] }: Pick<StandingCode, 'design' | 'size' | 'colors'>,
+  { design, size = '', colors = [], palette = [] }: StandingCode,
 ): string {
   const choices = choicesIn(variations).split(',');
   const sized = choices.find((one) => SIZE.test(one.trim()));
-  const color = valueOf(choices.find(isColorOfAll) ?? '');
+  const colored = choices.find(isColorOfAll) ?? '';
+  const color = valueOf(colored);
   const wordsIn = (text: string) => ` ${wordsOf(text).join(' ')} `;
   const isSized = sized !== undefined && wordsIn(valueOf(sized)) !== wordsIn(size);
   // "Navy blue" is navy, and "Matte grey" gray.
@@ -131,7 +135,8 @@ export function designFor(
     wordsIn(one).includes(wordsIn(color)) ||
     wordsIn(color).includes(wordsIn(one)) ||
     (hexOf(one) ?? one) === hexOf(color);
-  const isOther = color !== '' && colors.length > 0 && !colors.some(isAlike);
+  const isShade = colors.some((one) => SHADE_OF.test(`${colored} ${one}`)) && !palette.some(isAlike);
+  const isOther = color !== '' && colors.length > 0 && !colors.some(isAlike) && !isShade;
   return [design, isSized && size, isOther && `${colors[0]} instead of ${color}`].filter(Boolean).join(', ');
 }
 

@@ -108,6 +108,7 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
       colors: pickedColors(read.offer, read.choice).flatMap(
         (color, _i, [first]) => (first && color?.name) || [],
       ),
+      palette: read.offer.palette.map(({ name }) => name),
     }),
   }));
 }

@@ -73,6 +73,8 @@ export interface StandingCode {
   /** What its buyer picked, where there was a choice. */
   size?: string;
   colors?: string[];
+  /** All colors of its offer. */
+  palette?: string[];
   /** Words or a new line part it from the code before it, which it may replace. */
   instead: boolean;
 }
