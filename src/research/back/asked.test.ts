@@ -352,6 +352,7 @@ it.each([
   ['Permits for a job', 'John Smith deck 12x16, Dayton', '[name] deck 12x16, Dayton'],
   ['Reply to a new lead', 'Emma Davis wants a cedar deck in Akron', '[name] wants a cedar deck in Akron'],
   ['Find a supplier', 'Olive branch candle', 'Olive branch candle'],
+  ['Test a product idea', 'olive branch sign', 'olive branch sign'],
   // Without the place nothing can be found.
   ['Neighborhood guide', 'Barton Hills, Austin, for Emma Davis', 'Barton Hills, Austin,'],
   ['Neighborhood guide', 'Lincoln Park, Chicago, IL 60614', 'Lincoln Park, Chicago, IL 60614'],
@@ -359,8 +360,11 @@ it.each([
 ])('sends of what was pasted below "%s" all but people', (title, pasted, sent) => {
   const tasks = Object.values(LIBRARY).flatMap((desks) => Object.values(desks).flat());
   const { text } = tasks.find((task) => task.title === title)!;
-  const [question] = questionsOf({ task: text + pasted, files: [] });
-  expect(asked({ question: question! })).toContain(`"${sent}". `);
+  // Its owner may have changed it.
+  for (const task of [text, text.replace('. ', '. Be brief. ')]) {
+    const [question] = questionsOf({ task: task + pasted, files: [] });
+    expect(asked({ question: question! })).toContain(`"${sent}". `);
+  }
 });
 
 it('sends nothing when only people are left, or an alphabet in which nobody can be told', () => {

@@ -30,12 +30,15 @@ const SAYS = /\p{L}{2}/u;
 
 /** What stands among Pelmora's own words was typed to be searched, but for the notes and letters below ready-made tasks. */
 function kindOf(typed: string, question: string): Typed {
-  if (typed === question) return 'text';
+  // A ready-made task that its owner changed is theirs.
+  if (typed === question || typed.startsWith('". ')) return 'text';
   const task = question.split(`${typed}". `)[1];
   if (!task) return 'search';
-  const [, place] = /^Research [^.:]*\bthe (address|area|neighborhood)\b/.exec(task) ?? [];
+  const [, place] = /^Research [^.:]*\b(address|area|neighborhood)\b/.exec(task) ?? [];
   if (place) return place === 'address' ? place : 'area';
-  return READY_LOOKS.test(task) && !/\bthe job\b/.test(task) ? 'search' : 'notes';
+  if (!READY_LOOKS.test(task) || /\bthe job\b/.test(task)) return 'notes';
+  // Below a changed task no quotation mark makes people look like things. There a thing alone is best told like a place.
+  return /^"|[,\d]/.test(typed) ? 'search' : 'area';
 }
 
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */

@@ -7,7 +7,7 @@ import { marketQuestions } from '../core/market.js';
 import { modelQuestion, modelWords } from '../core/models.js';
 import { printQuestion } from '../core/print_help.js';
 import { reportQuestions, TOPICS } from '../core/report.js';
-import { questionsOf } from '../core/wants.js';
+import { questionsOf, READY_LOOKS } from '../core/wants.js';
 
 /** Stands for whatever an owner types. */
 const TYPED = 'typed';
@@ -46,10 +46,23 @@ const ownWords = () =>
     .filter((words) => words.length > 9)
     .toSorted((a, b) => b.length - a.length));
 
+/** What was pasted below a ready-made task in which its owner changed some words. More than a few words are a letter. */
+function belowChanged(question: string): string {
+  const [, pasted = '', task = ''] = /^"([^"?!'’]{1,50})"\. ([^]+)/.exec(question) ?? [];
+  const isReady =
+    READY_LOOKS.test(task) &&
+    ownWords().some((words) => words.match(/.{35,}?(?= )/g)?.some((part) => question.includes(part)));
+  return isReady ? pasted : '';
+}
+
 /** Changes all of a question but what Pelmora itself wrote: there nobody is named, however much it looks so. */
 export function changeTyped(question: string, change: (typed: string) => string): string {
   const words = ownWords().find((one) => question.includes(one));
-  if (!words) return question && change(question);
+  if (!words) {
+    const pasted = belowChanged(question);
+    if (pasted) return `"${change(pasted)}${change(question.slice(pasted.length + 1))}`;
+    return question && change(question);
+  }
   return question
     .split(words)
     .map((part) => changeTyped(part, change))
