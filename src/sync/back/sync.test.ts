@@ -561,6 +561,7 @@ test('newer work on what both have comes along with who joins: once, however man
     lamp('shot', 1, 'a1', { photos }),
     lamp('shot before', 1, 'b1', { photos }),
     result('asked', 1, { text: 'Yes.', turns: ['Really?'] }),
+    result('asked less', 1, { text: 'So.', turns: ['Why?'] }),
   ];
   const a = computer('aaaa', {
     inbox: [
@@ -570,6 +571,7 @@ test('newer work on what both have comes along with who joins: once, however man
       lamp('shot', 1, 'a1', { status: 'approved' }),
       lamp('shot before', 2, 'a2'),
       result('asked'),
+      result('asked less', 1, { turns: ['When?', 'Where?'] }),
     ],
   });
   const [b, c] = [computer('bbbb', { inbox: old }), computer('cccc', { inbox: old })];
@@ -586,7 +588,8 @@ test('newer work on what both have comes along with who joins: once, however man
     expect(inbox).toEqual(expect.arrayContaining(before.map((item) => expect.objectContaining(item))));
     expect(inbox.find(({ uid }) => uid === 'shot')).toMatchObject({ photos });
     const added = inbox.filter(({ uid }) => !before.some((item) => item.uid === uid));
-    expect(added.map(({ task }) => String(task)).sort()).toEqual(['asked', 'both', 'newer', 'shot before']);
+    const tasks = added.map(({ task }) => String(task)).sort();
+    expect(tasks).toEqual(['asked', 'asked less', 'both', 'newer', 'shot before']);
   }
 });
 

@@ -3,7 +3,7 @@ import type { Json } from '../../base/core/result.js';
 import { joined } from '../../money/core/joined_order.js';
 import { STOCK_KINDS } from '../../money/core/orders.js';
 import { membersOfResult } from '../../office/core/result_members.js';
-import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
+import { canonical, kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
 /** Fields that make sense only as one computer wrote them. */
@@ -114,15 +114,18 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 }
 
 /**
- * Whether a result that an office brings along is more than an older state of the one that is there. Versions and follow-ups
- * only become more; where both have as many, each may have made its own.
+ * Whether a result that an office brings along is more than an older state of the one that is there. Follow-ups stay as they
+ * are, and versions only become more; where both have as many, each may have made its own.
  */
 function isOwnWork(here: Item, there: Item): boolean {
-  const steps = ({ value }: Item) => (Number(value.version) || 1) + list(value.turns).length;
-  const more = steps(here) - steps(there);
+  const turns = ({ value }: Item) => list(value.turns).map((turn) => canonical(turn as Json));
+  const known = turns(there);
+  if (turns(here).some((turn) => !known.includes(turn))) return true;
+  const version = ({ value }: Item) => Number(value.version) || 1;
+  const more = version(here) - version(there);
   const differs = (field: string) => here.marks[field] !== there.marks[field];
   // Photos of the same model change its picture, too.
-  const isOther = differs('turns') || (differs('model') && differs('thumb'));
+  const isOther = differs('model') && differs('thumb');
   const hasShots = SHOTS.some((field) => field in here.marks && !(field in there.marks));
   return more > 0 || (isOther && (more === 0 || hasShots));
 }
