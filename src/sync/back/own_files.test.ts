@@ -140,8 +140,8 @@ test.each<[string, (a: Computer, b: Computer) => unknown]>([
   }
 });
 
-test.each(['joined offices', 'an office and its copy'])(
-  'of %s that both saved a new version of a model, each sells its own',
+test.each(['joined offices', 'an office and its copy', 'a backup without 3D files and its office'])(
+  'of %s with new versions of a model, each sells its own',
   async (which) => {
     const [a, b] = [openComputer(services, 'ann'), openComputer(services, 'bo')];
     const folder = '2026-05-01 0930 lamp k4m9t';
@@ -160,7 +160,9 @@ test.each(['joined offices', 'an office and its copy'])(
     if (isCopy) save(b, 'model.stl', 'first', 'lamp');
     else await pair(a, b);
     await b.restart();
-    save(a, 'model_v2.stl', 'ann', 'lamp of ann');
+    const isBare = which.startsWith('a backup');
+    if (isBare) rmSync(join(a.docs, 'Models'), { recursive: true });
+    else save(a, 'model_v2.stl', 'ann', 'lamp of ann');
     save(b, 'model_v2.stl', 'bo', 'lamp of bo');
     if (isCopy) await pair(a, b);
     await settled(a, b);
@@ -170,8 +172,11 @@ test.each(['joined offices', 'an office and its copy'])(
       const sold = products.map(
         ({ name, model }) => `${String(name)}: ${readFileSync(String(model), 'utf8')}`,
       );
-      expect(sold.sort()).toEqual(['lamp of ann: ann', 'lamp of bo: bo', 'lamp: first']);
+      const ofAnn = isBare ? [] : ['lamp of ann: ann'];
+      expect(sold.sort()).toEqual([...ofAnn, 'lamp of bo: bo', 'lamp: first']);
       expect(readdirSync(join(one.docs, 'Models'))).toHaveLength(2);
+      // The newest one in its folder passes for the model.
+      expect(readdirSync(join(one.docs, 'Models', folder))).toHaveLength(isBare ? 1 : 2);
     }
   },
 );

@@ -21,6 +21,8 @@ import type { Room } from './room.js';
 
 /** What features note of this computer's files for themselves. */
 const NOTES = DATA_FILES.filter((file: DataFile) => !file.sync && !file.group);
+/** A model's files since it was changed: two computers may each have their own. */
+const LATER = /_v\d/;
 
 /**
  * Two computers may have different 3D files of one name: both changed a model, or their offices were begun apart. In the
@@ -28,8 +30,8 @@ const NOTES = DATA_FILES.filter((file: DataFile) => !file.sync && !file.group);
  * the other's would be printed for a buyer.
  */
 export interface OwnFiles {
-  /** This result was changed on both computers, and each version keeps its own files. */
-  add(result: Rec): void;
+  /** This result was changed on both computers, and each version keeps its own files. `other` is the one that is there. */
+  add(result: Rec, other: Rec): void;
   /** There are such models. They are settled as soon as the office can be replaced. */
   readonly pending: boolean;
   /** Until then their files, and what names them, neither come nor go. */
@@ -64,6 +66,8 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
   const clashing = new Set(names.keys());
   /** Files that both have alike, though they were never exchanged. */
   const alike = new Set<string>();
+  /** Models that are there as they were first made, and so alike on both. */
+  const firsts = new Set<string>();
   const isShared = (key: string) => alike.has(key) || memory.base('files').has(key);
 
   const placeOf = (path: string) => inDir(models, join(models, path)) ?? join(models, path);
@@ -175,16 +179,22 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
   function clear(model: string, name: string): void {
     const from = placeOf(model);
     if (!existsSync(from)) return;
+    const there = room.items('files');
+    // After a backup without 3D files the others get them from here.
+    const isLacking = (key: string) => firsts.has(model) && !LATER.test(key) && !there.has(key);
     for (const part of isFile(from) ? [''] : readdirSync(from, { recursive: true, encoding: 'utf8' })) {
       const key = `docs/Models/${join(model, part).replaceAll('\\', '/')}`.normalize('NFC');
-      if (!isShared(key) && isFile(join(models, name, part))) rmSync(join(from, part));
+      if (!isShared(key) && !isLacking(key) && isFile(join(models, name, part))) rmSync(join(from, part));
     }
   }
 
   await look();
   return {
-    add(result) {
+    add(result, other) {
       for (const key of namedIn(result)) if (isFile(pathOf(key))) clashing.add(modelOf(key));
+      const its = namedIn(other);
+      // Beside a later version that is missing there, the first one would be printed in its place.
+      if (!its.some((key) => LATER.test(key))) for (const key of its) firsts.add(modelOf(key));
     },
     get pending() {
       return clashing.size > 0;
