@@ -50,10 +50,9 @@ export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
 };
 
 /** Where a printer's certificate is trusted and its address stands, for who is told elsewhere to check them; otherwise empty. */
-export function trustPlace(code = ''): string {
-  // Codes of the system's own, such as ECONNREFUSED, tell that nothing answers at that address.
-  const what = code.startsWith('CERT_') ? 'it' : code.startsWith('E') ? 'the address' : '';
-  return what && ` You find ${what} in 3D Workshop > Print > Send to printer.`;
+export function trustPlace(why: string, code = ''): string {
+  const what = code.startsWith('CERT_') ? 'it' : /\bcheck the address\b/i.test(why) && 'the address';
+  return what ? ` You find ${what} in 3D Workshop > Print > Send to printer.` : '';
 }
 
 /** What waits in a printer's own queue begins whether somebody has cleared the plate or not. */

@@ -226,7 +226,10 @@ async function askStatus(id: string): Promise<void> {
     }
     // It answers somebody else, and is asked again at the next beat.
     if (code === 'BUSY') rt.nextStatus = 0;
-    else rt.statusErr = (answer.error || "The printer didn't answer.") + trustPlace(code);
+    else {
+      const why = answer.error || "The printer didn't answer.";
+      rt.statusErr = why + trustPlace(why, code);
+    }
     // After a restart of the computer, its print must not pass for none.
     if ('atWork' in answer && answer.atWork)
       rt.status ??= { printing: true, state: 'Printing', progress: null, file: null };

@@ -75,13 +75,11 @@ export async function sendOrder(id: string): Promise<void> {
       if (!sent.ok) {
         const why = sent.error || 'Something went wrong.';
         const code = 'code' in sent ? sent.code : undefined;
-        const place = trustPlace(code);
-        if (place) throw new PlainError(why + place);
         const developer =
-          kind === 'bambu' && code !== 'DEVELOPER'
+          kind === 'bambu' && !/^(?:CERT_|DEVELOPER$)/.test(code ?? '')
             ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
             : '';
-        throw new PlainError(why + developer);
+        throw new PlainError(why + trustPlace(why, code) + developer);
       }
       const good = sent.started
         ? `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to ${STEPS[PRINTED].word} when everything is printed.`
