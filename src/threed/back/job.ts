@@ -33,6 +33,8 @@ const MOST_LOST = 4;
 const MOST_ENDS = 3;
 /** Some AIs build, look and finish in every reply. */
 const MOST_UNSEEN = 3;
+/** And some repeat a call that fails. */
+const MOST_UNHEARD = 8;
 const LONGEST_STEP = 60_000;
 /** Designs of the Library that the AI hears of from the start. */
 const DESIGNS = 6;
@@ -81,6 +83,7 @@ export class Job extends ModelBuild {
   private unseenEnds = 0;
   /** A call of that reply failed: until the AI hears of it, it may tell of a change that was never made. */
   private unheard = false;
+  private unheardEnds = 0;
   private finishNudged = false;
   /** How the model would print, as the last step left it. */
   private printing: unknown;
@@ -211,7 +214,10 @@ export class Job extends ModelBuild {
       }
       this.unseen = this.unheard = false;
       const outcomes: (Outcome & { id: string })[] = [];
-      for (const call of reply.calls) outcomes.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
+      // One of the others may fail, wherever the end stands.
+      const isEnd = ({ name }: ToolCall) => Number(name === 'finish');
+      const calls = reply.calls.toSorted((a, b) => isEnd(a) - isEnd(b));
+      for (const call of calls) outcomes.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
       const last = outcomes.findLast(({ scene }) => scene);
       const results = outcomes.map(({ scene, ...result }) =>
         result.id === last?.id ? { ...result, text: `${result.text}\n${JSON.stringify(scene)}` } : result,
@@ -323,8 +329,11 @@ export class Job extends ModelBuild {
       const seen = await this.look('iso');
       if (!seen.error) return { ...seen, text: AS_IT_STANDS };
     }
-    if (this.unheard || (this.unseen && ++this.unseenEnds <= MOST_UNSEEN)) return { text: AS_IT_STANDS };
-    this.summary = withoutMarks(text(summary));
+    const isTooEarly = this.unheard
+      ? ++this.unheardEnds <= MOST_UNHEARD
+      : this.unseen && ++this.unseenEnds <= MOST_UNSEEN;
+    if (isTooEarly) return { text: AS_IT_STANDS };
+    this.summary = this.unheard ? '' : withoutMarks(text(summary));
     this.finished = true;
     return { text: 'Saved.' };
   }

@@ -340,14 +340,21 @@ test('the AI sees every picture that it asked for in one reply, before the build
 
   // It hears of a step that couldn't be read, though nothing changed since its last look.
   const unread = { ...step, function: { ...step.function, arguments: '{"code' } };
-  services.next('grok', reply(step, looks[0]!), reply(unread, looks[0]!, end), reply(end));
+  services.next('grok', reply(step, looks[0]!), reply(end, unread, looks[0]!), reply(end));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
   expect(services.requests).toHaveLength(6);
 
   // One that builds, looks and ends in every reply isn't paid for until the last turn.
-  services.next('grok', ...Array<object>(9).fill(reply(step, looks[0]!, end)));
+  services.next('grok', ...Array<object>(4).fill(reply(step, looks[0]!, end)));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
   expect(services.requests).toHaveLength(10);
+
+  // Nor one that fails in every reply, and what it tells of was never made.
+  const told = { ...end, function: { name: 'finish', arguments: '{"summary":"A red dragon."}' } };
+  services.next('grok', reply(step, looks[0]!), ...Array<object>(9).fill(reply(unread, told)));
+  const summary = "Here's the model as far as the agent got.";
+  expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true, summary });
+  expect(services.requests).toHaveLength(20);
 });
 
 test('a tool call that Gemini garbled is asked for again', async () => {
