@@ -565,6 +565,7 @@ test.each([
   ['Size:4,Color:White', { size: 1, colors: [1] }, 'Tag, 80 mm, Navy instead of White', 'Size:4,Color:Navy'],
   ['Pack size:4', { size: 0, colors: [1] }, undefined],
   ['Collar size:Small', { size: 0, colors: [1] }, undefined],
+  ['Collar tag size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
 ])('of tags with "%s", the code %j is asked about as %j', async (chosen, other, asked, beside = chosen) => {
   const colors = [{ label: 'Color', role: 'base' as const, opts: [0, 1, 2] }];
   const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });

@@ -114,7 +114,7 @@ export const colorsIn = (variations: string): string[] =>
 
 /** TikTok writes "10 cm"; at Etsy "Chain:45 cm" is no size of the piece, nor is "Pack size:4" or "Collar size:Small". */
 const SIZE =
-  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|^(?!(?:chain|collar|font).*:).*\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
+  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|^(?!(?:chain|collar|font)(?: size| length)?:).*\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
 
 /** Etsy has few colors to choose from: who wants an offer's navy takes blue there, unless the offer has a blue, too. */
 const SHADE_OF = /primary colou?r\W+(?:beige ivory|blue navy|green (?:mint|teal)|red burgundy)$/i;
