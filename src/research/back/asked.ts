@@ -34,11 +34,9 @@ function kindOf(typed: string, question: string): Typed {
   if (typed === question || typed.startsWith('". ')) return 'text';
   const task = question.split(`${typed}". `)[1];
   if (!task) return 'search';
-  const [, place] = /^Research [^.:]*\b(address|area|neighborhood)\b/.exec(task) ?? [];
+  const [, place] = /^Research [^.:]*\bthe (address|area|neighborhood)\b/.exec(task) ?? [];
   if (place) return place === 'address' ? place : 'area';
-  if (!READY_LOOKS.test(task) || /\bthe job\b/.test(task)) return 'notes';
-  // Below a changed task no quotation mark makes people look like things. There a thing alone is best told like a place.
-  return /^"|[,\d]/.test(typed) ? 'search' : 'area';
+  return READY_LOOKS.test(task) && !/\bthe job\b/.test(task) ? 'search' : 'notes';
 }
 
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */

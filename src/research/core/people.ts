@@ -73,13 +73,18 @@ const AROUND = {
 export type Typed = keyof typeof AROUND;
 
 /** Whether what was taken out is the place that is looked up: "Barton Hills" is nobody, and "Maple Grove" nobody's home. */
-function isPlace(was: string, gone: string, kind: Typed, lexicon: Lexicon): boolean {
+function isPlace(was: string, gone: string, kind: Typed): boolean {
   if (gone.startsWith(GONE.name)) return kind === 'area' && /^\S+ (?:park|hills)$/i.test(was);
-  // "80331 München", but not "12345 Juniper": streets are mostly called by everyday words.
-  const kinds = wordsOf(was, lexicon).map((word) => word.kind);
-  const isTown = /^#5 (?![FL]?W)\S+$/.test(kinds.join(' '));
-  return kind === 'address' || (kind === 'area' && (isTown || /^(?:\D+|\d{5})$/.test(was)));
+  return kind === 'address' || (kind === 'area' && /^(?:\D+|\d{5})$/.test(was));
 }
+
+/** "80331 München", but not "12345 Juniper": streets are mostly called by everyday words. */
+const isTown = (was: string, lexicon: Lexicon): boolean =>
+  /^#5 (?![FL]?W)\S+$/.test(
+    wordsOf(was, lexicon)
+      .map(({ kind }) => kind)
+      .join(' '),
+  );
 
 /** The text with "[name]" for everybody in it, and "[address]" for where they live, unless that is what is looked up. */
 export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned, kind: Typed): string {
@@ -91,7 +96,9 @@ export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned,
     .slice(before.length, before.length + text.length)
     .replace(/\0+(?: \0+)*|\x01+(?: \x01+)*/g, (gone, at: number) => {
       const was = text.slice(at, at + gone.length);
-      return isPlace(was, gone, kind, lexicon) ? was : gone;
+      // A street has its town behind it.
+      const isLast = at + gone.length === text.length;
+      return isPlace(was, gone, kind) || (kind === 'area' && isLast && isTown(was, lexicon)) ? was : gone;
     })
     .replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]')
     .replace(/\x01+(?:[ ,]*\x01+)*/g, '[address]');
