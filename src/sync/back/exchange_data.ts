@@ -138,7 +138,7 @@ export async function exchangeData(
       // Several computers may join with the same backup: the first one's copy is that of all.
       const id = base.has(key) ? uid() : digest(canonical(one.copy)).slice(0, 8);
       if (here.has(`inbox/${id}`) || there.has(`inbox/${id}`)) delete one.copy;
-      else own.add((one.copy = { ...one.copy, uid: id }), one.value!);
+      else own.add((one.copy = { ...one.copy, uid: id }));
     }
     // What names such a model means one file here and another there.
     const waits = (one: { value: Item['value'] | null } | null) => one?.value && own.concerns(one.value);

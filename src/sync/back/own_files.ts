@@ -30,8 +30,8 @@ const LATER = /_v\d/;
  * the other's would be printed for a buyer.
  */
 export interface OwnFiles {
-  /** This result was changed on both computers, and each version keeps its own files. `other` is the one that is there. */
-  add(result: Rec, other: Rec): void;
+  /** This result was changed on both computers, and each version keeps its own files. */
+  add(result: Rec): void;
   /** There are such models. They are settled as soon as the office can be replaced. */
   readonly pending: boolean;
   /** Until then their files, and what names them, neither come nor go. */
@@ -66,8 +66,6 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
   const clashing = new Set(names.keys());
   /** Files that both have alike, though they were never exchanged. */
   const alike = new Set<string>();
-  /** Models that are there as they were first made, and so alike on both. */
-  const firsts = new Set<string>();
   const isShared = (key: string) => alike.has(key) || memory.base('files').has(key);
 
   const placeOf = (path: string) => inDir(models, join(models, path)) ?? join(models, path);
@@ -176,25 +174,31 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     return opened.state !== 'blocked';
   }
 
-  function clear(model: string, name: string): void {
+  /** The models that the office has in a later version than the first. */
+  function changedThere(): Set<string> {
+    const records = files.flatMap(({ store }) => [...room.items(store).values()]);
+    const named = records.flatMap(({ value }) => namedIn(value));
+    return new Set(named.filter((key) => LATER.test(key)).map(modelOf));
+  }
+
+  function clear(model: string, name: string, changed: ReadonlySet<string>): void {
     const from = placeOf(model);
     if (!existsSync(from)) return;
+    // Dated names are never given twice, so the first version is alike on both, and the office gets it from here if it was
+    // restored without 3D files. Beside a later one that is missing there, it would be printed in its place.
+    const isFirst = wordsIn(model) !== model && !changed.has(model);
     const there = room.items('files');
-    // After a backup without 3D files the others get them from here.
-    const isLacking = (key: string) => firsts.has(model) && !LATER.test(key) && !there.has(key);
     for (const part of isFile(from) ? [''] : readdirSync(from, { recursive: true, encoding: 'utf8' })) {
       const key = `docs/Models/${join(model, part).replaceAll('\\', '/')}`.normalize('NFC');
-      if (!isShared(key) && !isLacking(key) && isFile(join(models, name, part))) rmSync(join(from, part));
+      const isLacking = isFirst && !LATER.test(part) && !there.has(key);
+      if (!isShared(key) && !isLacking && isFile(join(models, name, part))) rmSync(join(from, part));
     }
   }
 
   await look();
   return {
-    add(result, other) {
+    add(result) {
       for (const key of namedIn(result)) if (isFile(pathOf(key))) clashing.add(modelOf(key));
-      const its = namedIn(other);
-      // Beside a later version that is missing there, the first one would be printed in its place.
-      if (!its.some((key) => LATER.test(key))) for (const key of its) firsts.add(modelOf(key));
     },
     get pending() {
       return clashing.size > 0;
@@ -214,9 +218,10 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     follow,
     moved: (result) => withNames(result, names),
     leave() {
+      const changed = changedThere();
       for (const model of clashing)
         try {
-          clear(model, names.get(model)!);
+          clear(model, names.get(model)!, changed);
           clashing.delete(model);
         } catch (error) {
           // Another program has one open: the next pass tries again.
