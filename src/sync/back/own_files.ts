@@ -174,24 +174,23 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     return opened.state !== 'blocked';
   }
 
-  /** The models that the office has in a later version than the first. */
-  function changedThere(): Set<string> {
+  /** The models that the office has 3D files of, or only a later version than the first. */
+  function notLacking(): Set<string> {
     const records = files.flatMap(({ store }) => [...room.items(store).values()]);
     const named = records.flatMap(({ value }) => namedIn(value));
-    return new Set(named.filter((key) => LATER.test(key)).map(modelOf));
+    return new Set([...named.filter((key) => LATER.test(key)), ...room.items('files').keys()].map(modelOf));
   }
 
-  function clear(model: string, name: string, changed: ReadonlySet<string>): void {
+  function clear(model: string, name: string, known: ReadonlySet<string>): void {
     const from = placeOf(model);
     if (!existsSync(from)) return;
     // Dated names are never given twice, so the first version is alike on both, and the office gets it from here if it was
     // restored without 3D files. Beside a later one that is missing there, it would be printed in its place.
-    const isFirst = wordsIn(model) !== model && !changed.has(model);
-    const there = room.items('files');
+    const isLacking = wordsIn(model) !== model && !known.has(model);
     for (const part of isFile(from) ? [''] : readdirSync(from, { recursive: true, encoding: 'utf8' })) {
       const key = `docs/Models/${join(model, part).replaceAll('\\', '/')}`.normalize('NFC');
-      const isLacking = isFirst && !LATER.test(part) && !there.has(key);
-      if (!isShared(key) && !isLacking && isFile(join(models, name, part))) rmSync(join(from, part));
+      const stays = isShared(key) || (isLacking && !LATER.test(part));
+      if (!stays && isFile(join(models, name, part))) rmSync(join(from, part));
     }
   }
 
@@ -218,10 +217,10 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     follow,
     moved: (result) => withNames(result, names),
     leave() {
-      const changed = changedThere();
+      const known = notLacking();
       for (const model of clashing)
         try {
-          clear(model, names.get(model)!, changed);
+          clear(model, names.get(model)!, known);
           clashing.delete(model);
         } catch (error) {
           // Another program has one open: the next pass tries again.
