@@ -217,7 +217,8 @@ export class Job extends ModelBuild {
       // One of the others may fail, wherever the end stands.
       const isEnd = ({ name }: ToolCall) => Number(name === 'finish');
       const calls = reply.calls.toSorted((a, b) => isEnd(a) - isEnd(b));
-      for (const call of calls) outcomes.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
+      for (const call of calls)
+        outcomes[reply.calls.indexOf(call)] = { id: call.id, ...(await this.answer(call, reply.cut)) };
       const last = outcomes.findLast(({ scene }) => scene);
       const results = outcomes.map(({ scene, ...result }) =>
         result.id === last?.id ? { ...result, text: `${result.text}\n${JSON.stringify(scene)}` } : result,
@@ -293,6 +294,7 @@ export class Job extends ModelBuild {
     const reply = await this.surely(() => ({ cmd: 'exec', code }));
     if (reply.ok) {
       this.dirty = true;
+      this.unheardEnds = 0;
       this.printing = reply.printing;
       await this.pushModel();
     }
