@@ -20,6 +20,9 @@ const patience = {
   expect: { poll: { timeout: 120_000 } },
 };
 
+/** Newer versions of Node have a localStorage of their own, which would hide the page's. */
+const execArgv = process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [];
+
 export default defineConfig({
   test: {
     globalSetup: 'build/test_folder.ts',
@@ -40,6 +43,7 @@ export default defineConfig({
           name: 'page',
           include: ['src/**/page/**/*.test.ts'],
           environment: 'happy-dom',
+          execArgv,
           ...patience,
         },
       },
