@@ -559,6 +559,7 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
 
 test.each([
   ['Size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
+  ['Größe:Groß', { size: 0, colors: [1] }, 'Tag, 48 mm'],
   ['Primary color:White', { size: 0, colors: [1] }, 'Tag, Navy instead of White'],
   ['Primary color:Blue', { size: 0, colors: [1] }, undefined],
   ['Primary color:Green', { size: 0, colors: [2] }, 'Tag, Mint instead of Green'],
@@ -567,7 +568,10 @@ test.each([
   ['Collar size:Small', { size: 0, colors: [1] }, undefined],
   ['Collar tag size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
 ])('of tags with "%s", the code %j is asked about as %j', async (chosen, other, asked, beside = chosen) => {
-  const colors = [{ label: 'Color', role: 'base' as const, opts: [0, 1, 2] }];
+  const colors = [
+    { label: 'Color', role: 'base' as const, opts: [0, 1, 2] },
+    { label: 'Letters', role: 'text' as const, opts: [0, 1] },
+  ];
   const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });
   const doubts: (string | undefined)[] = [];
   for (const choice of [{ size: 1 }, { size: 1 }, other, other]) {

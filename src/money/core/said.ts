@@ -114,7 +114,7 @@ export const colorsIn = (variations: string): string[] =>
 
 /** TikTok writes "10 cm"; at Etsy "Chain:45 cm" is no size of the piece, nor is "Pack size:4" or "Collar size:Small". */
 const SIZE =
-  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:width|height|length|diameter|dimensions)\b|^(?!(?:chain|collar|font)(?: size| length)?:).*\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
+  /^(?!chain|collar|font|pack|set)[^:]*\bsizes?\b|^(?:grö(?:ß|ss)e|taille|tamaño|talla|taglia|dimensioni|misura|maat|formaat) ?:|^(?:width|height|length|diameter|dimensions)\b|^(?!(?:chain|collar|font)(?: size| length)?:).*\b(?:mini|small|medium|large|x+[sl])\b|^[sml]$|^[^:]*\d ?(?:[mc]m\b|in(?:ch|$)|["″”])/i;
 
 /** Etsy has few colors to choose from: who wants an offer's navy takes blue there, unless the offer has a blue, too. */
 const SHADE_OF = /primary colou?r\W+(?:beige ivory|blue navy|green (?:mint|teal)|red burgundy)$/i;
@@ -135,9 +135,11 @@ export function designFor(
     wordsIn(one).includes(wordsIn(color)) ||
     wordsIn(color).includes(wordsIn(one)) ||
     (hexOf(one) ?? one) === hexOf(color);
-  const isShade = colors.some((one) => SHADE_OF.test(`${colored} ${one}`)) && !palette.some(isAlike);
-  const isOther = color !== '' && colors.length > 0 && !colors.some(isAlike) && !isShade;
-  return [design, isSized && size, isOther && `${colors[0]} instead of ${color}`].filter(Boolean).join(', ');
+  // The others are those of its letters.
+  const [main] = colors;
+  const isShade = SHADE_OF.test(`${colored} ${main}`) && !palette.some(isAlike);
+  const isOther = color !== '' && main !== undefined && !isAlike(main) && !isShade;
+  return [design, isSized && size, isOther && `${main} instead of ${color}`].filter(Boolean).join(', ');
 }
 
 /** "Primary color:Red", not "Ring color:Gold", nor "Color:Custom". TikTok's "Gold" may be of anything. */
