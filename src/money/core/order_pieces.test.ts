@@ -67,6 +67,7 @@ const shown = (items: string[], note: string) =>
 test.each([
   ['one piece for each of its codes', ['2 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
   ['as often as the buyer writes', ['2 name'], '2x Eve', '2 Eve'],
+  ['the code that came later for one of two items', ['1 sign < Ava', '1 sign'], 'Ben', '1 Ava, 1 Ben'],
   ['once what the note says again', ['1 sign < Ava'], 'Ava', '1 Ava'],
   ['once what was pasted twice', ['2 name'], 'Ava, Ben, Ava, Ben', '1 Ava, 1 Ben'],
   ['what was sent for a damaged code', ['1 sign < typo'], 'Ava', '1 Ava'],
@@ -86,6 +87,7 @@ test.each([
   ['one code for all', ['3 sign < Ava'], '', '3 Ava'],
   ['one of two names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ava, 1 Ben'],
   ['one of two lines without its code', ['1 sign < Ava', '1 sign'], '', '1 Ava, 1 sign'],
+  ['the same where the note says the other one again', ['1 sign < Ava', '1 sign'], 'Ava', '1 Ava, 1 sign'],
   ['a set, with several names for one piece', ['1 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
   ['one name said twice for two lines', ['1 sign', '1 sign'], '2x Ava', '2 Ava'],
   ['a code for two products', ['1 sign', '1 ring'], 'Ava', '1 Ava, 1 ring'],

@@ -192,8 +192,12 @@ function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
   const fresh = lines.filter(
     ({ kind, own }) => !kind && own.every(({ design }) => !design || design === code.design),
   );
+  const free = lines.filter((line) => fits(line, code) && isFree(line));
+  // It came later, and replaces no other code while an item waits for one.
+  const isLater = free[0]?.own.some(isRead) && !lines.some(({ own }) => isIn(code, own));
   const home =
-    lines.find((line) => fits(line, code) && isFree(line)) ??
+    (isLater ? free.find(({ own, kind }) => own.length === 0 && !kind?.designs.has(null)) : null) ??
+    free[0] ??
     lines.find((line) => fits(line, code, code.design) && isFree(line)) ??
     lines.find((line) => fits(line, code, code.design)) ??
     // What has a 3D file and no code of its own is rather made from that.
