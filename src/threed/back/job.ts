@@ -220,6 +220,8 @@ export class Job extends ModelBuild {
       for (const call of calls)
         outcomes[reply.calls.indexOf(call)] = { id: call.id, ...(await this.answer(call, reply.cut)) };
       const last = outcomes.findLast(({ scene }) => scene);
+      // A step beside a failing call is no progress: an AI may end the build in every such reply.
+      if (last && !this.unheard) this.unheardEnds = 0;
       const results = outcomes.map(({ scene, ...result }) =>
         result.id === last?.id ? { ...result, text: `${result.text}\n${JSON.stringify(scene)}` } : result,
       );
@@ -294,7 +296,6 @@ export class Job extends ModelBuild {
     const reply = await this.surely(() => ({ cmd: 'exec', code }));
     if (reply.ok) {
       this.dirty = true;
-      this.unheardEnds = 0;
       this.printing = reply.printing;
       await this.pushModel();
     }

@@ -349,12 +349,12 @@ test('the AI sees every picture that it asked for in one reply, before the build
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
   expect(services.requests).toHaveLength(10);
 
-  // Nor one that fails in every reply, and what it tells of was never made.
+  // Nor one in whose every reply a call fails, whatever else is built, and it tells of what was never made.
   const told = { ...end, function: { name: 'finish', arguments: '{"summary":"A red dragon."}' } };
-  services.next('grok', reply(step, looks[0]!), ...Array<object>(9).fill(reply(unread, told)));
+  services.next('grok', reply(step, looks[0]!), ...Array<object>(10).fill(reply(step, unread, told)));
   const summary = "Here's the model as far as the agent got.";
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true, summary });
-  expect(services.requests).toHaveLength(20);
+  expect(services.requests).toHaveLength(21);
 });
 
 test('a tool call that Gemini garbled is asked for again', async () => {
