@@ -113,11 +113,12 @@ async function load(turn: number): Promise<void> {
   own.redraw();
 }
 
-/** Why an order couldn't be made or sent is no news once it has gone on, as on another computer. */
+/** Why an order couldn't be made or sent is no news once that was mended, or it has gone on, as on another computer. */
 function dropOldFailures(next: ShopState): void {
   const stateIn = (d: ShopState | null, id: string): string => {
     const order = d?.board.find((one) => one.id === id);
-    return [order?.status, ...(order?.file?.plates ?? []).map((plate) => plate.id)].join();
+    const linked = order?.items.map(({ productId }) => productId);
+    return [order?.status, order?.note, linked, order?.file?.plates.map((plate) => plate.id)].join();
   };
   for (const [id, { is }] of ST.work)
     if (is === 'failed' && stateIn(ST.d, id) !== stateIn(next, id)) ST.work.delete(id);

@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest';
+import type { OfficeApi } from '../../office/core/context.js';
+import { own, reload, ST } from './state.js';
+
+const ORDER = { id: 'or1', ref: '1', status: 'new', note: '', items: [{ productId: null }], file: null };
+
+test.each([
+  ['its item was linked', false, { items: [{ productId: 'vase' }] }],
+  ["its buyer's code came into its note", false, { note: 'QX1-TYE5-0-Leo-CE' }],
+  ['its printer was picked', true, { printer: 'pr1' }],
+])('after %s, a card still says why its order could not be made: %s', async (_what, isTold, change) => {
+  const state = (order: object) => ({ board: [order], products: [], low: [], settings: {} });
+  const call = () => Promise.resolve({ ok: true, ...state({ ...ORDER, ...change }) });
+  vi.stubGlobal('plm', { z48: { on() {}, call } });
+  Object.assign(own, { office: {} as OfficeApi, redraw() {}, showLow() {} });
+  Object.assign(ST, { d: state(ORDER), work: new Map([['or1', { is: 'failed', error: 'No.' }]]) });
+  await reload();
+  expect(ST.work.has('or1')).toBe(isTold);
+});
