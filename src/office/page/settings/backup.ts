@@ -27,7 +27,12 @@ async function backUp(): Promise<void> {
   const answer = await attempt(plm.app.backup(JSON.stringify(S)), FAILED);
   if (answer.ok) {
     track('backup');
-    say(backupLine, `Backup saved: ${answer.path}`);
+    // Who wipes the old computer after this would lose them.
+    say(
+      backupLine,
+      `Backup saved: ${answer.path}. Your 3D models and pictures aren't in it: to move to another computer, copy the ` +
+        'folder Documents › Pelmora there, too.',
+    );
   } else if (answer.error) say(backupLine, answer.error, 'bad');
 }
 
