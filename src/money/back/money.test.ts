@@ -557,6 +557,15 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
   expect(good(await shop.calls.order_save(typed)).order.codes).toEqual([code]);
 });
 
+/** Makes an order, and tells which code was in question before. */
+async function askedWhenMade(items: { name: string; variations: string }[]): Promise<string | undefined> {
+  const { order } = good(await shop.calls.order_save({ items }));
+  const { pieces, doubt = '' } = good(await shop.calls.order_pieces(order.id));
+  const stl = join(shop.dir, 'Models', 'gift', 'plate_1.stl');
+  good(await shop.calls.order_file(order.id, [{ stl }], madeOf(order, pieces, [])));
+  return /code for "(.*?)"/.exec(doubt)?.[1];
+}
+
 test.each([
   ['Size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
   ['Größe:Groß', { size: 0, colors: [1] }, 'Tag, 48 mm'],
@@ -578,14 +587,31 @@ test.each([
     const items = [{ name: 'Gift', variations: `${chosen},Personalization:${codeOf('Ava', choice)}` }];
     if (choice === other)
       items.push({ name: 'Gift', variations: `${beside},Personalization:${codeOf('Ben', { size: 1 })}` });
-    const { order } = good(await shop.calls.order_save({ items }));
-    const { pieces, doubt = '' } = good(await shop.calls.order_pieces(order.id));
-    doubts.push(/code for "(.*?)"/.exec(doubt)?.[1]);
-    const stl = join(shop.dir, 'Models', 'gift', 'plate_1.stl');
-    good(await shop.calls.order_file(order.id, [{ stl }], madeOf(order, pieces, [])));
+    doubts.push(await askedWhenMade(items));
   }
   // What was made once is known, but for codes that may have been swapped.
   expect(doubts.slice(1)).toEqual([undefined, asked, beside === chosen ? undefined : asked]);
+});
+
+test('who asks for the color of the letters in a listing has to say so only once', async () => {
+  const opts = [0, 1, 2, 3];
+  const codeOf = offerTags({
+    colors: [
+      { label: 'Heart', role: 'base', opts },
+      { label: 'Name', role: 'text', opts },
+    ],
+  });
+  const doubts: (string | undefined)[] = [];
+  for (const [color, ...colors] of [
+    ['White', 1, 0],
+    ['Green', 0, 3],
+    ['Blue', 3, 1],
+    ['Green', 0, 1],
+  ] as const) {
+    const variations = `Primary color:${color},Personalization:${codeOf('Ava', { colors })}`;
+    doubts.push(await askedWhenMade([{ name: 'Gift', variations }]));
+  }
+  expect(doubts).toEqual(['Tag, Navy instead of White', undefined, undefined, 'Tag, White instead of Green']);
 });
 
 test('an order of 60 names keeps them and its file, also where their offer is missing', async () => {

@@ -56,7 +56,7 @@ function lessonsOf(order: Made, read: (code: string) => StandingCode[]): Lesson[
         const isInColor = same.some(
           (one) => designFor(one.item.variations, { ...code, size: '' }) === code.design,
         );
-        return designFor(item.variations, isInColor ? { ...code, colors: [] } : code);
+        return designFor(item.variations, isInColor ? { ...code, colors: [] } : code, true);
       });
     const now = pieces.reduce((sum, { count }) => sum + count, 0);
     // A later file holds what broke, or some for a market. Only a parcel tells for sure what was in the first one, or a choice

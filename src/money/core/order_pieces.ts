@@ -180,7 +180,7 @@ const soldAs = ({ name, chosen }: Line): string => `"${name}"${chosen && ` with 
 const fits = (
   { kind, variations }: Line,
   code: StandingCode,
-  design = designFor(variations, code),
+  design = designFor(variations, code, true),
 ): boolean =>
   code.asks === null
     ? [...(kind?.designs ?? [])].some(Boolean)

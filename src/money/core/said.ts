@@ -123,6 +123,7 @@ const SHADE_OF = /primary colou?r\W+(?:beige ivory|blue navy|green (?:mint|teal)
 export function designFor(
   variations: string,
   { design, size = '', colors = [], palette = [] }: StandingCode,
+  isKind = false,
 ): string {
   const choices = choicesIn(variations).split(',');
   const sized = choices.find((one) => SIZE.test(one.trim()));
@@ -135,11 +136,14 @@ export function designFor(
     wordsIn(one).includes(wordsIn(color)) ||
     wordsIn(color).includes(wordsIn(one)) ||
     (hexOf(one) ?? one) === hexOf(color);
+  const isChosen = (one: string) =>
+    isAlike(one) || (SHADE_OF.test(`${colored} ${one}`) && !palette.some(isAlike));
   // The others are those of its letters.
   const [main] = colors;
-  const isShade = SHADE_OF.test(`${colored} ${main}`) && !palette.some(isAlike);
-  const isOther = color !== '' && main !== undefined && !isAlike(main) && !isShade;
-  return [design, isSized && size, isOther && `${main} instead of ${color}`].filter(Boolean).join(', ');
+  const isOther = color !== '' && main !== undefined && !isChosen(main);
+  // Some listings ask for the color of the letters. Who has made such a kind once is asked about no further pair of colors.
+  const other = isKind && colors.some(isChosen) ? 'in its letters' : `${main} instead of ${color}`;
+  return [design, isSized && size, isOther && other].filter(Boolean).join(', ');
 }
 
 /** "Primary color:Red", not "Ring color:Gold", nor "Color:Custom". TikTok's "Gold" may be of anything. */
