@@ -88,6 +88,12 @@ test.each([
   ['one of two names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ava, 1 Ben'],
   ['one of two lines without its code', ['1 sign < Ava', '1 sign'], '', '1 Ava, 1 sign'],
   ['the same where the note says the other one again', ['1 sign < Ava', '1 sign'], 'Ava', '1 Ava, 1 sign'],
+  [
+    'and where a damaged one was sent anew',
+    ['1 sign < typo', '1 sign < Ava', '1 sign'],
+    'Ava, Ben',
+    '1 Ben, 1 sign, 1 Ava',
+  ],
   ['a set, with several names for one piece', ['1 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
   ['one name said twice for two lines', ['1 sign', '1 sign'], '2x Ava', '2 Ava'],
   ['a code for two products', ['1 sign', '1 ring'], 'Ava', '1 Ava, 1 ring'],

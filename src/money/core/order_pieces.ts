@@ -193,9 +193,10 @@ function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
     ({ kind, own }) => !kind && own.every(({ design }) => !design || design === code.design),
   );
   const free = lines.filter((line) => fits(line, code) && isFree(line));
-  // It came later, and replaces no other code while an item waits for one.
-  const isLater = free[0]?.own.some(isRead) && !lines.some(({ own }) => isIn(code, own));
+  // It came later, and replaces no other's while an item waits for one.
+  const isLater = free[0]?.own.some(isRead);
   const home =
+    free.find(({ own }) => isIn(code, own)) ??
     (isLater ? free.find(({ own, kind }) => own.length === 0 && !kind?.designs.has(null)) : null) ??
     free[0] ??
     lines.find((line) => fits(line, code, code.design) && isFree(line)) ??
