@@ -2,11 +2,12 @@ import { expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import { own, reload, ST } from './state.js';
 
-const ORDER = { id: 'or1', ref: '1', status: 'new', note: '', items: [{ productId: null }], file: null };
+const ORDER = { id: 'or1', ref: '1', status: 'new', codes: [], items: [{ productId: null }], file: null };
 
 test.each([
   ['its item was linked', false, { items: [{ productId: 'vase' }] }],
-  ["its buyer's code came into its note", false, { note: 'QX1-TYE5-0-Leo-CE' }],
+  ["its buyer's code came into its note", false, { codes: ['QX1-TYE5-0-Leo-CE'] }],
+  ['its buyer asked for gift wrap', true, { note: 'Gift wrap, please' }],
   ['its printer was picked', true, { printer: 'pr1' }],
 ])('after %s, a card still says why its order could not be made: %s', async (_what, isTold, change) => {
   const state = (order: object) => ({ board: [order], products: [], low: [], settings: {} });

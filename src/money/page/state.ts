@@ -118,7 +118,7 @@ function dropOldFailures(next: ShopState): void {
   const stateIn = (d: ShopState | null, id: string): string => {
     const order = d?.board.find((one) => one.id === id);
     const linked = order?.items.map(({ productId }) => productId);
-    return [order?.status, order?.note, linked, order?.file?.plates.map((plate) => plate.id)].join();
+    return [order?.status, order?.codes, linked, order?.file?.plates.map((plate) => plate.id)].join();
   };
   for (const [id, { is }] of ST.work)
     if (is === 'failed' && stateIn(ST.d, id) !== stateIn(next, id)) ST.work.delete(id);
