@@ -17,6 +17,7 @@ export { endingOf, type Ending } from './ending.js';
 export { AiError, ApiError, declined, kindOf, webPageFor, whyOf } from './errors.js';
 export { geminiEnding } from './gemini/blocked.js';
 export { isLost, isWebPage, json } from './answer.js';
+export { withoutBlanks } from './messages.js';
 export { send, TooLong, Unanswered, type HttpAnswer } from './http.js';
 
 const providers = new Providers(OUTSIDE);

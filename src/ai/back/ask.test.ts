@@ -87,7 +87,10 @@ describe('Claude', () => {
   });
 
   it('continues a paused search, four times at most, and adds up what it used', async () => {
-    const { answer, requests } = await ask({ web: true }, (_seen, nth) => piece(String(nth)));
+    const { answer, requests } = await ask({ web: true }, (_seen, nth) => {
+      const { body } = piece(String(nth));
+      return { body: { ...body, content: [{ type: 'text', text: '' }, ...body.content] } };
+    });
     expect(answer).toMatchObject({
       text: expect.stringMatching(/^1234\n/),
       cut: true,
@@ -99,7 +102,15 @@ describe('Claude', () => {
       { type: 'web_search_20250305', name: 'web_search', max_uses: 5 },
     ]);
     expect(requests[0].body.system).toMatch(/When you search the web, .* no names of people/);
-    expect(requests[1].body.messages).toHaveLength(2);
+    expect(requests[1].body.messages).toMatchObject([{}, { content: [{ text: '1' }] }]);
+  });
+
+  it('answers without the search that an account has turned off', async () => {
+    const error = { message: 'Web search is not enabled for this organization.' };
+    const { answer } = await ask({ web: true }, ({ body }) =>
+      body.tools ? { status: 400, body: { error } } : piece('Hi', 'end_turn'),
+    );
+    expect(answer).toMatchObject({ text: expect.stringMatching(/^Hi\n\n\[Web search wasn't available/) });
   });
 
   it('leaves out what it says between searches, and lists what it cites', async () => {
@@ -132,8 +143,9 @@ describe('Claude', () => {
   });
 
   it('still says what was used when the continuation fails', async () => {
-    const { answer } = await ask({ web: true }, (_seen, nth) => (nth === 1 ? piece('x') : { status: 413 }));
-    expect(answer).toMatchObject({ status: 413, used: { inTok: 10, outTok: 1, searches: 2 } });
+    const refused = { status: 400, body: { error: { message: 'web_search was found without its result' } } };
+    const { answer } = await ask({ web: true }, (_seen, nth) => (nth === 2 ? refused : piece('x')));
+    expect(answer).toMatchObject({ status: 400, used: { inTok: 10, outTok: 1, searches: 2 } });
   });
 });
 
@@ -327,6 +339,14 @@ describe('chat completions', () => {
     const { answer, requests } = await ask({ provider, model: 'gemini-pro', web: true }, () => ({ body }));
     expect(answer).toMatchObject({ message: expect.stringContaining('declined this request'), used: {} });
     expect(requests).toHaveLength(1);
+  });
+
+  it('answers without the search that Google refuses to free keys', async () => {
+    const refused = { status: 429, body: { error: { message: 'You exceeded your current quota.' } } };
+    const { answer } = await ask({ provider: 'gemini', model: '', web: true }, ({ url }) =>
+      url.includes('generateContent') ? refused : chatAnswer('Hi'),
+    );
+    expect(answer).toMatchObject({ text: expect.stringMatching(/^Hi\n\n\[Web search wasn't available/) });
   });
 
   it('fails at once when the search is refused for the key', async () => {

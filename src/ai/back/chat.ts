@@ -115,7 +115,10 @@ async function unlessRefused<T>(answer: Promise<T>): Promise<T | undefined> {
   try {
     return await answer;
   } catch (error) {
-    if (error instanceof ApiError && !ENDS_TASK.includes(error.kind)) return undefined;
+    if (!(error instanceof ApiError)) throw error;
+    // Google has no search for free keys, and refuses it as if a limit were reached: waiting never helps.
+    const noSearch = error.limit && error.limit.kind !== 'minute';
+    if (noSearch || !ENDS_TASK.includes(error.kind)) return undefined;
     throw error;
   }
 }

@@ -1,19 +1,31 @@
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import type { AiResult, Attachment, WebSource } from '../core/request.js';
+import { NO_SEARCH_NOTE, type AiResult, type Attachment, type WebSource } from '../core/request.js';
 import { cleanUrl } from '../../base/back/web_link.js';
 import { keyed } from './addresses.js';
 import { checkPictures, isPdf, isPicture, withTexts } from './attachments.js';
 import { endingOf, unfinished } from './ending.js';
-import { AiError, alsoUsed } from './errors.js';
+import { AiError, alsoUsed, ApiError } from './errors.js';
 import type { Post } from './post.js';
 import { answerCap, result, type KeyedRequest } from './request.js';
 
 const LONGEST_ANSWER = 8000;
 const MOST_TURNS = 4;
 
-/** One request in Anthropic's Messages format. */
+/** One request in Anthropic's Messages format; without the search when the owner's account has it turned off. */
 export async function askMessages(post: Post, request: KeyedRequest): Promise<AiResult> {
+  try {
+    return await converse(post, request);
+  } catch (error) {
+    // What was used before the failure shows that the search works: to begin anew would be paid for twice.
+    const isOff = error instanceof ApiError && !error.used && /web.?search/i.test(error.message);
+    if (!request.web || !isOff) throw error;
+    const answer = await converse(post, { ...request, web: false });
+    return { ...answer, text: `${answer.text}\n\n${NO_SEARCH_NOTE}` };
+  }
+}
+
+async function converse(post: Post, request: KeyedRequest): Promise<AiResult> {
   const files = request.attachments ?? [];
   checkPictures(files);
   const messages: object[] = [
@@ -46,7 +58,7 @@ export async function askMessages(post: Post, request: KeyedRequest): Promise<Ai
     said.push(...list(data.content).map(fields));
     ended = data.stop_reason;
     if (ended !== 'pause_turn') break;
-    messages.push({ role: 'assistant', content: data.content });
+    messages.push({ role: 'assistant', content: withoutBlanks(data.content) });
   }
   const ending = endingOf(ended);
   const failure = unfinished(ending, provider, used);
@@ -58,6 +70,12 @@ export async function askMessages(post: Post, request: KeyedRequest): Promise<Ai
     ...(sources.length > 0 && { sources }),
   };
 }
+
+/** A reply as Claude takes it back: it refuses a conversation with an empty text in it, and writes such texts itself. */
+export const withoutBlanks = (content: unknown): Fields[] =>
+  list(content)
+    .map(fields)
+    .filter((block) => block.type !== 'text' || text(block.text).trim());
 
 /** Between two searches the model only says what it looks up next. */
 function afterSearches(said: readonly Fields[]): Fields[] {

@@ -78,6 +78,30 @@ test('Claude: thinking that no longer fits the conversation is dropped, then lef
   expect(services.requests).toHaveLength(5);
 });
 
+test('Claude gets back nothing for which it would refuse the whole conversation', async () => {
+  const chat = new AnthropicChat(options);
+  chat.start('A cup', []);
+  const thought = { type: 'thinking', thinking: 'Hm.', signature: 's' };
+  const look = { type: 'tool_use', id: 'a', name: 'look', input: {} };
+  services.next(
+    'anthropic',
+    { body: { content: [thought] } },
+    { body: { content: [{ type: 'text' }, look] } },
+  );
+  await chat.turn(usage(), signal);
+  chat.say('Go on');
+  await chat.turn(usage(), signal);
+  chat.results([{ id: 'a', text: 'The view.' }]);
+  await chat.turn(usage(), signal);
+  expect(services.requests.at(-1)!.body.messages).toMatchObject([
+    {},
+    { content: [thought, { text: '(no reply)' }] },
+    {},
+    { content: [look] },
+    {},
+  ]);
+});
+
 test.each([
   ['Claude', () => new AnthropicChat(options), 6, 'PIC0 PIC5 PIC6 PIC7'],
   ['the others', () => new OpenAIChat({ ...options, provider: 'grok' }), 2, 'PIC5 PIC6 PIC7'],
@@ -104,6 +128,24 @@ test('arguments that are no record are told from good ones', async () => {
   const turn = await chat.turn(usage(), signal);
   expect(turn.cut).toBe(true);
   expect(turn.calls.map(({ input }) => input)).toEqual([null, null, null, {}, { view: 'top' }]);
+});
+
+test.each([
+  ['gemini', '{"role":"assistant","tool_calls"'],
+  ['grok', '{"role":"assistant","content":"","tool_calls"'],
+] as const)('%s gets its wordless replies back as it takes them', async (provider, reply) => {
+  const chat = new OpenAIChat({ ...options, provider });
+  chat.start('A cup', []);
+  const tool_calls = [{ id: 'a', function: { name: 'look', arguments: '{}' } }];
+  const answer = (message: object) => ({ body: { choices: [{ message, finish_reason: 'stop' }] } });
+  services.next(provider, answer({ tool_calls }), answer({}));
+  await chat.turn(usage(), signal);
+  chat.results([{ id: 'a', text: 'The view.' }]);
+  await chat.turn(usage(), signal);
+  chat.say('Go on');
+  await chat.turn(usage(), signal);
+  expect(sent()).toContain(reply);
+  expect(sent()).toContain('{"role":"assistant","content":"(no reply)"}');
 });
 
 test('the first message carries texts and pictures, and refuses what no designer can use', async () => {

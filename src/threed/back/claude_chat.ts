@@ -1,4 +1,4 @@
-import { ApiError, declined, endingOf, keyed, post, useModel } from '../../ai/back/api.js';
+import { ApiError, declined, endingOf, keyed, post, useModel, withoutBlanks } from '../../ai/back/api.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
@@ -81,7 +81,10 @@ export class AnthropicChat implements Chat {
     const ending = endingOf(data.stop_reason);
     if (ending === 'declined') throw declined(this.options.provider, {});
     const content = list(data.content).map(fields);
-    this.messages.push({ role: 'assistant', content: content.length ? content : [NO_REPLY] });
+    const kept = withoutBlanks(content);
+    // Claude refuses thinking at a reply's end, too.
+    if (!kept.length || isThinking(kept.at(-1)!)) kept.push(NO_REPLY);
+    this.messages.push({ role: 'assistant', content: kept });
     return {
       text: content
         .map((block) => (block.type === 'text' ? text(block.text) : ''))
@@ -152,16 +155,17 @@ export class AnthropicChat implements Chat {
 
   /** The conversation as this request sends it, marked for the provider's cache up to its end. */
   private sent(): Message[] {
-    const messages = this.messages.map(({ role, content }) => {
-      if (this.binding !== 'strip' || role === 'user') return { role, content };
-      const said = content.filter(({ type }) => type !== 'thinking' && type !== 'redacted_thinking');
-      return { role, content: said.length ? said : [NO_REPLY] };
-    });
+    const messages = this.messages.map(({ role, content }) => ({
+      role,
+      content: this.binding === 'strip' ? content.filter((block) => !isThinking(block)) : content,
+    }));
     const last = messages.at(-1)!;
     const content = [...last.content.slice(0, -1), { ...last.content.at(-1), ...CACHED }];
     return [...messages.slice(0, -1), { ...last, content }];
   }
 }
+
+const isThinking = ({ type }: Fields) => type === 'thinking' || type === 'redacted_thinking';
 
 function picture({ mime, data }: Picture): Fields {
   return { type: 'image', source: { type: 'base64', media_type: mime, data } };

@@ -67,7 +67,7 @@ export class OpenAIChat implements Chat {
     if (said || !lost)
       this.messages.push({
         role: 'assistant',
-        content: text(message.content),
+        ...this.words(message.content, calls.length > 0),
         ...(calls.length && { tool_calls: calls }),
       });
     return {
@@ -88,6 +88,13 @@ export class OpenAIChat implements Chat {
       for (let i = content.length - 1; i >= 0; i--)
         if (fields(content[i]).type === 'image_url' && ++kept > KEEP_IMAGES) content[i] = PRUNED;
     }
+  }
+
+  /** Gemini refuses the whole conversation for one empty text, Grok for a reply that lacks `content`. */
+  private words(content: unknown, calls: boolean): Fields {
+    if (text(content).trim()) return { content };
+    if (!calls) return { content: '(no reply)' };
+    return this.options.provider === 'gemini' ? {} : { content: '' };
   }
 
   private async send(signal: AbortSignal): Promise<Fields> {
