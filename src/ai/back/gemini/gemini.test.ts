@@ -184,6 +184,13 @@ describe('what is remembered', () => {
     expect(outside.now() - start).toBe(ms);
   });
 
+  it('passes over no model for what it did before the clock was set back', async () => {
+    const { gemini, outside } = google({ [FLASH]: CAPACITY });
+    await gemini.pick('key-1', FLASH);
+    outside.pass(-60 * MINUTE);
+    expect(gemini.best(FLASH)).toBe(FLASH);
+  });
+
   it('starts the daily allowance again at midnight in California', () => {
     expect(toPacificMidnight(Date.parse('2026-12-21T23:50:00-08:00'))).toBe(11 * MINUTE);
     expect(toPacificMidnight(Date.parse('2026-07-01T12:00:00-07:00'))).toBe((12 * 60 + 1) * MINUTE);

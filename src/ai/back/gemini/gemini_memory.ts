@@ -78,7 +78,9 @@ export class KeyMemory {
   /** The model's mark while it is passed over. */
   passedOver(model: string): Mark | undefined {
     const mark = this.marks.get(model);
-    return mark && mark.skipUntil > this.now() ? mark : undefined;
+    const now = this.now();
+    // One from later was made before the clock was set back.
+    return mark && mark.at <= now && mark.skipUntil > now ? mark : undefined;
   }
 
   isHealthy(model: string): boolean {
