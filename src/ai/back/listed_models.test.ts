@@ -51,6 +51,16 @@ it('goes on with the next listed model when one has ended, and remembers it for 
   expect(asked).toEqual([OPUS]);
 });
 
+it('asks for a model again that was found to have ended before the clock was set back', async () => {
+  const ended = [OPUS];
+  const { asked, outside, start, request } = office(ended);
+  await start().call(request);
+  ended.length = 0;
+  outside.pass(-WEEK);
+  expect(await start().call(request)).not.toHaveProperty('switched');
+  expect(asked.at(-1)).toBe(OPUS);
+});
+
 it('passes a good key whose model has ended, and asks for it anew each time', async () => {
   const { asked, start } = office(['gpt-5-mini']);
   for (const _ of [1, 2])

@@ -61,7 +61,7 @@ export class ListedModels {
   }
 
   private hasEnded(model: string): boolean {
-    return this.now() - (this.ended[model] ?? -Infinity) < ASK_AGAIN_MS;
+    return Math.abs(this.now() - (this.ended[model] ?? -Infinity)) < ASK_AGAIN_MS;
   }
 
   private remember(works: string, gone: string[]): void {
