@@ -98,6 +98,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     begins = setTimeout(() => {
       begins = undefined;
       machine.start(file);
+      if (printer.mute) messages.report({ gcode_state: 'SLICING' });
     }, printer.silence);
   }
   const everything = () => ({

@@ -43,7 +43,8 @@ export function startOctoPrint(options: WebPrinterOptions = {}): Promise<WebPrin
           // 201 whether it starts or not.
           const effectivePrint = fields.print === 'true' && !machine.busy && !unplugged;
           if (effectivePrint) machine.start(file.name);
-          return { status: 201, body: { done: true, effectivePrint, effectiveSelect: effectivePrint } };
+          const said = !printer.old && { effectivePrint, effectiveSelect: effectivePrint };
+          return { status: 201, body: { done: true, ...said } };
         }
       }
       if (asked.method === 'DELETE' && asked.path.startsWith('/api/files/local/'))

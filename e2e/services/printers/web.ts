@@ -47,6 +47,8 @@ export interface WebPrinter {
   impatient: boolean;
   /** No printer at the end of the cable. */
   unplugged: boolean;
+  /** OctoPrint before 1.8, which doesn't say whether it starts a file. */
+  old: boolean;
   close(): Promise<void>;
 }
 
@@ -74,6 +76,7 @@ export async function startWebPrinter(
     full: false,
     impatient: false,
     unplugged: false,
+    old: false,
     async close() {
       await network.close();
       for (const server of servers) server.close();

@@ -75,7 +75,7 @@ async function start(link: Link, { name, commit, isFree }: Sending, plate: strin
       },
     });
     const answer = answers('project_file');
-    const begun = ({ gcode_state }: Report) => /^(prepare|running)$/i.test(text(gcode_state));
+    const begun = ({ gcode_state }: Report) => /^(prepare|slicing|running)$/i.test(text(gcode_state));
     const came = await broker.report((print) => answer(print) || begun(print), LIM.requestMs);
     if (!came || (answer(came) && !agreed(came)))
       throw new UserError(

@@ -144,6 +144,7 @@ export class PrinterOperations {
           isFree: (status) => !this.prints.see(printer.id, status).printing,
           commit: () => {
             if (signal.aborted) throw stopped();
+            if (print.for && this.needOf(print.for) === 'dropped') throw unwanted();
             this.prints.write({ ...print, started: Date.now() });
             send.committed = true;
           },
@@ -163,7 +164,12 @@ export class PrinterOperations {
       if (sent.started) this.prints.tell(print.id);
       else this.prints.keep({ ...print, ...(sent.queued && { queued: true }) });
       onProgress(100);
-      if (job.start && !sent.started && !sent.queued) sent.busy = await this.isPrinting(printer);
+      if (job.start && !sent.started && !sent.queued) {
+        const now = await this.ask(printer);
+        // OctoPrint says in its answer whether it starts since version 1.8 only.
+        if (now?.printing && now.print?.id === print.id) sent.started = true;
+        else sent.busy = now?.printing ?? false;
+      }
       return sent;
     } catch (error) {
       if (send.committed && ['TIMEOUT', 'STALL', 'NET'].includes(codeOf(error) ?? '')) {
@@ -205,12 +211,8 @@ export class PrinterOperations {
     return removed;
   }
 
-  private isPrinting(printer: PrinterRecord): Promise<boolean> {
-    const now = this.talk(printer, (link, family) => this.statusOf(link, family));
-    return now.then(
-      ({ printing }) => printing,
-      () => false,
-    );
+  private ask(printer: PrinterRecord): Promise<PrinterStatus | null> {
+    return this.talk(printer, (link, family) => this.statusOf(link, family)).catch(() => null);
   }
 
   /** Percent by printer. */
@@ -291,6 +293,12 @@ async function targetOf(printer: PrinterRecord): Promise<ConnectionTarget> {
     throw new UserError('Printers outside your home network need a secure (https) address.');
   return { host, ip, port: port ?? (tls ? 443 : 80), tls, pin: fp };
 }
+
+/** Slicing and sending take minutes, in which an order may be canceled. */
+const unwanted = () =>
+  new UserError("The print didn't start: its order was canceled or its file made anew meanwhile.", {
+    code: 'ABORT',
+  });
 
 function refuseOthersFile({ kind, model, bed }: PrinterView, job: PrintJob): void {
   if (kind === 'bambu' && job.kind !== '3mf')

@@ -255,6 +255,14 @@ test("an order's print whose record is damaged is left out of what My shop reads
   expect(api.prints()).toMatchObject([{ for: kept }]);
 });
 
+test('an old OctoPrint has started though its answer doesn’t say so, unless it prints already', async () => {
+  const printer = closing(await startOctoPrint());
+  printer.old = true;
+  const { send } = await owner(web('octoprint', printer));
+  expect(await send()).toEqual({ ok: true, started: true });
+  expect(await send()).toEqual({ ok: true, started: false, busy: true });
+});
+
 test('OctoPrint refuses compact G-code with what to do instead', async () => {
   const printer = closing(await startOctoPrint());
   const { call, id, pick } = await owner(web('octoprint', printer));
@@ -393,6 +401,24 @@ test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s has gone silen
   expect(performance.now() - began).toBeLessThan(5000);
 });
 
+test.each(['octoprint', 'moonraker', 'bambu'] as const)(
+  'what an order no longer needs when its file has come to %s is not started',
+  async (kind) => {
+    const bambu = kind === 'bambu' ? await withBambu() : null;
+    await bambu?.trust();
+    const other = bambu ? null : closing(await (kind === 'octoprint' ? startOctoPrint() : startMoonraker()));
+    const { call, api, id, job } = bambu ?? (await owner(web(kind as 'octoprint', other!)));
+    api.answerNeeds(() => 'dropped');
+    const whose = { order: 'or0123456789ab', plate: 'pl0123456789ab' };
+    expect(await call.send(id, job, { start: true, for: whose })).toMatchObject({
+      error: expect.stringContaining('canceled'),
+    });
+    expect(await call.status(id)).toMatchObject({ status: { printing: false } });
+    const files = bambu?.printer.card.files ?? other!.files;
+    await expect.poll(() => files.size, { timeout: 5000 }).toBe(0);
+  },
+);
+
 test.each(['octoprint', 'bambu'] as const)(
   'a connection to %s that breaks while nothing gets through frees the printer',
   async (kind) => {
@@ -479,6 +505,14 @@ describe('a Bambu Lab printer', () => {
     printer.mute = mute;
     expect(await call.stop_print(id)).toMatchObject(answer);
     expect(printer.machine.busy).toBe(mute === 'deaf');
+  });
+
+  test('that only reports that it gets ready has started', async () => {
+    const { trust, send, printer } = await withBambu();
+    await trust();
+    LIM.requestMs = 2000;
+    printer.mute = 'silent';
+    expect(await send()).toEqual({ ok: true, started: true });
   });
 
   test('that prints already gets no start', async () => {

@@ -76,7 +76,7 @@ export async function sendOrder(id: string): Promise<void> {
         const why = sent.error || 'Something went wrong.';
         const code = 'code' in sent ? sent.code : undefined;
         const developer =
-          kind === 'bambu' && !/^(?:CERT_|DEVELOPER$)/.test(code ?? '')
+          kind === 'bambu' && !/^(?:ABORT$|CERT_|DEVELOPER$)/.test(code ?? '')
             ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
             : '';
         throw new PlainError(why + trustPlace(why, code) + developer);
