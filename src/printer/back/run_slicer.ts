@@ -28,7 +28,12 @@ export async function runSlicer(
     windowsHide: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
-  const kill = () => void child.kill('SIGKILL');
+  const kill = () => {
+    child.kill('SIGKILL');
+    // An owner's own script may have started the slicer: it keeps these open until it ends by itself.
+    child.stdout.destroy();
+    child.stderr.destroy();
+  };
   signal.addEventListener('abort', kill);
   let tooLong = false;
   const timer = workLimit(() => {

@@ -1,5 +1,5 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { ownTemp } from '../../base/back/work_folder.js';
@@ -7,6 +7,17 @@ import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
+
+/** What another program holds can't be removed. */
+const held = vi.hoisted((): string[] => []);
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  const rm: typeof real.rm = async (path, how) => {
+    if (held.includes(basename(String(path)))) throw Object.assign(new Error('held'), { code: 'EBUSY' });
+    return real.rm(path, how);
+  };
+  return { ...real, rm };
+});
 
 const JOBS = ownTemp('pelmora-print');
 const folders = () => (existsSync(JOBS) ? readdirSync(JOBS) : []);
@@ -92,6 +103,16 @@ test('a slicer learns nothing of the keys that stand in the environment', async 
   const seen = readFileSync(join(home, 'seen'), 'utf8');
   for (const [name, value] of Object.entries(needed)) expect(seen).toContain(`${name}=${value}`);
   expect(seen).not.toContain('sk-1');
+});
+
+test('a slicer that was installed after the clock was set back is found', async () => {
+  vi.stubEnv('PLM_TEST_SLICER_ROOT', tempDir());
+  const { call } = printerModule();
+  expect(await call.slicers()).toEqual({ ok: true, list: [] });
+  installSlicer('');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  expect(await call.slicers()).toMatchObject({ list: [{ id: 'prusa' }] });
+  vi.useRealTimers();
 });
 
 test('cut pieces in a row longer than the plate are laid out on it, and too many are no print file', async () => {
@@ -222,6 +243,13 @@ test.each([
   expect(await withModel().slice()).toMatchObject(good ? { ok: true, grams: 3.2 } : { code: 'SLICE_FAILED' });
 });
 
+test('a print file is made though an antivirus still reads the model that it was made from', async () => {
+  installSlicer('while [ "$1" != --output ]; do shift; done; echo "; filament used [g] = 12.5" > "$2"');
+  held.push('model.stl');
+  expect(await withModel().slice()).toMatchObject({ ok: true, grams: 12.5 });
+  held.pop();
+});
+
 test('Bambu Studio gets small presets and names its file itself', async () => {
   const { slice, dir } = withModel();
   const sliced = join(dir, 'made.3mf');
@@ -247,14 +275,17 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
 });
 
 test('Stop ends the slicer and leaves no folder; a second slice has to wait', async () => {
-  installSlicer('echo "12 => Working"; exec sleep 60');
+  // As from a script of the owner's, which starts it and waits.
+  installSlicer('echo "12 => Working"; sleep 20; true');
   const { slice, call, events } = withModel();
   const before = folders();
   const slicing = slice();
   await expect.poll(() => events.at(-1)).toMatchObject({ text: 'Slicing with PrusaSlicer... 12%', pct: 12 });
   expect(await slice()).toEqual({ ok: false, error: 'A slice is already running.', code: 'BUSY' });
+  const asked = Date.now();
   expect(await call.slice_cancel()).toEqual({ ok: true });
   expect(await slicing).toEqual({ ok: false, error: 'Slicing was stopped.', code: 'ABORT' });
+  expect(Date.now() - asked).toBeLessThan(15_000);
   expect(folders().filter((name) => !before.includes(name))).toEqual([]);
   expect(await call.slice_cancel()).toEqual({ ok: false });
 });
@@ -270,12 +301,18 @@ test('Stop needn’t wait for the engine, and what the engine still writes is cl
   });
   const { slice, call } = withModel(15, { edits: new Map([['open', { exportStl }]]) } as object);
   const before = folders();
-  const slicing = slice({ files: undefined, sid: 'open', base: 0, ops: [] });
+  const request = { files: undefined, sid: 'open', base: 0, ops: [] };
+  const slicing = slice(request);
   await expect.poll(() => exportStl.mock.calls.length).toBe(1);
   await call.slice_cancel();
   expect(await slicing).toMatchObject({ code: 'ABORT' });
   end();
   await exportStl.mock.results[0].value;
+
+  const early = slice(request);
+  await call.slice_cancel();
+  expect(await early).toMatchObject({ code: 'ABORT' });
+  expect(exportStl).toHaveBeenCalledOnce();
   await expect.poll(() => folders().filter((name) => !before.includes(name))).toEqual([]);
 });
 

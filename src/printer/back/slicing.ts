@@ -64,7 +64,7 @@ export class Slicing {
   ) {}
 
   async slicers(fresh = false): Promise<CliSlicer[]> {
-    if (!fresh && this.found && Date.now() - this.found.at < FRESH) return this.found.list;
+    if (!fresh && this.found && Math.abs(Date.now() - this.found.at) < FRESH) return this.found.list;
     const found = await detectSlicers(slicersOf(this.ctx)).catch(() => []);
     const list = found.flatMap(({ id, name, exe, how }) => {
       const family = FAMILIES[id];
@@ -117,6 +117,8 @@ export class Slicing {
 
     const dir = await this.jobs.newFolder();
     try {
+      // Stop may have come while the slicers were looked for.
+      signal.throwIfAborted();
       const model = join(dir, 'model.stl');
       this.tell('Getting the model ready...');
       const ready = request.sid == null ? this.fromFiles(request, model) : this.fromEditor(request, model);
@@ -140,7 +142,9 @@ export class Slicing {
       const file = join(dir, name);
       const { seconds, grams } = await resultOf(file, ended, slicer.name);
       for (const left of await readdir(dir))
-        if (left !== name && left !== OWNER) await rm(join(dir, left), { recursive: true, force: true });
+        if (left !== name && left !== OWNER)
+          // One that an antivirus still reads goes with the folder.
+          await rm(join(dir, left), { recursive: true, force: true }).catch(() => {});
       signal.throwIfAborted();
       const gap = gapIn(ended.output);
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed, gap });
