@@ -54,11 +54,14 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
     target.kind === 'bambu'
       ? ' Bambu Lab printers only take a stop from other apps when Developer mode is on (on the printer: Settings > Network).'
       : '';
+  const watch = target.cfg.on
+    ? ''
+    : ' This also turns on "Watch this printer": while it prints, your AI checks its pictures, paid on your own key.';
   const sure =
     !on ||
     (await own.office.confirm({
       title: 'Stop the print automatically?',
-      text: `When the AI answers "failed" twice in a row, Pelmora cancels the print. The AI can be wrong, so this can also stop a print that was fine. A canceled print can't be resumed.${bambu}`,
+      text: `When the AI answers "failed" twice in a row, Pelmora cancels the print. The AI can be wrong, so this can also stop a print that was fine. A canceled print can't be resumed.${bambu}${watch}`,
       yes: 'Stop prints that fail',
       danger: false,
     }));
@@ -69,6 +72,9 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
   // The print may have been mended since its alert. What looks fine already needs no fresh look.
   else if (!rt.seen.asked && rt.seen.looks !== 'fine') rt.seen = afresh(rt.seen, Date.now());
   await setTarget(target.id, { autoStop: on });
+  const now = targetOf(target.id);
+  // Nothing is ever stopped on a printer that isn't watched.
+  if (on && now?.cfg.autoStop && !now.cfg.on) return toggle(now, true);
   redraw();
 }
 

@@ -79,7 +79,11 @@ on(PRINTERS_CHANGED, (printers) => {
   syncActive();
 });
 
+let ticked = 0;
 function tick(): void {
+  const now = Date.now();
+  if (now < ticked) for (const [, rt] of runs()) clockWentBack(rt);
+  ticked = now;
   for (const target of watched()) void step(target);
 }
 
@@ -141,7 +145,6 @@ export async function step(target: TargetView, force = false): Promise<void> {
 async function look(target: TargetView, force: boolean): Promise<void> {
   const { id, connected, cfg } = target;
   const rt = run(id);
-  if (rt.viewAt > Date.now()) clockWentBack(rt);
   if (!connected && cfg.until && Date.now() >= cfg.until) {
     rt.ended = true;
     await setTarget(id, { on: false });
@@ -210,7 +213,7 @@ function missing({ pre, last, aiErr, capped }: TargetRun): 'camera' | 'ai' | nul
 
 /** Nothing may wait for hours until the old time comes again. */
 function clockWentBack(rt: TargetRun): void {
-  Object.assign(rt, { nextFrame: 0, nextStatus: 0, holdUntil: 0, viewAt: 0 });
+  Object.assign(rt, { nextFrame: 0, nextStatus: 0, holdUntil: 0 });
   rt.sched = { ...rt.sched, lastAi: 0 };
 }
 

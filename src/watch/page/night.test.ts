@@ -157,7 +157,8 @@ beforeEach(async () => {
   vi.stubGlobal('plm', {
     platform: 'win32',
     app: { info: () => Promise.resolve({ store: false }) },
-    phone: { list: () => Promise.resolve([]), send: phone },
+    // As where the phone link is missing.
+    phone: { list: () => Promise.resolve({ ok: false }), send: phone },
     z48: {
       on(channel: string, listener: typeof printersChanged) {
         if (channel === PRINTERS_CHANGED.channel) printersChanged = listener;
@@ -379,6 +380,17 @@ test('whoever closes Pelmora is asked about what is printing, not about printers
   expect(watching.prints).toBe(0);
 });
 
+test('a clock that is set back before there was a picture doesn’t put off the watch', async () => {
+  vi.setSystemTime(START + 2 * HOUR);
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9], broken: () => true });
+  await begin([ruby]);
+  await pass(MIN);
+  vi.setSystemTime(Date.now() - 2 * HOUR);
+  ruby.broken = undefined;
+  await pass(6 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
 test('printers that are switched on quickly are all watched', async () => {
   const [ruby, pearl, olive] = ['Ruby', 'Pearl', 'Olive'].map((name, i) => camera(i + 1, name));
   await begin([ruby!, pearl!, olive!]);
@@ -579,6 +591,17 @@ test('auto-stop that is switched on after an alert looks again first: the print 
   await askAutoStop(targets()[0]!, true);
   const buttons = await firstTile();
   expect(buttons()).not.toContain('Stop the print');
+});
+
+test('auto-stop that is switched on for a printer nobody watches stops its failing print', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  await begin([ruby], { targets: {} });
+  const { askAutoStop } = await import('./actions.js');
+  const { own, targets } = await import('./state.js');
+  own.office.confirm = () => Promise.resolve(true);
+  await askAutoStop(targets()[0]!, true);
+  await pass(10 * MIN);
+  expect(stops).toEqual([ruby.id]);
 });
 
 test("the owner's stop reaches the printer, whatever the AI sees meanwhile", async () => {

@@ -315,7 +315,11 @@ export async function refresh(): Promise<boolean> {
     attempt(printer.list()),
     ST.camOf.size ? null : attempt(printer.presets()),
     plm.app.info().catch(() => null),
-    plm.phone.list().catch(() => []),
+    // Without the phone link its answer is no list.
+    plm.phone
+      .list()
+      .then((all) => all.filter(({ pending }) => !pending).length)
+      .catch(() => 0),
     own.office.refreshKeys().catch(() => {}),
   ]);
   if (state.ok) {
@@ -331,7 +335,7 @@ export async function refresh(): Promise<boolean> {
       ? "USB webcams aren't available on a Mac yet."
       : '';
   ST.usbOk = !ST.usbWhy;
-  ST.phones = phones.filter(({ pending }) => !pending).length;
+  ST.phones = phones;
   return state.ok && printers.ok;
 }
 
