@@ -119,7 +119,7 @@ function makeBox(m: Manager): () => void {
   function comes(): string {
     const plan = m.office.S.schedules.find(({ agent, biz }) => agent === MANAGER && biz === 'plan');
     if (!plan) return 'Comes only when you ask for it. To have it every day again, save its time below.';
-    return plan.paused
+    return plan.paused || plan.restored
       ? 'Paused in your schedule. Make one now if you like.'
       : `Comes ${whenText(plan)
           .replace(/^Every/, 'every')
@@ -127,6 +127,9 @@ function makeBox(m: Manager): () => void {
   }
 
   function cards(): Drawn {
+    const isWeekly = m.office.S.schedules.some(
+      ({ agent, biz, paused, restored }) => agent === MANAGER && biz === 'week' && !paused && !restored,
+    );
     return [
       el(
         'section.card.warn.biz-row',
@@ -163,7 +166,7 @@ function makeBox(m: Manager): () => void {
           el(
             'p.hint',
             shop
-              ? 'Sales and profit per item from My shop, every Monday.'
+              ? `Sales and profit per item from My shop${isWeekly ? ', every Monday' : ''}.`
               : 'Add your orders in Tools › My shop to see profit. Until then the report lists what the Business Manager did.',
           ),
         ),

@@ -1,6 +1,7 @@
 import { CHIEF, MANAGER } from '../../office/core/desks.js';
 import type { ManagerWork } from '../../office/core/job.js';
 import type { InboxItem } from '../../office/core/state.js';
+import { len } from '../../kwresearch/core/kwrules.js';
 import { doubtQuestion } from '../../personalize/core/doubts.js';
 import {
   isHelper,
@@ -73,7 +74,7 @@ export function estimateOf(m: Manager, job: PlannedJob): Estimate {
 export function validJob(m: Manager, job: PlannedJob | undefined): job is PlannedJob {
   if (!job || !isType(job.type) || !typesFor(m.office.S.settings.biz.type).includes(job.type)) return false;
   const between = (text: unknown, least: number, most: number) =>
-    typeof text === 'string' && text.length >= least && text.length <= most;
+    typeof text === 'string' && text.length >= least && len(text) <= most;
   return (
     (!needsProduct(job.type) || between(job.product, 3, 80)) &&
     (job.type !== 'ask_agent' || (isHelper(job.helper) && between(job.task, 8, 600))) &&
@@ -141,7 +142,12 @@ export async function doIt(
       job.type === 'order_file'
         ? { title: `Print file for an order: ${job.product}` }
         : { title: job.title, job: jobKey(job) };
-    const extra = biz ? { biz, bizFor: { ...bizFor, ...from, log } } : PLAIN;
+    const calledOff = () => {
+      job.state = 'todo';
+      m.settings.done = m.settings.done.filter((one) => one.task !== task);
+      m.changed();
+    };
+    const extra = biz ? { biz, bizFor: { ...bizFor, ...from, log } } : { ...PLAIN, calledOff };
     const answer = office.assign(agent, task, [], extra);
     if (answer === 'gone') {
       m.changed();
@@ -181,7 +187,7 @@ async function questionFor(
       text: `The Business Manager asks ${name} to do this:\n\n"${job.task}"\n\nRuns on your own AI key: ${cost}. Nothing is posted: the answer lands in your Inbox for you to check.`,
     };
   if (job.type === 'new_product') {
-    const prices = m.looksUp ? ' after checking prices on the web' : '';
+    const prices = m.looksUp(m.writer) ? ' after checking prices on the web' : '';
     return {
       title: 'Start this new product?',
       text: `${m.nameOf(MANAGER)} picks a design from your Library, then ${m.nameOf(m.writer)} writes the Etsy listing${prices}. You can then make the print file and product photos with one click each.\n\nRuns on your own AI key: ${cost}. Nothing is posted or listed: each step lands in your Inbox for you to check.`,

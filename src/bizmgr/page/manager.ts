@@ -59,9 +59,10 @@ export class Manager {
     return this.office.S.team[id]?.name || 'An agent';
   }
 
-  /** Live Research can look something up now. */
-  get looksUp(): boolean {
-    return neighbours.research?.available() === true;
+  /** Live Research can look something up now, and the Team tab lets that agent. */
+  looksUp(agent: string): boolean {
+    const { research } = neighbours;
+    return research?.available() === true && research.isOn(agent);
   }
 
   private payerOf(type: TypeKey | 'plan'): string {
@@ -80,7 +81,8 @@ export class Manager {
 
   /** `task`: what a teammate is asked, when that is known. The Assign tab says the same price for it. */
   estimateFor(type: TypeKey | 'plan', agent = this.payerOf(type), task = ''): Estimate {
-    const { office, looksUp } = this;
+    const { office } = this;
+    const looksUp = this.looksUp(agent);
     const provider = office.provOf(agent);
     const wants = () => neighbours.research?.wants(agent, { task, files: [] }) === true;
     const looks = looksUp && (type === 'plan' || type === 'research' || wants());

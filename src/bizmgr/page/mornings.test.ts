@@ -7,6 +7,7 @@ import { typicalCost } from '../../office/core/typical_cost.js';
 import { provide } from '../../office/page/actions.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
 import { officeHtml } from '../../office/page/testing/office_html.js';
+import { isOn as mayLook } from '../../research/core/wants.js';
 import { register } from '../back/bizmgr.js';
 import { planOf } from '../core/plan_item.js';
 
@@ -56,9 +57,10 @@ const { checkSchedules } = await import('../../office/page/schedule/check.js');
 await import('./bizmgr.js');
 await import('../../office/page/services/connect.js');
 const { Manager } = await import('./manager.js');
+const { neighbours } = await import('../../office/page/api.js');
 const { openBox } = await import('./box.js');
 const { doIt, estimateOf } = await import('./do_it.js');
-const { boot, comesAgain, turnOn } = await import('./turning.js');
+const { boot, comesAgain, makeSchedules, turnOn } = await import('./turning.js');
 const m = new Manager(await officeApi());
 
 async function officeApi() {
@@ -158,6 +160,23 @@ test('what failed is suggested again, also when a teammate had it', async () => 
   }
 });
 
+test('what a teammate had and its owner has stopped can be done after all, and is suggested again', async () => {
+  const jobs = [{ type: 'research', title: 'Look', why: '', product: 'tide clock' }];
+  answer = () => says(JSON.stringify({ summary: 'One idea.', jobs }));
+  seated();
+  m.office.assign('18', 'Plan', [], { biz: 'plan' });
+  await vi.advanceTimersByTimeAsync(2000);
+  const plan = plans()[0]!;
+  const job = planOf(plan)!.jobs[0]!;
+  answer = () => ({ ok: false, stopped: true });
+  for (let i = 0; i < 2; i++) {
+    seated();
+    expect(await doIt(m, job, plan)).toBe(true);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(m.doneSince(1).filter(({ title }) => title === 'Look')).toEqual([]);
+  }
+});
+
 test('a question is answered, or fails: the shop’s numbers are no answer', async () => {
   const ask = async (task: string, said: object) => {
     answer = () => said;
@@ -204,9 +223,11 @@ test('a teammate’s task has the price that their own desk says, and is refused
   S.team['09']!.role = 'Painter';
   S.team['13']!.t3d = true;
   answer = () => says('Done.');
-  expect(await doIt(m, { ...research, helper: 'money' })).toBe(true);
+  // As long as one may be, counted as its owner does.
+  const long = '🎁'.repeat(600);
+  expect(await doIt(m, { ...research, helper: 'money', task: long })).toBe(true);
   await vi.advanceTimersByTimeAsync(2000);
-  expect(S.inbox[0]).toMatchObject({ task, text: 'Done.' });
+  expect(S.inbox[0]).toMatchObject({ task: long, text: 'Done.' });
   S.team['13']!.t3d = false;
 });
 
@@ -265,12 +286,63 @@ test('asked for the plan that it is already making, it makes one', async () => {
   expect([A['18']!.state, A['18']!.queue]).toEqual(['working', []]);
 });
 
-test('in a business whose day it cannot plan it offers to go', async () => {
+test('stopped at once, or without leave in the Team tab, it looks nothing up', async () => {
+  const pays = vi.fn().mockResolvedValue({ ok: false, cost: 0 });
+  const isOn = (id: string) => mayLook(S.team[id]!);
+  neighbours.research = { available: () => true, isOn, pays } as unknown as typeof neighbours.research;
   seated();
-  A['18']!.queue = [];
+  m.office.assign('18', 'Plan', [], { biz: 'plan' });
+  A['18']!.job!.stopAsked = true;
+  await vi.advanceTimersByTimeAsync(2000);
+
+  answer = () => says('{"summary":"Calm."}');
+  for (const [id, biz] of [
+    ['18', 'plan'],
+    [m.writer, 'listing'],
+  ] as const) {
+    S.team[id]!.research = false;
+    seated();
+    m.office.assign(id, 'Cups', [], { biz, bizFor: { product: 'Cups' } });
+    await vi.advanceTimersByTimeAsync(2000);
+    delete S.team[id]!.research;
+  }
+  expect(pays).not.toHaveBeenCalled();
+  expect(planOf(plans()[0])).toMatchObject({ summary: 'Calm.', rsOff: false });
+  delete neighbours.research;
+});
+
+test('a plan that was paused, moved to another computer or came with a backup stays so when the settings are saved', async () => {
+  const plan = () => S.schedules.find(({ biz }) => biz === 'plan');
+  const set = { paused: true, host: 'studio', restored: true };
+  Object.assign(plan()!, set);
+  makeSchedules(m);
+  expect(plan()).toMatchObject(set);
+  // One that was asked for by hand, and is lost at the end of the page, is told of.
+  expect(comesAgain(m, { biz: 'plan' })).toBe(false);
+  delete plan()!.paused;
+  expect(comesAgain(m, { biz: 'plan' })).toBe(false);
+  const shown = async () => {
+    openBox(m);
+    await vi.advanceTimersByTimeAsync(0);
+    return document.querySelector('#bizBox')!.textContent;
+  };
+  expect(await shown()).toContain('Paused in your schedule.');
+  expect(await shown()).toContain('from My shop, every Monday.');
+  S.schedules.find(({ biz }) => biz === 'week')!.paused = true;
+  expect(await shown()).toContain('from My shop.');
+});
+
+test('in a business whose day it cannot plan it offers to go, and goes once it is back at its desk', async () => {
+  seated();
+  Object.assign(A['18']!, { queue: [], state: 'returning' });
+  changed('active');
   S.settings.biz.type = 'agency';
   changed('team');
   await vi.advanceTimersByTimeAsync(0);
   expect(m.settings.on).toBe(false);
   expect(S.schedules.filter(({ biz }) => biz)).toEqual([]);
+  expect(A['18']).toBeDefined();
+  seated();
+  changed('active');
+  expect(A['18']).toBeUndefined();
 });

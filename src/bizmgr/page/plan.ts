@@ -103,13 +103,13 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const unsure = new Set(orders.flatMap(({ id, unsure }) => (unsure ? [id] : [])));
   const ready = new Set(rows.flatMap(({ orderId = '' }) => (unsure.has(orderId) ? [] : [orderId])));
 
-  const rsOff = !m.looksUp;
+  const rsOff = !neighbours.research?.available();
   const said = ownersWords(request);
-  const looks = !rsOff && (!request || asksOutside(said) || (ASKS_TRENDS.test(said) && !isOwn(said)));
+  const looks = m.looksUp(id) && (!request || asksOutside(said) || (ASKS_TRENDS.test(said) && !isOwn(said)));
   const questions = request
     ? questionsOf({ task: request, files: [] })
     : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
-  const found = looks ? await lookUp(m, id, jobId, questions) : null;
+  const found = looks && !job.stopAsked ? await lookUp(m, id, jobId, questions) : null;
   if (found?.stopped) return { stopped: true };
   const trend = found?.trend;
   cost += found?.cost ?? 0;

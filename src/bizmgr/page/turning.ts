@@ -17,11 +17,18 @@ function dropSchedules({ office: { S } }: Manager): void {
 /** The daily plan and Monday's report, at the saved time. What has passed today doesn't come again. */
 export function makeSchedules(m: Manager): void {
   const { time } = m.settings;
+  const before = m.office.S.schedules.filter(isOwn);
   const every = { agent: MANAGER, dow: '1', created: Date.now(), lastRun: 0 };
+  /** What the owner decided in the Schedule tab stays: a plan that waits there would run, and cost money, unasked. */
+  const setThere = (kind: Schedule['biz']) => {
+    const { paused, restored, host } = before.find(({ biz }) => biz === kind) ?? {};
+    return { paused, restored, host };
+  };
   dropSchedules(m);
   m.office.S.schedules.push(
     {
       ...every,
+      ...setThere('plan'),
       uid: UIDS.plan,
       biz: 'plan',
       task: "Morning plan: new orders, low stock, what's trending and today's jobs",
@@ -30,6 +37,7 @@ export function makeSchedules(m: Manager): void {
     },
     {
       ...every,
+      ...setThere('week'),
       uid: UIDS.week,
       biz: 'week',
       task: 'Weekly report: sales, profit per item, what to make more of',
@@ -100,12 +108,16 @@ export function boot(m: Manager): void {
 /** Pelmora was closed before the morning plan was there: it is due again. */
 export function comesAgain(m: Manager, { biz }: JobExtra): boolean {
   if (biz !== 'plan' || !m.isOn) return false;
-  for (const plan of m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan')) {
+  // Without a schedule that runs, the owner had asked for it by hand, and it wouldn't come by itself.
+  const plans = m.office.S.schedules.filter(
+    (one) => isOwn(one) && one.biz === 'plan' && !one.paused && !one.restored,
+  );
+  for (const plan of plans) {
     plan.lastRun = 0;
     delete plan.ranOn;
   }
   m.office.save();
-  return true;
+  return plans.length > 0;
 }
 
 export function sched(schedule: Schedule): JobExtra | undefined {

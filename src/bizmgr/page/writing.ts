@@ -31,7 +31,7 @@ function factsOf({ name, blurb = '', note, params }: LibraryPart, changed?: Inbo
 export async function doListing(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const product = productOf(job);
   const about = { jobId: job.aiId!, product, place: 'etsy' };
-  const market = await checkMarket(m.office, id, about);
+  const market = await checkMarket(m.office, id, about, false, m.looksUp(id));
   if ((!market.ok && market.stopped) || job.stopAsked) return { stopped: true };
   const notes = market.ok ? market.brief : '';
 

@@ -14,18 +14,19 @@ type Office = Pick<
 
 /**
  * What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it; what is known
- * costs nothing, unless it is to be looked up `again`.
+ * costs nothing, unless it is to be looked up `again`. Without `mayLook` only what is known is told.
  */
 export async function checkMarket(
   office: Office,
   agent: string,
   what: Sold & { jobId: string },
   again = false,
+  mayLook = true,
 ): Promise<(Market & { ok: true; cost: number }) | LookupFailure> {
   const known = again ? undefined : foundBefore(what);
   if (known) return { ok: true, cost: 0, ...known };
   const { research } = neighbours;
-  if (!research?.available()) return { ok: false, reason: 'off', cost: 0 };
+  if (!mayLook || !research?.available()) return { ok: false, reason: 'off', cost: 0 };
   const asked = {
     jobId: what.jobId,
     product: what.product,
