@@ -83,6 +83,12 @@ describe('posting to a provider', () => {
     expect(outcome.why).toBe(why);
   });
 
+  it('sends no half of an emoji, for which the provider would refuse all of it', async () => {
+    const outside = new FakeOutside(() => GOOD);
+    await createPost(outside)('https://ai.test', {}, { ask: 'Today 🎉 and 🎉'.slice(0, -1) });
+    expect(outside.requests[0]!.body).toEqual({ ask: 'Today 🎉 and ' });
+  });
+
   it.each<[string, Reply[], number]>([
     ['while the provider works', [{ after: 100_000, ...GOOD }], 3000],
     ['while waiting to try again', [BUSY], 4000],

@@ -1,3 +1,4 @@
+import { jsonBody } from '../../base/back/json_body.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { WEB_TASK } from '../core/request.js';
 import { isLost, isWebPage, json, providerMessage, retryAfter } from './answer.js';
@@ -71,7 +72,7 @@ export async function postOnce(
   timeoutMs: number,
   stop?: AbortSignal,
 ): Promise<HttpAnswer | null> {
-  const sent = body instanceof Uint8Array ? body : JSON.stringify(body);
+  const sent = body instanceof Uint8Array ? body : jsonBody(body);
   try {
     return await limited(
       outside,

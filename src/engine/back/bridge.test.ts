@@ -47,6 +47,12 @@ describe('lines from the engine', () => {
     ]);
   });
 
+  test('half an emoji, as a cut name may end in, never reaches the engine', async () => {
+    const engine = await started();
+    const { line } = await engine.send({ cmd: 'write', name: `C:\\ud83c 🌹 ${'🌹'[0]}` });
+    expect(JSON.parse(String(line))).toMatchObject({ name: 'C:\\ud83c 🌹 ' });
+  });
+
   test('progress reaches its own command, and a callback that fails ends nothing', async () => {
     const engine = await started();
     const other = vi.fn();

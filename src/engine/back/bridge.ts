@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
+import { jsonBody } from '../../base/back/json_body.js';
 import { PLAT, words } from '../../base/back/platform.js';
 import { dropWorkFolder, workFolder } from '../../base/back/work_folder.js';
 import { workLimit } from '../../base/back/work_limit.js';
@@ -168,7 +169,7 @@ export class Bridge {
       this.pending.set(id, { cmd: cmd.cmd, resolve: answer, reject, timer, onProgress });
       try {
         const plate = quietly(() => Bridge.plate?.());
-        this.proc!.stdin!.write(`${JSON.stringify({ plate, ...rest, id })}\n`);
+        this.proc!.stdin!.write(`${jsonBody({ plate, ...rest, id })}\n`);
       } catch {
         this.pending.delete(id);
         clearTimeout(timer);

@@ -1,5 +1,6 @@
 import { jobId } from '../../base/back/jobs.js';
-import { text } from '../../base/core/read.js';
+import { pause } from '../../base/back/stopped.js';
+import { fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { brief, withoutCites, type Answered } from '../core/brief.js';
 import type { LookupFailure, LookupResult } from '../core/channels.js';
@@ -14,6 +15,10 @@ import { perplexityLookup } from './perplexity_lookup.js';
 
 /** US dollars for one lookup, or for one of the searches that Google ran for it. */
 const COST = { perplexity: LOOKUP_USD, gemini: SEARCH_USD };
+
+/** With these the question never left the computer: asked again, it isn't paid for twice. */
+const NO_NETWORK: readonly unknown[] = ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'ENETDOWN'];
+const NETWORK_WAITS = [2000, 3000, 5000];
 
 /** Looks up a task's questions one after the other, as many as the limits allow. */
 export async function runLookups(
@@ -50,7 +55,7 @@ export async function runLookups(
     try {
       for (const question of questions.slice(0, granted.count)) {
         try {
-          const answer = await ask(question, signal);
+          const answer = await onceOnline(() => ask(question, signal), signal);
           // Before the file is written: what was spent is told even when that fails.
           cost += answer.price;
           desk.config.charge(answer.price);
@@ -80,6 +85,19 @@ export async function runLookups(
       answers: answered.map(({ question, text }) => ({ question, text: withoutCites(text) })),
     };
   });
+}
+
+/** A scheduled task begins as the computer wakes, a moment before its network is there. */
+async function onceOnline<T>(ask: () => Promise<T>, signal: AbortSignal): Promise<T> {
+  for (const wait of NETWORK_WAITS) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!NO_NETWORK.includes(fields(fields(error).cause).code)) throw error;
+      await pause(wait, signal);
+    }
+  }
+  return ask();
 }
 
 function endsTask(error: unknown): boolean {

@@ -117,6 +117,13 @@ describe('a lookup', () => {
     expect(services.requests.map(({ path }) => path)).toEqual(['/v1/agent', '/v1/sonar']);
   });
 
+  it('waits for the network of a computer that has just woken', async () => {
+    vi.stubEnv('PLM_PERPLEXITY', 'http://nowhere.invalid');
+    const answer = ask();
+    setTimeout(() => vi.unstubAllEnvs(), 500);
+    expect(await answer).toMatchObject({ ok: true, lookups: 1 });
+  });
+
   it('runs on the Gemini key only when the owner allows it and has no research key', async () => {
     keys.perplexity = '';
     expect(await ask()).toMatchObject({ ok: false, reason: 'off', cost: 0 });

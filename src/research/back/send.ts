@@ -1,3 +1,4 @@
+import { jsonBody } from '../../base/back/json_body.js';
 import {
   isLost,
   isPackaged,
@@ -64,7 +65,7 @@ export async function postJSON<const Body extends object>(
   try {
     answer = await send(url, {
       headers: { 'content-type': 'application/json', accept: 'application/json', ...headers },
-      body: JSON.stringify(body),
+      body: jsonBody(body),
       most: MAX_BYTES,
       signal: signal ? AbortSignal.any([limit, signal]) : limit,
     });
@@ -77,7 +78,7 @@ export async function postJSON<const Body extends object>(
       : unanswered
         ? noAnswer()
         : unreached();
-    throw Object.assign(failure, { unanswered });
+    throw Object.assign(failure, { unanswered, cause: error });
   }
   const { status } = answer;
   // A sign-in page of the network: the key goes nowhere but to the service.

@@ -1,3 +1,4 @@
+import { jsonBody } from '../../base/back/json_body.js';
 import {
   base,
   isLost,
@@ -60,7 +61,7 @@ export async function ask(
     answer = await send(base(service) + path, {
       method: body ? 'POST' : 'GET',
       headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
-      body: body && JSON.stringify(body),
+      body: body && jsonBody(body),
       signal: signal ? AbortSignal.any([signal, limit]) : limit,
     });
   } catch (error) {
