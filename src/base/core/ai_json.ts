@@ -6,7 +6,7 @@ import { isRecord, type Fields } from './result.js';
  */
 export function objectIn(answer: string): Fields | null {
   const json = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
-  for (const text of [json, mended(json)])
+  for (const text of [json, mended(json), mended(once(json))])
     try {
       const value: unknown = JSON.parse(text);
       return isRecord(value) ? value : null;
@@ -14,6 +14,12 @@ export function objectIn(answer: string): Fields | null {
       // not as it stands
     }
   return null;
+}
+
+/** Gemini writes some answers twice: up to where the same words begin again. */
+function once(json: string): string {
+  const again = json.indexOf(json.slice(0, 20), 1);
+  return json.slice(0, json.lastIndexOf('}', again) + 1);
 }
 
 /** What follows the end of a text. After any other quote, as in 14" wide, the text goes on. */
