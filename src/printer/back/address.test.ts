@@ -10,6 +10,7 @@ test.each([
   ['https://１92.168.1.50', '192.168.1.50', null, true],
   ['https://192.168.1.50:443', '192.168.1.50', null, true],
   [' OctoPi.Local. ', 'octopi.local', null, null],
+  ['\u200e192.168.1.50\u200b', '192.168.1.50', null, null],
   ['[fe80::1]:81', 'fe80::1', 81, null],
   ['fe80::1', 'fe80::1', null, null],
   ['voron.local:7125', 'voron.local', 7125, null],
@@ -62,7 +63,7 @@ describe('a name', () => {
       found.map((address) => ({ address }));
 
   test('leads to its IPv4 address', async () => {
-    const look = named('fd00::5', '192.168.1.5');
+    const look = named('fd00::5', '2003:e5::5', '192.168.1.5');
     expect(await resolveTarget('voron.local', false, look)).toEqual({ ip: '192.168.1.5', kind: 'private' });
   });
   test('that also leads out of the house is refused unless the owner allowed it', async () => {

@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns/promises';
 import { BlockList, isIP, isIPv4, isIPv6 } from 'node:net';
+import { copied } from '../../base/core/unseen.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
@@ -19,7 +20,7 @@ const bad = () => new UserError(BAD_ADDR);
 
 /** The address as the owner typed it. */
 export function parseAddress(input: unknown): Address {
-  const typed = String(typeof input === 'string' || typeof input === 'number' ? input : '').trim();
+  const typed = copied(typeof input === 'number' ? String(input) : input);
   if (!typed) throw new UserError("Type your printer's address, like 192.168.1.50.");
   if (typed.length > 260 || /[\s\0-\x1f\x7f]/.test(typed)) throw bad();
   const { host, port, tls } = /^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? fromUrl(typed) : fromHost(typed);
@@ -114,15 +115,15 @@ export async function resolveTarget(
 ): Promise<{ ip: string; kind: AddressKind }> {
   const found = isIP(host) ? [host] : isHalfAddress(host) ? [] : await addresses(host, look);
   if (!found.length) throw new UserError(UNKNOWN);
-  const kinds = found.map(ipKind);
-  if (kinds.includes('blocked'))
+  if (found.some((ip) => ipKind(ip) === 'blocked'))
     throw new UserError("That address can't be a printer. Check the number on the printer's screen.");
-  if (kinds.includes('public') && !allowPublic) throw new UserError(OUTSIDE, { code: 'PUBLIC' });
-  const at = Math.max(
-    0,
-    found.findIndex((ip) => isIPv4(ip)),
-  );
-  return { ip: found[at].replace(/^::ffff:(?=\d+\.)/i, ''), kind: kinds[at] };
+  // At home, a name often has a global IPv6 address beside its IPv4 one, which is never used then.
+  const ipv4 = found.filter((ip) => isIPv4(ip));
+  const usable = ipv4.length ? ipv4 : found;
+  if (!allowPublic && usable.some((ip) => ipKind(ip) === 'public'))
+    throw new UserError(OUTSIDE, { code: 'PUBLIC' });
+  const [ip] = usable;
+  return { ip: ip.replace(/^::ffff:(?=\d+\.)/i, ''), kind: ipKind(ip) };
 }
 
 async function addresses(host: string, look: Lookup): Promise<string[]> {

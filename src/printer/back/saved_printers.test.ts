@@ -90,6 +90,10 @@ test.each<[Partial<PrinterForm>, object]>([
   [{ name: 'x'.repeat(60) }, { name: 'x'.repeat(40) }],
   [{ model: 'bambu_a1' }, { model: 'generic' }],
   [{ ...BAMBU, model: 'mk4' }, { model: 'bambu_p1s' }],
+  [
+    { ...BAMBU, serial: '\u200e01P00A2B3C4D5E6', secret: '12345678\u200b' },
+    { serial: '01P…5E6', hasSecret: true },
+  ],
   [{ secure: true }, { address: 'https://octopi.local', secure: true }],
   [{ address: 'HTTP://[fd00::5]:81' }, { address: 'http://[fd00::5]:81', secure: false }],
   [

@@ -5,6 +5,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { words } from '../../base/back/platform.js';
 import { freeName } from '../../base/core/free_name.js';
 import { fields, list, text } from '../../base/core/read.js';
+import { copied } from '../../base/core/unseen.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import {
@@ -256,7 +257,7 @@ export class SavedPrinters {
   }
 
   private sealed(kind: PrinterKind, typed: unknown): string | null {
-    const secret = text(typed).trim();
+    const secret = copied(typed);
     if (!secret) return null;
     if (kind === 'bambu' && !/^[a-z0-9]{6,32}$/i.test(secret))
       throw new UserError(
@@ -299,7 +300,7 @@ function modelOf(kind: PrinterKind, id: unknown): string {
 
 /** The page only knows a saved serial number shortened, so an empty field keeps it. */
 function serialOf(typed: unknown, old?: PrinterRecord): string {
-  const serial = text(typed).trim().toUpperCase();
+  const serial = copied(typed).toUpperCase();
   if (!serial && old?.serial) return old.serial;
   if (!/^[A-Z0-9]{8,20}$/.test(serial))
     throw new UserError(

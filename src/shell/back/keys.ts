@@ -2,9 +2,8 @@ import { testKey, whyOf } from '../../ai/back/api.js';
 import { KEY_NAMES, type KeyName } from '../../ai/core/providers.js';
 import { answerPage, type Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
-import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
-import { UNSEEN } from '../../base/core/unseen.js';
+import { copied } from '../../base/core/unseen.js';
 import { KEYS, type KeyStatus, type KeyTest } from '../core/channels.js';
 import type { Channels } from './channels.js';
 import type { Vault } from './vault.js';
@@ -30,7 +29,7 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
 
     set(name, given) {
       if (!isKeyName(name)) return no('Pick an AI provider first.');
-      const key = keyText(given);
+      const key = copied(given);
       if (!KEY.test(key)) return no(NO_KEY);
       try {
         vault.edit((secrets) => {
@@ -47,7 +46,7 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
 
     async test(name, given, model) {
       if (!isKeyName(name)) return no('Unknown provider.');
-      const key = keyText(given) || savedKey(vault, name);
+      const key = copied(given) || savedKey(vault, name);
       if (!key) return no('No key saved yet.');
       if (!KEY.test(key)) return no(NO_KEY);
       try {
@@ -93,11 +92,6 @@ async function testOne(name: KeyName, key: string, model: string): Promise<KeyTe
 
 function isKeyName(name: unknown): name is KeyName {
   return (KEY_NAMES as readonly unknown[]).includes(name);
-}
-
-/** Without the invisible characters that a copy from a web page may bring along. */
-function keyText(given: unknown): string {
-  return text(given).replace(UNSEEN, '').trim();
 }
 
 function no(error: string): Result & { ok: false } {

@@ -1,5 +1,6 @@
 import { encode } from 'uqr';
 import { PlainError } from '../../base/core/plain_error.js';
+import { copied, UNSEEN } from '../../base/core/unseen.js';
 import type { Values } from './values.js';
 
 const text = (value: unknown) => String(value ?? '').trim();
@@ -8,16 +9,17 @@ const text = (value: unknown) => String(value ?? '').trim();
 export function qrPayload(values: Values): string {
   if (values.qr_kind === 'wifi') return wifi(values);
   if (values.qr_kind === 'text') return text(values.qr_text) || refuse('Type the text for the code.');
-  return link(text(values.url) || refuse('Type the link the code should open.'));
+  return link(copied(values.url) || refuse('Type the link the code should open.'));
 }
 
 function wifi({ ssid, password, wifi_security }: Values): string {
   const security = ['WPA', 'WEP', 'nopass'].find((one) => one === wifi_security) ?? 'WPA';
   const name = text(ssid) || refuse('Type the Wi-Fi name.');
   const open = security === 'nopass';
+  // Not trimmed: a password may begin or end in a space.
   const secret = open
     ? ''
-    : String(password ?? '') || refuse('Type the Wi-Fi password, or pick No password.');
+    : String(password ?? '').replace(UNSEEN, '') || refuse('Type the Wi-Fi password, or pick No password.');
   const escaped = (part: string) => part.replace(/[\\;,:"]/g, '\\$&');
   return `WIFI:T:${security};S:${escaped(name)};P:${escaped(secret)};;`;
 }

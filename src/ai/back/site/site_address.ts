@@ -1,6 +1,7 @@
 import { lookup } from 'node:dns/promises';
 import type { LookupAddress, LookupOptions } from 'node:dns';
 import { PlainError } from '../../../base/core/plain_error.js';
+import { copied } from '../../../base/core/unseen.js';
 import { privateIp } from './public_ip.js';
 
 const PUBLIC_ONLY = 'Use your public website address, like https://www.yourbusiness.com.';
@@ -15,7 +16,7 @@ export const resolve: Resolve = (host) => lookup(host, { all: true, verbatim: fa
 
 /** The address as the owner typed it, made whole. `local` allows addresses of this computer and its network. */
 export function normalize(typed: string, local: boolean): URL {
-  const address = typed.trim();
+  const address = copied(typed);
   if (!address) throw new PlainError('Type your website address first.');
   return checkUrl(/^https?:\/\//i.test(address) ? address : `https://${address}`, local);
 }

@@ -1,5 +1,7 @@
+import { isUtf8 } from 'node:buffer';
 import http from 'node:http';
 import https from 'node:https';
+import { constants, unzipSync } from 'node:zlib';
 import { freshAgent } from '../../../base/back/proxy.js';
 import { userAgent } from '../../../base/back/platform.js';
 import { PlainError } from '../../../base/core/plain_error.js';
@@ -88,7 +90,8 @@ function body(answer: http.IncomingMessage, bodyMs: number): Promise<string> {
     let size = 0;
     const finish = () => {
       clearTimeout(late);
-      done(Buffer.concat(parts).subarray(0, MAX_BYTES).toString('utf8'));
+      const page = unpacked(Buffer.concat(parts)).subarray(0, MAX_BYTES);
+      done(decoded(page, answer.headers['content-type']));
     };
     const late = setTimeout(finish, bodyMs);
     answer.on('data', (part: Buffer) => {
@@ -98,4 +101,24 @@ function body(answer: http.IncomingMessage, bodyMs: number): Promise<string> {
     });
     answer.on('close', finish);
   });
+}
+
+/** Some servers keep their pages packed and send them so, whatever is asked for. */
+function unpacked(page: Buffer): Buffer {
+  try {
+    return unzipSync(page, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: 10 * MAX_BYTES });
+  } catch {
+    return page;
+  }
+}
+
+/** Older websites aren't in UTF-8 and name their charset. Some still name it though they are in UTF-8 by now. */
+function decoded(html: Buffer, type = ''): string {
+  if (isUtf8(html)) return html.toString('utf8');
+  const [, charset] = /charset=["']?([\w-]+)/i.exec(`${type} ${html.toString('latin1', 0, 2000)}`) ?? [];
+  try {
+    return new TextDecoder(charset).decode(html);
+  } catch {
+    return html.toString('utf8');
+  }
 }

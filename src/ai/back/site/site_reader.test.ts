@@ -1,5 +1,6 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { gzipSync } from 'node:zlib';
 import { afterEach, describe, expect, it } from 'vitest';
 import { textOf } from './html_text.js';
 import { privateIp } from './public_ip.js';
@@ -76,9 +77,21 @@ describe('reading a website', () => {
     await expect(read(`http://${host}/6`)).rejects.toThrow('redirects too many times');
   });
 
+  it.each<[string, BufferEncoding]>([
+    ['an older website', 'latin1'],
+    ['one that still calls itself so', 'utf8'],
+  ])('reads the letters of %s', async (_name, letters) => {
+    const { host } = await website({
+      '/': (_request, response) =>
+        response.writeHead(200).end(Buffer.from('<meta charset="iso-8859-1">Müller', letters)),
+    });
+    expect(await read(`http://${host}`)).toContain('Müller');
+  });
+
   it('tries plain http when a typed address has no working certificate', async () => {
     const { host } = await website({ '/': 'Hello' });
-    expect(await read(host)).toContain('Hello');
+    // As it may come out of a message.
+    expect(await read(`\u2068${host}\u2069`)).toContain('Hello');
     await expect(read(`https://${host}`)).rejects.toThrow("Couldn't open your website.");
   });
 
@@ -89,6 +102,16 @@ describe('reading a website', () => {
     });
     expect((await read(`http://${host}/long`)).match(/x+/)?.[0]).toHaveLength(14_000);
     expect(await read(`http://${host}/endless`, { bodyMs: 30 })).toContain('So far');
+  });
+
+  it('unpacks a page that comes packed unasked, also when its end is missing', async () => {
+    const { host } = await website({
+      '/': (_request, response) =>
+        response
+          .writeHead(200, { 'content-encoding': 'gzip' })
+          .end(gzipSync('We clean gutters').subarray(0, -4)),
+    });
+    expect(await read(`http://${host}`)).toContain('We clean gutters');
   });
 
   it.each<[string, Site[string], string]>([
