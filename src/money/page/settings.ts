@@ -94,6 +94,7 @@ function costsCard(): Drawn {
     rowOf(key, {
       label,
       unit: key === 'lowGrams' ? 'g' : undefined,
+      ...(key === 'kwh' && { decimals: 3 }),
       value: settings[key],
       onvalue: (value) => set({ [key]: value ?? 0 }),
     });

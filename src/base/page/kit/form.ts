@@ -56,9 +56,9 @@ export function numberOf(parts: NumberParts): VNode {
   return fieldOf(parts.label, box(parts), parts.about, parts.error);
 }
 
-/** A price in the owner's currency, such as 'USD'. */
+/** A price in the owner's currency, such as 'USD'; with more `decimals` where cents are too coarse. */
 export function moneyOf({ currency = 'USD', ...parts }: NumberParts & { currency?: string }): VNode {
-  return numberOf({ ...parts, ...coin(currency) });
+  return numberOf({ ...coin(currency), ...parts });
 }
 
 /** A number in a row or table that says what it is: the label is only told. */
@@ -102,7 +102,9 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
   const shown = (n: number | null) =>
     n === null ? '' : isMoney ? n.toFixed(decimals) : String(+n.toFixed(decimals));
   const read = (field: HTMLInputElement) =>
-    isPieces ? readPieces(field.value) : readAmount(field.value, unit, isMoney || decimals === 0);
+    isPieces
+      ? readPieces(field.value)
+      : readAmount(field.value, unit, decimals < 3 && (isMoney || decimals === 0));
   return el(
     'span.amount',
     {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { h } from '../../base/page/dom.js';
+import { draw } from '../../base/page/draw.js';
+import type { ShopState } from '../core/channels.js';
+import { FEE_DEFAULTS } from '../core/fees.js';
+import { settingsTab } from './settings.js';
+import { own, ST } from './state.js';
+
+test('power costs what the bill says, which is finer than cents', () => {
+  const costs = { kwh: 0.2, power: 120, failure: 5, labourRate: 0, priceKg: 20, lowGrams: 150, lowCount: 5 };
+  const settings = { currency: 'USD', ...costs };
+  ST.d = { settings, fees: FEE_DEFAULTS, feeDefaults: FEE_DEFAULTS } as unknown as ShopState;
+  own.redraw = () => {};
+  const place = h('div');
+  draw(place, settingsTab());
+  const [price] = place.querySelectorAll('input');
+  for (const kwh of [0.155, 1.25]) {
+    price!.value = kwh.toFixed(3);
+    price!.dispatchEvent(new Event('change', { bubbles: true }));
+    expect(ST.settings).toEqual({ kwh });
+  }
+});
