@@ -337,7 +337,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   addEventListener(
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !run) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || !run) return;
       if (blocked(target(run, look(), tip))) return;
       event.preventDefault();
       event.stopImmediatePropagation();

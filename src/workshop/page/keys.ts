@@ -24,7 +24,7 @@ export function watchKeys(
   document.addEventListener(
     'keydown',
     (event) => {
-      if (event.defaultPrevented || event.isComposing || topLayer() !== root) return;
+      if (event.defaultPrevented || topLayer() !== root) return;
       const { editing } = workshop;
       const at = event.target as HTMLElement;
       const typing = at.matches('input:not([type=checkbox], [type=range], [type=color]), textarea, select');

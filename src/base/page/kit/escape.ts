@@ -12,13 +12,15 @@ export function onEscape<B extends HTMLElement>(button: B, on = true): B {
  * hidden stays open. A search field with words in it is emptied first, which the browser does itself.
  */
 export function watchEscape(): void {
+  // While a Japanese or Chinese word is put together, Enter picks its characters: that is no answer to the page yet.
+  window.addEventListener('keydown', (event) => event.isComposing && event.stopImmediatePropagation(), true);
   // A held Enter presses once: after the first press the focus may be on the next button of a list.
   document.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' && event.repeat && event.target instanceof HTMLButtonElement)
       event.preventDefault();
   });
   document.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
     const at = event.target;
     if (at instanceof HTMLInputElement && at.type === 'search' && at.value) return;
     const marked = topLayer()?.querySelectorAll<HTMLButtonElement>('[data-escape]') ?? [];

@@ -6,7 +6,7 @@ import { findAgain } from './find_again.js';
  */
 const LAYER_SEL = 'body > .modal, body > .ws';
 const FOCUSABLE =
-  '[autofocus], input:not([type="hidden"], :disabled), select:not(:disabled), textarea:not(:disabled), button:not(:disabled), a[href]';
+  'input:not([type="hidden"], :disabled), select:not(:disabled), textarea:not(:disabled), button:not(:disabled), a[href]';
 
 const hooked = new WeakSet<HTMLElement>();
 let lastTop: HTMLElement | null = null;
@@ -74,7 +74,8 @@ function focusInto(layer: HTMLElement): void {
 
 /** A group of radio buttons is entered at the chosen one. */
 function firstIn(layer: HTMLElement): HTMLElement | null {
-  const first = layer.querySelector<HTMLElement>(FOCUSABLE);
+  const first =
+    layer.querySelector<HTMLElement>('[autofocus]') ?? layer.querySelector<HTMLElement>(FOCUSABLE);
   if (!(first instanceof HTMLInputElement) || first.type !== 'radio') return first;
   return layer.querySelector<HTMLElement>(`input[name="${CSS.escape(first.name)}"]:checked`) ?? first;
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { h } from '../../../base/page/dom.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import { fakeBack } from '../testing/fake_back.js';
@@ -60,6 +61,21 @@ test('Escape closes the top dialog by its own button, and never a form full of t
   expect(settings.hidden).toBe(true);
 });
 
+test('Enter and Escape belong to a Japanese word while it is put together', () => {
+  const heard = vi.fn();
+  const field = h('input', { onkeydown: heard });
+  settings.append(field);
+  settings.hidden = false;
+  const type = (key: string, isComposing: boolean) =>
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing, bubbles: true }));
+  type('Enter', true);
+  type('Escape', true);
+  expect([heard.mock.calls.length, settings.hidden]).toEqual([0, false]);
+  type('Enter', false);
+  expect(heard).toHaveBeenCalledOnce();
+  field.remove();
+});
+
 test('a new dialog takes the focus and gives it back when it closes', async () => {
   document.querySelector<HTMLElement>('#office')!.focus();
   about.hidden = false;
@@ -67,6 +83,16 @@ test('a new dialog takes the focus and gives it back when it closes', async () =
   expect(about.contains(document.activeElement)).toBe(true);
   about.hidden = true;
   expect(document.activeElement?.id).toBe('office');
+});
+
+test('a new dialog gives the focus to the button that asks for it, and not to one before it', async () => {
+  const yes = h('button', { autofocus: true });
+  const photo = dialog({ id: 'photoAsk', title: 'Download?', body: [h('button'), yes] });
+  photo.hidden = false;
+  syncInert();
+  await vi.advanceTimersByTimeAsync(50);
+  expect(document.activeElement).toBe(yes);
+  photo.remove();
 });
 
 test('the Workshop takes the focus only from somebody who came by keyboard', async () => {
