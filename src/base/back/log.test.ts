@@ -24,6 +24,18 @@ test('an entry is one stamped line, cut to a length, and a full log starts anew'
   expect(readFileSync(path, 'utf8')).toHaveLength('2026-12-21T18:53:19.123Z '.length + 4000 + 1);
 });
 
+test('where an error came from can be read, whatever the account is called', () => {
+  const dir = tempDir();
+  const code = '/AppData/Local/Programs/Pelmora/resources/app/dist/shell/back/pelmora.js:12:3';
+  const stack = `at start (file:///C:/Users/Ann%20Lee${code}) at file:///C:/Users/ann84${code}`;
+  // The page sends its errors as text.
+  openLog(() => dir)('page', `unhandled: ${stack}`);
+  const path = code.replaceAll('/', '\\');
+  expect(readFileSync(join(dir, 'pelmora.log'), 'utf8')).toContain(
+    ` at start (C:\\Users\\Ann Lee${path}) at C:\\Users\\ann84${path}\n`,
+  );
+});
+
 test('a log that cannot be written stops nobody', () => {
   const file = join(tempDir(), 'file');
   writeFileSync(file, '');

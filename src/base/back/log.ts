@@ -14,12 +14,8 @@ export function openLog(folder: () => string, now: () => number = Date.now): Log
       const path = join(folder(), 'pelmora.log');
       mkdirSync(folder(), { recursive: true });
       startNewWhenFull(path);
-      const entry = scrubSecrets(
-        parts
-          .map(asText)
-          .join(' ')
-          .slice(0, 5 * LONGEST_ENTRY),
-      ).slice(0, LONGEST_ENTRY);
+      const text = withPaths(parts.map(asText).join(' '));
+      const entry = scrubSecrets(text.slice(0, 5 * LONGEST_ENTRY)).slice(0, LONGEST_ENTRY);
       appendFileSync(path, `${new Date(now()).toISOString()} ${entry}\n`);
     } catch {
       // A full disk or a locked log loses lines, nothing else.
@@ -40,4 +36,18 @@ function asText(part: unknown): string {
     // The raw reason behind a sentence for the owner.
     return `${part.stack ?? part.message}${part.cause === undefined ? '' : ` because of ${asText(part.cause)}`}`;
   return typeof part === 'string' ? part : (JSON.stringify(part) ?? '');
+}
+
+/**
+ * A stack names our own code by web addresses. On Windows most of one reads like a key, and the support report doesn't
+ * find the account's name in "Ann%20Lee": so they are written as paths.
+ */
+function withPaths(text: string): string {
+  return text.replace(/file:\/\/\/([a-z]:[^\s)]+)/gi, (address, path: string) => {
+    try {
+      return decodeURI(path).replaceAll('/', '\\');
+    } catch {
+      return address;
+    }
+  });
 }
