@@ -109,18 +109,25 @@ export function markdown(text: string): Block[] {
   const table = (): DistributiveOmit<Block, 'apart'> => {
     const align: Align[] = [];
     const rows: Run[][][] = [];
+    let more: Token[] = [];
     for (; tokens[at]!.type !== 'table_close'; at++) {
-      const { type, attrs, children } = tokens[at]!;
-      if (type === 'tr_open') rows.push([]);
+      const { type, attrs, children, map } = tokens[at]!;
+      if (type === 'tr_open') {
+        more = rows.length > 0 ? beyond(lines[map![0]]!, align.length) : [];
+        rows.push([]);
+      }
       if (type === 'th_open')
         align.push((/\w+$/.exec(String(attrs?.[0]?.[1] ?? ''))?.[0] ?? 'left') as Align);
-      if (type === 'inline')
-        rows.at(-1)!.push(
-          runsOf(children ?? []).map((run) => ({
+      if (type === 'inline') {
+        const row = rows.at(-1)!;
+        const isLast = row.length === align.length - 1;
+        row.push(
+          runsOf([...(children ?? []), ...(isLast ? more : [])]).map((run) => ({
             ...run,
             text: run.text.replaceAll(/ *<br ?\/?> */gi, '\n'),
           })),
         );
+      }
     }
     at++;
     return { kind: 'table', align, rows };
@@ -129,6 +136,16 @@ export function markdown(text: string): Block[] {
 }
 
 type DistributiveOmit<T, K extends PropertyKey> = T extends unknown ? Omit<T, K> : never;
+
+/** What a row has beyond its columns, as with a title "Mug | Gift" in it. The parser would drop it, and a price with it. */
+function beyond(line: string, columns: number): Token[] {
+  const cells = line
+    .trim()
+    .replace(/^[\s>]*\|?/, '')
+    .split(/(?<!\\)\|/);
+  const more = cells.slice(columns).filter((cell) => cell.trim());
+  return more.flatMap((cell) => parser.parseInline(` | ${cell.trim()}`, {})[0]!.children!);
+}
 
 const TO_TICK = /^(\s*(?:(?:-|\*|\d{1,9}[.)]) +)?)\[ ?\](?= )/;
 

@@ -59,6 +59,10 @@ test.each<[string, unknown[]]>([
     'Prices\n| Item | Price |\n|---|--:|\n| Mug \\| cup | **$9** |\n| Bowl |\nThanks',
     ['Prices', ['Item | Price', 'Mug | cup | <b>$9</b>', 'Bowl | '], 'Thanks'],
   ],
+  [
+    '| Title | Price |\n|---|--:|\n| Mug | Gift for Mom | **$9** |',
+    [['Title | Price', 'Mug | Gift for Mom | <b>$9</b>']],
+  ],
   ['a | b\nc', ['a | b\nc']],
   ['', []],
 ])('%j', (text, expected) => {
