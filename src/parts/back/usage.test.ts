@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { openPage } from '../../base/fixtures/page.js';
 import { clean, designIds, MAX_IDS, placed, type Usage } from './usage_counts.js';
-import { sender } from './usage.js';
+import { registerUsage, sender } from './usage.js';
 
 const ids = [...designIds()];
 const many = (n: number, count: number) => Object.fromEntries(ids.slice(0, n).map((id) => [id, count]));
@@ -28,6 +29,16 @@ test('repairs what is stored', () => {
   expect(clean(stored)).toEqual(usage({ [a]: 7 }));
   expect(clean({ ...stored, share: false }).counts).toEqual({});
   expect(clean('x')).toEqual(usage({}));
+});
+
+test('while another program holds the file, nobody is shown as sharing', async () => {
+  const readJSON = (_from: unknown, ...fallback: unknown[]) => {
+    if (fallback.length === 0) throw new Error('held');
+    return fallback[0];
+  };
+  const page = openPage();
+  registerUsage({ ...page, readJSON, log() {} } as never);
+  expect(await page.call('z48:designs:get')).toEqual({ ok: false });
 });
 
 afterEach(() => vi.unstubAllGlobals());

@@ -27,7 +27,8 @@ export function registerUsage(ctx: Context): void {
     };
 
   answer<DesignsCalls>(ctx, 'designs', {
-    get: safely('get', () => ({ share: read().share })),
+    // Fails while the file can't be opened: what Settings shows is written by its Save.
+    get: safely('get', () => ({ share: clean(ctx.readJSON(DESIGN_USAGE)).share })),
     set: safely('set', (choice) => {
       const share = Boolean(fields(choice).share);
       write({ ...read(), share });

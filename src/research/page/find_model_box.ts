@@ -82,6 +82,12 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     search.classList.toggle('primary', items.length === 0);
   }
 
+  /** What a search came to, also for who has closed the dialog meanwhile. */
+  function tell(words = '', bad = false): void {
+    say(line, words, bad ? 'bad' : '');
+    if (box.hidden) office.note(`Find me a model: ${words}`, bad);
+  }
+
   async function find(): Promise<void> {
     if (searching) return;
     const query = words.value.trim();
@@ -115,14 +121,13 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     void live.refresh().then(ready);
     ready();
     if (!answer.ok) {
-      say(line, answer.error, 'bad');
+      tell(answer.error, true);
       if (answer.reason === 'off') off.hidden = false;
       return;
     }
     show(answer.items);
     const { length } = answer.items;
-    say(
-      line,
+    tell(
       length
         ? `${length} ${length === 1 ? 'model' : 'models'} found. ${own.hidden ? 'Open a page and download the file there.' : 'Open a page, download the file there, then click "I downloaded it - open it".'}`
         : "No free models found for that. Try other words, like the object's name in English.",

@@ -104,6 +104,8 @@ export function printHelpBox(live: Live): () => void {
       );
       if (!help.ok) {
         say(line, help.error, 'bad');
+        // An answer comes to the Inbox in any case.
+        if (box.hidden) office.note(`Print help: ${help.error}`, true);
         return;
       }
       say(line, 'Saved in your Inbox too.', 'good');

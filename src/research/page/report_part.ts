@@ -70,6 +70,9 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     office.save();
   }
 
+  /** The computer that runs the report whose choices are being changed. */
+  let host: string | undefined;
+
   const report = () => office.S.schedules.find(isReport);
   const settingsLink = () =>
     h(
@@ -172,6 +175,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       dow: day.value,
       created: Date.now(),
       lastRun: 0,
+      host,
       research,
     });
     void live.findBest();
@@ -187,6 +191,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
 
   function remove(on: WeeklyReport): void {
     office.S.schedules = office.S.schedules.filter(({ uid: id }) => id !== on.uid);
+    host = undefined;
     say(line);
     save.textContent = 'Turn on';
     saved();
@@ -200,6 +205,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   /** The report is off until its new choices are saved. */
   function change(on: WeeklyReport): void {
     remove(on);
+    ({ host } = on);
     topic.value = on.research.topic;
     if (!topic.value) topic.value = topic.options[0]!.value;
     own.value = on.research.custom ?? '';

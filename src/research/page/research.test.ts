@@ -33,6 +33,7 @@ const back = fakeBack({
     throw new Error('not there');
   },
   'keys.set': () => true,
+  'keys.test': () => ({ ok: true }),
   'ai.call': () => ({ ok: true, text: 'Wash the plate.', inTok: 1000, outTok: 100, searches: 0 }),
 });
 document.body.innerHTML = '<fieldset id="rsSet"></fieldset><div id="rsWeekly"></div>';
@@ -163,6 +164,24 @@ it('is turned on by its first key and off again by its switch', async () => {
   expect(status.on).toBe(false);
 });
 
+it('is turned on by Save once a test of its saved key has said so', async () => {
+  status = { ...status, on: false, via: null };
+  await research.settingsOpen();
+  press('#rsSet', 'Test');
+  await expect.poll(() => $('#rsSet').textContent).toContain('Click Save to turn Live Research on.');
+  await research.settingsSave();
+  expect(status.on).toBe(true);
+});
+
+it('keeps what is saved where only the usual settings could be shown', async () => {
+  status = { ...ON, on: false };
+  await research.settingsOpen();
+  status = { ...ON, perDay: 5 };
+  await research.settingsSave();
+  expect(status).toMatchObject({ on: true, perDay: 5 });
+  status = ON;
+});
+
 it('says so when its settings or key could not be kept', async () => {
   await research.settingsOpen();
   const { answers } = back;
@@ -217,6 +236,24 @@ it('looks a printing problem up once, though its first answer failed', async () 
   expect(back.asked('z48:research:lookup')).toHaveLength(lookups + 1);
 });
 
+it('says in the office what print help or a search came to for who closed it meanwhile', async () => {
+  const { answers } = back;
+  const call = answers['ai.call']!;
+  answers['ai.call'] = () => ({ ok: false, error: 'Overloaded.' });
+  $<HTMLTextAreaElement>('#rhBox textarea').value = 'Layers shift';
+  $('#rhBox form').dispatchEvent(new Event('submit', { cancelable: true }));
+  press('#rhBox', 'Close');
+  await expect.poll(() => office.note).toHaveBeenCalledWith('Print help: Overloaded.', true);
+  answers['ai.call'] = call;
+
+  answers['z48:research:models'] = () => ({ ok: true, items: [], cost: 0.01 });
+  PLM_FINDMODEL('phone stand');
+  $('#fmBox form').dispatchEvent(new Event('submit', { cancelable: true }));
+  press('#fmBox', 'Close');
+  const none = expect.stringMatching(/^Find me a model: No free models found/);
+  await expect.poll(() => office.note).toHaveBeenCalledWith(none, false);
+});
+
 it('looks nothing up for print help when the answer could not be paid any more', async () => {
   const lookups = back.asked('z48:research:lookup').length;
   left = 0.011;
@@ -263,12 +300,11 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
     rsQuestions: ['resin printer deals: what is new in the last weeks, with dates, numbers and prices?'],
     prompt: expect.stringMatching(/^Weekly research report: resin printer deals\. Write a short report/),
   });
+  S.schedules[0]!.host = 'a computer that is gone';
   press(card, 'Change');
   expect(S.schedules).toHaveLength(0);
   expect([topic!.value, own.value, day!.value]).toEqual(['custom', 'resin printer deals', '5']);
   send();
-  S.schedules[0]!.host = 'a computer that is gone';
-  office.changed('schedules');
   expect($(card).textContent).toContain('runs on your other computer');
   press(card, 'Run on this PC');
   expect(S.schedules[0]!.host).toBe('here');

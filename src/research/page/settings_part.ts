@@ -52,8 +52,12 @@ export function settingsPart(live: Live) {
     ),
   );
 
+  /** What the section was last filled with. */
+  let shown = live.status;
+
   function show(): void {
     const { status } = live;
+    shown = status;
     key.placeholder = status.key
       ? 'Saved and encrypted. Paste a new key to replace it.'
       : 'Paste your research key';
@@ -70,8 +74,9 @@ export function settingsPart(live: Live) {
     const answer = await plm.keys
       .test('perplexity', key.value.trim())
       .catch(() => ({ ok: false as const, error: "Pelmora couldn't test the key. Try again." }));
-    if (answer.ok) say(tested, 'Key works. Click Save to turn Live Research on.', 'good');
-    else say(tested, answer.error, 'bad');
+    if (!answer.ok) return say(tested, answer.error, 'bad');
+    on.checked = true;
+    say(tested, 'Key works. Click Save to turn Live Research on.', 'good');
   }
 
   /** The section shows the saved settings only once they were read. */
@@ -88,16 +93,22 @@ export function settingsPart(live: Live) {
     /** Saving a first key, or allowing the Gemini key, is how most owners turn it on. */
     async settingsSave(): Promise<string> {
       await opened;
-      const before = live.status;
+      const before = shown;
       const typed = key.value.trim();
       const failed = typed && (await saveKey(typed));
       if (failed) return failed;
-      const error = await live.change({
+      const chosen = {
         on: on.checked || (typed !== '' && !before.key) || (useGemini.checked && !before.useGemini),
         useGemini: useGemini.checked,
         perTask: Number(perTask.value),
-        perDay: perDay.value ?? live.status.perDay,
-      });
+        perDay: perDay.value ?? before.perDay,
+      };
+      // Only the owner's changes: while another program held the file, the usual settings were shown, not the saved ones.
+      const error = await live.change(
+        Object.fromEntries(
+          Object.entries(chosen).filter(([name, value]) => value !== before[name as keyof typeof chosen]),
+        ),
+      );
       // Settings may stay open for another reason, and be saved again.
       if (!error) {
         key.value = '';

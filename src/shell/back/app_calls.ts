@@ -49,7 +49,7 @@ export function answerApp(
   });
 
   answerPage(channels, PREFS, {
-    get: () => file.prefs(),
+    get: () => file.shown(),
     set(given) {
       try {
         const chosen = chosenPrefs(given);

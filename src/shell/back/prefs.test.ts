@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { openDataFolder } from '../../base/back/data_folder.js';
+import { BLOCKED, openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { applyLoginItem, chosenPrefs, deviceSecret, maySync, openPrefs, startAtLogin } from './prefs.js';
 
@@ -30,6 +30,8 @@ test('a file that another program holds is no reason to leave the login items', 
   const loginItem = vi.fn();
   applyLoginItem({ packaged: true, loginItem }, file.known(), false);
   expect(loginItem).not.toHaveBeenCalled();
+  // Nor may Settings show the usual choices, which Save would write.
+  expect(file.shown).toThrow(BLOCKED);
 
   rmSync(join(dir, 'prefs.json'), { recursive: true });
   applyLoginItem({ packaged: true, loginItem }, file.known(), false);

@@ -13,6 +13,8 @@ type Stored = Partial<Prefs> & Fields;
 export interface PrefsFile {
   /** As they are now; the usual ones while the file can't be opened. */
   prefs: () => Prefs & Fields;
+  /** Throws while the file can't be opened: what Settings shows is written by its Save. */
+  shown: () => Prefs & Fields;
   /** Null while the file can't be read: what acts outside the data folder, or deletes, must not act on a guess. */
   known: () => (Prefs & Fields) | null;
   /** Writes these members; the others stay. Throws when the file can't be kept. */
@@ -23,11 +25,17 @@ export function openPrefs(data: DataFolder): PrefsFile {
   const whole = (stored: unknown): Prefs & Fields =>
     loginPrefs({ trayOnClose: true, startWithWindows: false, ...fields(stored) });
   const prefs = () => whole(data.readJSON<unknown>(PREFS_FILE, {}));
+  const shown = () => whole(data.readJSON(PREFS_FILE));
   const known = () => {
     const stored = readKnown(data);
     return stored && whole(stored);
   };
-  return { prefs, known, change: (members) => data.writeJSON(PREFS_FILE, { ...prefs(), ...members }) };
+  return {
+    prefs,
+    shown,
+    known,
+    change: (members) => data.writeJSON(PREFS_FILE, { ...prefs(), ...members }),
+  };
 }
 
 function readKnown(data: DataFolder): Fields | null {

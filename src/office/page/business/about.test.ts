@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { office, provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
@@ -26,7 +26,8 @@ const back = fakeBack({
 const { S } = await import('../state/office.js');
 await import('../settings/settings.js');
 await import('./about.js');
-provide({ note: () => {} });
+const note = vi.fn();
+provide({ note });
 
 const box = document.querySelector<HTMLElement>('#aboutBox')!;
 const field = (name: string) => box.querySelector<HTMLInputElement>(`#ab-${name}`)!;
@@ -62,10 +63,11 @@ test('a website fills only what is empty, costs once for two clicks, and its nam
 test('a reading that was paid for counts, also when nobody can read the answer', async () => {
   readable = false;
   press('Fill from website');
+  press('Cancel');
   await settled();
   readable = true;
   expect(S.usage.cost).toBe(2);
-  expect(box.textContent).toContain("Couldn't read the details.");
+  expect(note).toHaveBeenCalledWith("Couldn't read the details.", true);
 });
 
 test('what a website says is there the next time for who saved before it was read', async () => {

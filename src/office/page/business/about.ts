@@ -204,9 +204,12 @@ async function readSite(): Promise<void> {
   if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider, model), inTok, outTok });
   billed();
   done();
-  if (!answer.ok) return say(line, answer.error ?? '', 'bad');
-  // Paid for: who saved or left before it came finds it there the next time.
   const isLeft = layer.hidden;
+  if (!answer.ok) {
+    if (isLeft) office.note(answer.error ?? '', true);
+    return say(line, answer.error ?? '', 'bad');
+  }
+  // Paid for: who saved or left before it came finds it there the next time.
   if (isLeft) bringSaved();
   const filled = fillEmpty(answer.fields);
   keepWritten();

@@ -29,7 +29,7 @@ const errors = box('setErrors');
 const errorsLine = h('p.message', { role: 'status' });
 const version = h('span.hint.num');
 
-/** Switches whose setting lives in a feature's back end: one that could not be read must not be written. */
+/** Switches whose setting lives in the back end: one that could not be read must not be written. */
 const remote = new Set<HTMLInputElement>();
 
 export const loginRow = tick(
@@ -111,10 +111,9 @@ export function openAppPart(): void {
     say(errorsLine, notYet(answer.unsaved), 'bad');
     return answer.on;
   });
-  void plm.prefs.get().then((prefs) => {
-    tray.checked = prefs.trayOnClose;
-    login.checked = prefs.startAtLogin ?? prefs.startWithWindows ?? false;
-  });
+  const prefs = plm.prefs.get().then((prefs) => ({ ok: true as const, ...prefs }));
+  void readSwitch(tray, prefs, ({ trayOnClose }) => trayOnClose);
+  void readSwitch(login, prefs, (prefs) => prefs.startAtLogin ?? prefs.startWithWindows ?? false);
   void plm.app.info().then((info) => (version.textContent = `Version ${info.version}`));
 }
 
@@ -150,11 +149,9 @@ export async function saveAppPart(): Promise<string> {
   const unsaved = choice?.ok ? notYet(choice.unsaved) : '';
   say(errorsLine, unsaved, 'bad');
   const start = login.checked;
-  const answer = await attempt(
-    plm.prefs.set({ trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start }),
-    NOT_KEPT,
-  );
-  if ('ok' in answer) return answer.error || NOT_KEPT;
+  const prefs = { trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start };
+  const answer = remote.has(tray) && (await attempt(plm.prefs.set(prefs), NOT_KEPT));
+  if (answer && 'ok' in answer) return answer.error || NOT_KEPT;
   return unsaved || ('ok' in counts && counts.ok ? '' : NOT_KEPT);
 }
 

@@ -11,6 +11,8 @@ import { keyTestLine, testKey } from './key_test.js';
 
 export let draft: Draft = newDraft(S.settings);
 let tab: ProviderId = 'anthropic';
+/** The owner picked Gemini's model since Settings opened. */
+let isPicked = false;
 
 export const keyBox = h('input#setKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
 const keyLabel = h('span');
@@ -64,6 +66,7 @@ export const providersPart = [
 /** Starts from the saved settings; `free` sets everything up for a free Gemini key. */
 export function openProviders(free: boolean): void {
   draft = newDraft(S.settings);
+  isPicked = false;
   if (free) startOnFreeModel(draft);
   mainBox.replaceChildren();
   const main = free ? 'gemini' : S.settings.provider;
@@ -159,6 +162,7 @@ function fillModels(id: ProviderId): void {
 }
 
 function modelChanged(): void {
+  isPicked ||= tab === 'gemini';
   const rate = rateFor(model.value.trim());
   if (rate) {
     priceIn.value = rate.in;
@@ -192,7 +196,8 @@ async function test(): Promise<void> {
 }
 
 keyBox.addEventListener('input', () => {
-  const first = tab === 'gemini' && !hasKey(draft, savedKeys, tab) && S.settings.provider !== tab;
+  const first =
+    tab === 'gemini' && !isPicked && !hasKey(draft, savedKeys, tab) && S.settings.provider !== tab;
   stashTab();
   if (first) {
     startOnFreeModel(draft);

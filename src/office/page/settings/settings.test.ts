@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { GEM_DEFAULT } from '../../../ai/core/gemini.js';
 import { GEM_LITE } from '../../core/gemini.js';
 import { office, provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
@@ -110,6 +111,14 @@ test('a switch that could not be read is left as it is', async () => {
   await save();
   expect(back.asked('z48:designs:set')).toEqual([]);
   expect(back.asked('z48:errreport:set')).not.toEqual([]);
+
+  const before = back.asked('prefs.set').length;
+  const get = back.answers['prefs.get']!;
+  back.answers['prefs.get'] = () => Promise.reject(new Error('Another program has the file.'));
+  await office.openSettings();
+  await save();
+  back.answers['prefs.get'] = get;
+  expect([box.hidden, back.asked('prefs.set').length]).toEqual([true, before]);
 });
 
 test('an office that came by sync is offered the free way, and its Gemini key the largest free allowance', async () => {
@@ -121,5 +130,10 @@ test('an office that came by sync is offered the free way, and its Gemini key th
   field('#setKey').value = 'AIzaSy';
   field('#setKey').dispatchEvent(new Event('input'));
   expect([field('#setKey').value, field('#setModel').value]).toEqual(['AIzaSy', GEM_LITE]);
+  // Another key doesn't take back the model that was picked meanwhile.
+  type('#setModel', GEM_DEFAULT);
+  type('#setKey', '');
+  type('#setKey', 'AIzaSz');
+  expect(field('#setModel').value).toBe(GEM_DEFAULT);
   back.answers['keys.status'] = before;
 });
