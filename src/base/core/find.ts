@@ -1,7 +1,9 @@
-import { plainLetters } from './plain_letters.js';
+import { plainLetters, plainSigns } from './plain_letters.js';
+import { UNSEEN } from './unseen.js';
 
-/** A text as it is compared with what somebody types: without case and accents. */
-export const folded = (text: string): string => plainLetters(text).toLowerCase();
+/** A text as it is compared with what somebody types: without case, accents, typographic signs and what nobody sees. */
+export const folded = (text: string): string =>
+  plainLetters(plainSigns(text).replace(UNSEEN, '')).toLowerCase();
 
 /** Shelves and shelf, knives and knife, cookies and cookie become the same word. */
 export function stem(word: string): string {

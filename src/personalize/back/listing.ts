@@ -1,4 +1,6 @@
 import { unesc } from '../../base/core/esc.js';
+import { plainSigns } from '../../base/core/plain_letters.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 import type { BuyerChoice } from '../core/buyer_code.js';
 import { encodeCode } from '../core/buyer_code.js';
 import type { Question } from '../core/channels.js';
@@ -159,7 +161,9 @@ function exampleOf(text: string, { texts }: PageDesign, lists: readonly Choice[]
 /** One space for each gap and one empty line at a time; null when there is more than an order holds. */
 function squeeze(pasted: string): string | null {
   if (pasted.length > MOST_PASTED) return null;
-  const text = unesc(pasted)
+  const text = plainSigns(unesc(pasted))
+    .normalize('NFC')
+    .replace(UNSEEN, '')
     .split('\n')
     .map((line) =>
       line
@@ -173,6 +177,9 @@ function squeeze(pasted: string): string | null {
   return text.length > MOST_TEXT ? null : text;
 }
 
+/** "Child’s name" and "child's name" are one question. */
+const asKey = (label: string): string => plainSigns(label).toLowerCase();
+
 interface Answer {
   value: string;
   /** What else stands there for the same question: a shop's mail may name the buyer before the piece. */
@@ -183,7 +190,7 @@ interface Answer {
 
 /** Finds each label's answer; where several questions share a label, each has its own. */
 function answersIn(text: string, labels: readonly string[]): (label: string) => Answer {
-  const known = [...new Set(labels)]
+  const known = [...new Set(labels.map(plainSigns))]
     .toSorted((a, b) => b.length - a.length)
     .map((label) => label.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
   const none = { value: '', others: [], below: '' };
@@ -199,14 +206,14 @@ function answersIn(text: string, labels: readonly string[]): (label: string) => 
     const value = line.replace(/[\s,;|]+$/, '').trim();
     // "Quantity: 1" answers a question of the shop's own.
     const below = value && !/[:=]/.test(next) ? next.trim() : '';
-    found.set(label.toLowerCase(), [...(found.get(label.toLowerCase()) ?? []), { value, below }]);
+    found.set(asKey(label), [...(found.get(asKey(label)) ?? []), { value, below }]);
   }
   const asked = new Map<string, number>();
   return (label) => {
-    const key = label.toLowerCase();
+    const key = asKey(label);
     const place = asked.get(key) ?? 0;
     asked.set(key, place + 1);
-    const sharing = labels.filter((one) => one.toLowerCase() === key).length;
+    const sharing = labels.filter((one) => asKey(one) === key).length;
     const mine = (found.get(key) ?? []).filter(({ value }, i) => i % sharing === place && value !== '');
     if (mine.length === 0) return none;
     const [{ value, below }, ...more] = mine;
@@ -215,11 +222,12 @@ function answersIn(text: string, labels: readonly string[]): (label: string) => 
   };
 }
 
-/** -1: none of the options, or several. The beginning of one is enough, and so is more than one. */
+/** -1: none of the options, or several. The beginning of one is enough, and so is more than one. "60mm" is "60 mm". */
 function placeOf(value: string, options: readonly string[]): number {
-  const wanted = value.toLowerCase();
+  const plain = (one: string) => asKey(one).replaceAll(' ', '');
+  const wanted = plain(value);
   if (!wanted) return -1;
-  const all = options.map((option) => option.toLowerCase());
+  const all = options.map(plain);
   const same = all.indexOf(wanted);
   if (same >= 0) return same;
   const like = all.filter((option) => option.startsWith(wanted) || wanted.startsWith(option));

@@ -65,6 +65,7 @@ describe('codes as they really arrive', () => {
     ['written for a web page', ava.replaceAll('-', '&#45;')],
     ['twice without a space', `${ava}${ava}`],
     ['with a word right behind it', `${ava}thanks`],
+    ['with a word behind a dash', `${ava}-thanks`],
   ])('%s', (_how, pasted) => {
     expect(namesIn(pasted)).toEqual(['Ava Rose']);
     expect(read(pasted).rows[0]).not.toHaveProperty('flagged');
@@ -122,6 +123,7 @@ describe('codes as they really arrive', () => {
     ['{Eve} ×3, {Ian} (x2)', 3, 2],
     ['Height 2 x 3 in, {Eve}\n12x bags, {Ian} x2.5 mm', 1, 1],
     ['{Eve} 2x {Ian}', 1, 2],
+    ['{Eve} x 120, 150x {Ian}', 120, 150],
     ['{Eve}, {Ian}\nQuantity: 2\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\n{Ian}\nQuantity: 2', 1, 1],
     ['Order #1001\n\nQuantity: 2\n\n{Eve}\nOrder #1002\nQuantity: 3\n{Ian}', 2, 3],
@@ -134,7 +136,7 @@ describe('codes as they really arrive', () => {
   });
 
   test('one item is wanted as often as its marketplace says', () => {
-    expect(read(`Sign\nQuantity: 2\nPersonalization: ${code('Eve')}`).rows).toMatchObject([{ times: 2 }]);
+    expect(read(`Sign\nQuantity: 120\nPersonalization: ${code('Eve')}`).rows).toMatchObject([{ times: 120 }]);
   });
 
   test('a mail without a code, and one with too many', () => {
@@ -271,9 +273,21 @@ describe("the shop's own questions", () => {
     ['O&#x27;Brien', "O'Brien"],
     ['Ava &lt;3', 'Ava <3'],
     ['Zo&euml; &amp; Co', 'Zoë & Co'],
+    ['\u2068Ava\u2069\u200b', 'Ava'],
   ])('reads %s as the buyer wrote it', (typed, text) => {
     const row = parseOrder(saved, 0, `Name: ${typed}\nFont: Tall bold\n${rest}`, context);
     expect(row).toMatchObject({ ok: true, texts: [text] });
+  });
+
+  test.each([
+    ["Pet's name", 'Pet’s name: Ava'],
+    ['İsim', 'İsim: Ava'],
+    ['Größe', 'Gro\u0308ße: Ava'],
+  ])('finds the answer to "%s" in "%s"', (label, line) => {
+    const box = { field: 'text', label, max: 14, req: true };
+    const own = buildOffer(offer({ ...KEYCHAIN, texts: [box] }), sources);
+    const row = parseOrder(own, 0, `${line}\nFont: Tall bold\n${rest}mm`, context);
+    expect(row).toMatchObject({ ok: true, texts: ['Ava'], params: { kc_width: 60 } });
   });
 
   test("the buyer's own name is not taken for the piece's", () => {

@@ -13,7 +13,7 @@ import { keyOf, readPasted } from './pasted.js';
 const MOST_CODES = 200;
 /** What may stand between two orders: the next one's number, or only a blank line. */
 const BETWEEN = [/\n(?=[^\w\n]*(?:(?:order|bestellung|commande|pedido)\b.*\d|#\d{4}))/i, /\n\s*\n/];
-const COUNT = /\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,2})\b/gi;
+const COUNT = /\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,3})\b/gi;
 
 export interface OrderContext {
   sources: readonly OfferSource[];

@@ -1,10 +1,11 @@
 import { unesc } from '../../base/core/esc.js';
+import { plainDashes } from '../../base/core/plain_letters.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 import { codesIn, decodeCode, pickedColors, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
 import type { StandingCode } from '../core/order_row.js';
 import { CODE_ERR, type CodeError } from '../core/tables.js';
-import { b32norm, hash20, isB32, plainDashes } from '../core/text.js';
+import { b32norm, hash20, isB32 } from '../core/text.js';
 
 const MOST_TEXT = 400_000;
 /** A code is tried with this many of the pieces that follow it. */
@@ -81,10 +82,12 @@ function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet
   if (run === undefined || !here.startsWith(run)) return null;
   const read = decodeCode(run, offers);
   if (read.ok) return { found: run, read };
-  // The check at its end has two letters.
-  const bare = run.replace(/(-[a-z\d]{2})[\w.]+$/i, '$1');
-  const shorter = decodeCode(bare, offers);
-  if (shorter.ok) return { found: bare, read: shorter };
+  // The check at its end has two letters. What was typed behind it may hang on by a dash.
+  for (const { index } of run.matchAll(/(?<=-[a-z\d]{2})(?=[\w.-])/gi)) {
+    const bare = run.slice(0, index);
+    const shorter = decodeCode(bare, offers);
+    if (shorter.ok) return { found: bare, read: shorter };
+  }
   const [version, hash = ''] = run.split('-');
   const isCutOff = read.code === 'format' && version.endsWith('1') && hashes.has(b32norm(hash));
   return { found: run, read: isCutOff ? { ok: false, code: 'bad_crc', error: CODE_ERR.bad_crc } : read };
@@ -130,8 +133,8 @@ function isListed(between: string, next: string): boolean {
 /** "2x" in front of a code, with a name between them perhaps, or right behind it; 1 where nothing is said. */
 function timesBy(before: string, after: string): number {
   const [, first] =
-    /(?<![\w.,])(\d{1,2}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(before) ?? [];
-  const [, behind] = /^ {0,2}\(?[x×] ?(\d{1,2})(?![\w.,]\w)/i.exec(after) ?? [];
+    /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(before) ?? [];
+  const [, behind] = /^ {0,2}\(?[x×] ?(\d{1,3})(?!\d|[\w.,]\w)/i.exec(after) ?? [];
   return Number(first) || Number(behind) || 1;
 }
 

@@ -1,3 +1,4 @@
+import { plainDashes } from '../../base/core/plain_letters.js';
 import { isRecord } from '../../base/core/result.js';
 import type { PageDesign, PageOffer, TextBox } from './offer_link.js';
 import { CODE_ERR, FONTS, LIM, NEWER_CODE, ROLES, VERSION, type CodeError, type Role } from './tables.js';
@@ -13,7 +14,6 @@ import {
   isB32,
   nbits,
   normText,
-  plainDashes,
   unescText,
 } from './text.js';
 

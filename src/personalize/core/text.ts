@@ -1,4 +1,5 @@
 import { toUtf8 } from '../../base/core/bytes.js';
+import { plainSigns } from '../../base/core/plain_letters.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 
 /** Texts from sellers, links and buyers, and the encodings that carry them. Nothing here ever throws. */
@@ -47,12 +48,7 @@ export function cleanStr(value: unknown, max: number): string {
 
 /** A buyer's text. Phones type curly quotes and long dashes; the plain forms print alike and give shorter codes. */
 export function normText(value: unknown): string {
-  return plainDashes(asText(value, 2000))
-    .replace(/[\u2018-\u201b\u2032\u00b4]/g, "'")
-    .replace(/[\u201c-\u201f\u2033]/g, '"')
-    .replaceAll('\u2026', '...')
-    .replace(SPACES, ' ')
-    .trim();
+  return plainSigns(asText(value, 2000)).replaceAll('\u2026', '...').replace(SPACES, ' ').trim();
 }
 
 export function charOk(codePoint: number): boolean {
@@ -67,9 +63,6 @@ export function charOk(codePoint: number): boolean {
 export function badChars(text: string): string[] {
   return [...new Set(text)].filter((char) => !charOk(char.codePointAt(0)!));
 }
-
-/** Phones put in long ones. */
-export const plainDashes = (text: string): string => text.replace(/[\u2010-\u2015\u2212]/g, '-');
 
 const hex2 = (byte: number) => byte.toString(16).toUpperCase().padStart(2, '0');
 

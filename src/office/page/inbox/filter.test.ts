@@ -17,8 +17,10 @@ const passes = (filter: Partial<Filter>, it: InboxItem) =>
   inboxFilter({ search: '', agent: '', status: '', ...filter }, (id) => names[id] ?? '')(it);
 
 test('a result is found by its words, its follow-ups and the agent who did it', () => {
-  const it = item({ text: 'Dear Zoé', turns: [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }] });
-  for (const search of [' emma ', 'DEAR', 'discount', 'zoe ada']) expect(passes({ search }, it)).toBe(true);
+  const text = 'Dear Zoé, happy Mother’s Day from the T\u2011shirt shop';
+  const it = item({ text, turns: [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }] });
+  for (const search of [' emma ', 'DEAR', 'discount', 'zoe ada', "mother's day", 't-shirt'])
+    expect(passes({ search }, it)).toBe(true);
   expect(passes({ search: 'frank' }, it)).toBe(false);
   it.text = 'Dear Frank';
   expect(passes({ search: 'frank' }, it)).toBe(true);
