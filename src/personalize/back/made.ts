@@ -52,6 +52,11 @@ export function noteMade(ctx: Files, key: unknown, given: unknown): void {
   ctx.writeJSON(OFFERS_MADE, { v: 1, made: [...others, made].slice(-MOST) });
 }
 
+/** Who deletes the plates that a piece was cut onto still has it whole, and can cut it again. */
+function inOnePiece({ plates, ...files }: ModelFiles): ModelFiles {
+  return plates?.every(({ stl }) => stl && existsSync(stl)) ? { ...files, plates } : files;
+}
+
 /** The print files that there are already, by the rows' keys, as their seller has saved them last. Whoever prints one asks here. */
 export async function madeFiles(ctx: Files, keys: readonly string[]) {
   const known = new Map(readMade(ctx).map((one) => [one.key, one]));
@@ -62,7 +67,7 @@ export async function madeFiles(ctx: Files, keys: readonly string[]) {
       const { files, first = files.blend } = noted;
       const newer = await newerVersion(files.blend);
       if (!newer && !existsSync(files.stl ?? files.blend)) return null;
-      const made = newer ?? files;
+      const made = newer ?? inOnePiece(files);
       return { made, changed: made.blend !== first };
     }),
   );

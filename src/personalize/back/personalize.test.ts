@@ -114,6 +114,9 @@ test('a print file that was made is known after a restart, until its owner delet
   expect(await made(`${code} ${codeOf(link, 'Ava')}`)).toEqual([blend, undefined]);
   // My shop prints it without making it again.
   expect(await calls.files([code])).toMatchObject({ files: [{ doubt }] });
+  // It was cut to fit, and its plates deleted.
+  await calls.made(code, { ...files, plates: [{ stl: join(first.dir, 'plate_1.stl'), threemf: null }] });
+  expect(await calls.files([code])).not.toHaveProperty('files.0.plates');
   // Changed by hand in the 3D Workshop: that is what is printed. Another name is still another piece.
   const changed = ['blend', 'glb', 'stl'].map((ending) => join(first.dir, `model_v2.${ending}`));
   for (const file of changed) writeFileSync(file, '');

@@ -1,3 +1,4 @@
+import { shortDate } from '../../base/core/dates.js';
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { copyText } from '../../base/page/clipboard.js';
@@ -8,7 +9,7 @@ import { news } from '../../base/page/kit/news.js';
 import { card, steps } from '../../base/page/kit/places.js';
 import type { OfferWithLink, Question } from '../core/channels.js';
 import { startOffer } from './half_made.js';
-import { recallMade } from './make.js';
+import { recallMade, renewMade } from './make.js';
 import { progress } from './orders.js';
 import { orderRow } from './order_row.js';
 import { back, count, own, ST, type Questions } from './state.js';
@@ -68,7 +69,7 @@ export function etsyFields(): Drawn {
         choice(
           'Offer',
           offer.id,
-          ST.offers.map(({ id, title }) => [id, title]),
+          ST.offers.map((one) => [one.id, nameOf(one)]),
           (id) => pick(id, 0),
         ),
         choice(
@@ -83,8 +84,23 @@ export function etsyFields(): Drawn {
       ? el('p.message.spinner', { role: 'status' }, 'Writing the questions…')
       : answer.ok
         ? [questions(answer), readOrder(offer, design)]
-        : news(answer.error ?? SORRY, 'bad'),
+        : [
+            news(answer.error ?? SORRY, 'bad'),
+            el(
+              'div',
+              press('Try again', () => {
+                ST.fRes = null;
+                own.redraw();
+              }),
+            ),
+          ],
   );
+}
+
+/** An edited copy has the title of its offer. */
+function nameOf({ id, title, created }: OfferWithLink): string {
+  const isOnly = ST.offers.every((one) => one.id === id || one.title !== title);
+  return isOnly ? title : `${title} (${shortDate(created)})`;
 }
 
 function questionsOf(offer: OfferWithLink, design: number) {
@@ -157,7 +173,9 @@ function questions({ fields, extra, instructions }: Questions): Drawn {
 function readOrder({ id }: OfferWithLink, design: number): Drawn {
   const { fRow, fText } = ST;
   const read = async () => {
-    const answer = await attempt(back.parse(id, design, fText));
+    // From now on a newer offer doesn't take its place: the next order's answers would fit that one, too.
+    ST.fOffer = id;
+    const [answer] = await Promise.all([attempt(back.parse(id, design, fText)), renewMade()]);
     ST.fRow = answer.ok ? answer.row : { ok: false, error: answer.error ?? SORRY };
     recallMade([ST.fRow]);
     own.redraw();

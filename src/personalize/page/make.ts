@@ -1,17 +1,14 @@
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
-import { calls } from '../../base/page/bridge.js';
 import { coloredFile, slicerFiles, type ModelFiles } from '../../models/core/model.js';
 import { uid } from '../../base/core/uid.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
-import type { PrinterCalls } from '../../printer/core/channels.js';
+import { arrangeWords } from '../../printer/core/words.js';
 import { usualSlicer } from '../../printer/page/api.js';
 import { onPlates } from '../../studio/page/api.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { noteMade, pieceFile, titleOf } from './piece_file.js';
 import { back, count, own, ST, type MadeState } from './state.js';
-
-const printer = calls<PrinterCalls>('printer');
 
 export const stateOf = (row: ReadyRow): MadeState['is'] | undefined => ST.made.get(keyOf(row))?.is;
 
@@ -39,7 +36,7 @@ export function tally(rows: readonly OrderRow[]): string {
 export const recallMade = (rows: readonly OrderRow[]): void =>
   recall(rows.flatMap((row) => (row.ok && row.made ? [[keyOf(row), row.made]] : [])));
 
-/** Brings what was made to the version that its seller has saved last. */
+/** Brings what was made to the version that its seller has saved last. What they have deleted can be made again. */
 export async function renewMade(): Promise<void> {
   const keys = [...ST.made].flatMap(([key, { is }]) => (is === 'made' ? [key] : []));
   const answer = keys.length > 0 ? await attempt(back.files(keys)) : null;
@@ -47,20 +44,19 @@ export async function renewMade(): Promise<void> {
     recall(
       keys.flatMap((key, i) => {
         const files = answer.files[i];
+        if (!files) ST.made.delete(key);
         return files ? [[key, files]] : [];
       }),
     );
 }
 
 function recall(all: readonly [key: string, files: ModelFiles][]): void {
-  const fresh = all.filter(([key, { blend }]) => {
+  const fresh = all.filter(([key, { blend, plates }]) => {
     const known = ST.made.get(key);
-    return known?.is !== 'making' && !(known?.is === 'made' && (known.busy || known.files.blend === blend));
+    if (known?.is !== 'made') return known?.is !== 'making';
+    return !known.busy && (known.files.blend !== blend || known.files.plates?.length !== plates?.length);
   });
-  for (const [key, files] of fresh) {
-    ST.made.set(key, { is: 'made', files, preview: null });
-    void measure(key);
-  }
+  for (const [key, files] of fresh) ST.made.set(key, { is: 'made', files, preview: null });
   if (fresh.length > 0) listen();
   void showPictures(fresh);
 }
@@ -120,7 +116,6 @@ export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
     const result = await makeOne(row, tell, making.stop.signal);
     if (result) ST.made.set(key, result);
     else ST.made.delete(key);
-    void measure(key);
     if (result?.is === 'failed') failed++;
     making.done++;
   }
@@ -150,15 +145,6 @@ async function makeOne(
   return { is: 'made', files, preview };
 }
 
-async function measure(key: string): Promise<void> {
-  const made = ST.made.get(key);
-  if (made?.is !== 'made' || !made.files.stl || made.files.plates) return;
-  const about = await attempt(printer.about(made.files.stl));
-  if (!about.ok || !about.over) return;
-  made.over = about.over;
-  own.redraw();
-}
-
 /** Cuts a piece that is larger than the printer, if the seller agrees. */
 export async function splitToFit(row: ReadyRow): Promise<void> {
   const made = ST.made.get(keyOf(row));
@@ -177,7 +163,7 @@ export async function splitToFit(row: ReadyRow): Promise<void> {
   made.error = answer.ok ? undefined : answer.error;
   if (answer.ok && answer.plates[0]?.stl !== piece.stl) {
     const plates = answer.plates.map(({ stl, colored = null }) => ({ stl, threemf: colored }));
-    Object.assign(made, { files: { ...files, plates }, over: undefined });
+    made.files = { ...files, plates };
     await noteMade(row, made.files);
   }
   own.redraw();
@@ -199,6 +185,7 @@ export async function openInSlicer(row: ReadyRow): Promise<void> {
       sorry,
     );
     made.error = answer.ok ? undefined : answer.error || sorry;
+    if (answer.ok) made.news = arrangeWords(answer.plates);
     if (answer.ok && plates.length > 1) {
       made.plate = (plate + 1) % plates.length;
       made.news = `This is plate ${plate + 1} of ${plates.length}. ${made.plate > 0 ? 'Click again for the next one.' : 'That was the last one.'}`;

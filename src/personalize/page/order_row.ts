@@ -1,11 +1,12 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { isOpen } from '../../money/core/orders.js';
+import { printable } from '../../printer/page/api.js';
 import { doubtsOf } from '../core/doubts.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { makeFiles, openInSlicer, splitToFit } from './make.js';
 import { piecePicture } from './preview.js';
-import { ST, type MadeState } from './state.js';
+import { own, ST, type MadeState } from './state.js';
 
 const MOST_PICTURE = 8_000_000;
 
@@ -86,9 +87,10 @@ async function openOrder(id: string): Promise<void> {
 function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
   if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
   if (made?.is === 'made') {
-    const { files, error, over, busy, news } = made;
+    const { files, error, busy, news } = made;
     const { plates = [], doubt } = files;
     const { stl } = plates[0] ?? files;
+    const { over } = printable({ stl, plates }, own.redraw);
     if (busy) return el('p.message.spinner', { role: 'status' }, busy);
     return [
       el('span.tag.good', 'File made'),

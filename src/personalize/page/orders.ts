@@ -6,7 +6,7 @@ import { press, running } from '../../base/page/kit/drawn.js';
 import { news, nothing } from '../../base/page/kit/news.js';
 import { card } from '../../base/page/kit/places.js';
 import type { MoneyCalls } from '../../money/core/channels.js';
-import { isReady, makeFiles, recallMade, tally } from './make.js';
+import { isReady, makeFiles, recallMade, renewMade, tally } from './make.js';
 import { orderRow } from './order_row.js';
 import { back, count, own, ST } from './state.js';
 
@@ -81,7 +81,7 @@ export function progress(): Drawn {
 
 async function checkCodes(): Promise<void> {
   ST.busy = true;
-  const answer = await attempt(back.decode(ST.paste));
+  const [answer] = await Promise.all([attempt(back.decode(ST.paste)), renewMade()]);
   ST.busy = false;
   ST.ordersError = answer.ok ? '' : (answer.error ?? 'Something went wrong. Try again.');
   if (answer.ok) {

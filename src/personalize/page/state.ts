@@ -17,8 +17,6 @@ export type MadeState =
       files: ModelFiles;
       /** A PNG in base64. */
       preview: string | null;
-      /** By how much it is larger than the seller's printer: "59 mm too wide". */
-      over?: string;
       /** What is being done with it. */
       busy?: string;
       /** Which of its plates the slicer gets next. */

@@ -59,6 +59,10 @@ export function trustPlace(why: string, code = ''): string {
 export const queuedWords = (name: string): string =>
   `${name} begins it by itself as soon as the print before it is done. The plate has to be empty by then.`;
 
+/** For whoever has just opened loose things in their slicer: those that one plate has no room for lie beside it. */
+export const arrangeWords = (plates = 1): string =>
+  plates > 1 ? `Its pieces take ${plates} plates: click "Arrange" in your slicer.` : '';
+
 /** "3 h 12 min", as every screen writes how long a print takes. */
 export function printTime(seconds: number): string {
   const minutes = Math.max(1, Math.round(seconds / 60));

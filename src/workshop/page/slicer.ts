@@ -11,7 +11,7 @@ import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../
 import type { PrinterCalls } from '../../printer/core/channels.js';
 import type { SliceNeed } from '../../printer/core/needs.js';
 import { likeliest, printerModel } from '../../printer/core/tables.js';
-import { NEED_WORDS } from '../../printer/core/words.js';
+import { arrangeWords, NEED_WORDS } from '../../printer/core/words.js';
 import { ownModel } from '../../printer/page/api.js';
 import { PLACES } from '../core/places.js';
 import { misfit } from '../core/fit.js';
@@ -130,10 +130,8 @@ export async function handOver(request: SlicerRequest): Promise<HandedOver> {
     window.dispatchEvent(new CustomEvent('plm-printfile', { detail: { kept: given.kept === true } }));
     tellNone(given);
   }
-  const plates = ('plates' in given && given.plates) || 1;
-  return plates > 1
-    ? { ...given, note: `Its pieces take ${plates} plates: click "Arrange" in your slicer.` }
-    : given;
+  const note = 'plates' in given && arrangeWords(given.plates);
+  return note ? { ...given, note } : given;
 }
 
 /** The plate of each model that comes next. */
