@@ -43,3 +43,23 @@ test.each([
     expect(notes).toEqual([[expect.stringMatching(news), bad]]);
   },
 );
+
+test('a model that is changed while its photos are taken keeps the picture of its newest version', async () => {
+  const card = { type: 'product', product: 'mug', alts: [], file: true, modelUid: 'model' };
+  const model = { uid: 'model', kind: '3d', model: { blend: 'mug.blend' }, version: 1, thumb: 'v1' };
+  let change: Partial<typeof model> = {};
+  fakeBack({
+    't3d.photos': () => Object.assign(model, change) && { ok: true, files: ['a.png'] },
+    't3d.image': () => ({ ok: true, data: 'AAAA' }),
+    'z48:photo:cutout': () => NO_PHOTO,
+  });
+  const items: Record<string, object> = { card: { uid: 'card', biz: card }, model };
+  const office = { changed() {}, thumbOf: async () => 'photo' };
+  const m = { item: (uid: string) => items[uid], office } as unknown as Manager;
+  const job = { task: '', files: [], started: 0, bizFor: { card: 'card' } };
+  await doPhotos(m, '18', job);
+  expect(model.thumb).toBe('photo');
+  change = { version: 2, thumb: 'v2' };
+  await doPhotos(m, '18', job);
+  expect(model.thumb).toBe('v2');
+});

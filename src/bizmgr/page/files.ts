@@ -7,6 +7,7 @@ import type { ManagerEnd } from '../../office/page/api.js';
 import { libraryFile, loadCatalogue } from '../../parts/page/api.js';
 import { measuresOf } from '../../models/core/model.js';
 import type { PhotoCalls } from '../../photo/core/channels.js';
+import { isBeforeChange } from '../../photos3d/core/shown_version.js';
 import { cardOf } from '../core/product_card.js';
 import { telling, type Manager } from './manager.js';
 import { changeCard } from './cards.js';
@@ -75,7 +76,8 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
   const [first = ''] = files;
   model.photos = { look: 'studio', files, version };
   const picture = await attempt(plm.t3d.image(first));
-  if (picture.ok) model.thumb = (await m.office.thumbOf(picture.data, 'image/png', true)) ?? model.thumb;
+  const thumb = picture.ok && (await m.office.thumbOf(picture.data, 'image/png', true));
+  if (thumb && !isBeforeChange(model, model.photos)) model.thumb = thumb;
   const allowDownload = job.bizFor?.photoDl === true;
   const white = await attempt(
     photo.cutout(first, { background: 'white', size: 'etsy_square', allowDownload }),
