@@ -131,6 +131,17 @@ test('an order is handed over with the files of all its codes, and only while it
   shop.quit();
 });
 
+test.each(['new', 'done'] as const)('a %s order gets the file of another computer’s plan', async (step) => {
+  const shop = openShop();
+  const { order } = good(await shop.calls.order_save({ note: CODES[0], items: [{ name: 'Sign' }] }));
+  good(await shop.calls.order_status(order.id, step));
+  const dir = tempDir();
+  const { calls } = start(dir);
+  expect(await calls.madefile(order.id, CODES[0]!)).toEqual({ ok: true, file: null });
+  expect(await calls.ordermade(order.id, CODES[0]!, printFile(dir, 'theo'))).toMatchObject({ ok: true });
+  shop.quit();
+});
+
 test('a plan makes neither what the note has replaced nor anything for a canceled order', async () => {
   const draft = buildOffer(
     offer(KEYCHAIN),

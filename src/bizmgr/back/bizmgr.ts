@@ -244,6 +244,8 @@ export function register(ctx: Context): void {
     if (shopOpen() && (!order || order.status === 'cancelled')) return { ok: false, error: CANCELED };
     const wanted = order?.status === 'new' ? codesIn(piecesOf(order)).map(same) : null;
     if (wanted && !wanted.includes(same(String(code)))) return { ok: false, error: OTHER_CODE };
+    // Where another computer made the plan, this one has yet to hear of the order: it takes no file for others.
+    if (order) files.handOut([order]);
     return { ok: true, file: await files.of(String(id), String(code)) };
   }
 

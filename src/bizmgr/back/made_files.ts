@@ -51,7 +51,7 @@ export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'i
       }));
     },
     isHanded: (id: string) => read().has(id),
-    handOut(orders: readonly TodayOrder[]): void {
+    handOut(orders: readonly Pick<TodayOrder, 'id'>[]): void {
       const known = read();
       const fresh = orders.filter(({ id }) => !known.has(id));
       for (const { id } of fresh) known.set(id, {});
