@@ -6,7 +6,8 @@ export const CLAIMS: readonly RegExp[] = Object.freeze([
   /\bwhile\s*you\s*sleep\b/gi,
   /\bpassive\s*income\b/gi,
   /\bget\s*rich\b/gi,
-  /\bguarantee[sd]?\b[^.!?\r\n]{0,40}/gi,
+  // To the end of a word: what is left would begin with half of one.
+  /\bguarantee[sd]?\b[^.!?\r\n]{0,40}[^\s.!?]*/gi,
   /\b(?:risk[-\s]?free|no[-\s]risk)\b/gi,
   /\bovernight\s+success\b/gi,
   /\b(?:100\s?%|fully|completely)\s+(?:automatic|automated|hands[-\s]?free)\b/gi,

@@ -7,6 +7,7 @@ test.each([
   ['Our planters make money while you sleep!!', 'Our planters!', 1],
   ['This is guaranteed to sell out fast. Buy now.', 'This is. Buy now.', 1],
   ['Guaranteed to sell out!', '', 1],
+  ['Guaranteed to make your living room cozier this winter!', '', 1],
   ['risk free, riskfree, risk-free; norisk', 'norisk', 3],
   ['#1 seller. #1 sellers', '#1 sellers', 1],
   ['- Quit your day job\n- Dragon', 'Dragon', 1],
@@ -333,6 +334,7 @@ test('trend notes are cut at sentences', () => {
     'Top: 1. Owls for $12.50 on Etsy. 2. Foxes! 3. Bees?',
   );
   expect(rules.trendShort(`${'word '.repeat(80)}end.`)).toMatch(/^(?:word ){55}word…$/);
+  expect(rules.trendShort('花瓶がよく売れています。'.repeat(30))).toHaveLength(281);
   expect(rules.trendShort(`${'a'.repeat(200)}. ${'b'.repeat(200)}.`)).toBe(`${'a'.repeat(200)}.`);
   expect(rules.trendQuestions({})[0]).not.toContain('for a shop');
 });

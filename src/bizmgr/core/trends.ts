@@ -41,6 +41,7 @@ export function shortened(text: string, max: number): string {
   while (whole.join(' ').length > max) whole.pop();
   const short = whole.join(' ');
   if (short.length > max / 2) return short;
-  const start = text.slice(0, max);
-  return `${start.slice(0, Math.max(1, start.lastIndexOf(' '))).replace(/[\s,;:.\-–]+$/, '')}…`;
+  // Chinese, Japanese and Thai have no spaces between words.
+  const start = cutTo(text, max).replace(/ \S{0,40}$/, '');
+  return `${start.replace(/[\s,;:.\-–]+$/, '')}…`;
 }
