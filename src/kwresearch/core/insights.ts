@@ -116,6 +116,9 @@ function pieces(line: string): string[] {
     numbers.unshift(word);
     words.pop();
   }
+  // A row of a CSV file.
+  const cells = /^([^,]+),(\d+),(\d+)$/.exec(line);
+  if (cells && numbers.length === 0) return cells.slice(1);
   return [words.join(' ').replace(/[,\s]+$/, ''), ...numbers];
 }
 

@@ -122,8 +122,15 @@ describe('search numbers', () => {
     ['dragon fidget toy, 1,240, 18,300'],
     ['99\nDragon fidget toy\r\n1,240\r\n18,300\r\n7'],
     ['dragon fidget toy | 1 | 18.3k\ndragon  fidget toy;1240'],
+    ['dragon fidget toy,1240,18300'],
   ])('%j is one row', (paste) => {
     expect(rules.parseInsights(paste)).toEqual([dragon]);
+  });
+
+  test('over a million searches are one number', () => {
+    expect(rules.parseInsights('necklace 1,240,300')).toEqual([
+      { keyword: 'necklace', searches: 1240300, listings: null },
+    ]);
   });
 
   test('an empty cell of a spreadsheet keeps its place', () => {
@@ -212,11 +219,15 @@ describe('a listing from the AI', () => {
   test('is kept with tags in one line and a description in several, without its sources', () => {
     const { listing } = parse({
       tags: 'dragon toy, desk pet',
-      description: ['A toy buyers love [1, 2].', '- Size: [size]'],
+      description: [
+        'A toy buyers love [1] and keep [1, 2].',
+        '- Size: [size], about [80] mm ([3] in) [1]',
+        '- Pieces: [2]',
+      ],
     });
     expect(listing).toMatchObject({
       tags: ['dragon toy', 'desk pet'],
-      description: 'A toy buyers love.\n- Size: [size]',
+      description: 'A toy buyers love and keep.\n- Size: [size], about [80] mm ([3] in)\n- Pieces: [2]',
     });
   });
 
