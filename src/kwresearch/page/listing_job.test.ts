@@ -6,6 +6,8 @@ import { fakeBack } from '../../office/page/testing/fake_back.js';
 import { marketQuestions } from '../../research/core/market.js';
 import { isAboutPrices } from './found_markets.js';
 import { checkMarket } from './listing_job.js';
+import { ST } from './state.js';
+import { open } from './window.js';
 
 test('prices are paid for once a week, and only what told of prices counts as known', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 7) });
@@ -39,4 +41,20 @@ test('prices are paid for once a week, and only what told of prices counts as kn
   vi.setSystemTime(new Date(2026, 11, 18));
   await look('Moon lamp');
   expect(paid()).toBe(4);
+});
+
+test('a listing that its owner has edited is still there when no new one can be written', async () => {
+  vi.useRealTimers();
+  const listing = { title: 'My own title', tags: [], description: '', tips: [], price: null };
+  Object.assign(ST, { step: 'results', product: 'Moon lamp', listing });
+  delete neighbours.research;
+  open({ S: defaults(0), IDS: [] } as unknown as OfficeApi);
+  await expect.poll(() => ST.busy).toBe('');
+  const box = document.querySelector('#kwBox')!;
+  // And it can be tried again from there.
+  for (let i = 0; i < 2; i++) {
+    [...box.querySelectorAll('button')].find((one) => one.textContent === 'Write my listing')!.click();
+    expect(box.textContent).toContain('No agent can write the listing right now.');
+    expect(box.querySelector('textarea')?.value).toBe('My own title');
+  }
 });

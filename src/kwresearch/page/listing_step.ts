@@ -54,6 +54,7 @@ function texts(listing: Listing): Drawn {
   };
   return el(
     'div.stack',
+    ST.failed && el('p.notice.bad', `${ST.failed} The earlier listing stays.`),
     ST.fixes.length > 0 &&
       el(
         'ul.kw-fixes.hint',
@@ -260,7 +261,8 @@ export async function write(): Promise<void> {
     ? 'No agent can write the listing right now.'
     : office.overBudget(agent, leastCost(office.S.settings, false, provider)) ||
       (office.KS[provider] ? '' : 'Add an AI key in Settings first.');
-  Object.assign(ST, { listing: null, failed: problem });
+  // The listing before, which its owner may have edited, stays until there is a new one.
+  ST.failed = problem;
   own.say();
   if (!agent || problem) return own.redraw();
 

@@ -38,6 +38,9 @@ layer.addEventListener('input', keepFound);
 const path = (): Step[] =>
   (Object.keys(STEPS) as Step[]).filter((step) => step !== 'numbers' || rule(ST.place).insights);
 
+/** False also where only an earlier listing is there, as no new one could be written. */
+const isWritten = (): boolean => ST.listing !== null && !ST.failed;
+
 function nextWords(): string {
   switch (ST.step) {
     case 'product':
@@ -47,7 +50,7 @@ function nextWords(): string {
     case 'results':
       return 'Write my listing';
     case 'listing':
-      return ST.listing ? 'Done' : 'Write my listing';
+      return isWritten() ? 'Done' : 'Write my listing';
   }
 }
 
@@ -78,7 +81,7 @@ function show(step: Step): void {
   redraw();
   body.scrollTop = 0;
   if (step === 'results') void check();
-  if (step === 'listing' && !ST.listing) void write();
+  if (step === 'listing') void write();
 }
 
 function next(): void {
@@ -86,9 +89,8 @@ function next(): void {
   const after = path()[path().indexOf(ST.step) + 1];
   if (ST.step === 'product' && !readProduct()) return;
   if (ST.step === 'numbers' && !readNumbers()) return;
-  if (ST.step === 'results') ST.listing = null;
   if (after) show(after);
-  else if (ST.listing) own.close();
+  else if (isWritten()) own.close();
   else void write();
 }
 
