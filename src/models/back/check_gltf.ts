@@ -29,7 +29,10 @@ export function checkGltf(file: FileReader): { faces: number; kind: 'gltf' } {
   const withoutMark = (content: string) => content.replace(/^\ufeff/, '');
   if (!/^\s*\{/.test(withoutMark(file.at(0, 4096).toString('utf8'))))
     refuse("This doesn't look like a GLTF file. Export your model as .glb and try again.");
-  const document = parse(withoutMark(file.at(0, file.size).toString('utf8')), 'gltf');
+  const content = withoutMark(file.at(0, file.size).toString('utf8'));
+  // 300 MB of nothing but records would take all memory, and Pelmora with it.
+  if (content.replace(/"data:[^"]*"/gi, '').length > MAX_JSON) damaged('gltf');
+  const document = parse(content, 'gltf');
   // Only a GLB has a binary chunk that a buffer without an address can mean.
   if (
     isRecord(document) &&

@@ -165,6 +165,11 @@ describe('bad files are refused in one sentence', () => {
       () => check('glb', glb(gltf({ images: [{ uri: 'data:image/gif;base64,AA' }] }))),
       'separate texture',
     ],
+    [
+      'a glTF of crumbs',
+      () => check('gltf', `{"asset":{"version":"2.0"},"x":[0${',0'.repeat(2 ** 25)}]}`),
+      DAMAGED,
+    ],
     ['a glTF buffer from nowhere', () => check('gltf', JSON.stringify(gltf({ buffers: [{}] }))), DAMAGED],
     [
       'instancing',
