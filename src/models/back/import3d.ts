@@ -120,7 +120,8 @@ export function niceName(file: string): string {
   const name = basename(file)
     .replace(/\.[^.]*$/, '')
     .normalize('NFC')
-    .replace(/[^\p{L}\p{N} _\-().]+/gu, ' ')
+    // Thai and Hindi write vowels as marks; an emoji's marks go with it.
+    .replace(/(?:[^\p{L}\p{M}\p{N} _\-().]|\ufe0f|\u20e3)+/gu, ' ')
     .replace(/\s+/g, ' ');
   return [...name.trim()].slice(0, 60).join('').trim() || 'My 3D file';
 }

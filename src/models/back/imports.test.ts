@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { PlainError } from '../../base/core/plain_error.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
 import { Bridge } from '../../engine/back/bridge.js';
@@ -32,6 +33,7 @@ function block(...[x, y, z]: [number, number, number]) {
 
 function imports(patience?: number) {
   const models = tempDir();
+  const inModels = vi.fn((path: unknown) => (String(path).startsWith(models) ? String(path) : null));
   const page = openPage();
   const picks: string[] = [];
   let reload = () => {};
@@ -43,7 +45,7 @@ function imports(patience?: number) {
       app: { path: () => dir } as never,
       jobDir: (task) => join(models, task),
       ensureEngine: async () => realEngine(),
-      inModels: (path) => (String(path).startsWith(models) ? String(path) : null),
+      inModels,
       onPageReset: (stop) => (reload = stop),
       log() {},
     },
@@ -53,7 +55,7 @@ function imports(patience?: number) {
     page.call(`models:import${name}`, ...args) as Promise<unknown>;
   const pick = (path: string) => (picks.push(path), call(''));
   end = () => call('-cancel');
-  return { call, pick, models, reload: () => reload() };
+  return { call, pick, models, inModels, reload: () => reload() };
 }
 let end = async (): Promise<unknown> => null;
 afterEach(() => end());
@@ -114,6 +116,18 @@ describe("the owner's own file", () => {
     expect(await pick(file('whole.ply', text.replace('77', '3')))).toMatchObject({ broken: false });
   });
 
+  test('a Documents folder that the system lost for a moment keeps no later file out', async () => {
+    const { pick, inModels } = imports();
+    const project = file('old.blend', '');
+    inModels.mockImplementationOnce(() => {
+      throw new PlainError("Windows can't find your Documents folder.");
+    });
+    expect(await pick(project)).toEqual({ ok: false, error: "Windows can't find your Documents folder." });
+    expect(await pick(project)).toMatchObject({
+      error: expect.stringMatching(/^old\.blend: That kind of file/),
+    });
+  });
+
   test('a file that ends the engine is told to be damaged', async () => {
     const spy = vi.mocked(Bridge.prototype.send);
     const send = spy.getMockImplementation()!;
@@ -163,6 +177,8 @@ test.each([
   ['***.stl', 'My 3D file'],
   ['.stl', 'My 3D file'],
   ['a/Müller & Söhne  <1>.obj', 'Müller Söhne 1'],
+  ['แก้วน้ำ ❤️.stl', 'แก้วน้ำ'],
+  ['❤️.stl', 'My 3D file'],
 ])('%s is called %s', (path, name) => {
   expect(niceName(path)).toBe(name);
 });

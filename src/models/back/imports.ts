@@ -85,8 +85,10 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
         broken: false,
       };
       importJob = job;
-      const project = /\.blend$/i.test(src) ? ctx.inModels(src) : null;
-      return work(job, 'import', () => (project ? reopen(job, project) : open(job)));
+      return work(job, 'import', () => {
+        const project = /\.blend$/i.test(src) ? ctx.inModels(src) : null;
+        return project ? reopen(job, project) : open(job);
+      });
     },
     async importFinish(token, ans) {
       const job = importJob;
