@@ -58,10 +58,19 @@ describe('found models', () => {
   });
 
   it('reads an AI’s lines and trusts none of their licences', () => {
-    const answer = 'Here they are:\nStand | https://thangs.com/1 | CC0\nDock | https://thangs.com/2';
+    const answer =
+      'Here they are:\nStand | https://thangs.com/1 | CC0\nDock | <https://thangs.com/2>\n' +
+      '| Cat | Print in place | https://thangs.com/3 | CC0 |\n' +
+      '1. **Dog** | [https://thangs.com/4](https://thangs.com/4) | unknown\n* Owl | `https://thangs.com/5` [2]\n' +
+      'Bee | https://thangs.com/Bee%20(v2)-6 | CC0\nAnt | [page](https://thangs.com/Ant%20(v2)-7)';
     expect(modelItems(rowsOf(answer), { fromAI: true })).toMatchObject([
       { title: 'Stand', licence: '', licenceNote: CHECK },
       { title: 'Dock', licence: '', licenceNote: CHECK },
+      { title: 'Cat | Print in place' },
+      { title: 'Dog', url: 'https://thangs.com/4' },
+      { title: 'Owl', url: 'https://thangs.com/5' },
+      { title: 'Bee', url: 'https://thangs.com/Bee%20(v2)-6' },
+      { title: 'Ant', url: 'https://thangs.com/Ant%20(v2)-7' },
     ]);
   });
 });

@@ -43,11 +43,17 @@ export function modelQuestion(words: string): string {
   return `Find free 3D printable models matching "${words}" on ${SITES_IN_WORDS}. List up to 8, one per line, exactly as: TITLE | FULL PAGE URL | LICENSE (or "unknown"). Only real model pages you found.`;
 }
 
-/** The AI's lines as rows for modelItems. */
+/** Also in a Markdown link or as code. Some sites' addresses hold "(v2)". */
+const LINK = /https?:\/\/(?:[^\s()[\]<>`*]|\([^\s()]*\))+/i;
+
+/** The AI's lines as rows for modelItems. Many titles have a "|" of their own. */
 export function rowsOf(answer: string): object[] {
-  return answer
-    .split('\n')
-    .map((line) => line.split('|').map((piece) => piece.trim()))
-    .filter((pieces) => pieces.length >= 2)
-    .map(([title, url, licence]) => ({ title, url, licence }));
+  return answer.split('\n').flatMap((line) => {
+    const pieces = line.split('|').map((piece) => piece.trim());
+    const links = pieces.map((piece) => LINK.exec(piece)?.[0]);
+    const at = links.findIndex(Boolean);
+    if (at < 1) return [];
+    const title = pieces.slice(0, at).filter(Boolean).join(' | ');
+    return [{ title: title.replace(/^(?:[-*•]|\d+\.) |\*\*/g, ''), url: links[at], licence: pieces[at + 1] }];
+  });
 }
