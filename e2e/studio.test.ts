@@ -10,6 +10,9 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await page.reload();
+  // What was looked for in the Inbox hides no new result later.
+  await page.getByRole('tab', { name: 'Inbox' }).click();
+  await page.getByLabel('Search results').fill('lamp');
   await page.getByRole('button', { name: '3D Studio' }).click();
   const box = page.getByRole('dialog', { name: '3D Studio' });
   const cards = box.locator('.picture-card:visible');
@@ -52,6 +55,11 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await box.getByRole('button', { name: 'Open in inbox' }).click();
   const entry = page.locator('#tab-inbox [data-uid]').first();
   expect(await entry.textContent()).toContain('3D Studio');
+
+  // The search that led to the plaque hides none of the tools for it.
+  await entry.getByRole('button', { name: 'Model tools' }).click();
+  await expect.poll(() => cards.count()).toBe(13);
+  await page.keyboard.press('Escape');
 
   await entry.getByRole('button', { name: 'Make another' }).click();
   await expect.poll(() => box.getByLabel('Wi-Fi name').inputValue()).toBe('Moon & Mint');

@@ -94,6 +94,8 @@ export interface AgentWork {
 interface OfficeScreen {
   note(message: string, isError?: boolean): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
+  /** Shows the Inbox with this result on screen. */
+  showResult(uid: string): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
   openView(item: InboxItem): void;
   openSettings(options?: { section?: 'research' | 'meshy' }): Promise<void>;

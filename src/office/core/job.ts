@@ -56,6 +56,8 @@ export interface JobExtra {
   /** A Business Manager job: its kind, and what it is about. */
   biz?: string;
   bizFor?: ManagerWork;
+  /** Called when its owner has stopped it or taken it out of the queue. It goes with the page. */
+  calledOff?: () => void;
 }
 
 export interface ManagerWork {
@@ -78,7 +80,7 @@ export interface ManagerWork {
   log?: { title: string; job?: string };
 }
 
-const EXTRAS: Record<keyof JobExtra, true> = {
+const EXTRAS: Record<Exclude<keyof JobExtra, 'calledOff'>, true> = {
   kind: true,
   standsIn: true,
   watch: true,

@@ -20,6 +20,8 @@ export interface OfficeActions {
   /** While changes can't be written, the message line keeps saying so. Empty: they are on the disk. */
   unsaved(warning: string): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
+  /** Shows the Inbox with this result on screen. */
+  showResult(uid: string): void;
   /**
    * Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. `extra`: what that
    * was started with before.

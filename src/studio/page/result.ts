@@ -132,7 +132,5 @@ async function view3d({ uid }: InboxItem): Promise<void> {
 
 function showInInbox(uid: string, around: Around): void {
   around.close();
-  own.office.showTab('inbox');
-  // Once the tab is drawn.
-  setTimeout(() => document.querySelector(`#tab-inbox [data-uid="${uid}"]`)?.scrollIntoView(), 30);
+  own.office.showResult(uid);
 }

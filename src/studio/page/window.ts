@@ -101,11 +101,12 @@ export async function openStudio(options: StudioOpenOptions = {}): Promise<void>
   if (options.tab) STU.tab = options.tab;
   const running = STU.jobs.get(options.jobId ?? '')?.view;
   const maker = STU.cat.find(({ id }) => id === options.recipe);
-  // An earlier search would hide the makers around this one.
-  if (running || maker) STU.q = find.value = '';
+  // An earlier search would hide the makers around this one, or the group's.
+  if (running || maker || options.tab) STU.q = find.value = '';
   if (running) stuShowForm(running);
   else if (maker) await stuOpenForm(maker, options);
-  else if (!options.tab && !STU.pre && STU.view && STU.cat.some(({ id }) => id === STU.view!.d.id)) show();
+  else if (!options.tab && !STU.pre && STU.view && STU.cat.some(({ id }) => id === STU.view!.d.id))
+    stuShowForm(STU.view);
   else stuShowGrid();
 }
 

@@ -45,13 +45,15 @@ test('a button under the pointer is not replaced while nothing changes', () => {
   expect(buttons()[0]).toBe(stop);
 });
 
-test('canceling the queue leaves the running job alone', () => {
+test('canceling the queue leaves the running job alone, and tells who gave the others', () => {
   const note = vi.spyOn(office, 'note');
-  A['02']!.queue = [{ task: 'Later', files: [] }];
+  const calledOff = vi.fn();
+  A['02']!.queue = [{ task: 'Later', files: [], calledOff }];
   renderActive();
   buttons()
     .find(({ textContent }) => textContent === 'Cancel queued')!
     .click();
   expect(A['02']).toMatchObject({ state: 'working', queue: [] });
+  expect(calledOff).toHaveBeenCalledOnce();
   expect(note).toHaveBeenCalledWith(expect.stringMatching(/^Canceled 1 queued task for /));
 });

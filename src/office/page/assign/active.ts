@@ -85,8 +85,10 @@ function stopButton(id: string, job: string): Drawn {
 }
 
 function cancelQueued(id: string): void {
-  const { length } = A[id]!.queue.splice(0);
+  const canceled = A[id]!.queue.splice(0);
+  for (const job of canceled) job.calledOff?.();
   changed('active');
+  const { length } = canceled;
   office.note(`Canceled ${length} queued task${length === 1 ? '' : 's'} for ${S.team[id]!.name}.`);
 }
 

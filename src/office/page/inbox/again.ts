@@ -14,6 +14,7 @@ import { whoDoes } from '../runner/may_work.js';
 import { picFile } from '../runner/pic_file.js';
 import { extras } from '../schedule/check.js';
 import { S, save } from '../state/office.js';
+import { backInBox } from '../view/unsent.js';
 
 const no = (error: string): Failure => ({ ok: false, error });
 /** Prices and dates from the web are good for so long. */
@@ -41,7 +42,7 @@ async function sendBack(
       item.id,
       feedback,
       filesOf(item.uid),
-      { kind, threadOf: item.uid },
+      { kind, threadOf: item.uid, calledOff: () => backInBox(item.uid, feedback) },
       { queued: 'is busy. Your message is next in their queue.', started: 'is working on your reply.' },
     );
   }
@@ -90,9 +91,10 @@ export function retry(item: InboxItem): void {
     return;
   }
   const says = `is trying again.${billed}`;
-  const begun = give(item.id, task, files, extra, { queued: says, started: says });
+  const again = { ...extra, calledOff: () => setInbox([item, ...S.inbox]) };
+  const begun = give(item.id, task, files, again, { queued: says, started: says });
   if (!begun.ok) return office.note(begun.error ?? '', true);
-  drop(item);
+  setInbox(S.inbox.filter((other) => other !== item));
   office.showTab('assign');
 }
 
@@ -106,8 +108,8 @@ function startedWith({ id, task, from: kept = {}, threadOf, at }: InboxItem): Jo
   return { ...from, ...(schedule && extras(schedule)) };
 }
 
-function drop(item: InboxItem): void {
-  S.inbox = S.inbox.filter((other) => other !== item);
+function setInbox(items: InboxItem[]): void {
+  S.inbox = items;
   save();
   changed('inbox');
 }

@@ -76,9 +76,10 @@ export const CLICKS: Record<string, Click> = {
     if (!words) return;
     // At once, or the second click of a double click would order it again.
     box.value = '';
-    const sent = await office.sendBack(item, words, true);
+    const calledOff = () => void (box.value ||= words);
+    const sent = await office.sendBack(item, words, true, { calledOff });
     if (!sent.ok) {
-      box.value ||= words;
+      calledOff();
       return office.note(sent.error ?? '', true);
     }
     feedback(button).hidden = true;

@@ -96,7 +96,7 @@ test('feedback that is being typed stays while other results arrive and this one
   expect([...document.querySelectorAll<HTMLElement>('.entry')].map((e) => e.dataset.uid)).toEqual(['b', 'a']);
 });
 
-test('feedback that was sent leaves its box; that for an agent who left stays', async () => {
+test('feedback that was sent leaves its box until that is stopped; that for an agent who left stays', async () => {
   show(item('a', { kind: 'img' }), item('b', { kind: 'img', id: '18' }));
   for (const uid of ['a', 'b']) {
     click(uid, 'redo');
@@ -108,6 +108,8 @@ test('feedback that was sent leaves its box; that for an agent who left stays', 
     expect(box.value).toBe(uid === 'a' ? '' : 'Make it blue');
   }
   expect(sent).toHaveLength(1);
+  sent[0]!.extra!.calledOff!();
+  expect(entry('a').querySelector('textarea')!.value).toBe('Make it blue');
 });
 
 test('who approves by keyboard stays on the entry', async () => {

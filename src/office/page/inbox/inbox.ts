@@ -6,7 +6,7 @@ import { button } from '../../../base/page/kit/controls.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { shortTitle } from '../../core/short_title.js';
 import type { InboxItem } from '../../core/state.js';
-import { provide } from '../actions.js';
+import { office, provide } from '../actions.js';
 import { whenChanged } from '../events.js';
 import { countUnread } from '../frame/tabs.js';
 import { neighbours } from '../neighbours.js';
@@ -142,6 +142,16 @@ $('#tab-inbox').append(h('div.inbox-find', search, agent, status), count, undo, 
 whenChanged('inbox', renderInbox);
 
 provide({
+  showResult(uid) {
+    const entryOf = () => list.querySelector(`[data-uid="${uid}"]`);
+    office.showTab('inbox');
+    if (!entryOf()) {
+      // An earlier search hides it.
+      search.value = agent.value = status.value = '';
+      findAgain();
+    }
+    entryOf()?.scrollIntoView();
+  },
   freshResult() {
     const newest = S.inbox[0];
     if (newest) neighbours.phone?.notify(newest);

@@ -90,10 +90,15 @@ function onArrive(agent: AgentRuntime): void {
     agent.pause = HAND_OVER;
     return;
   }
+  rest(agent);
+}
+
+/** The agent is free for its next queued task, or for a walk that it owes. */
+export function rest(agent: AgentRuntime): void {
   sitDown(agent);
   changed('active');
   office.nextInQueue(agent);
-  if (agent.pendingWalk && agent.state === 'idle') releasePendingWalks();
+  if (agent.pendingWalk) releasePendingWalks();
 }
 
 function onPauseEnd(agent: AgentRuntime): void {

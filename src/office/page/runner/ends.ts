@@ -5,7 +5,7 @@ import { routeToMaster } from '../../core/routes.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { A, sitDown, startWalk } from '../room/agents.js';
+import { A, rest, startWalk } from '../room/agents.js';
 import { S } from '../state/office.js';
 import { arrive } from './deliver.js';
 import { keepJob } from './job_memory.js';
@@ -22,15 +22,9 @@ export function begin(agent: AgentRuntime, job: AgentJob, more: Partial<RunningJ
   return running;
 }
 
-/** The agent is free for its next queued task. */
-function rest(agent: AgentRuntime): void {
-  sitDown(agent);
-  changed('active');
-  office.nextInQueue(agent);
-}
-
 export function stopped(agent: AgentRuntime, more = ''): void {
   office.note(`${S.team[agent.id]!.name} stopped. ${more}`.trim());
+  agent.job?.calledOff?.();
   rest(agent);
 }
 

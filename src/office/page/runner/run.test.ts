@@ -35,6 +35,7 @@ const { rateFor } = await import('../../core/providers.js');
 const { assign } = await import('./run.js');
 const { reserved } = await import('../state/under_way.js');
 const { retry } = await import('../inbox/again.js');
+const { unsentFor } = await import('../view/unsent.js');
 await refreshKeys();
 enableHire('17');
 
@@ -60,6 +61,14 @@ test('an answer is in the Inbox at once, priced and counted, while the agent wal
   await answer();
   expect(S.inbox[0]).toMatchObject({ id: '01', task: 'Write to Ann', text: 'Done.', cost: 3, status: 'new' });
   expect(S.usage).toMatchObject({ cost: 3, inTok: 1e6, outTok: 1e5, agents: { '01': 3 } });
+  expect(A['01']!.state).toBe('delivering');
+});
+
+test('a walk that is owed begins also after a task that came to nothing', async () => {
+  A['01']!.pendingWalk = true;
+  assign('01', 'Write to Ann');
+  await answer({ ok: false, error: 'No.' });
+  await vi.advanceTimersByTimeAsync(350);
   expect(A['01']!.state).toBe('delivering');
 });
 
@@ -187,6 +196,24 @@ test('what was looked up for an answer that failed is there when the task is tri
   delete neighbours.research;
 });
 
+test('a failure that is tried again, and stopped, is in the Inbox again with its files', async () => {
+  provide({ showTab: () => {} });
+  const photo = { name: 'sign.png', mime: 'image/png', data: 'AAAA' };
+  assign('01', 'What would this sign cost?', [photo]);
+  await answer({ ok: false, error: 'Overloaded.' });
+  for (let i = 0; i < 2; i++) {
+    retry(S.inbox[0]!);
+    expect(S.inbox).toEqual([]);
+    await answer({ ok: false, stopped: true });
+    expect(S.inbox).toMatchObject([{ text: 'Overloaded.', error: true }]);
+  }
+  retry(S.inbox[0]!);
+  await settled();
+  expect(asked[0]!.request.attachments).toEqual([photo]);
+  await answer();
+  expect(S.inbox).toMatchObject([{ text: 'Done.' }]);
+});
+
 test('a Stop that comes as a look-up ends still keeps the task from the AI', async () => {
   neighbours.research = {
     wants: () => true,
@@ -200,6 +227,18 @@ test('a Stop that comes as a look-up ends still keeps the task from the AI', asy
   await settled();
   expect(asked).toHaveLength(0);
   expect(notes).toEqual(['Researcher stopped.']);
+  delete neighbours.research;
+});
+
+test("a task that is stopped while the shop's numbers are read looks nothing up", async () => {
+  const lookup = vi.fn(async () => ({ cost: 0.02 }));
+  neighbours.research = { wants: () => true, available: () => true, lookup } as unknown as Research;
+  back.answers['z48:bizmgr:facts'] = () => office.stopJob('08');
+  assign('08', 'What do medals cost?');
+  await settled();
+  expect(lookup).not.toHaveBeenCalled();
+  expect(notes).toEqual(['Researcher stopped.']);
+  delete back.answers['z48:bizmgr:facts'];
   delete neighbours.research;
 });
 
@@ -235,6 +274,16 @@ test('a follow-up joins its conversation on top of the Inbox', async () => {
     "[The owner]\nShorter\n\n[You]\nShort.\n\n[The owner's new message]\nIn Spanish",
   );
   await answer();
+});
+
+test('a follow-up that is stopped is in its box when the result is opened again', async () => {
+  assign('01', 'one');
+  await answer();
+  const [talk] = S.inbox;
+  // A teammate's, as this agent is still walking.
+  await office.sendBack({ ...talk!, id: '02' }, 'Mention the warranty', false);
+  await answer({ ok: false, stopped: true });
+  expect(unsentFor(talk!.uid).ask).toBe('Mention the warranty');
 });
 
 test('an answer without a word leaves the letter that it was to change as it is', async () => {

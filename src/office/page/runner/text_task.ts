@@ -48,7 +48,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   let answer: AiAnswer;
   try {
     const facts = await shopNumbers(job, `${talk?.task ?? ''}\n${job.task}`);
-    notes = job.notes ?? (await lookUp(id, running, aiId));
+    notes = job.notes ?? (running.stopAsked ? {} : await lookUp(id, running, aiId));
     // The notes from the web replace the paid search.
     const searches = web && !notes.brief;
     if (web && !searches) {

@@ -51,6 +51,7 @@ const api: OfficeApi = {
   disableHire,
   note: (...message) => office.note(...message),
   showTab: (tab) => office.showTab(tab),
+  showResult: (uid) => office.showResult(uid),
   confirm: (question) => office.confirm(question),
   openView: (item) => office.openView(item),
   openSettings: (options) => office.openSettings(options),

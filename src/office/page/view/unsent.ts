@@ -19,3 +19,9 @@ export function keepUnsent(uid: string, unsent: Unsent): void {
 }
 
 export const unsentFor = (uid: string): Unsent => all.get(uid) ?? {};
+
+/** A follow-up that nobody will answer is in its box again, unless the owner has begun another. */
+export function backInBox(uid: string, ask: string): void {
+  const unsent = unsentFor(uid);
+  keepUnsent(uid, { ...unsent, ask: unsent.ask || ask });
+}
