@@ -19,6 +19,7 @@ test('a conversation keeps its first answer, adds up its costs and shows the new
   const item = textItem('01', { task: 'Write', files: [] }, 1, answer('one', { sources, checked: true }));
   Object.assign(item, { status: 'approved', edited: true });
   addTurn(item, 'Shorter', 2, answer('two'));
+  item.text = 'two, edited';
   addTurn(item, 'Longer', 3, answer('three', { rsNote: 'offline' }));
 
   expect(item).toMatchObject({
@@ -32,7 +33,7 @@ test('a conversation keeps its first answer, adds up its costs and shows the new
   expect(item.sources).toBeUndefined();
   expect(item.cost).toBeCloseTo(0.03);
   expect(item.turns).toMatchObject([
-    { ask: 'Shorter', answer: 'two' },
+    { ask: 'Shorter', answer: 'two, edited' },
     { ask: 'Longer', answer: 'three' },
   ]);
 
@@ -41,6 +42,6 @@ test('a conversation keeps its first answer, adds up its costs and shows the new
     at: 3,
     agent: 'Ann',
     task: 'Write',
-    text: 'one\n\n**Follow-up:** Shorter\n\ntwo\n\n**Follow-up:** Longer\n\nthree, edited',
+    text: 'one\n\n**Follow-up:** Shorter\n\ntwo, edited\n\n**Follow-up:** Longer\n\nthree, edited',
   });
 });

@@ -31,7 +31,10 @@ export function textItem(id: string, job: AgentJob, now: number, result: JobResu
 /** The answer to a follow-up joins its conversation. */
 export function addTurn(item: InboxItem, ask: string, now: number, result: JobResult): void {
   const { text, cost } = result;
-  if (!item.turns?.length) item.first = item.text;
+  const last = item.turns?.at(-1);
+  // The owner's edits stand in the item's text alone, whose place the new answer takes.
+  if (last) last.answer = item.text;
+  else item.first = item.text;
   item.turns = [...(item.turns ?? []), { ask, answer: text, at: now, cost }];
   Object.assign(item, {
     text,

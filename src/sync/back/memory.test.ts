@@ -1,4 +1,12 @@
-import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -36,6 +44,20 @@ test('a data file that was replaced just before a crash counts as taken in; one 
   rmSync(book!, { recursive: true });
   writeFileSync(book!, 'the book with 900');
   expect(openMemory(join(dir, 'sync'), 'room', () => 'here', renew).base('shop')).toEqual(marks(900));
+});
+
+test('what another program holds for a moment is not forgotten', () => {
+  const dir = tempDir();
+  const [base, saved] = [join(dir, 'base.json'), join(dir, 'saved')];
+  const open = () => openMemory(dir, 'room', () => 'here', renew);
+  const memory = open();
+  memory.note({ shop: marks(1000) });
+  memory.save();
+  renameSync(base, saved);
+  symlinkSync('base.json', base);
+  expect(open).toThrow(/another program/);
+  renameSync(saved, base);
+  expect(open().base('shop')).toEqual(marks(1000));
 });
 
 test('only a head that shows the last change from here is trusted about what was removed', () => {

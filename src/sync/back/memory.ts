@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { replaceFile } from '../../base/back/whole_file.js';
+import { BLOCKED } from '../../base/back/data_folder.js';
+import { openText, replaceFile, SHORT_WAITS } from '../../base/back/whole_file.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import { ancestor } from '../core/merge.js';
@@ -291,8 +293,11 @@ function written(changes: Changed): Written {
 }
 
 function read(path: string): unknown {
+  const opened = openText(path, SHORT_WAITS);
+  // Without what it knows, sync would bring back what was removed.
+  if (opened.state === 'blocked') throw new PlainError(BLOCKED);
   try {
-    return JSON.parse(readFileSync(path, 'utf8'));
+    return opened.state === 'read' ? JSON.parse(opened.text) : null;
   } catch {
     return null;
   }

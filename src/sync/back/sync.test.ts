@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -19,7 +20,7 @@ import { monthKey } from '../../base/core/dates.js';
 import { teamFrom } from '../../office/core/defaults.js';
 import { applyStaged, check, stage } from '../../ms_store/back/api.js';
 import { item } from '../core/records.js';
-import { reopened, whyMissing } from './api.js';
+import { elsewhere, reopened, whyMissing } from './api.js';
 import { openRoom } from './room.js';
 import { digest, secretsOf } from './secrets.js';
 import { openService } from './service.js';
@@ -195,6 +196,19 @@ test('a file that was never here may be on its way, and a removed one is gone', 
   expect(why(join(b.dir, 'owl.stl'))).toBe('It is gone.');
   b.sync.setOn(false);
   expect(why(join(b.docs, 'Models', 'owl', 'model.stl'))).toBe('It is gone.');
+});
+
+test('while another program holds what sync knows, other work goes on without it', async () => {
+  const a = computer('aaaa');
+  a.sync.startOver();
+  await a.sync.now();
+  const base = join(a.dir, 'sync', 'base.json');
+  rmSync(base);
+  symlinkSync('base.json', base);
+  await a.restart();
+  a.sync.start();
+  expect(await elsewhere().order('any')).toBe(null);
+  expect(whyMissing(join(a.docs, 'owl.stl'), 'It is gone.')).toBe('It is gone.');
 });
 
 test('a folder that was renamed while Pelmora began another one empties no other computer', async () => {
@@ -560,8 +574,9 @@ test('newer work on what both have comes along with who joins: once, however man
     lamp('both', 2, 'b2'),
     lamp('shot', 1, 'a1', { photos }),
     lamp('shot before', 1, 'b1', { photos }),
-    result('asked', 1, { text: 'Yes.', turns: ['Really?'] }),
-    result('asked less', 1, { text: 'So.', turns: ['Why?'] }),
+    result('asked', 1, { text: 'Yes.', turns: [{ at: 1 }] }),
+    result('asked less', 1, { text: 'So.', turns: [{ at: 1 }] }),
+    result('edited, then asked', 1, { text: 'Dear Ann.', turns: [{ at: 1, answer: 'Hi.' }] }),
   ];
   const a = computer('aaaa', {
     inbox: [
@@ -571,7 +586,8 @@ test('newer work on what both have comes along with who joins: once, however man
       lamp('shot', 1, 'a1', { status: 'approved' }),
       lamp('shot before', 2, 'a2'),
       result('asked'),
-      result('asked less', 1, { turns: ['When?', 'Where?'] }),
+      result('asked less', 1, { turns: [{ at: 2 }, { at: 3 }] }),
+      result('edited, then asked', 1, { turns: [{ at: 1, answer: 'Dear Ann.' }, { at: 2 }] }),
     ],
   });
   const [b, c] = [computer('bbbb', { inbox: old }), computer('cccc', { inbox: old })];

@@ -106,6 +106,15 @@ export function createSync(options: SyncOptions) {
     return session;
   }
 
+  /** For what goes on without sync, also while another program holds what sync knows. */
+  function openNow(): Session | null {
+    try {
+      return open();
+    } catch {
+      return null;
+    }
+  }
+
   function status(): SyncState {
     const on = isOn();
     const current = (on && code()) || '';
@@ -164,7 +173,7 @@ export function createSync(options: SyncOptions) {
 
   /** An order on the other computers, as it is now. While that takes too long, as it was last seen. */
   async function order(id: string): Promise<Rec | null> {
-    const current = open();
+    const current = openNow();
     if (!current) return null;
     const limit = AbortSignal.timeout(LOOK_LIMIT);
     const look = queue.then(() => current.refresh(limit)).catch(() => {});
@@ -218,7 +227,7 @@ export function createSync(options: SyncOptions) {
         isOn: mayBeOn,
         order,
         changed: () => running && isOn() && next(AFTER_SAVE),
-        mayCome: (path) => open()?.mayCome(path) ?? false,
+        mayCome: (path) => openNow()?.mayCome(path) ?? false,
       });
       running = true;
       if (mayBeOn()) next(0);

@@ -1,9 +1,9 @@
-import { list, text } from '../../base/core/read.js';
+import { fields, list, text } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
 import { joined } from '../../money/core/joined_order.js';
 import { STOCK_KINDS } from '../../money/core/orders.js';
 import { membersOfResult } from '../../office/core/result_members.js';
-import { canonical, kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
+import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
 /** Fields that make sense only as one computer wrote them. */
@@ -114,11 +114,11 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 }
 
 /**
- * Whether a result that an office brings along is more than an older state of the one that is there. Follow-ups stay as they
- * are, and versions only become more; where both have as many, each may have made its own.
+ * Whether a result that an office brings along is more than an older state of the one that is there. Follow-ups stay, but
+ * for the owner's edits of their answers, and versions only become more; where both have as many, each may have made its own.
  */
 function isOwnWork(here: Item, there: Item): boolean {
-  const turns = ({ value }: Item) => list(value.turns).map((turn) => canonical(turn as Json));
+  const turns = ({ value }: Item) => list(value.turns).map((turn) => fields(turn).at);
   const known = turns(there);
   if (turns(here).some((turn) => !known.includes(turn))) return true;
   const version = ({ value }: Item) => Number(value.version) || 1;
