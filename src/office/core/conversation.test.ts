@@ -49,6 +49,7 @@ test.each([
   ['in the line anew', START, `<rest>\n2. Pitch ${END}`],
   ['in the middle of the line', START, `<rest>\n<send>\n${END}`],
   ['below an opening tag', START, `<send>\n<rest>\n${END}`],
+  ['below a line in bold', START, `**<rest>**  \n2. Pitch ${END}`],
   ['below a line of its own', START, `Here is the rest:\n\n<rest>\n${END}\n</rest>`],
   ['within the notes', `${START} ${END.replace(' the tax.', '')}`, '<rest>\nCheck the tax.'],
 ])('the rest of an answer that was cut off joins its beginning: %s', (_, start, rest) => {

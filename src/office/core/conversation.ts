@@ -7,8 +7,7 @@ const LONGEST = 60_000;
 const KEPT_START = 15_000;
 const KEPT_END = 40_000;
 
-/** The conversation so far, as the agent reads it before the owner's new message. */
-export function history(item: InboxItem): string {
+function whole(item: InboxItem): string {
   const turns = item.turns ?? [];
   const blocks = [
     `[The owner's request]\n${item.task}`,
@@ -19,7 +18,15 @@ export function history(item: InboxItem): string {
     const answer = i === turns.length - 1 ? item.text : turn.answer;
     blocks.push(`[The owner]\n${turn.ask}`, `[You]\n${asWritten(answer)}`);
   });
-  const all = blocks.join('\n\n');
+  return blocks.join('\n\n');
+}
+
+/** The agent doesn't read what stands in the middle. */
+export const isShortened = (item: InboxItem): boolean => whole(item).length > LONGEST;
+
+/** The conversation so far, as the agent reads it before the owner's new message. */
+export function history(item: InboxItem): string {
+  const all = whole(item);
   if (all.length <= LONGEST) return all;
   return `${all.slice(0, KEPT_START)}\n\n[... earlier messages shortened ...]\n\n${all.slice(-KEPT_END)}`;
 }
@@ -42,10 +49,12 @@ const REST_RULE =
   'Your last answer stopped at the length limit. If they want the rest of it, write a line that says just <rest>, and ' +
   'below it only what is missing, from the beginning of the line in which it stopped.';
 
+/** "<rest>". Some close it, too, or set it in bold or as code. */
+const REST = /(?:^[*_`]+)?(?:\\?<|&lt;)\/?rest\\?(?:>|&gt;)(?:[ \t*_`]*$)?\s*(?:<send>\s*)?/im;
+
 /** An answer to a follow-up: where it is the rest of one that was cut off, the two are one text again. */
 export function withRest(before: string, answer: string): string {
-  // Some close it, too.
-  const [above = '', ...rest] = answer.split(/<\/?rest>\s*(?:<send>\s*)?/);
+  const [above = '', ...rest] = answer.split(REST);
   const [said = '', isCut] = asWritten(before).split(CUT_NOTE);
   if (!rest.length || isCut === undefined) return answer;
   return joined([saidAbove(above), goneOn(said.trimEnd(), rest.join('\n'))]);

@@ -64,6 +64,20 @@ test('what was typed is there again after closing, until it is saved or cancelle
   click('Close');
 });
 
+test.each(['Save edits', 'Cancel'])(
+  '"%s" ends the edits also when Pelmora is closed over the view',
+  (how) => {
+    office.openView(S.inbox[0]!);
+    click('Edit');
+    editor.value = 'Dear Anna';
+    editor.dispatchEvent(new Event('input'));
+    click(how);
+    office.openView(S.inbox[0]!);
+    expect([editor.hidden, line()]).toEqual([true, '']);
+    click('Close');
+  },
+);
+
 test.each([
   ['failed', 'Out of credit.'],
   ['was stopped', 'Stopped. Your message is back in its box.'],
@@ -95,6 +109,16 @@ test('edits of an old answer never replace a newer one', () => {
   office.openView(S.inbox[0]!);
   expect([editor.value, line()]).toEqual(['Dear Anna', expect.stringMatching(/^A newer answer has come in/)]);
   click('Cancel');
+  click('Close');
+});
+
+test('it says when a conversation is too long for the agent to see all of it', () => {
+  const head = () => box.querySelector('.vw-ask-head')!.textContent;
+  office.openView(S.inbox[0]!);
+  expect(head()).toContain('this whole conversation');
+  S.inbox[1]!.text = 'A long guide. '.repeat(5000);
+  office.openView(S.inbox[1]!);
+  expect(head()).toContain('only the beginning and the end');
   click('Close');
 });
 

@@ -9,7 +9,7 @@ import { edited, forYou } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
-import { missingFiles } from '../../core/conversation.js';
+import { isShortened, missingFiles } from '../../core/conversation.js';
 import { filesOf } from '../inbox/again.js';
 import { reportOn } from '../report/report.js';
 import { A, pic } from '../room/agents.js';
@@ -44,6 +44,7 @@ const copy = button('Copy', () =>
 const edit = button('Edit', toggleEdit);
 const cancelEdit = button('Cancel', () => {
   viewEditing = false;
+  keepTyped();
   say(line);
   renderView();
   edit.focus();
@@ -125,7 +126,10 @@ function renderView(): void {
   const but = missing && `, but not ${missing}: files aren't kept after Pelmora restarts`;
   const price = priceOfFiles(item.id, files);
   const again = price && ` It reads the files again, for about ${price}.`;
-  seen.textContent = sysText`The agent sees this whole conversation${but}.${again} Ctrl+Enter sends.`;
+  const part = isShortened(item)
+    ? 'only the beginning and the end of this long conversation'
+    : 'this whole conversation';
+  seen.textContent = sysText`The agent sees ${part}${but}.${again} Ctrl+Enter sends.`;
   drawBusy();
 }
 
@@ -221,6 +225,8 @@ function keepEdits(item: InboxItem): boolean {
     return false;
   }
   viewEditing = false;
+  // Now, and not only at Close: Pelmora may end with the view open.
+  keepTyped();
   if (!editor.value.trim() || editor.value === forYou(item.text).work) return true;
   item.text = edited(item.text, editor.value);
   item.edited = true;
