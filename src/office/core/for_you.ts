@@ -72,6 +72,9 @@ export function mayHoldNotes({ kind, error, text, task }: InboxItem): boolean {
   return !isMarked || MAY_BE_NOTE.test(work);
 }
 
+/** Chinese and Japanese answers have a colon of their own there, and French ones a space before it. */
+const ITS_COLON = /^([^\p{L}\p{N}\n]*for you[*_]*)[ \u00a0\u202f]?[:：]/gimu;
+
 /** "For you:" on a line of its own, in whatever type, or in bold before the first note. */
 const HEADS_NOTES = /^[^\p{L}\p{N}\n]*for you(?:[ \t*_]*:[ \t*_]*$|(?::\*\*|\*\*:) )/imu;
 
@@ -98,9 +101,11 @@ function isOneOfParts(lines: readonly string[], at: number): boolean {
 /** An answer as the Inbox keeps it. `isSourced`: it rests on numbered web pages. */
 export function received(answer: string, task: string, isSourced: boolean): string {
   const [said, added] = withoutAdded(answer);
-  const text = said.replace(FENCED, (_, language: string, open: string, inner: string, close: string) =>
-    [open, language ? `\`\`\`${language}\n${inner}\n\`\`\`` : inner, close].join('\n'),
-  );
+  const text = said
+    .replace(ITS_COLON, '$1:')
+    .replace(FENCED, (_, language: string, open: string, inner: string, close: string) =>
+      [open, language ? `\`\`\`${language}\n${inner}\n\`\`\`` : inner, close].join('\n'),
+    );
   const [first] = text.match(TAG) ?? [];
   if (!first && !HEADS_NOTES.test(text)) return answer;
   const isOpened = first?.includes('/') === false;

@@ -37,6 +37,7 @@ test.each([
     'Pick one.\n\n**Option 1**\n\nShort.\n\n## Text message\n\nShortest.',
   ],
   ['notes above the closing tag', `<send>\n${ANN}\n\n**For you:**\n* Call her.\n</send>`, ANN, '* Call her.'],
+  ['notes below a Chinese colon', `<send>\n${ANN}\n\nFor you：\nCall her.\n</send>`, ANN, 'Call her.'],
   [
     'a part "For you:" of its own',
     '<send>\nBaker wanted\n\nFor you:\n- $22 an hour\n</send>\nFor you:\nI guessed the pay.',
@@ -111,8 +112,16 @@ test('what goes out names none of the web pages that it rests on, unless it list
   expect(
     work('You need a permit [1][2], too. It costs $40 ([a.gov](https://a.gov/?utm_source=openai)).'),
   ).toBe('You need a permit, too. It costs $40.');
+  expect(work('You need: ([a.gov](https://a.gov/?utm_source=openai))\n- a permit')).toBe(
+    'You need:\n- a permit',
+  );
   const article = 'Clay is back [1].\n\nSources:\n1. https://clay.example';
   expect(work(article)).toBe(article);
+  expect(work('Most towns say [1] in June. It costs $4 [1]–$6 [2]. [1] Hours: 9 to 5')).toBe(
+    'Most towns say in June. It costs $4–$6. Hours: 9 to 5',
+  );
+  const toFillIn = 'A box of [4] x [6] in for [25] pieces takes [2]-[3] days. Guests: [9]';
+  expect(work(toFillIn)).toBe(toFillIn);
 });
 
 test("the owner's edits are of what goes out, and its notes stay", () => {
