@@ -1,8 +1,10 @@
 import { writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join, sep } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { personDesk } from './desk.js';
+import { personFolders } from './folders.js';
 
 const AS_PROPOSED = Symbol('as proposed');
 
@@ -40,4 +42,22 @@ test('a name alone is a file of its kind in the proposed folder', async () => {
   const dir = tempDir();
   expect(await saved('My prices')).toBe(join(dir, 'My prices.docx'));
   expect(await saved(join(dir, 'other.doc'))).toBe(join(dir, 'other.doc'));
+});
+
+test('a name that comes without a folder is proposed in Documents', async () => {
+  const desk = personDesk(
+    async (_kind, _message, proposed) => proposed,
+    async () => {},
+  );
+  expect(await desk.saveFile({ path: 'Prices.txt' })).toBe(join(personFolders().documents, 'Prices.txt'));
+});
+
+test('"~" is the home folder', async () => {
+  const desk = personDesk(
+    async () => '~/owl.stl',
+    async () => {},
+  );
+  const owl = join(homedir(), 'owl.stl');
+  expect(await desk.openFile({})).toEqual([owl]);
+  expect(await desk.saveFile({ path: join(tempDir(), 'Owl.stl') })).toBe(owl);
 });

@@ -1,8 +1,10 @@
 import { existsSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { freeFile } from '../../../base/back/free_file.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { Box, DesktopHost } from '../host.js';
+import { personFolders } from './folders.js';
 
 /** Everything that reaches the person at the desk, or other programs on it. */
 export interface Desk {
@@ -34,16 +36,16 @@ export function personDesk(
       const answer = await show('prompt', `${title ?? 'Open'}\n\n${what}`, dir ? join(dir, '/') : '');
       if (typeof answer !== 'string') return [];
       const paths = many ? answer.split(';') : [answer];
-      return paths.map((p) => p.trim()).filter((p) => p !== '');
+      return paths.filter((p) => p.trim() !== '').map((p) => placeOf(p, dir));
     },
-    async saveFile({ title, path, filters }) {
+    async saveFile({ title, path: proposed, filters }) {
+      const path = proposed && placeOf(proposed);
       const answer = await show('prompt', `${title ?? 'Save'}\n\nPath of the file:`, path && untaken(path));
       const typed = typeof answer === 'string' ? answer.trim() : '';
       if (!typed) return null;
       // Who types only a name means a file of this kind in the folder that was proposed.
       const ending = filters?.[0]?.extensions[0];
-      const chosen =
-        resolve(path ? dirname(path) : '.', typed) + (ending && !extname(typed) ? `.${ending}` : '');
+      const chosen = placeOf(typed, path && dirname(path)) + (ending && !extname(typed) ? `.${ending}` : '');
       if (!existsSync(chosen) || !statSync(chosen).isFile()) return chosen;
       const button = await desk.ask({
         message: `"${basename(chosen)}" already exists. Replace it?`,
@@ -72,6 +74,10 @@ export function personDesk(
   };
   return desk;
 }
+
+/** As people type it, with "~" for their home. What names no folder lies in Documents, not where Pelmora runs. */
+const placeOf = (typed: string, dir = personFolders().documents): string =>
+  resolve(dir, typed.trim().replace(/^~(?=\/|$)/, homedir()));
 
 /** These dialogs show no folder, and Enter means OK in each: a name that is taken gets a number. */
 function untaken(path: string): string {
