@@ -120,6 +120,8 @@ export interface PdfOptions {
   margins?: { top: number; bottom: number; left: number; right: number };
 }
 
+export const NO_PROGRAM = 'No program to open that file was found. Show it in its folder instead.';
+
 export interface DesktopHost {
   readonly runtime: string;
   readonly version: string;

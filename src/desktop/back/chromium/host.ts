@@ -1,7 +1,14 @@
 import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { DesktopHost, HiddenOptions, HostPage, WindowOptions } from '../host.js';
+import { PlainError } from '../../../base/core/plain_error.js';
+import {
+  NO_PROGRAM,
+  type DesktopHost,
+  type HiddenOptions,
+  type HostPage,
+  type WindowOptions,
+} from '../host.js';
 import { PAGE_ORIGIN } from '../../core/messages.js';
 import { hasDisplay } from './browser.js';
 import { Channels } from './calls.js';
@@ -174,7 +181,10 @@ export function chromiumHost(): DesktopHost {
     tray: () => null,
 
     openExternal: desk.open,
-    openPath: desk.open,
+    openPath: (path) =>
+      desk.open(path).catch((cause: unknown) => {
+        throw cause instanceof PlainError ? cause : new PlainError(NO_PROGRAM, { cause });
+      }),
     showInFolder: (path) => void desk.open(dirname(path)).catch(() => {}),
     trash: (path) => moveToTrash(path, dataHome()),
     seal: fileSealing(() => join(folders.userData, 'seal.key')),

@@ -2,7 +2,7 @@ import { app, Menu, Notification, safeStorage, screen, shell } from 'electron';
 import type { MenuItemConstructorOptions } from 'electron';
 import { join } from 'node:path';
 import { PlainError } from '../../../base/core/plain_error.js';
-import type { DesktopHost, Sealing } from '../host.js';
+import { NO_PROGRAM, type DesktopHost, type Sealing } from '../host.js';
 import { fileSealing } from '../file_seal.js';
 import { calls } from './calls.js';
 import { dialogs } from './dialogs.js';
@@ -98,10 +98,7 @@ export function electronHost(): DesktopHost {
     openExternal: (url) => shell.openExternal(url),
     async openPath(path) {
       const cause = await shell.openPath(path);
-      if (cause)
-        throw new PlainError('No program to open that file was found. Show it in its folder instead.', {
-          cause,
-        });
+      if (cause) throw new PlainError(NO_PROGRAM, { cause });
     },
     showInFolder: (path) => shell.showItemInFolder(path),
     trash: (path) => shell.trashItem(path),
