@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
@@ -133,6 +133,13 @@ test('a PDF is saved under a name every system allows, and its page is not left 
     error: expect.stringMatching(/^Couldn't save it\. Close the file/),
   });
   expect(readdirSync(join(dir, 'temp'))).toEqual([]);
+  // It can't be removed.
+  host.printPdf = async (file) => {
+    rmSync(file);
+    mkdirSync(file);
+    return Buffer.from('%PDF');
+  };
+  expect(await save('pdf')).toMatchObject({ ok: true });
   expect(await save('exe')).toEqual({ ok: false });
   expect(existsSync(join(dir, 'out.exe'))).toBe(false);
 });

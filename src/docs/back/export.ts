@@ -1,10 +1,11 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import type { Result } from '../../base/core/result.js';
 import { saveChosen } from '../../base/back/whole_file.js';
+import { dropWorkFolder } from '../../base/back/work_folder.js';
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { isLandscape, MARGINS, toHtml } from '../core/html.js';
@@ -71,6 +72,6 @@ async function pdf(host: Host, html: string, landscape: boolean): Promise<Uint8A
       margins: MARGINS,
     });
   } finally {
-    await rm(file, { force: true });
+    await dropWorkFolder(file);
   }
 }
