@@ -135,6 +135,17 @@ test.each([
   expect(await reporter.send()).toMatchObject({ sent: 1 });
 });
 
+test('a clock that was put right leaves no timer so long that Node would end it at once, again and again', async () => {
+  start();
+  fail();
+  answer = { status: 0 };
+  await pass(MINUTE);
+  time -= 365 * 24 * 60 * MINUTE;
+  timers = [];
+  await reporter.send();
+  expect(timers.filter(({ at }) => at - time >= 2 ** 31)).toEqual([]);
+});
+
 test('what happens while a batch is on its way is not lost, and a failure loop ends', async () => {
   start();
   fail();

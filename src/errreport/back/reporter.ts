@@ -180,10 +180,8 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   async function sendBatch({ post, data }: ReporterDeps): Promise<SendAnswer> {
     const file = reports();
     if (!file.on || file.pending.length === 0) return { ok: true, sent: 0 };
-    if (now() < notBefore) {
-      sendIn(notBefore - now() + 1000);
-      return { ok: true, sent: 0, wait: true };
-    }
+    // The regular send comes back to it.
+    if (now() < notBefore) return { ok: true, sent: 0, wait: true };
     startDay(file);
     const room = MAX_PER_DAY - file.sent.length;
     const batch = file.pending
