@@ -79,6 +79,10 @@ test('the backup follows every ten minutes', () => {
   time += 10 * 60_000 + 1;
   state.saveNow('{"n":4}');
   expect(get('state.bak.json')).toBe('{"n":3}');
+  // The clock was set back.
+  time -= 60 * 60_000;
+  state.saveNow('{"n":5}');
+  expect(get('state.bak.json')).toBe('{"n":4}');
 });
 
 test('an office that stays locked is never replaced before it could be copied', async () => {

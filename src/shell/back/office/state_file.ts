@@ -98,7 +98,7 @@ export function openStateFile(
   function prepare(text: readonly string[], part: string): StateWrite {
     mkdirSync(data.DATA(), { recursive: true });
     if (copyOwed) copyDamaged();
-    const due = !keepBackup && now() - backupAt > BACKUP_EVERY;
+    const due = !keepBackup && Math.abs(now() - backupAt) > BACKUP_EVERY;
     return { text, part, backup: due ? { from: path(), to: backupPath() } : null };
   }
 
