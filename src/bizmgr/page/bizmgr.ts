@@ -33,11 +33,11 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
       ...queue,
     ]);
     const now = JSON.stringify(jobs.map(({ biz, bizFor }) => biz && [biz, bizFor]).filter(Boolean));
+    leave(m);
     if (now === before) return;
     before = now;
     for (const item of office.S.inbox) if (cardOf(item)) changeCard(m, item.uid, {});
     office.changed('inbox');
-    leave(m);
   });
 
   let { type } = office.S.settings.biz;
