@@ -1,7 +1,16 @@
 import { randomBytes } from 'node:crypto';
-import { constants, existsSync, lstatSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import {
+  constants,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { DELAYS, whileHeld } from '../../base/back/copy_out.js';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
@@ -36,17 +45,36 @@ export function fileSlug(title: string, longest = 48): string {
   return isDevice(slug) ? `${slug}-model` : slug;
 }
 
+/** Written once a print file is finished: what is newer in its folder, the owner has saved there. */
+const MADE = '.made';
+export const markMade = (file: string): void => writeFileSync(join(dirname(file), MADE), '');
+
+/** What slicers call the owner's project. Those for resin keep supports in it that were set one by one. */
+const PROJECT = /\.(?:3mf|lys|chitubox)$/i;
+
+/** Slicers propose to save the owner's project where their print file lies, and under its name. */
+function hasProject(dir: string): boolean {
+  const savedAt = (name: string) => statSync(join(dir, name)).mtimeMs;
+  return (
+    existsSync(join(dir, MADE)) &&
+    readdirSync(dir).some((name) => PROJECT.test(name) && savedAt(name) > savedAt(MADE))
+  );
+}
+
 /** A slicer may still have a file open: the newest stay for a week, the others for a day. */
 function sweep(): void {
   const entries = readdirSync(SLICER_DIR).flatMap((name) => {
     const path = join(SLICER_DIR, name);
-    const at = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
-    return at === undefined ? [] : [{ path, age: Date.now() - at }];
+    try {
+      return [{ path, age: Date.now() - statSync(path).mtimeMs }];
+    } catch {
+      return [];
+    }
   });
   for (const [i, { path, age }] of entries.toSorted((a, b) => a.age - b.age).entries())
     if (age > 7 * DAY || (i >= 20 && age > DAY) || i >= 200)
       try {
-        rmSync(path, { recursive: true, force: true });
+        if (!hasProject(path)) rmSync(path, { recursive: true, force: true });
       } catch {
         // In use: another time.
       }
@@ -60,6 +88,8 @@ export function cleanName(title: string): string {
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[. ]+$/, '')
+    // Macs and Linux hide what begins with a point.
+    .replace(/^\./, '_.')
     .slice(0, 80)
     .trim();
   return !name || /^\.+$/.test(name) || isDevice(name) ? 'print file' : name;

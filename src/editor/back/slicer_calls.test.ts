@@ -163,7 +163,7 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
   const ops = [add('#ff0000', 0), add('#0000ff', 20)];
   const sent = await open({ slicer: 'bambu', sid: 'a', base: 0, ops, title: 'Two' });
   expect(sent).toMatchObject({ ok: true });
-  expect(readdirSync(dirname(sent.file))).toEqual(['Two.3mf']);
+  expect(readdirSync(dirname(sent.file))).toEqual(['.made', 'Two.3mf']);
   expect((await open({ slicer: 'bambu', sid: 'a', base: 0, ops: [ops[0]] })).file).toMatch(/\.stl$/);
   expect(await open({ sid: 'b' })).toEqual({ ok: false, error: 'The editor was closed. Open it again.' });
   const stopped = open({ slicer: 'bambu', sid: 'a', base: 0, ops });
@@ -182,7 +182,7 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
   expect(readFileSync(gcode, 'utf8')).toMatch(/G1 X/);
 });
 
-test('names that Windows keeps for devices are never file names', async () => {
+test('names that Windows keeps for devices are never file names, nor do others hide the file', async () => {
   expect(basename(slicerFile('CON', '3mf'))).toBe('CON-model.3mf');
   expect(basename(slicerFile('Überraschung größe', '3mf'))).toBe('Uberraschung-grosse.3mf');
   const names = {
@@ -190,6 +190,7 @@ test('names that Windows keeps for devices are never file names', async () => {
     LPT1: 'print file',
     '..': 'print file',
     'a/b: c. ': 'a b c',
+    '.5 mm shim': '_.5 mm shim',
     con2: 'con2',
   };
   expect(Object.keys(names).map(cleanName)).toEqual(Object.values(names));
@@ -197,20 +198,41 @@ test('names that Windows keeps for devices are never file names', async () => {
 
 test('old print files go, the newest stay for a week', () => {
   rmSync(HANDOFFS, { recursive: true, force: true });
+  mkdirSync(HANDOFFS);
   const made = (days: number) =>
     Array.from({ length: 25 }, (_, i) => {
       const dir = join(HANDOFFS, `${days}-${i}`);
       mkdirSync(dir, { recursive: true });
+      writeFileSync(join(dir, 'owl.3mf'), '');
       const at = Date.now() / 1000 - days * 86_400 - i;
       utimesSync(dir, at, at);
       return dir;
     });
+  // One that can't be looked at, as an antivirus may hold it, stands in nobody's way.
+  symlinkSync('held', join(HANDOFFS, 'held'));
   const recent = made(2);
   slicerFile('x', 'stl');
   expect(recent.filter(existsSync)).toEqual(recent.slice(0, 20));
   const old = made(10);
   slicerFile('x', 'stl');
   expect(old.filter(existsSync)).toEqual([]);
+});
+
+test('a project that the owner saved over the print file or beside it stays', async () => {
+  const { open, file } = slicers();
+  const now = Date.now() / 1000;
+  const stays = async (savedAt: number, name?: string) => {
+    const sent = await open({ slicer: 'prusa', files: [file('model.stl')] });
+    const project = name ? join(dirname(sent.file), name) : sent.file;
+    if (name) writeFileSync(project, '');
+    utimesSync(project, savedAt, savedAt);
+    utimesSync(dirname(sent.file), now - 8 * 86_400, now - 8 * 86_400);
+    slicerFile('x', 'stl');
+    return existsSync(project);
+  };
+  expect(await stays(now - 60)).toBe(false);
+  expect(await stays(now + 60)).toBe(true);
+  expect(await stays(now + 60, 'owl.lys')).toBe(true);
 });
 
 test('only a print file in its own folder is handed to a program', async () => {

@@ -17,7 +17,7 @@ import { isSpread } from '../core/on_plate.js';
 import { readStl } from '../core/stl.js';
 import type { Form } from '../core/threemf.js';
 import { mtlOf, objColorCount, to3mfFile, type HandoffJob } from './handoff.js';
-import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
+import { keepPrintFile, markMade, PRINTABLE, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
 import { sessionOf } from './open_sessions.js';
 import { detectSlicers, SLICERS, slicersOf, type FoundSlicer, type SlicerIO } from './slicers.js';
@@ -83,6 +83,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
           : fromEditor(ctx, request, title, slicer));
         // Stop may come when there is nothing to convert, or just after it.
         making.signal.throwIfAborted();
+        markMade(made.file);
       } catch (error) {
         if (making.signal.aborted) return { ok: false, stopped: true };
         const sorry = "The print file couldn't be made. Try again.";
