@@ -138,6 +138,18 @@ test('the first save ends a draft and the editor', async () => {
   rmSync(join(root, 'b'), { recursive: true });
 });
 
+test('what was not saved outlives the temporary folder, also after it was printed', async () => {
+  const { call, unsaved, edits } = editor();
+  const { sid } = await call('open', models[0]);
+  const box = { op: 'add', shape: 'box', size: [10, 10, 10], color: '#ff0000' };
+  await call('apply', sid, 0, [box]);
+  await unsaved('keep', sid, 1, [], { task: 'Box', uid: '' });
+  const session = edits.get(sid as string) as EditSession;
+  await session.exportStl(1, [], join(session.work, 'print.stl'));
+  rmSync(session.work, { recursive: true });
+  expect(await call('apply', sid, 1, [box])).toMatchObject({ ok: true, parts: [{}, {}] });
+});
+
 test('what was not saved when Pelmora crashed goes on in another model, and is kept no longer than needed', async () => {
   const data = tempDir();
   const { call, unsaved, reload } = editor(undefined, data);

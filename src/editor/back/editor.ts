@@ -92,6 +92,7 @@ export function registerEditor(ctx: Context): void {
       if (edits.size >= MOST_OPEN) throw new Full();
       const sid = randomBytes(8).toString('hex');
       const session = new EditSession({ exe, src, inModels: ctx.inModels });
+      session.unsaved = join(ctx.file(UNSAVED_MODELS), sid);
       edits.set(sid, session);
       stop.signal.addEventListener('abort', () => session.kill());
       try {

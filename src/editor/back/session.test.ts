@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/api.js';
@@ -9,6 +9,17 @@ import { readMesh, type Edit } from '../core/contract.js';
 import { readStl } from '../core/stl.js';
 import { EditSession } from './session.js';
 import { sweepSaving } from './versions.js';
+
+/** What another program holds can't be removed. */
+const held = vi.hoisted((): string[] => []);
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  const rm: typeof real.rm = async (path, how) => {
+    if (held.includes(basename(String(path)))) throw Object.assign(new Error('held'), { code: 'EBUSY' });
+    return real.rm(path, how);
+  };
+  return { ...real, rm };
+});
 
 tinyPictures();
 
@@ -187,6 +198,13 @@ describe('one model in the editor', () => {
     );
     expect(readdirSync(session.work).toSorted()).toEqual(['owner', 's0.blend']);
   });
+});
+
+test('a step holds though an antivirus still reads the file that it was shown from', async () => {
+  const { session } = await editor();
+  held.push('s1.glb');
+  expect((await session.apply(0, [{ op: 'add', shape: 'box' }])).parts).toHaveLength(1);
+  held.pop();
 });
 
 test('two editors that save into one folder at once take two versions', async () => {

@@ -1,6 +1,6 @@
-import { existsSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, rmSync } from 'node:fs';
 import { copyFile, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { whereNow } from '../../base/back/in_dir.js';
 import { ownFolder, workPath } from '../../base/back/work_folder.js';
@@ -48,6 +48,8 @@ export class EditSession {
   readonly exe: string;
   /** Not beside the model, which a cloud drive may be watching. */
   readonly work = workPath(EDITOR_WORK);
+  /** Where the newest snapshot lies too, while it isn't saved. */
+  unsaved = this.work;
   /** The number of the next snapshot. */
   n = 0;
   /** The snapshot that the engine's scene equals. Whoever changes the scene first sets it to -1. */
@@ -115,6 +117,12 @@ export class EditSession {
     const known = Number.isInteger(base) && (base as number) >= 0 && (base as number) < this.n;
     const file = this.snap(base as number, 'blend');
     if (this.closed) throw new PlainError(CLOSED);
+    const kept = join(this.unsaved, basename(file));
+    if (known && !existsSync(file) && existsSync(kept)) {
+      // Some systems clear out temporary files that are days old, also of an open editor.
+      ownFolder(this.work);
+      copyFileSync(kept, file);
+    }
     if (!known || !existsSync(file)) throw new PlainError(GONE);
     return file;
   }
@@ -402,6 +410,7 @@ async function takeFile(path: string): Promise<Uint8Array> {
   try {
     return await readFile(path);
   } finally {
-    await rm(path, { force: true });
+    // One that an antivirus still reads goes with the work folder.
+    await rm(path, { force: true }).catch(() => {});
   }
 }
