@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openModel } from '../../editor/fixtures/open_model.js';
@@ -63,4 +63,14 @@ test.each([
   const before = readdirSync(dir);
   expect(await call('cad:drawing', ...args, {})).toEqual({ ok: false, error });
   expect(readdirSync(dir)).toEqual(before);
+});
+
+test("a model's folder that its owner renamed meanwhile isn't made anew for a drawing", async () => {
+  renameSync(dir, `${dir} for Ann`);
+  expect(await call('cad:drawing', 'open', base, [], {})).toEqual({
+    ok: false,
+    error: "The model's folder isn't where it was. Give it its old name and place again, then try again.",
+  });
+  expect(existsSync(dir)).toBe(false);
+  renameSync(`${dir} for Ann`, dir);
 });

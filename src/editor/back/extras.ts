@@ -14,6 +14,7 @@ import type { EditSession } from './session.js';
 /** For features that make something of the open model: drawings, videos, game files. */
 
 const ELSEWHERE = "This model isn't in your Models folder.";
+const MOVED = "The model's folder isn't where it was. Give it its old name and place again, then try again.";
 
 /** The model as the page shows it: a step of the editor, with changes the engine doesn't know yet. */
 export interface ModelNow {
@@ -73,6 +74,8 @@ export function outDir(
 ): string {
   const dir = ctx.inModels(join(session.dir, name));
   if (!dir) throw new PlainError(ELSEWHERE);
+  // Made anew, it would get the model's next versions, apart from the others.
+  if (!existsSync(session.dir)) throw new PlainError(MOVED);
   if (!existsSync(dir)) mkdirSync(dir);
   return dir;
 }
