@@ -670,6 +670,16 @@ test('a removed order that a file still has comes back as it was, and takes its 
   expect(await stock()).toEqual([969.75, 9.5]);
 });
 
+test('a double that was removed stays away once the typed sale has its number', async () => {
+  const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
+  good(await shop.calls.order_save({ ref: '8001', items: [{ name: 'Vase', total: 5 }] }));
+  await shop.bringIn(file);
+  const double = good(await shop.calls.orders()).orders.find(({ source }) => source === 'etsy')!;
+  good(await shop.calls.order_remove(double.id));
+  expect(await shop.bringIn(file, {}, true)).toMatchObject({ added: 0, updated: 1 });
+  expect(await shop.bringIn(file)).toMatchObject({ added: 0 });
+});
+
 test('a new product takes filament for what its seller has sent, not for what a file knew as sent', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   await shop.bringIn(`${head}\n1/2/26,8001,1,Gift,1,5,1/3/26\n1/4/26,8002,2,Gift,1,5,`);

@@ -103,6 +103,8 @@ describe('files', () => {
     const { orders, skipped } = await read(sample('TikTok-orders-damaged-by-spreadsheet.csv'));
     expect([orders, skipped.length]).toEqual([[], 4]);
     expect((await read(sample(ORDERS).replace(/\b9000000/g, '900000000'))).orders).toHaveLength(5);
+    const [head, , , only] = sample(TIKTOK).split('\n');
+    expect((await read(`${head}\n${only!.replace(/^\d+/, '576461413038785000')}\n`)).orders).toHaveLength(1);
   });
 
   test('a SKU that a spreadsheet shortened tells nothing, and "2,00" are two pieces', async () => {
@@ -313,6 +315,11 @@ describe('in the shop', () => {
     good(await shop.calls.order_save({ id: (await known()).id, note: '' }));
     expect(await warnings(corrected)).not.toContain('than your book');
     expect(await known()).toMatchObject({ codes: [ava], note: '' });
+
+    // Read where its offer isn't saved, it had more to it.
+    shop = openShop();
+    await shop.bringIn(sample(ITEMS).replace(ava, `${ava.replace('-', ' - ')}-thanks`));
+    expect(await warnings(ITEMS)).not.toContain('than your book');
   });
 
   test('TikTok: amounts on every line count once, refunds and cancellations count, and stock comes back', async () => {

@@ -44,7 +44,10 @@ export async function mergeFile(
   now: number,
   pace: Pace,
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
-  const numbers = new Set(before.removed.length > 0 ? file.map(({ from }) => numberOf(from)) : []);
+  const typed = new Map(typedToo ? before.orders.map((order, place) => [typedNumber(order), place]) : []);
+  // What was removed as the double of a typed sale stays away.
+  const wanted = before.removed.length > 0 ? file.filter(({ from }) => !typed.has(from.ref)) : [];
+  const numbers = new Set(wanted.map(({ from }) => numberOf(from)));
   const book = withRemoved(before, (order) => numbers.has(numberOf(order)), now);
   const products = withLinks(book.products, links);
   const find = matcher(products);
@@ -55,7 +58,6 @@ export async function mergeFile(
 
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [numberOf(order), place]));
-  const typed = new Map(typedToo ? orders.map((order, place) => [typedNumber(order), place]) : []);
   const ids = new Set([...orders, ...book.removed].map(({ id }) => id));
   const newest = newestOf(file.map(({ from }) => from));
   let stocked = book;
@@ -173,9 +175,15 @@ export function news(
   return patch;
 }
 
-/** Those that the order lacks, but for what the seller has taken out of it. */
+/**
+ * Those that the order lacks, but for what the seller has taken out of it. Where its offer wasn't saved, a code was noted with
+ * its gaps and the word behind it.
+ */
 export const newCodes = (order: ShopOrder, codes: readonly string[]): string[] =>
-  codes.filter((code) => !order.codes.includes(code) && !isLeftOut(order, code));
+  codes.filter(
+    (code) => !order.codes.some((known) => bare(known).startsWith(bare(code))) && !isLeftOut(order, code),
+  );
+const bare = (code: string): string => code.replace(/[^a-z\d]/gi, '');
 
 /**
  * The order's note with what only the file tells: what was written there since, and the codes of items that the book has

@@ -176,8 +176,11 @@ export async function toOrders(
 
 const isRounded = (id: string) => /^\d{13,}000$/.test(id);
 
-/** Spreadsheets keep 15 digits and fill up with zeros, which looks right and makes one order of many. */
+/**
+ * Spreadsheets keep 15 digits and fill up with zeros, which looks right and makes one order of many. Where TikTok's tab still
+ * stands behind a number, it is TikTok's own: one in a thousand ends in such zeros.
+ */
 function areRounded(cells: string[]): boolean {
-  const long = cells.map((cell) => cell.trim()).filter((cell) => /^\d{16,}$/.test(cell));
+  const long = cells.filter((cell) => /^ *\d{16,} *$/.test(cell)).map((cell) => cell.trim());
   return long.filter(isRounded).length * 2 > long.length;
 }
