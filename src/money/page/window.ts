@@ -23,6 +23,7 @@ import { isShipped, leftWords, PRINTED, STEPS } from '../core/orders.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { orderPanel } from './orders/order_panel.js';
+import { readCodesAgain } from './orders/pieces.js';
 import { overviewTab } from './overview.js';
 import { productsTab } from './products/products.js';
 import { settingsTab } from './settings.js';
@@ -145,6 +146,7 @@ export async function open(tab?: ShopTab): Promise<void> {
   if (tab) ST.tab = tab;
   ST.open = true;
   layer.hidden = false;
+  readCodesAgain();
   own.redraw();
   void plm.sync.status().then(hearSync, () => {});
   await reload();

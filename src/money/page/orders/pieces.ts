@@ -13,20 +13,21 @@ import { back, own, shop } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 
-/** Answers for what is drawn; null while they are on their way, and where there is none. */
-export function known<T>(ask: (about: string) => Promise<T | null>): (about: string) => T | null {
+/** Answers for what is drawn; null while they are on their way. What failed is asked again with the next drawing. */
+export function known<T>(ask: (about: string) => Promise<T | null>) {
   const answers = new Map<string, T | null>();
-  return (about) => {
+  const read = (about: string): T | null => {
     if (!answers.has(about)) {
       answers.set(about, null);
       void ask(about).then((answer) => {
-        if (answer === null) return;
+        if (answer === null) return void answers.delete(about);
         answers.set(about, answer);
         own.redraw();
       });
     }
     return answers.get(about) ?? null;
   };
+  return Object.assign(read, { forget: () => answers.clear() });
 }
 
 const rowOf = known(async (code): Promise<OrderRow | null> => {
@@ -39,6 +40,12 @@ const piecesOf = known(async (about): Promise<OrderPieces | null> => {
   const answer = await attempt(back.order_pieces((JSON.parse(about) as [string])[0]));
   return answer.ok ? answer : null;
 });
+
+/** Sell personalized may have other offers and blocked words by the time My shop is opened again. */
+export function readCodesAgain(): void {
+  rowOf.forget();
+  piecesOf.forget();
+}
 
 /** The pieces that buyers have designed themselves, as they will look, and what has to be asked about the order. */
 export function buyerPieces(order: OrderView): Drawn {

@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest';
+import { draw } from '../../../base/page/draw.js';
+import type { OrderView, ShopState } from '../../core/channels.js';
+import { own, ST } from '../state.js';
+import { buyerPieces, known, readCodesAgain } from './pieces.js';
+
+// Some modules listen as soon as they are loaded.
+vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
+
+test('what an order asks about, or slicing would spoil, is asked again where it could not be read', async () => {
+  own.redraw = vi.fn();
+  const read = known(vi.fn().mockResolvedValueOnce(null).mockResolvedValue('vase'));
+  for (const answer of [null, null, 'vase']) {
+    expect(read('a.stl')).toBe(answer);
+    await Promise.resolve();
+  }
+});
+
+test("a buyer's code is read again once My shop is opened again", async () => {
+  const row = { ok: false, error: "Its offer isn't saved here." };
+  const answers = { order_pieces: { pieces: [{ code: 'QX1', count: 1 }] }, decode: { rows: [row] } };
+  const call = async (name: string) => ({ ok: true, ...answers[name.split(':')[2] as 'decode'] });
+  vi.stubGlobal('plm', { z48: { call } });
+  ST.d = { products: [], board: [] } as unknown as ShopState;
+  const order = { id: 'a', items: [], codes: ['QX1'], file: null, status: 'new' } as unknown as OrderView;
+  own.redraw = () => draw(document.body, buyerPieces(order));
+  own.redraw();
+  const shown = () => document.querySelector('.message.bad')?.textContent;
+  await expect.poll(shown).toBe("Its offer isn't saved here.");
+  answers.decode.rows = [{ ok: false, error: 'Its text is too long.' }];
+  readCodesAgain();
+  own.redraw();
+  await expect.poll(shown).toBe('Its text is too long.');
+});
