@@ -24,9 +24,12 @@ export const isOnPrinter = ({ file }: Pick<ShopOrder, 'file'>): boolean =>
 export const isStarted = (file: OrderFile | null): file is OrderFile =>
   file?.plates.some(({ state }) => state !== 'todo') === true;
 
-/** Its printing has begun, perhaps with an earlier file, and not come to an end. */
-export const isHalfPrinted = (file: OrderFile | null): boolean =>
-  (file?.begun !== undefined || isStarted(file)) && !isPrinted(file);
+/** Its printing has begun, perhaps with an earlier file. */
+export const hasBegun = (file: OrderFile | null): file is OrderFile =>
+  file?.begun !== undefined || isStarted(file);
+
+/** The same, and it has not come to an end. */
+export const isHalfPrinted = (file: OrderFile | null): boolean => hasBegun(file) && !isPrinted(file);
 
 /** Whether it may still be sent to a printer. */
 export const isLeft = ({ state }: Plate): boolean => state !== 'printed' && state !== 'printing';

@@ -8,7 +8,7 @@ import { doubtsOf, LOOKS_FAILED } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { otherValue } from '../../core/other_value.js';
 import { COLUMNS, isShipped, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
-import { isOnPrinter, isStarted } from '../../core/plates.js';
+import { hasBegun, isOnPrinter } from '../../core/plates.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
@@ -250,7 +250,7 @@ function shipRow(order: OrderView): Drawn {
 async function remove(order: OrderView): Promise<void> {
   const { id, ref, file } = order;
   // What failed or was stopped took filament, too.
-  const stock = isStarted(file)
+  const stock = hasBegun(file)
     ? 'Filament that was printed stays used; its parts and packaging go back to your stock.'
     : 'What it used goes back to your stock.';
   const yes = await own.office.confirm({
