@@ -66,7 +66,7 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
     return {
       note:
         shop().printers.length > 0
-          ? 'Pick a printer above to slice it too.'
+          ? 'Pick a printer for this order to slice it too.'
           : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.',
     };
   const presets = wanted(await attempt(printer.presets()), "Slicing didn't work.");

@@ -47,8 +47,9 @@ test.each<[string, { ok: boolean; note?: string; gap?: string; error?: string },
   };
   const call = async (channel: string) => ({ ok: true, ...answers[channel.slice(4)]!() });
   vi.stubGlobal('plm', { z48: { on() {}, call } });
+  const note = vi.fn();
   Object.assign(own, {
-    office: { atWork: () => () => {} } as unknown as OfficeApi,
+    office: { atWork: () => () => {}, note } as unknown as OfficeApi,
     redraw() {},
     showLow() {},
   });
@@ -57,6 +58,10 @@ test.each<[string, { ok: boolean; note?: string; gap?: string; error?: string },
     if (!said) ST.work.clear();
     if (!said) continue;
     await sendOrder('or1');
-    expect(Object.values(ST.work.get('or1')!).join(': ')).toMatch(said);
+    const { is, ...what } = ST.work.get('or1')!;
+    const words = Object.values(what).join();
+    expect(`${is}: ${words}`).toMatch(said);
+    // My shop is closed: its card would be seen much later.
+    expect(note).toHaveBeenLastCalledWith(`Order #1: ${words}`, is === 'failed');
   }
 });

@@ -21,26 +21,34 @@ export async function work(
   const tell = (line: string) => setWork(id, { is: 'busy', line });
   tell(first);
   const { ref = '', buyer = '' } = orderOf(id) ?? {};
+  const whose = `Order ${ref ? shortRef(ref) : buyer}`;
   const end = own.office.atWork({
     id: uid(),
     by: 'My shop',
     state: 'Working',
     task() {
       const now = ST.work.get(id);
-      return `Order ${ref ? shortRef(ref) : buyer}: ${now?.is === 'busy' ? now.line : first}`;
+      return `${whose}: ${now?.is === 'busy' ? now.line : first}`;
     },
     async show() {
       await PLM_SHOP.open('orders');
       await openOrder(id);
     },
   });
+  // Whoever has closed My shop meanwhile would wait for a print that never began, or leave the last one on the plate.
+  const tellOffice = (words: string, bad: boolean) => {
+    if (!ST.open) own.office.note(`${whose}: ${words}`, bad);
+  };
   await whileBusy(async () => {
     try {
       const note = await job(tell);
       await reload();
       setWork(id, { is: 'done', note });
+      tellOffice(note || 'The print file is ready.', false);
     } catch (error) {
-      setWork(id, { is: 'failed', error: plainly(error, sorry) });
+      const why = plainly(error, sorry);
+      setWork(id, { is: 'failed', error: why });
+      tellOffice(why, true);
       await reload();
     }
   });
