@@ -75,6 +75,10 @@ export function openBusinessStep(): void {
   fill(boss, bossChoices('wzBoss', figure));
 }
 
+export function chooseType(type: BusinessType): void {
+  types.querySelector<HTMLInputElement>(`[value="${type}"]`)!.checked = true;
+}
+
 export function chosenType(): BusinessType {
   const checked = types.querySelector<HTMLInputElement>(':checked');
   return (checked?.value as BusinessType | undefined) ?? typeOf(S.settings.biz);

@@ -27,6 +27,8 @@ export const firstStep: Step & { say(error: string): void } = {
     line,
   ),
   foot: (ways) => [
+    // Where no key can be kept, "I'll do this later" on that step is the only way out.
+    button('Back', () => ways.go(3)),
     button("Skip, I'll explore first", () => ways.finish(false), 'push'),
     button('Start my team', () => ways.finish(true), 'primary'),
   ],

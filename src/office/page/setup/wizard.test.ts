@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GEM_LITE } from '../../core/gemini.js';
+import { STARTER } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
@@ -104,6 +105,19 @@ test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks
   });
 });
 
+test('a computer that can keep no key has a way out of the setup', async () => {
+  stored = { ok: false, error: 'Windows encryption is not available on this account.' };
+  await press('Next');
+  await press('Connect my AI');
+  await typed('AIza-a-good-long-key-0123');
+  await press('Next');
+  await press("Skip, I'll explore first");
+  expect(box.hidden).toBe(false);
+  await press('Back');
+  await press("I'll do this later");
+  expect(box.hidden).toBe(true);
+});
+
 test('closing Pelmora while it asks about the business leaves the first pieces waiting', async () => {
   S.starterDone = false;
   provide({ openAbout: () => new Promise(() => {}) });
@@ -114,4 +128,19 @@ test('closing Pelmora while it asks about the business leaves the first pieces w
   await askThenOffer();
   expect(document.querySelector<HTMLElement>('#starterBox')!.hidden).toBe(false);
   expect(wasAsking()).toBe(false);
+});
+
+test('who keeps their own agents is asked once, and sees the pieces that these will make', async () => {
+  const confirm = vi.fn(() => Promise.resolve(false));
+  provide({ confirm });
+  S.settings.biz.type = 'printing3d';
+  S.team['01']!.name = 'Ann';
+  box.querySelector<HTMLInputElement>('[value="agency"]')!.checked = true;
+  await press('Next');
+  await press('Connect my AI');
+  await typed('AIza-a-good-long-key-0123');
+  await press('Next');
+  expect(box.textContent).toContain(STARTER.printing3d[1]![1]);
+  await press("Skip, I'll explore first");
+  expect(confirm).toHaveBeenCalledOnce();
 });

@@ -9,7 +9,7 @@ import { startOnFreeModel } from '../settings/draft.js';
 import { saveKeys } from '../settings/save_keys.js';
 import { savedKeys, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
-import { chosenType, nameBox, shareBox } from './business_step.js';
+import { chooseType, chosenType, nameBox, shareBox } from './business_step.js';
 import { check } from './connect_step.js';
 
 /** Stores the wizard's choices, and a key that works. Answers nothing, or why the key could not be kept. */
@@ -35,7 +35,9 @@ async function agreedType(): Promise<BusinessType> {
     text: `All 16 agents get the ${TEMPLATES[type].label} names and jobs, and your own changes to agents are replaced.`,
     yes: 'Replace my agents',
   });
-  return sure ? type : typeOf(S.settings.biz);
+  // The next step shows the first pieces for this business, and asks nothing again.
+  if (!sure) chooseType(typeOf(S.settings.biz));
+  return chosenType();
 }
 
 async function connect(): Promise<string> {
