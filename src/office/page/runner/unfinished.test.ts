@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { PROV } from '../../../ai/core/providers.js';
-import { provide } from '../actions.js';
+import { office, provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
 
@@ -86,6 +86,8 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
   progress(figure!, { type: 'step', n: 1, label: 'Sculpting', state: 'running', meshy: true });
   progress(vase!, { type: 'usage', cost: 0.5, mayCost: 0.2 });
   progress(vase!, { type: 'model', faces: 12, blend: '/Models/vase/model.blend' });
+  office.stopJob('08');
+  progress(vase!, { type: 'status', text: 'Saving files' });
 
   await tellUnfinished();
   expect(S.inbox).toMatchObject([

@@ -60,9 +60,14 @@ const dollars = (bills: readonly Bill[]): number => bills.reduce((sum, { cost })
 
 type Job = AgentJob & Partial<RunningJob>;
 
-/** What an agent works on and has in the queue. A job that was stopped on purpose is nothing to tell of. */
+/**
+ * What an agent works on and has in the queue. A job that was stopped on purpose is nothing to tell of, but for a model: what
+ * was built of it is still being saved.
+ */
 export const jobsOf = ({ state, job, queue }: AgentRuntime): Job[] =>
-  [...(state === 'working' && job ? [job] : []), ...queue].filter(({ stopAsked }: Job) => !stopAsked);
+  [...(state === 'working' && job ? [job] : []), ...queue].filter(
+    ({ stopAsked, built }: Job) => !stopAsked || built,
+  );
 
 /** Once what the last run of the page left behind was read: its note is written over from now on. */
 export function startNoting(): void {
