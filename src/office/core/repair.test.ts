@@ -124,10 +124,12 @@ test.each([
 });
 
 test('spend that is no number counts as none', () => {
-  const { usage } = open({
+  const { usage, otherMonths } = open({
     usage: { month: '2026-12', cost: 'lots', inTok: -1, agents: { '01': {}, '02': 1.5 }, rs: 'x' },
+    otherMonths: null,
   });
   expect(usage).toMatchObject({ cost: 0, inTok: 0, agents: { '01': 0, '02': 1.5 }, rs: { cost: 0, n: 0 } });
+  expect(otherMonths).toEqual([]);
 });
 
 test("last month's spend is not this month's", () => {

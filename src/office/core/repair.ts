@@ -41,8 +41,7 @@ function repair(office: Fields, now: number): OfficeState {
     .map((s) => repairSchedule(s, now));
   state.settings = repairSettings(office.settings, fresh.settings);
   state.usage = repairUsage(office.usage, fresh.usage);
-  if (office.otherMonths)
-    state.otherMonths = records(office.otherMonths).map((one) => repairUsage(one, fresh.usage));
+  state.otherMonths = records(office.otherMonths).map((one) => repairUsage(one, fresh.usage));
   state.team = repairTeam(office.team, typeOf(state.settings.biz));
   refreshPrices(state, now);
   refreshTeam(state);
