@@ -6,7 +6,7 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import type { ImportOffer } from '../../../ms_store/core/channels.js';
 import { office, provide } from '../actions.js';
-import { foundLines, progressText } from './words.js';
+import { foundLines, importedText, progressText } from './words.js';
 
 type Offered = Extract<ImportOffer, { offer: true }>;
 
@@ -106,12 +106,7 @@ async function storeFirstRun(): Promise<boolean> {
       sync?.state === 'code'
         ? ' Sync stands still until you type its code again: open Settings › Sync across computers.'
         : '';
-    office.note(
-      (offer.imported.failed > 0
-        ? "Your office from the downloaded version couldn't be put in place, so nothing here was changed. Try again in Settings: the downloaded version still has everything."
-        : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.') +
-        code,
-    );
+    office.note(importedText(offer.imported) + code);
   }
   return offer?.offer ? offerOffice(offer) : false;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { foundLines, progressText } from './words.js';
+import { foundLines, importedText, progressText } from './words.js';
 
 test('what was found, in the owner’s words', () => {
   const found = { business: '', results: 1, schedules: 0, keys: false, photos: 0 };
@@ -20,4 +20,9 @@ test.each([
   [3, 3, 9e6, 9e6, 'Photos copied. Finishing…'],
 ])('%i of %i photos', (done, total, bytes, totalBytes, expected) => {
   expect(progressText({ done, total, bytes, totalBytes })).toBe(expected);
+});
+
+test('who lacks a file, such as a damaged shop book, is not told to uninstall what still has it', () => {
+  expect(importedText({ failed: 0, skipped: 1 })).toMatch(/^Most of your office was brought over/);
+  expect(importedText({ failed: 0, skipped: 0 })).toMatch(/You can uninstall the downloaded Pelmora now/);
 });

@@ -1,5 +1,6 @@
 import type { ImportOffer, ImportProgress } from '../../../ms_store/core/channels.js';
 
+type Imported = NonNullable<ImportOffer['imported']>;
 type Found = Extract<ImportOffer, { offer: true }>['found'];
 
 const some = (n: number, what: string) => `${n} ${what}${n === 1 ? '' : 's'}`;
@@ -13,6 +14,15 @@ export function foundLines({ business, results, schedules, keys, photos }: Found
     photos > 0 ? some(photos, 'Library photo') : '',
     'Your settings and printers',
   ].filter(Boolean);
+}
+
+/** What became of it, after the restart. */
+export function importedText({ failed, skipped }: Omit<Imported, 'copied'>): string {
+  if (failed > 0)
+    return "Your office from the downloaded version couldn't be put in place, so nothing here was changed. Try again in Settings: the downloaded version still has everything.";
+  return skipped > 0
+    ? "Most of your office was brought over, but some files couldn't be put in place. Your downloaded version still has everything."
+    : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.';
 }
 
 export function progressText({ done, total, bytes, totalBytes }: ImportProgress): string {
