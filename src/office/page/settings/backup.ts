@@ -31,7 +31,7 @@ async function backUp(): Promise<void> {
     say(
       backupLine,
       `Backup saved: ${answer.path}. Your 3D models and pictures aren't in it: to move to another computer, copy the ` +
-        'folder Documents › Pelmora there, too.',
+        'folder Documents › Pelmora there, too, and the photos that you put into models.',
     );
   } else if (answer.error) say(backupLine, answer.error, 'bad');
 }
