@@ -1,9 +1,27 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { applyStaged, check, decline, stage } from './api.js';
+
+/** The next files to be read or copied that another program holds. */
+const held = vi.hoisted((): string[] => []);
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  const unlessHeld =
+    <T>(call: (path: string, more: string) => Promise<T>) =>
+    async (path: string, more: string) => {
+      if (held[0] !== path) return call(path, more);
+      held.shift();
+      throw Object.assign(new Error('held'), { code: 'EBUSY' });
+    };
+  return {
+    ...real,
+    readFile: unlessHeld((path, as) => real.readFile(path, as as 'utf8')),
+    copyFile: unlessHeld(real.copyFile),
+  };
+});
 
 const log = () => {};
 const PHOTO = `${'a1'.repeat(32)}.png`;
@@ -95,11 +113,22 @@ test('an office that was saved only as its backup replaces the one here too', as
   expect(read('state.json')).toMatchObject(OFFICE);
 });
 
+test('an office that another program holds for a moment comes over with its photos, not its older backup', async () => {
+  const { oldDir, newDir, read, copy } = folders({ 'state.bak.json': { inbox: [] } });
+  const office = join(oldDir, 'state.json');
+  held.push(office, office, join(oldDir, 'Library photos', PHOTO));
+  expect(await copy()).toMatchObject({ ok: true });
+  applyStaged(newDir, 9, log);
+  expect(read('state.json')).toMatchObject(OFFICE);
+});
+
 test('every data file and unsaved model comes along, and the photos and offers of this office stay', async () => {
   const made = ['personalize_made.json', 'bizmgr.json', 'meshy_figures.json', 'ended_models.json'];
   const { oldDir, newDir, here, read, copy } = folders({
     ...Object.fromEntries(made.map((name) => [name, { name }])),
     'personalize.json': { offers: [{ id: 'old' }] },
+    // As the first versions named them.
+    [`Library photos/${'b2'.repeat(12)}.jpg`]: 'picture',
   });
   mkdirSync(join(oldDir, 'unsaved models', 'a1'), { recursive: true });
   writeFileSync(join(oldDir, 'unsaved models', 'a1', 'model.json'), '{}');
@@ -112,7 +141,7 @@ test('every data file and unsaved model comes along, and the photos and offers o
   for (const name of made) expect(read(name)).toEqual({ name });
   expect(read('unsaved models/a1/model.json')).toEqual({});
   expect(read('personalize.json')).toMatchObject({ offers: [{ id: 'old' }, { id: 'here' }] });
-  expect(readdirSync(join(newDir, 'Library photos'))).toHaveLength(2);
+  expect(readdirSync(join(newDir, 'Library photos'))).toHaveLength(3);
 });
 
 test('keys without what opens them stay behind, with the id of that computer', async () => {
@@ -124,6 +153,8 @@ test('keys without what opens them stay behind, with the id of that computer', a
       expect.stringMatching(/^device.json: kept back/),
     ],
   });
+  // Who never saved a key lacks nothing.
+  expect(await folders({ 'vault.json': null }).copy()).toMatchObject({ skipped: [] });
 });
 
 test('when one file cannot be put in place, everything is as it was, and no later start tries again', async () => {

@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { lstat, readFile } from 'node:fs/promises';
+import { whileHeld } from '../../base/back/copy_out.js';
 import { isRecord } from '../../base/core/result.js';
 import type { DataFile } from '../../base/core/data_file.js';
 
@@ -19,7 +20,7 @@ export async function readChecked(
     if (!about.isFile()) return bad('not a plain file');
     if (about.size === 0) return bad('empty');
     if (about.size > largest) return bad('too big');
-    text = await readFile(path, 'utf8');
+    text = await whileHeld(() => readFile(path, 'utf8'));
   } catch (error) {
     const code = isRecord(error) ? error.code : undefined;
     return code === 'ENOENT' ? { state: 'missing' } : bad(`couldn't be read${code ? ` (${code})` : ''}`);

@@ -94,9 +94,11 @@ async function copyFiles(oldDir: string, side: string, { copied, skipped }: List
   if (!office)
     throw new PlainError("The office in the downloaded Pelmora couldn't be read, so nothing was copied.");
   kept.set(OFFICE.name, office);
-  if (!kept.has(VAULT.name) || !kept.has(LOCAL_STATE.name))
+  const hasKeys = kept.has(VAULT.name);
+  if (!hasKeys || !kept.has(LOCAL_STATE.name))
     for (const { name, group } of FILES)
-      if (group === 'keys' && kept.delete(name))
+      // Without saved keys nothing is missed.
+      if (group === 'keys' && kept.delete(name) && hasKeys)
         skipped.push(`${name}: kept back (the saved keys need vault.json and Local State together)`);
   for (const [name, text] of kept) {
     await writeFile(join(side, name), text);
@@ -107,7 +109,8 @@ async function copyFiles(oldDir: string, side: string, { copied, skipped }: List
 /** What the owner changed in the 3D Workshop and has yet to save. */
 async function copyUnsaved(from: string, to: string, { copied }: Lists): Promise<void> {
   if (!(await look(from))?.isDirectory()) return;
-  await cp(from, to, { recursive: true, filter: async (path) => !(await look(path))?.isSymbolicLink() });
+  const filter = async (path: string) => !(await look(path))?.isSymbolicLink();
+  await whileHeld(() => cp(from, to, { recursive: true, filter }));
   copied.push(UNSAVED_MODELS);
 }
 
@@ -143,7 +146,7 @@ async function copyPhotos(
   report();
   let reported = performance.now();
   for (const { name, size } of photos) {
-    await copyFile(join(from, name), join(to, name));
+    await whileHeld(() => copyFile(join(from, name), join(to, name)));
     progress.done++;
     progress.bytes += size;
     if (progress.done < progress.total && performance.now() - reported < REPORT_EVERY) continue;

@@ -8,7 +8,7 @@ const MiB = 1024 * 1024;
 
 export const PHOTOS = {
   folder: 'Library photos',
-  name: /^[\da-f]{64}\.(?:png|jpg)$/,
+  name: /^(?:[\da-f]{64}|[\da-f]{24})\.(?:png|jpg)$/,
   largest: 40 * MiB,
   most: 20_000,
   mostBytes: 4096 * MiB,
