@@ -80,5 +80,6 @@ test('a sync code survives being read aloud, and a typing mistake is noticed', (
   expect(readCode(` ${shown.toLowerCase().replace(/0/g, 'o').replace(/1/g, 'l')} `)).toBe(code);
   for (let i = 0; i < code.length; i++)
     expect(readCode(code.slice(0, i) + (code[i] === 'Z' ? 'Y' : 'Z') + code.slice(i + 1))).toBe(null);
+  expect(readCode(`“${shown.replaceAll('-', '‑')}.”`)).toBe(code);
   expect(readCode('')).toBe(null);
 });

@@ -12,7 +12,8 @@ export function makeCode(random: ArrayLike<number>): string {
 export function readCode(typed: string): string | null {
   const code = typed
     .toUpperCase()
-    .replace(/[\s–—-]/g, '')
+    // Copied from a message, it may bring other dashes, quotes or a full stop.
+    .replace(/[^\p{L}\p{N}]/gu, '')
     .replace(/O/g, '0')
     .replace(/[IL]/g, '1');
   const signs = code.slice(0, LENGTH);
