@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, expect, test } from 'vitest';
 import { PICTURE } from '../../../e2e/services/printers/machine.js';
-import { cameraPicture } from './camera_link.js';
+import { cameraPicture, sameHostLink } from './camera_link.js';
 import type { Link } from './family.js';
 
 /** A computer with two printers, whose second camera has lost its cable. */
@@ -23,4 +23,8 @@ test('a printer is never seen through the camera of another one on the same comp
   await expect(picture('http://127.0.0.1:8080/?action=snapshot')).resolves.toMatchObject(seen);
   await expect(picture()).resolves.toMatchObject(seen);
   await expect(picture('/webcam2/?action=snapshot')).rejects.toThrow();
+});
+
+test('a path that the owner typed with a space can be asked for', () => {
+  expect(sameHostLink('/cam 2/?action=snapshot ', target)?.path).toBe('/cam%202/?action=snapshot');
 });

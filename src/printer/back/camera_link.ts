@@ -13,11 +13,14 @@ interface CameraLink {
 const USUAL = '/webcam/?action=snapshot';
 const isFirst = ({ port, path }: CameraLink): boolean => port === 8080 || path.startsWith('/webcam/');
 
+/** Typed by the owner, it can hold what no request may, such as a space. */
+const pathOf = ({ pathname, search }: URL) => pathname + search;
+
 /** A camera link as the printer names it, when it leads to the printer itself. */
 export function sameHostLink(link: unknown, target: ConnectionTarget): CameraLink | null {
   if (typeof link !== 'string' || !link || link.length > 500) return null;
   const { host, ip, port, tls } = target;
-  if (/^\/(?!\/)/.test(link)) return { port, tls, path: link };
+  if (/^\/(?!\/)/.test(link)) return { port, tls, path: pathOf(new URL(`http://localhost${link}`)) };
   const url = URL.canParse(link) ? new URL(link) : null;
   if (!url || !['http:', 'https:'].includes(url.protocol) || url.username || url.password) return null;
   // "localhost" is the printer as the printer sees it.
@@ -26,7 +29,7 @@ export function sameHostLink(link: unknown, target: ConnectionTarget): CameraLin
   const secure = url.protocol === 'https:';
   const at = Number(url.port) || (secure ? 443 : 80);
   if (secure !== tls && at !== port) return null;
-  return { port: at, tls: secure, path: url.pathname + url.search };
+  return { port: at, tls: secure, path: pathOf(url) };
 }
 
 /** A picture from the first of the printer's camera links that gives one. */
