@@ -8,4 +8,9 @@ export const SAVED_PRINTERS = dataFile({
   accepts: record(['printers']),
 });
 
-export const PRINTS = dataFile({ name: 'prints.json', accepts: record(['prints']) });
+export const PRINTS = dataFile({
+  name: 'prints.json',
+  damaged: 'record of prints',
+  backup: false,
+  accepts: record(['prints']),
+});

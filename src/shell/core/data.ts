@@ -2,6 +2,8 @@ import { dataFile, record } from '../../base/core/data_file.js';
 
 export const PREFS_FILE = dataFile({
   name: 'prefs.json',
+  damaged: 'sync and start-up settings',
+  backup: false,
   largestMiB: 1,
   /** Sync that stops without a word would let two offices drift apart. */
   merged: (next, here) => ({ ...next, ...(here.sync === true && { sync: true }) }),

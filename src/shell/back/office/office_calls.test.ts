@@ -93,7 +93,13 @@ test('a backup brings back My shop, and the offers that were deleted since', asy
 test("the owner's damaged files are told once", async () => {
   writeFileSync(join(dir, 'printers.json'), '{"printers":[');
   writeFileSync(join(dir, 'watch.json'), '{}');
-  expect(await call('state:damaged')).toEqual(['saved printers']);
+  writeFileSync(join(dir, 'prefs.json'), '{"sync":tr');
+  writeFileSync(join(dir, 'prints.json'), '{"prints":[');
+  expect(await call('state:damaged')).toEqual([
+    'sync and start-up settings',
+    'saved printers',
+    'record of prints',
+  ]);
   expect(await call('state:damaged')).toEqual([]);
 });
 
