@@ -3,6 +3,8 @@ import { calls, on } from '../../base/page/bridge.js';
 import { PRINTER_CHOSEN, type PrinterCalls } from '../core/channels.js';
 import type { Printable, SavedModel } from '../core/printable.js';
 
+const ASK_AGAIN_MS = 60_000;
+
 /** By the files' paths, for the owner's printer; null until they were looked at. A model's next version has other files. */
 const answers = new Map<string, Printable | null>();
 let asking: Promise<unknown> = Promise.resolve();
@@ -25,7 +27,8 @@ function answerOf(file: string, changed: () => void): Printable | null | undefin
     answers.set(file, null);
     asking = asking.then(async () => {
       const answer = await attempt(calls<PrinterCalls>('printer').about(file));
-      if (!answer.ok) return;
+      // It may still be on its way from another computer. Lists are drawn far more often than files come.
+      if (!answer.ok) return void setTimeout(() => answers.delete(file), ASK_AGAIN_MS);
       answers.set(file, answer);
       changed();
     });
