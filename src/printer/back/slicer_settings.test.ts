@@ -58,6 +58,12 @@ post_process =
 `);
 });
 
+test('the prime line runs beside a model that nearly fills the plate, not under its wall or its skirt', () => {
+  const x = (room: number) => Number(/G1 X(\S+) Y20 /.exec(prusaIni(checkPreset({}), room))![1]);
+  expect(x(5)).toBeLessThan(4);
+  expect(x(8)).toBeGreaterThan(4.5);
+});
+
 test.each([
   ['bambu_p1s', 'pla', '0.20mm Standard @BBL X1C', 'Generic PLA', null],
   ['bambu_a1', 'petg', '0.20mm Standard @BBL A1', 'Generic PETG @BBL A1', null],

@@ -15,7 +15,8 @@ import {
 
 /** The prime line stays on small plates, and beside a model that nearly fills its plate. */
 function marlin([, depth]: Size, room: number) {
-  const x = room < AROUND ? Math.round(5 * room) / 10 : 5;
+  // It is nearly 1 mm wide. Where there is more room, the middle of that is where many a skirt runs.
+  const x = room < AROUND + 1 ? Math.round(5 * room) / 10 : 5;
   const back = Math.min(120, depth - 20);
   const start = [
     'M140 S[first_layer_bed_temperature]',
@@ -50,7 +51,7 @@ export const AROUND = 5;
  */
 export function prusaIni(
   preset: PrintPreset,
-  room = AROUND,
+  room = Infinity,
   printer = PRINTERS[preset.printer] as FffModel,
 ): string {
   const material = MATERIALS[preset.material];
