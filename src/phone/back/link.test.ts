@@ -28,6 +28,25 @@ test('both screens show the same digits, and only Yes connects the phone', async
   await expect(phone.say('hello')).rejects.toThrow('410');
 });
 
+test('what a phone asks while the Yes is still on its way isn’t lost', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const phone = await pc.scan();
+  await expect.poll(pc.list).toMatchObject([{ held: true }]);
+  services.always('maker', (asked: Asked) => {
+    if (asked.body.op !== 'confirm') return undefined;
+    answerRelay(asked);
+    return { lost: 'before' };
+  });
+  await pc.call(PHONE.confirm, phone.room);
+  services.always('maker', null);
+  await phone.say('task', ask('first'));
+  await pc.call(PHONE.ready);
+  await new Promise((done) => setTimeout(done, 1000));
+  await pc.call(PHONE.confirm, phone.room);
+  await expect.poll(pc.asked, { timeout: 10_000 }).toMatchObject([{ task: 'first' }]);
+});
+
 test('ten tasks of a weekend arrive once each and in order when the office is ready', async () => {
   const { relay } = await startRelay();
   const friday = computer(relay);
@@ -72,6 +91,22 @@ test('over a line that loses every third answer, everything arrives once', async
   clearInterval(looking);
   await expect(phone.next('ack', 500)).rejects.toThrow('no such message');
   expect(pc.asked()).toHaveLength(20);
+});
+
+test('a result isn’t pushed out by looks at the office that the relay doesn’t take', async () => {
+  const services = await startRelay();
+  const pc = computer(services.relay);
+  const phone = await pc.pair();
+  await phone.open();
+  await pc.call(PHONE.ready);
+  await expect.poll(pc.list).toMatchObject([{ active: true }]);
+  services.always('maker', ({ body }: Asked) =>
+    body.op === 'send' && body.side === 'pc' ? { status: 503 } : undefined,
+  );
+  await pc.call(PHONE.send, null, { t: 'new' });
+  for (let i = 0; i < 100; i++) await pc.call(PHONE.send, null, { t: 'state', i }, { ifActive: true });
+  services.always('maker', null);
+  await phone.next('new', 10_000);
 });
 
 test('a hostile relay can neither repeat, forge nor move a task', async () => {
@@ -158,6 +193,23 @@ test('a computer whose date was wrong for a while does nothing twice', async () 
   await phone.say('task', first);
   await phone.say('hello', { at: now });
   await expect.poll(later.asked).toMatchObject([{ t: 'hello' }]);
+});
+
+test('on a full disk a phone sees the office, and its task is done once, when there is room again', async () => {
+  const { relay } = await startRelay();
+  const pc = computer(relay);
+  const phone = await pc.pair();
+  const kinds = () => pc.asked().map(({ t }) => t);
+  pc.trouble.write = true;
+  for (const t of ['hello', 'get', 'task']) await phone.say(t, ask('one'));
+  await pc.call(PHONE.ready);
+  await expect.poll(kinds).toEqual(['hello', 'get']);
+  await new Promise((done) => setTimeout(done, 1000));
+  pc.quit();
+  const later = computer(relay, pc.dir);
+  await later.call(PHONE.ready);
+  await expect.poll(() => later.asked().filter(({ t }) => t === 'task')).toHaveLength(1);
+  expect(kinds()).not.toContain('task');
 });
 
 test('a stolen phone is removed at once, and the relay hears of it when it listens again', async () => {

@@ -51,7 +51,9 @@ export class MailFile {
 
   add(room: string, message: Outgoing, re?: string): void {
     const mail = this.of(room);
-    mail.queue = [...mail.queue, message].slice(-MOST_WAITING);
+    // Only the newest look at the office counts: a heap of them would push out results and answers.
+    const before = message.now ? mail.queue.filter(({ now }) => !now) : mail.queue;
+    mail.queue = [...before, message].slice(-MOST_WAITING);
     if (re) mail.answers = newest([...mail.answers.filter(([one]) => one !== re), [re, message]]);
     if (!message.now) this.save();
   }

@@ -40,11 +40,8 @@ export function registerPhones(ctx: PhoneContext): void {
     for (const [, state] of rooms.known()) state.asked.clear();
   });
   const polling = new Polling(rooms, outbox, pairing, {
-    office(room, msg) {
-      if (!pageReady || !ctx.windowOpen()) return false;
-      ctx.toWin(PHONE.onMessage, { room, msg });
-      return true;
-    },
+    ready: () => pageReady && ctx.windowOpen(),
+    office: (room, msg) => ctx.toWin(PHONE.onMessage, { room, msg }),
     file: (room, message) => files.reply(room, message),
   });
 

@@ -31,7 +31,8 @@ const OTHER_TIME =
 
 interface Takers {
   /** False while the office can't take messages: they stay on the relay. */
-  office(room: string, message: FromPhone): boolean;
+  ready(): boolean;
+  office(room: string, message: FromPhone): void;
   /** What a phone says about a file that it was sent. */
   file(room: string, message: Fields): void;
 }
@@ -164,15 +165,18 @@ export class Polling {
   /** False when the message has to wait on the relay, and so all after it. */
   private take(room: string, state: RoomState, { key, sealed }: Delivered): boolean {
     const record = this.rooms.records()?.find((one) => one.room === room);
-    if (!record) return false;
-    const message = isLive(record) ? opened(record, sealed) : null;
+    // What comes before the relay's answer to the owner's Yes waits for it.
+    if (!record || !isLive(record)) return false;
+    const message = opened(record, sealed);
     if (message) {
       const { i: id, t } = message;
       const at = number(message.at) || 0;
       const known = state.taken.has(id) || hasSeen(record, id);
       if (!known && !isNew(record, at)) {
-        if (READS.includes(t)) return this.handOver(room, message) && acknowledge(state, key);
-        if (!this.outbox.repeat(room, id))
+        if (READS.includes(t)) {
+          if (!this.canTake(t)) return false;
+          this.handOver(room, message);
+        } else if (!this.outbox.repeat(room, id))
           this.outbox.send(room, { t: 'ack', ok: false, error: OTHER_TIME, re: id });
         return acknowledge(state, key);
       }
@@ -182,12 +186,14 @@ export class Polling {
       const again = READS.includes(t) && !state.asked.has(id) && !this.outbox.repeat(room, id);
       // The office as it is now; no answer to it is kept.
       const anew = !known || again || t === 'hello';
-      if (anew && !this.handOver(room, { ...message, at: at + (state.ahead ?? 0) })) return false;
-      if (!anew) this.askedAgain(room, state, id);
+      if (anew && !this.canTake(t)) return false;
+      const noted = known || this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, id, at)));
+      // What can't be noted, as on a full disk, would be done and paid for again after a restart.
+      if (!noted && !READS.includes(t)) return false;
+      if (anew) this.handOver(room, { ...message, at: at + (state.ahead ?? 0) });
+      else this.askedAgain(room, state, id);
       state.asked.add(id);
       state.taken.add(id);
-      // Acknowledged only once it is noted: what the relay hands out again after a restart is known then.
-      if (!this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, id, at)))) return false;
     }
     return acknowledge(state, key);
   }
@@ -198,12 +204,17 @@ export class Polling {
     this.outbox.send(room, { t: 'ack', ok: false, error: NOBODY_KNOWS, re: id });
   }
 
-  private handOver(room: string, message: FromPhone): boolean {
-    if (!/^file-(ok|err)$/.test(message.t)) return this.takers.office(room, message);
-    this.takers.file(room, { ...message });
-    return true;
+  private canTake(t: string): boolean {
+    return isFileNews(t) || this.takers.ready();
+  }
+
+  private handOver(room: string, message: FromPhone): void {
+    if (isFileNews(message.t)) this.takers.file(room, { ...message });
+    else this.takers.office(room, message);
   }
 }
+
+const isFileNews = (t: string) => /^file-(ok|err)$/.test(t);
 
 function acknowledge(state: RoomState, key: string): true {
   state.ack.push(key);
