@@ -150,6 +150,15 @@ test('each send shows how it goes where it was asked for, one at a time', async 
   expect(a!()).toContain("It's on your phone now.");
   back.emit('z48:phone:file', { f: 'f0', state: 'on-phone', name: 'Frog.glb', error: '' });
   expect(office.note).toHaveBeenCalledWith('"Frog" is on your phone now.');
+
+  const photo = phone.buttonHtml('photophone', '', 'b', 0);
+  document.body.insertAdjacentHTML('beforeend', `<div class="modal" id="photos">${photo}<p class="message">`);
+  const fromDialog = phone.send($('#photos button'), 'send_file', { path: 'x.png', uid: 'b' });
+  await settled();
+  $('#photos').remove();
+  end({ ok: false, error: 'Too big.' });
+  await fromDialog;
+  expect(b!()).toContain('Too big.');
 });
 
 test('what a phone asks for is done under the rules of the desk', async () => {

@@ -82,14 +82,17 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
   ): Promise<PhoneSendResult | undefined> {
     const { uid, path } = fields(request);
     const item = text(uid);
+    const key = button.dataset.phone ?? '';
     const inDialog = button.closest('.modal')?.querySelector<HTMLElement>('.message') ?? null;
-    const told = (words: string, look: Line['look'] = '', files: string[] = []) =>
-      tell(item, inDialog, { text: words, look, files });
+    const told = (words: string, look: Line['look'] = '', files: string[] = []) => {
+      // Its dialog may be closed by now, or show another model: then it stands in the Inbox.
+      const there = document.querySelector(`[data-phone="${CSS.escape(key)}"]`)?.checkVisibility();
+      tell(item, there ? inDialog : null, { text: words, look, files });
+    };
     if (running) {
       told(WAIT, 'bad');
       return undefined;
     }
-    const key = button.dataset.phone ?? '';
     running = { key, label: 'Getting it ready…', stopping: false };
     const heavy = call === 'send_model' || call === 'send_edit' || /\.glb$/i.test(text(path));
     told(
