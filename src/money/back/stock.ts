@@ -2,7 +2,7 @@ import type { ShopBook, Spool, StockItem } from '../core/book.js';
 import { leftWords, STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
-import { inUse, leftOf, likeIn, likeOf } from '../core/in_use.js';
+import { inUse, leftOf, likeIn, likeOf, nameOf } from '../core/in_use.js';
 import { makesOf, type Sold, type SoldIn, type TakenLine } from '../core/sets.js';
 import { madeFrom, thousandths } from '../core/used.js';
 
@@ -38,11 +38,6 @@ export const inStock = (book: ShopBook): StockLeft[] =>
       ...(isSpool(item) && { costPerKg: item.costPerKg }),
     })),
   );
-
-function nameOf(item: Spool | StockItem): string {
-  if (!isSpool(item)) return item.name;
-  return `${item.color} ${item.material}${item.brand ? ` (${item.brand})` : ''}`;
-}
 
 /** What has just run low. It is reported again only after it was filled up. */
 export function noteLow(book: ShopBook): { book: ShopBook; fresh: LowStockItem[] } {

@@ -9,6 +9,12 @@ type Stock = Partial<Pick<ShopBook, StockKind | 'gone'>>;
 /** Grams of a spool, pieces of anything else. */
 export const leftOf = (item: Item): number => ('grams' in item ? item.grams : item.qty);
 
+/** As the owner tells it from the others. */
+export function nameOf(item: Item): string {
+  if (!('grams' in item)) return item.name;
+  return `${item.color} ${item.material}${item.brand ? ` (${item.brand})` : ''}`;
+}
+
 /** Stock is never changed in place. */
 const known = new WeakMap<Named, string>();
 

@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { numberIn } from '../../../base/page/kit/form.js';
 import type { Recipe } from '../../core/book.js';
+import { nameOf } from '../../core/in_use.js';
 import { shop, show } from '../state.js';
 import { newSpool } from '../stock/spool_form.js';
 
@@ -40,7 +41,7 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
   const { title, add, none, unit, first } = WORDS[kind];
   const colors = kind === 'colors';
   const stock = colors
-    ? shop().spools.map(({ id, color, material, hex }) => ({ id, name: `${color} ${material}`, hex }))
+    ? shop().spools.map((spool) => ({ id: spool.id, name: nameOf(spool), hex: spool.hex }))
     : shop()[kind].map(({ id, name }) => ({ id, name, hex: '' }));
   const lines: Line[] = colors
     ? recipe.colors.map(({ spool, grams }) => ({ id: spool, amount: grams }))

@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { card } from '../../../base/page/kit/places.js';
 import type { Spool } from '../../core/book.js';
+import { nameOf } from '../../core/in_use.js';
 import { money } from '../../core/moneycalc.js';
 import { newSpool, spoolForm } from './spool_form.js';
 import { back, change, own, shop, show, ST } from '../state.js';
@@ -84,7 +85,9 @@ function spoolTile(spool: Spool): Drawn {
       press('Edit', () => show({ spool: { id, typed: {}, paid: null, error: '' } }), 'quiet small', {
         'aria-label': `Edit ${name}`,
       }),
-      press('Remove', () => remove(id, name), 'quiet small remove', { 'aria-label': `Remove ${name}` }),
+      press('Remove', () => remove(id, nameOf(spool)), 'quiet small remove', {
+        'aria-label': `Remove ${name}`,
+      }),
     ),
   );
 }

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { draw } from '../../../base/page/draw.js';
+import type { Recipe } from '../../core/book.js';
+import type { ShopState } from '../../core/channels.js';
+import { ST } from '../state.js';
+import { recipeLines } from './recipe_lines.js';
+
+// Some modules listen as soon as they are loaded.
+vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
+
+test('two brands of one filament are told apart where a product takes one of them', () => {
+  const spools = ['Ruby', 'Pearl'].map((brand) => ({
+    id: brand,
+    color: 'White',
+    material: 'PLA',
+    brand,
+    grams: 9,
+  }));
+  ST.d = { spools } as unknown as ShopState;
+  draw(
+    document.body,
+    recipeLines('colors', { colors: [{ spool: 'Ruby', grams: 5 }] } as Recipe, () => {}),
+  );
+  const names = [...document.querySelectorAll('option')].map(({ textContent }) => textContent);
+  expect(names).toEqual(['White PLA (Ruby)', 'White PLA (Pearl)']);
+});
