@@ -23,6 +23,13 @@ test.each([
     SPOOLS,
     ['c 5', 'b 6'],
   ],
+  [
+    'of several spools in one color, the product keeps its own',
+    THREE.slice(0, 2),
+    [color('#222222', 5), color('#333333', 6)],
+    [{ id: 'new', hex: '#333333' }, ...SPOOLS],
+    ['b 5', 'c 6'],
+  ],
   ['more colors than spools', [], [color(null, 5), color(null, 6)], SPOOLS.slice(0, 1), ['a 5', 'a 6']],
   ['one color leaves one line, with its spool', THREE, [color('#111111', 9)], SPOOLS, ['c 11']],
   ['nothing there yet', [], [], SPOOLS, ['a 11']],

@@ -39,8 +39,11 @@ export function withSlice(
   const { hours, grams } = slice;
   const [first] = spools;
   if (slice.colors.length > 1 && first) {
-    const spoolFor = (hex: string | null, place: number) =>
-      spools.find((spool) => spool.hex === hex?.toLowerCase()) ?? spools[place] ?? spools.at(-1)!;
+    const isOwn = ({ id }: Pick<Spool, 'id'>) => colors.some(({ spool }) => spool === id);
+    const spoolFor = (hex: string | null, place: number) => {
+      const same = spools.filter((spool) => spool.hex === hex?.toLowerCase());
+      return same.find(isOwn) ?? same[0] ?? spools[place] ?? spools.at(-1)!;
+    };
     return {
       hours,
       colors: slice.colors.map((color, i) => ({ spool: spoolFor(color.hex, i).id, grams: color.grams ?? 0 })),
