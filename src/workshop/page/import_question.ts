@@ -18,7 +18,7 @@ export function askImport({ name, units, simplify, faces }: ImportQuestion) {
     const lighter = h('input', { type: 'checkbox', checked: true });
     const choices = units?.choices.map(({ id, size }) => {
       const radio = h('input', { type: 'radio', name: 'importUnit', value: id, checked: id === units.def });
-      return tick(radio, UNITS[id], size.map((mm) => `${+mm.toFixed(1)}`).join(' × ') + ' mm');
+      return tick(radio, UNITS[id], `${size.join(' × ')} mm`);
     });
     const end = (given: Parameters<typeof answer>[0]) => {
       layer.remove();

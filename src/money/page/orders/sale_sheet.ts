@@ -161,6 +161,8 @@ export function openSale(order?: OrderView): void {
       row.productId = product?.id ?? null;
       setRow(row, { name: product?.name ?? row.name, ...repriced(row, products) });
     };
+    // The product may have been removed after the order had taken its stock.
+    const productId = products.find(({ id }) => id === row.productId)?.id ?? '';
     return el(
       'li',
       { key: row.key },
@@ -172,10 +174,10 @@ export function openSale(order?: OrderView): void {
             ['', 'Something else (type its name)'],
             ...products.map(({ id, name }) => [id, name] as [string, string]),
           ],
-          row.productId ?? '',
+          productId,
           pick,
         ),
-        row.productId === null &&
+        productId === '' &&
           el('input.input', {
             key: 'name',
             maxlength: 200,
