@@ -109,7 +109,7 @@ test('an offer is built and sold, and its orders become print files', async () =
   chmodSync(slicer, 0o755);
   const sent = async () => {
     await box.getByRole('button', { name: 'Open in my slicer' }).first().click();
-    await expect.poll(() => existsSync(opened)).toBe(true);
+    await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toBeTruthy();
     return statSync(readFileSync(opened, 'utf8')).size;
   };
   const asMade = await sent();
