@@ -127,10 +127,10 @@ test('Undo pressed in the middle of a step takes that step back, and none after 
 
   const saving = editing.save();
   editing.undo();
-  answers[1]({ ok: true });
+  answers[1]({ ok: true, files: { blend: 'v2.blend' } });
   expect(await editing.idle()).toBe(false);
   await saving;
-  expect(editing.parts).toHaveLength(1);
+  expect(editing.now).toMatchObject({ parts: [{ id: 'a' }], saved: 'v2.blend' });
 });
 
 test('what stands on a base comes along with its new height, and what is done meanwhile is not lost', async () => {
@@ -214,7 +214,8 @@ test('all that is done while the engine catches up takes its turn, saving too', 
     supported(ops.at(-1)!.items[0].matrix[3]),
   );
   const editOpen = async () => ({ ...supported(0), sid: 's' });
-  vi.stubGlobal('plm', { t3d: { editOpen, editApply, editSave: async () => ({ ok: true }) } });
+  const editSave = async () => ({ ok: true, files: {} });
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply, editSave } });
   const opened = await Editing.open('m.blend', () => {});
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
@@ -230,7 +231,7 @@ test('all that is done while the engine catches up takes its turn, saving too', 
   editing.undo();
   nudge();
   nudge();
-  expect(await editing.save()).toEqual({ ok: true });
+  expect(await editing.save()).toMatchObject({ ok: true });
   expect(editing.parts[0].matrix[3]).toBe(3);
 });
 

@@ -29,6 +29,8 @@ interface Step {
   ops: readonly Edit[];
   parts: readonly Part[];
   chosen: readonly string[];
+  /** The project file that holds it. */
+  saved?: string;
 }
 
 interface Move {
@@ -78,7 +80,7 @@ export class Editing {
     shown: readonly ShownPart[],
   ) {
     const parts = inView(takeIn(first.glb, first.parts), shown);
-    this.steps = [{ snap: first.snap, ops: [], parts, chosen: first.select ?? [] }];
+    this.steps = [{ snap: first.snap, ops: [], parts, chosen: first.select ?? [], saved: path }];
   }
 
   static async open(
@@ -409,6 +411,7 @@ export class Editing {
     return this.run('Saving a new version…', true, async () => {
       const answer = await attempt(plm.t3d.editSave(this.sid, this.now.snap, this.now.ops));
       this.over = answer.ok;
+      if (answer.ok) this.now.saved = answer.files.blend;
       return answer;
     });
   }

@@ -81,6 +81,11 @@ export function say(text?: string, bad = false): void {
   redraw();
 }
 
+/** What came of long work: whoever has gone back to the office hears it there. */
+export function tellOffice(text?: string, bad = false): void {
+  if (text && document.getElementById(PLACES.window)?.hidden) workshop.office.note(text, bad);
+}
+
 /** Tells what came of an engine step; true when it went well. */
 export function told(answer: { ok: boolean; error?: string; stopped?: boolean; notes?: string[] }): boolean {
   if (answer.ok) say(answer.notes?.join(' '));

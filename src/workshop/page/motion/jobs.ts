@@ -7,40 +7,46 @@ import { MOTION_PROGRESS, type MotionCalls } from '../../../motion/core/channels
 import type { GameOptions, MotionRequest } from '../../../motion/core/spec.js';
 import { modelName, shownModel } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
-import { redraw, say, workshop } from '../state.js';
+import { redraw, say, tellOffice, workshop } from '../state.js';
 import { madeToPhone } from '../to_phone.js';
 import { figureId, now, preset } from './picked.js';
 
 const film = calls<MotionCalls>('motion');
 
-/** A job of the back end: it goes on when the panel closes. */
-let job: { text: string; pct: number | null } | null = null;
-let made: readonly { token: string; name: string }[] = [];
+/** A job of the back end: it goes on when the panel closes, and when the owner opens another model. */
+let job: { text: string; pct: number | null; model?: string; title: string } | null = null;
+/** `model`: the uid of the one that it was made of. */
+let made: readonly { token: string; name: string; model?: string }[] = [];
 on(MOTION_PROGRESS, (progress) => {
-  if (job) job = progress;
+  if (job) job = { ...job, ...progress };
   redraw();
 });
 
 export const isMaking = () => job !== null;
 
+function tell(text?: string, bad = false): void {
+  say(text, bad);
+  tellOffice(text, bad);
+}
+
 async function run<T extends { ok: boolean; error?: string; stopped?: boolean }>(
   what: string,
   work: Promise<T>,
 ): Promise<T | null> {
-  job = { text: 'Getting the model ready', pct: 0 };
+  const title = modelName();
+  job = { text: 'Getting the model ready', pct: 0, model: workshop.item?.uid, title };
   say();
-  const title = `${what} of ${modelName()}`;
   const end = workshop.office.atWork({
     id: uid(),
     by: '3D Workshop',
     state: 'Making',
-    task: () => title,
+    task: () => `${what} of ${title}`,
     stop: () => void film.stop(),
   });
   const answer = await attempt(work);
   end();
   job = null;
-  if (!answer.ok) say(answer.error, !('stopped' in answer && answer.stopped));
+  if (!answer.ok) tell(answer.error, !('stopped' in answer && answer.stopped));
   redraw();
   return answer.ok ? (answer as T) : null;
 }
@@ -58,17 +64,20 @@ function request(): MotionRequest {
 }
 
 export async function makeFilm(): Promise<void> {
+  const model = workshop.item?.uid;
   const answer = await run('A film', film.make(...(await shownModel()), request()));
   if (!answer?.ok) return;
-  made = [answer, ...made].slice(0, 6);
-  say(`${answer.name} is in the model's folder.`);
+  made = [{ ...answer, model }, ...made].slice(0, 6);
+  tell(`${answer.name} is in the model's folder.`);
 }
 
 export async function makeGameFiles(options: GameOptions): Promise<void> {
+  const model = workshop.item?.uid;
+  const name = modelName();
   const answer = await run('Game files', film.game(...(await shownModel()), options));
   if (!answer?.ok) return;
-  made = [...answer.files, ...made].slice(0, 6);
-  say("Your game files are in the model's folder.");
+  made = [...answer.files.map((file) => ({ ...file, model })), ...made].slice(0, 6);
+  tell(`The game files of ${name} are in its folder.`);
 }
 
 /** How far the job is; nothing when there is none. */
@@ -76,7 +85,7 @@ export const progress = (): Drawn =>
   job &&
   runningBar({
     part: job.pct === null ? undefined : job.pct / 100,
-    line: job.text,
+    line: job.model === workshop.item?.uid ? job.text : `${job.title}: ${job.text}`,
     onstop: () => film.stop(),
   });
 
@@ -88,6 +97,6 @@ export const results = (): Drawn =>
     el('h3', 'Made just now'),
     el(
       'ul.files',
-      made.map((file) => [madeFile(file, film), madeToPhone(file.name)]),
+      made.map((file) => [madeFile(file, film), file.model === workshop.item?.uid && madeToPhone(file.name)]),
     ),
   );

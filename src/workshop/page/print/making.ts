@@ -14,7 +14,16 @@ import { toEdit } from '../new_models.js';
 import { redraw, workshop } from '../state.js';
 import { printableNow, sayItFits, splitToFit, whatIsLarge } from './fitting.js';
 import { goOnAt } from './in_sight.js';
-import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
+import {
+  fileNow,
+  files,
+  makeFile,
+  pickFile,
+  printedParts,
+  saveFile,
+  slicedMeanwhile,
+  stopMaking,
+} from './print_file.js';
 import {
   choices,
   notPicked,
@@ -177,7 +186,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
       slicing
         ? running({
             part: slicing.pct === undefined ? undefined : slicing.pct / 100,
-            line: slicing.text.replace('...', '…'),
+            line: [slicedMeanwhile(), slicing.text.replace('...', '…')].filter(Boolean).join(': '),
             onstop: stopMaking,
             stopping: slicing.stopping,
           })

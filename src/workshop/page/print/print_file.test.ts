@@ -1,13 +1,19 @@
 import { expect, test, vi } from 'vitest';
+import { draw } from '../../../base/page/draw.js';
 import type { OfficeApi } from '../../../office/core/context.js';
 import { workshop, type Shown } from '../state.js';
+import type { Editing } from '../editing.js';
+import type { PrinterView } from '../../../printer/core/channels.js';
 import { choices } from './preset.js';
-import { makeFile } from './print_file.js';
+import { fileNow, makeFile, stopMaking, type PrintFile } from './print_file.js';
+import { printers, sendTo } from './printers.js';
+import { sending } from './send.js';
 
 // Some modules listen as soon as they are loaded.
-vi.hoisted(() => {
-  const call = async () => ({ ok: false, error: "It doesn't fit." });
+const call = vi.hoisted(() => {
+  const call = vi.fn(async (): Promise<object> => ({ ok: false, error: "It doesn't fit." }));
   vi.stubGlobal('plm', { z48: { on() {}, call } });
+  return call;
 });
 
 test('a model that failed to be sliced leaves the next one in peace, also when that came into view meanwhile', async () => {
@@ -20,4 +26,64 @@ test('a model that failed to be sliced leaves the next one in peace, also when t
   expect(choices.trouble).toBe('');
   workshop.item = bowl!;
   expect(choices.trouble).toBe("It doesn't fit.");
+});
+
+test('who opens another model while one is sliced reads which one that is', async () => {
+  workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
+  printers.list = [{ id: 'ruby', kind: 'octoprint', name: 'Ruby', address: '' } as PrinterView];
+  const [bowl, cup] = ['Bowl', 'Cup'].map((task) => ({ uid: task, task }) as Shown);
+  workshop.item = bowl!;
+  const made = makeFile(choices.preset, 'Ruby');
+  const nothing = () => {};
+  const shown = () => {
+    draw(document.body, sending(nothing, nothing));
+    return document.body.textContent;
+  };
+  expect(shown()).toContain('Your model is being sliced.');
+  workshop.item = cup!;
+  expect(shown()).toContain('Bowl is being sliced.');
+  await made;
+});
+
+test('a print file from before a change is called older, also once that change is saved', async () => {
+  const saved = (blend: string) => {
+    Object.assign(workshop, { editing: null, item: { uid: 'bowl', model: { blend } } });
+  };
+  const edited = (now: object) => {
+    workshop.editing = { now, selected: [] } as unknown as Editing;
+  };
+  const tag = () => fileNow()!.old?.tag;
+  saved('1.blend');
+  call.mockResolvedValueOnce({ ok: true, needs: [] });
+  await makeFile(choices.preset, 'Ruby');
+  expect(tag()).toBeUndefined();
+  edited({ saved: '1.blend' });
+  expect(tag()).toBeUndefined();
+  edited({});
+  expect(tag()).toBe('Older');
+  saved('2.blend');
+  expect(tag()).toBe('Older');
+});
+
+test('whoever went back to the office hears there that a model couldn’t be sliced, or didn’t get to its printer', async () => {
+  const note = vi.fn();
+  workshop.office = { atWork: () => () => {}, note } as unknown as OfficeApi;
+  workshop.item = { uid: 'bowl', task: 'Bowl' } as Shown;
+  document.body.innerHTML = '<div id="workshop" hidden></div>';
+  await makeFile(choices.preset, 'Ruby');
+  expect(note).toHaveBeenLastCalledWith("Bowl: It doesn't fit.", true);
+  await sendTo('ruby', {} as PrintFile, true);
+  expect(note).toHaveBeenLastCalledWith("It doesn't fit.", true);
+});
+
+test('Stop holds while the model is still being changed', async () => {
+  let changed = () => {};
+  const settings = () => new Promise<void>((done) => (changed = done));
+  workshop.editing = { sid: 's', parts: [], chosen: [], now: { snap: 0, ops: [] }, settings } as never;
+  const made = makeFile(choices.preset, 'Ruby');
+  await stopMaking();
+  call.mockClear();
+  changed();
+  await made;
+  expect(call).not.toHaveBeenCalled();
 });

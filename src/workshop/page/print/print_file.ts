@@ -11,7 +11,7 @@ import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
 import { dressed } from '../../core/parts.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
-import { redraw, say, workshop } from '../state.js';
+import { redraw, say, tellOffice, workshop } from '../state.js';
 import { goOnAt, showPart } from './in_sight.js';
 import { choices, failed, ownPrinter, printer } from './preset.js';
 
@@ -29,7 +29,7 @@ export interface PrintFile extends Sliced {
   /** The plate that it was made for. */
   bed?: Size;
   /** The model it was made of or picked for; a file of the owner's knows no more. */
-  of: { uid: string; step?: unknown; parts?: string };
+  of: { uid: string; step?: Step; parts?: string };
   /** The next one couldn't be made. */
   outdated?: boolean;
 }
@@ -37,8 +37,19 @@ export interface PrintFile extends Sliced {
 /** What the page knows about print files; a slice goes on when the panel closes. */
 export const files = {
   now: null as PrintFile | null,
-  slicing: null as { text: string; pct?: number; stopping?: boolean } | null,
+  slicing: null as {
+    of: { uid: string; title: string };
+    text: string;
+    pct?: number;
+    stopping?: boolean;
+  } | null,
 };
+
+/** What is being sliced, where the owner has another model in view by now. */
+export function slicedMeanwhile(): string {
+  const { uid, title } = files.slicing?.of ?? {};
+  return uid === workshop.item?.uid ? '' : (title ?? '');
+}
 
 on(PRINTER_PROGRESS, (progress) => {
   if (progress.what !== 'slice' || !files.slicing) return;
@@ -46,7 +57,10 @@ on(PRINTER_PROGRESS, (progress) => {
   redraw();
 });
 
-const stepNow = () => workshop.editing?.now ?? null;
+/** A step of the editor, or the model as it is saved. */
+type Step = { saved?: string };
+const stepNow = (): Step => workshop.editing?.now ?? { saved: workshop.item?.model?.blend };
+const isSame = (a: Step, b: Step) => a === b || (a.saved !== undefined && a.saved === b.saved);
 export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
 /** Empty: all of them. */
 const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
@@ -67,9 +81,8 @@ export function fileNow(): (PrintFile & { old: { tag: string; why: string } | nu
 
 /** Why it isn't what the owner would get now. */
 function whyOld({ of, preset, bed, outdated }: PrintFile): { tag: string; why: string } | null {
-  const step = stepNow();
   if (outdated) return { tag: 'Older', why: "The new file couldn't be made: this is the one before." };
-  if (of.step && step && of.step !== step) return { tag: 'Older', why: 'Made before your last change.' };
+  if (of.step && !isSame(of.step, stepNow())) return { tag: 'Older', why: 'Made before your last change.' };
   if (of.parts !== undefined && of.parts !== partsNow()) return { tag: 'Other', why: 'Made of other parts.' };
   if (!preset) return null;
   const { printer: model, ...others } = choices.preset;
@@ -104,9 +117,9 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
     redraw();
     return false;
   }
-  files.slicing = { text: 'Getting the model ready...' };
-  redraw();
   const title = onlyChosen() ? partsName() : modelName();
+  files.slicing = { of: { uid: item.uid, title }, text: 'Getting the model ready...' };
+  redraw();
   const end = workshop.office.atWork({
     id: uid(),
     by: 'Print file',
@@ -117,10 +130,11 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
   });
   const request = { preset, title };
   const { bed } = ownPrinter();
-  let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
+  let of = { uid: item.uid, step: stepNow(), parts: partsNow() };
   const answer = await attempt(
     editing
-      ? shownModel().then(([sid, base, ops]) => {
+      ? shownModel().then(async ([sid, base, ops]) => {
+          if (files.slicing?.stopping) return { ok: false as const, code: 'ABORT' };
           of = { uid: item.uid, step: stepNow(), parts: partsNow() };
           const only = onlyChosen() ? { only: chosenIds() } : {};
           return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
@@ -143,8 +157,12 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       bed,
       of,
     };
+    // By now the Workshop may show another model.
+    tellOffice(`The print file of ${title} is ready. Open that model in the 3D Workshop and click Print.`);
   } else if (!('code' in answer && answer.code === 'ABORT')) {
-    Object.assign(failed, { uid: item.uid, why: answer.error ?? 'Something went wrong. Try again.' });
+    const why = answer.error ?? 'Something went wrong. Try again.';
+    Object.assign(failed, { uid: item.uid, why });
+    tellOffice(`${title}: ${why}`, true);
     if (files.now?.of.uid === item.uid) files.now.outdated = true;
   }
   files.slicing = null;

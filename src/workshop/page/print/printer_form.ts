@@ -26,7 +26,7 @@ const SECRETS: Record<PrinterKind, { label: string; where: string }> = {
   moonraker: { label: 'API key', where: 'Only if your printer asks for one' },
 };
 
-let form: Required<Omit<PrinterForm, 'id'>> & { id?: string } = blank();
+let form: Required<Omit<PrinterForm, 'id' | 'secure'>> & { id?: string } = blank();
 let before: PrinterView | null = null;
 let trouble = '';
 let open = false;
@@ -52,7 +52,6 @@ function blank(kind: PrinterKind = 'bambu'): typeof form {
     name: '',
     address: '',
     outside: false,
-    secure: false,
     serial: '',
     secret: '',
     model: modelFor(kind),
@@ -73,7 +72,6 @@ export function openForm(saved: PrinterView | null): void {
         name: saved.name,
         address: saved.address,
         outside: saved.outside,
-        secure: saved.secure,
         model: saved.model,
         plate: saved.bed ?? choices.plate,
       }
@@ -100,19 +98,27 @@ async function save(): Promise<void> {
     goOnAt('#wp-model');
     return;
   }
+  // The owner may open another printer's form before this one is saved and tested.
+  const mine = form;
   // Outside the house only encrypted connections are allowed.
-  const secure = form.secure || (form.outside && form.kind !== 'bambu');
-  const answer = await attempt(printer.save({ ...form, secure }));
+  const secure = mine.outside && mine.kind !== 'bambu';
+  // Called outside, a printer got its https:// from Pelmora. Many at home can't encrypt, and the test finds those that can.
+  const cameHome = before?.outside && !before.trusted && !mine.outside;
+  const typed = cameHome ? mine.address.replace(/^https:\/\/(?=[^:]*$)/, '') : mine.address;
+  const answer = await attempt(printer.save({ ...mine, address: typed, secure }));
   if (!answer.ok) {
     trouble = answer.error ?? '';
     return void showPart('.message.bad');
   }
   // From now on it is there: another press changes it instead of adding it twice.
-  before = answer.printer;
-  Object.assign(form, { id: before.id, address: before.address, secret: '', serial: '' });
+  const { id, address } = answer.printer;
+  if (form === mine) before = answer.printer;
+  Object.assign(mine, { id, address, secret: '', serial: '' });
   await loadPrinters();
-  choosePrinter(before.id);
-  if ((await testPrinter(before.id)) || printers.unknown) return closeForm();
+  choosePrinter(id);
+  const answers = await testPrinter(id);
+  if (!open || form !== mine) return;
+  if (answers || printers.unknown) return closeForm();
   trouble = `Saved, but not connected yet. ${printers.news?.text ?? ''}`;
   tell();
 }

@@ -4,7 +4,7 @@ import { uid } from '../../../base/core/uid.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
 import { queuedWords } from '../../../printer/core/words.js';
-import { redraw, workshop } from '../state.js';
+import { redraw, say, tellOffice, workshop } from '../state.js';
 import { showPart } from './in_sight.js';
 import { choices, pickMine, printer } from './preset.js';
 import type { PrintFile } from './print_file.js';
@@ -75,7 +75,7 @@ const PAUSES = { octoprint: 10_000, moonraker: 10_000, bambu: 300_000 };
 const stopping = new Map<string, number>();
 const STOPS = 60_000;
 const STOPPING_PAUSE = 15_000;
-const isStopping = (id: string) => Date.now() - (stopping.get(id) ?? 0) < STOPS;
+const isStopping = (id: string) => Math.abs(Date.now() - (stopping.get(id) ?? 0)) < STOPS;
 
 /** Asks those that haven't been asked for a while, all at the same time. */
 export async function askAll(): Promise<void> {
@@ -83,7 +83,7 @@ export async function askAll(): Promise<void> {
     const { at = 0, status = null } = printers.seen.get(id) ?? {};
     // A print that has just begun is soon something else.
     const most = isStopping(id) ? STOPPING_PAUSE : status?.state === 'Getting ready' ? 60_000 : Infinity;
-    return Date.now() - at > Math.min(PAUSES[kind], most);
+    return Math.abs(Date.now() - at) > Math.min(PAUSES[kind], most);
   });
   await Promise.all(due.map(({ id }) => ask(id)));
 }
@@ -125,21 +125,39 @@ function sayEnd(id: string, how: PrintEnd): void {
         : { text: `The print on ${name} was stopped.`, look: '' };
 }
 
+/** An answer may have taken a while, and the owner looks at another printer. */
+function whose(id: string): string {
+  const other = id !== chosenPrinter()?.id && printers.list?.find((one) => one.id === id);
+  return other ? `${other.name}: ` : '';
+}
+
 /** A failed call in the owner's words; an unknown certificate becomes a question. */
 function failed(id: string, answer: { error?: string; code?: string; fp?: string }): void {
   if (answer.code === 'CERT_UNTRUSTED' && answer.fp) {
     printers.unknown = { id, fp: answer.fp };
     return tell();
   }
-  // It may have taken a while, and the owner looks at another one.
-  const other = id !== chosenPrinter()?.id && printers.list?.find((one) => one.id === id);
-  const whose = other ? `${other.name}: ` : '';
-  tell(answer.error && whose + answer.error, answer.code === 'ABORT' ? '' : 'bad');
+  tell(answer.error && whose(id) + answer.error, answer.code === 'ABORT' ? '' : 'bad');
+}
+
+const PATIENCE = 30_000;
+const TURN = 500;
+
+/** A printer takes one request at a time, and Print watch and My shop ask it often: what the owner wants waits for its turn. */
+async function inTurn<T extends { ok: boolean }>(ask: () => Promise<T>): Promise<T> {
+  const until = Date.now() + PATIENCE;
+  for (;;) {
+    const answer = await ask();
+    if (answer.ok || !('code' in answer) || answer.code !== 'BUSY') return answer;
+    await new Promise((done) => setTimeout(done, TURN));
+    // Only now: the computer may have slept meanwhile, and another print may be under way.
+    if (Date.now() > until) return answer;
+  }
 }
 
 /** True when the printer answered as it should. */
 export async function testPrinter(id: string): Promise<boolean> {
-  const answer = await attempt(printer.test(id));
+  const answer = await inTurn(() => attempt(printer.test(id)));
   take(id, answer);
   // The test may have found that the printer can encrypt.
   await loadPrinters();
@@ -148,7 +166,7 @@ export async function testPrinter(id: string): Promise<boolean> {
     return false;
   }
   const plain = answer.plain ? ' The connection isn’t encrypted, which is fine at home.' : '';
-  tell(`It answers.${plain}`, 'good');
+  tell(`${whose(id)}It answers.${plain}`, 'good');
   return true;
 }
 
@@ -194,6 +212,12 @@ async function follow(
       'bad',
     );
   else tell(`The file is on ${name}. Start it there whenever you like.`, 'good');
+  const { news } = printers;
+  // Whoever has gone on elsewhere would wait all night for a print that never began.
+  if (news && !showPart('.message:not(:empty)')) {
+    say(news.text, news.look === 'bad');
+    tellOffice(news.text, news.look === 'bad');
+  }
   void ask(id);
 }
 
@@ -217,7 +241,7 @@ export async function stopPrint({ id, name }: PrinterView): Promise<void> {
     yes: 'Stop the print',
   });
   if (!sure) return;
-  const answer = await attempt(printer.stop_print(id, print));
+  const answer = await inTurn(() => attempt(printer.stop_print(id, print)));
   if (answer.ok) {
     stopping.set(id, Date.now());
     tell(`${name} was told to stop.`, 'good');
@@ -239,7 +263,7 @@ export async function removePrinter({ id, name }: PrinterView): Promise<void> {
 }
 
 export async function showCamera(id: string): Promise<void> {
-  const answer = await attempt(printer.snapshot(id));
+  const answer = await inTurn(() => attempt(printer.snapshot(id)));
   if (!answer.ok) return failed(id, answer);
   printers.picture = { id, url: `data:${answer.mime};base64,${answer.data}` };
   tell();

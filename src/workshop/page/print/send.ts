@@ -7,7 +7,7 @@ import { NEED_WORDS, statusLine, WHICH_WORK } from '../../../printer/core/words.
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
 import { choices } from './preset.js';
-import { fileNow, files, pickFile, saveFile } from './print_file.js';
+import { fileNow, files, pickFile, saveFile, slicedMeanwhile } from './print_file.js';
 import { enter, KINDS, openForm } from './printer_form.js';
 import {
   chosenPrinter,
@@ -93,7 +93,7 @@ function noFile(toFile: () => void): Drawn {
     { key: 'nofile' },
     el(
       'p.hint',
-      files.slicing ? 'Your model is being sliced. ' : 'Nothing is sliced yet. ',
+      files.slicing ? `${slicedMeanwhile() || 'Your model'} is being sliced. ` : 'Nothing is sliced yet. ',
       el(
         'button.link',
         { type: 'button', onclick: toFile },

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest';
+import { draw } from '../../../base/page/draw.js';
+
+const phone = {
+  buttonHtml: () => '<button data-act="wsphone">Send to phone</button>',
+  messageHtml: () => '',
+};
+vi.mock('../../../office/page/api.js', () => ({ neighbours: { phone } }));
+const call = vi.fn(async () => ({ ok: true, token: 'a1', name: 'owl photo.png', files: [] }));
+vi.stubGlobal('plm', { z48: { on() {}, call } });
+const { makeFilm, makeGameFiles, progress, results } = await import('./jobs.js');
+const { workshop } = await import('../state.js');
+
+function open(uid: string): void {
+  const editing = { sid: uid, parts: [], settings: async () => {}, now: { snap: 0, ops: [] } };
+  Object.assign(workshop, { office: { atWork: () => () => {} }, item: { uid, task: uid }, editing });
+}
+function toPhone(): number {
+  draw(document.body, results());
+  return document.querySelectorAll('[data-act=wsphone]').length;
+}
+
+test("a film goes to the phone from its own model, not from another's folder", async () => {
+  open('owl');
+  await makeFilm();
+  expect(toPhone()).toBe(1);
+  open('mug');
+  expect(toPhone()).toBe(0);
+});
+
+test('who opens another model while one is filmed reads which one that is', async () => {
+  open('owl');
+  call.mockReturnValueOnce(new Promise(() => {}));
+  void makeFilm();
+  await vi.waitUntil(progress);
+  const line = () => {
+    draw(document.body, progress());
+    return document.querySelector('[role=status]')!.textContent;
+  };
+  expect(line()).toBe('Getting the model ready');
+  open('mug');
+  expect(line()).toBe('owl: Getting the model ready');
+});
+
+test('whoever went back to the office hears there what came of their film or game files', async () => {
+  open('owl');
+  const note = vi.fn();
+  Object.assign(workshop.office, { note });
+  document.body.innerHTML = '<div id="workshop" hidden></div>';
+  await makeFilm();
+  expect(note).toHaveBeenCalledWith("owl photo.png is in the model's folder.", false);
+  await makeGameFiles({ levels: ['light'], scale: 'printed' });
+  expect(note).toHaveBeenCalledWith('The game files of owl are in its folder.', false);
+});

@@ -1,0 +1,100 @@
+import { expect, test, vi } from 'vitest';
+import { draw } from '../../../base/page/draw.js';
+import type { PrinterView } from '../../../printer/core/channels.js';
+import { formOpen, openForm, printerForm } from './printer_form.js';
+import { askAll, choosePrinter, printers, showCamera, stopPrint, testPrinter } from './printers.js';
+
+const call = vi.hoisted(() => {
+  const call = vi.fn<(...given: unknown[]) => Promise<object>>(async () => ({ ok: false }));
+  vi.stubGlobal('plm', { z48: { on() {}, call } });
+  return call;
+});
+
+test('printers are asked on after the clock was set back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  printers.list = [{ id: 'a', kind: 'octoprint' } as PrinterView];
+  await askAll();
+  call.mockClear();
+  await askAll();
+  expect(call).not.toHaveBeenCalled();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await askAll();
+  expect(call).toHaveBeenCalledOnce();
+});
+
+test.each([true, false])('a printer’s test leaves the form of the next one alone (%s)', async (ok) => {
+  const ruby = { id: 'ruby', kind: 'octoprint', name: 'Ruby', model: 'k1', address: 'ruby' } as PrinterView;
+  let end: (answer: object) => void = () => {};
+  const tested = new Promise<object>((done) => (end = done));
+  call.mockImplementation(async (what) =>
+    what === 'z48:printer:test' ? tested : { ok: true, printer: ruby, printers: [ruby], sending: {} },
+  );
+  openForm(ruby);
+  draw(document.body, printerForm());
+  document.getElementById('wpSave')!.click();
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith('z48:printer:test', 'ruby'));
+  openForm(null);
+  end({ ok, error: 'It’s off.' });
+  await new Promise((done) => setTimeout(done, 20));
+  draw(document.body, printerForm());
+  expect([formOpen(), document.querySelector('.message.bad')?.textContent]).toEqual([true, '']);
+});
+
+test('the answer of a printer isn’t taken for that of another one, chosen meanwhile', async () => {
+  const list = ['Ruby', 'Pearl'].map((name) => ({ id: name, name, model: 'k1' }) as PrinterView);
+  call.mockResolvedValue({ ok: true, printers: list, sending: {} });
+  printers.list = list;
+  choosePrinter('Ruby');
+  const tested = testPrinter('Ruby');
+  choosePrinter('Pearl');
+  await tested;
+  expect(printers.news?.text).toBe('Ruby: It answers.');
+});
+
+test('a printer is stopped, tested and looked at though Print watch is just being sent a picture', async () => {
+  const ruby = { id: 'ruby', name: 'Ruby', model: 'k1' } as PrinterView;
+  vi.stubGlobal('PLM_CONFIRM', async () => true);
+  printers.list = [ruby];
+  const busy = { ok: false, error: 'The printer is still answering the last request.', code: 'BUSY' };
+  const free = { ok: true, printers: [ruby], sending: {}, mime: 'image/jpeg', data: '/9j' };
+  call.mockReset().mockResolvedValue(free).mockResolvedValueOnce(busy);
+  await stopPrint(ruby);
+  expect(printers.news?.text).toBe('Ruby was told to stop.');
+  call.mockResolvedValueOnce(busy);
+  expect(await testPrinter('ruby')).toBe(true);
+  call.mockResolvedValueOnce(busy);
+  await showCamera('ruby');
+  expect(printers.picture?.url).toBe('data:image/jpeg;base64,/9j');
+});
+
+type Field = (id: string) => HTMLInputElement;
+const tick = (field: Field) => field('[type=checkbox]').click();
+const OUTSIDE = { address: 'https://192.168.1.50', outside: true, secure: true };
+const HOME = { address: 'https://octopi.local', outside: false, secure: true };
+test.each<[string, Partial<PrinterView>, (field: Field) => unknown, string]>([
+  ['not outside anymore is asked without https', OUTSIDE, tick, '192.168.1.50'],
+  [
+    'not outside anymore, and has shown its certificate',
+    { ...OUTSIDE, trusted: true },
+    tick,
+    OUTSIDE.address,
+  ],
+  ['called outside by mistake keeps its https', HOME, (field) => [tick(field), tick(field)], HOME.address],
+  [
+    'at another address is asked without https',
+    HOME,
+    (field) => {
+      field('#wp-address').value = '192.168.1.50';
+      field('#wp-address').dispatchEvent(new Event('input'));
+    },
+    '192.168.1.50',
+  ],
+])('a printer that is %s', async (_, saved, change, address) => {
+  openForm({ id: 'a', kind: 'moonraker', model: 'voron', ...saved } as PrinterView);
+  draw(document.body, printerForm());
+  change((id) => document.querySelector<HTMLInputElement>(id)!);
+  call.mockReset().mockResolvedValue({ ok: false });
+  document.getElementById('wpSave')!.click();
+  const form = expect.objectContaining({ address, secure: false });
+  await vi.waitFor(() => expect(call).toHaveBeenCalledWith('z48:printer:save', form));
+});
