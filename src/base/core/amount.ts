@@ -8,12 +8,17 @@ const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
 /** Not those between two numbers: cells of a spreadsheet are no thousands of each other. */
 const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?!\d))/g;
 
+/** Japanese and Chinese keyboards type "１２０ｍｍ": the usual signs, each as wide as one of their own. */
+export const plainDigits = (text: string): string =>
+  text.replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
+
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
  * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5, and in one for minutes 90.
  * `isCoarse`: nobody means thousandths, as of a price or of whole pieces, so that "1.000" is 1000, too.
  */
-export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): number | null {
+export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'): number | null {
+  const text = plainDigits(typed);
   if (unit === 'h' || unit === 'min') return time(text, unit);
   const units: Partial<Record<string, number>> = unit in LENGTHS ? LENGTHS : unit in WEIGHTS ? WEIGHTS : {};
   const word = /(?:[a-z]+|["″])(?=[^a-z"″]*$)/i.exec(text)?.[0].toLowerCase() ?? '';

@@ -56,6 +56,8 @@ export abstract class ModelBuild {
   private readonly ac = new AbortController();
   private bridge?: Bridge;
   private limited = false;
+  /** The page that asked for it is gone: the finished model doesn't reach its owner. */
+  private pageGone = false;
   /** The project file, as last saved. A step that kills the engine must not take the paid work with it. */
   private kept = false;
 
@@ -88,12 +90,13 @@ export abstract class ModelBuild {
   }
 
   /** Ends requests at once; what was built so far is saved. */
-  stop(): void {
+  stop(pageGone = false): void {
+    this.pageGone ||= pageGone;
     this.ac.abort();
   }
   /** For the end of the application. */
   kill(): void {
-    this.stop();
+    this.stop(true);
     this.bridge?.kill();
   }
 
@@ -118,7 +121,7 @@ export abstract class ModelBuild {
     try {
       await this.make();
       await this.wrapUp();
-      this.delivered();
+      if (!this.pageGone) this.delivered();
     } catch (error) {
       await this.fail(error);
     } finally {

@@ -25,7 +25,7 @@ import { OpenAIChat } from './openai_chat.js';
 import { ratesOf } from './request.js';
 import { ServiceError } from './service.js';
 import { tools, VIEWS } from './tools.js';
-import { download, paidPart, partArrived, tripoMesh } from './tripo.js';
+import { download, paidParts, partArrived, tripoMesh } from './tripo.js';
 
 const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
@@ -114,7 +114,7 @@ export class Job extends ModelBuild {
   protected async make(): Promise<void> {
     const { ctx, tripoKey, attachments, plate } = this.job;
     const blender = await this.startEngine();
-    const task = (await this.begin()) + this.waitingPart();
+    const task = (await this.begin()) + this.waitingParts();
     await this.trySaving();
     const first = await firstMessage(task, attachments);
     const chat = this.chat(systemPrompt({ ...ctx, blender, tripo: tripoKey !== null, plate }));
@@ -146,11 +146,14 @@ export class Job extends ModelBuild {
     return `You are revising a model you built earlier. It is already loaded. Current scene:\n${JSON.stringify(opened.scene)}\n\nChanges requested:\n${task}`;
   }
 
-  private waitingPart(): string {
-    const part = this.job.tripoKey && paidPart(this.job.task);
-    return part
-      ? `\n\n(The detail generator holds a part for this task that is paid for and not in the model yet. To get it at no cost, call generate_detailed_mesh with exactly this prompt: ${JSON.stringify(part.prompt)})`
-      : '';
+  private waitingParts(): string {
+    const prompts = this.job.tripoKey ? paidParts(this.job.task) : [];
+    return prompts
+      .map(
+        (prompt) =>
+          `\n\n(The detail generator holds a part for this task that is paid for and never arrived. If the model still needs it, get it at no cost: call generate_detailed_mesh with exactly this prompt: ${JSON.stringify(prompt)})`,
+      )
+      .join('');
   }
 
   /** Otherwise the AI spends a reply on looking for them. */
@@ -347,7 +350,7 @@ export class Job extends ModelBuild {
     if (!tripoKey) return failed('No detail generator is connected. Build it from primitives instead.');
     const { task } = this.job;
     const prompt = text(input.prompt);
-    const isPaid = () => paidPart(task)?.prompt === prompt;
+    const isPaid = () => paidParts(task).includes(prompt);
     const isNew = !isPaid();
     if (isNew && this.overBudget(TRIPO_USD))
       return failed(
@@ -376,7 +379,7 @@ export class Job extends ModelBuild {
       if (!placed.ok) throw new Refusal(placed);
       this.dirty = true;
       await this.pushModel();
-      partArrived(task);
+      partArrived(task, prompt);
       tell('ok');
       return { text: JSON.stringify({ ok: true, scene: placed.scene }) };
     } catch (error) {

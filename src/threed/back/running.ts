@@ -2,7 +2,7 @@ const MOST = 2;
 
 /** A build that takes one of the places, also while its engine is still being set up. */
 interface Running {
-  stop(): void;
+  stop(pageGone?: boolean): void;
   /** Nothing more may be spent. */
   atLimit?(): void;
   /** Dollars so far. */
@@ -56,8 +56,9 @@ export class RunningBuilds {
   atLimit(id: unknown): void {
     if (typeof id === 'string') this.jobs.get(id)?.atLimit?.();
   }
+  /** The page that asked for them is gone. */
   stopAll(): void {
-    for (const job of this.jobs.values()) job.stop();
+    for (const job of this.jobs.values()) job.stop(true);
   }
   killAll(): void {
     for (const job of this.jobs.values()) (job.kill ?? job.stop).call(job);

@@ -7,6 +7,7 @@ import { sizeFrom } from '../core/size_from.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
 import { meshyBalance, paidFor, testTripo } from './api.js';
+import { paidParts, partArrived, tripoMesh } from './tripo.js';
 
 tinyPictures();
 
@@ -49,7 +50,7 @@ test('a picture sent as "120 mm tall" comes back as a model 120 mm high', async 
 });
 
 test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal and a failure do not', async () => {
-  const { build, run, stop, end, until, status, services } = await workshop();
+  const { build, run, stop, end, until, status, quit, services } = await workshop();
   const asked = { meshy: true, attachments: [await picture()] };
   services.next('meshy', { body: { id: 'x' } });
   services.always('meshy', ({ method }) =>
@@ -70,10 +71,21 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   });
   services.always('meshy', null);
 
-  // The same picture goes on from there, at no further cost; the next time it is a new model.
+  // The same picture goes on from there, at no further cost, also when Pelmora is closed before the model has reached
+  // its owner; the next time it is a new model.
   const there = `${services.url}/meshy/files/model.glb`;
+  const made = { body: { status: 'SUCCEEDED', output: { model_urls: { glb: there } } } };
   services.requests.length = 0;
-  services.next('meshy', { body: { status: 'SUCCEEDED', output: { model_urls: { glb: there } } } });
+  services.next('meshy', made);
+  await run({ ...asked, jobId: 'closed' });
+  await until(
+    (event): event is JobEvent & { type: 'status' } =>
+      event.type === 'status' && event.text === 'Taking a photo of the model',
+  );
+  quit();
+  await end('closed');
+  await expect.poll(status).toMatchObject({ running: 0 });
+  services.next('meshy', made);
   expect(await build(asked)).toMatchObject({ type: 'done', cost: 0 });
   expect(services.requests.filter(({ method }) => method === 'POST')).toEqual([]);
   await expect.poll(status).toMatchObject({ running: 0 });
@@ -195,6 +207,21 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
   expect(services.requests.filter(({ path }) => path.includes('text-to-model'))).toEqual([]);
 });
 
+test('of two parts that were ordered together, the one that failed to arrive is not paid for again', async () => {
+  await workshop();
+  const { signal } = new AbortController();
+  const order = (prompt: string, task = 'A zoo (small)') =>
+    tripoMesh('tsk', { task, prompt, detail: '' }, () => {}, signal);
+  await order('A lion');
+  await order('A bear');
+  partArrived('A zoo (small)', 'A bear');
+  // Its owner had stopped the build, and sends it back.
+  const sentBack = 'Go on\n\n(Original request: A zoo (small))';
+  expect(paidParts(sentBack)).toEqual(['A lion']);
+  expect(await order('A lion', sentBack)).toMatchObject({ credits: 0 });
+  expect(await order('A bear')).toMatchObject({ credits: 30 });
+});
+
 test('the key tests tell what is left', async () => {
   const { services } = await workshop();
   expect(await testTripo('k')).toEqual({ balance: 540 });
@@ -224,6 +251,7 @@ test.each([
   ['a 3-in-1 tool', 100, 'height', false],
   ['2 1/2 inches long', 63.5, 'longest', true],
   ['5½” high', 139.7, 'height', true],
+  ['高さ１５ｃｍの花瓶', 150, 'height', true],
   ['a sign that says “Mia 7”, 1.5 in tall', 38.1, 'height', true],
 ])('the size in "%s"', (task, mm, fit, said) => {
   expect(sizeFrom(task)).toEqual({ mm, fit, said });

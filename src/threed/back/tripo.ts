@@ -1,5 +1,5 @@
 import { pause, STOPPED } from '../../base/back/stopped.js';
-import { amount, fields, text } from '../../base/core/read.js';
+import { amount, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { USUAL_CREDITS } from '../core/tripo_price.js';
@@ -39,16 +39,23 @@ interface Mesh {
   credits: number;
 }
 
-const orderOf = (task: string): string => `tripo\n${task}`;
+/**
+ * What a model was first asked for. Sent back after a Stop, its task ends in that, in the words of the Inbox's `sendBack`,
+ * and it still gets the parts that were ordered for it.
+ */
+const firstOf = (task: string): string =>
+  task.replace(/^[^]*\n\n\(Original request: /, '').replace(/\)+$/, '');
+const orderOf = (task: string, prompt: string): string => `tripo\n${firstOf(task)}\n${prompt}`;
+const ordersOf = (task: string): string => `tripo\n${firstOf(task)}`;
 
-/** The part that was ordered for a task, is paid for and never reached its model. */
-export function paidPart(task: string): { prompt: string; id: string } | undefined {
-  const kept = paidFor.of(orderOf(task));
-  return kept === undefined ? undefined : (JSON.parse(kept) as { prompt: string; id: string });
+/** The prompts of the parts that were ordered for a task, are paid for and never reached its model. */
+export function paidParts(task: string): string[] {
+  const prompts = list(JSON.parse(paidFor.of(ordersOf(task)) ?? '[]')).map(text);
+  return prompts.filter((prompt) => paidFor.of(orderOf(task, prompt)));
 }
 
 /** Once it is in the model. */
-export const partArrived = (task: string): void => paidFor.drop(orderOf(task));
+export const partArrived = (task: string, prompt: string): void => paidFor.drop(orderOf(task, prompt));
 
 /**
  * Lets Tripo make a mesh from a description. The same one goes on from its order until `partArrived`. Every failure
@@ -60,18 +67,19 @@ export async function tripoMesh(
   onProgress: (percent: number) => void,
   signal: AbortSignal,
 ): Promise<Mesh> {
-  const paid = paidPart(task);
-  const isPaid = paid?.prompt === prompt;
-  const id = isPaid ? paid.id : await create(key, prompt, detail);
-  if (isPaid) paidFor.take(orderOf(task));
-  else paidFor.add(orderOf(task), JSON.stringify({ prompt, id }));
+  const paid = paidFor.take(orderOf(task, prompt));
+  const id = paid ?? (await create(key, prompt, detail));
+  if (!paid) {
+    paidFor.add(ordersOf(task), JSON.stringify([...paidParts(task), prompt]));
+    paidFor.add(orderOf(task, prompt), id);
+  }
   try {
     const mesh = await finished(key, id, onProgress, signal);
     // It was counted when it was ordered.
-    return isPaid ? { ...mesh, credits: 0 } : mesh;
+    return paid ? { ...mesh, credits: 0 } : mesh;
   } catch (error) {
-    if (error instanceof ServiceError && (error.over || error.status === 404)) partArrived(task);
-    if (error instanceof ServiceError && isPaid) error.credits = 0;
+    if (error instanceof ServiceError && (error.over || error.status === 404)) partArrived(task, prompt);
+    if (error instanceof ServiceError && paid) error.credits = 0;
     throw error;
   }
 }

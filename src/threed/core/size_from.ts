@@ -1,4 +1,4 @@
-import { readAmount } from '../../base/core/amount.js';
+import { plainDigits, readAmount } from '../../base/core/amount.js';
 
 interface WantedSize {
   mm: number;
@@ -21,7 +21,8 @@ const SIZE = new RegExp(
 );
 
 /** The size that a task asks for: "make it 120 mm tall". */
-export function sizeFrom(task: string): WantedSize {
+export function sizeFrom(asked: string): WantedSize {
+  const task = plainDigits(asked);
   // The mark behind a number may end what is quoted: a sign that says "Mia 7".
   const isQuoted = (end: number) => (task.slice(0, end).match(/["“”]/g)?.length ?? 0) % 2 === 1;
   const found = [...task.matchAll(SIZE)].find(
