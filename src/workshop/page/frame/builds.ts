@@ -1,4 +1,4 @@
-import type { JobEvent } from '../../../threed/core/channels.js';
+import { FIGURE_KEPT, type JobEvent } from '../../../threed/core/channels.js';
 import { redraw, workshop } from '../state.js';
 import type { Build, BuildStep, Job } from './build.js';
 
@@ -65,7 +65,7 @@ export function progress(event: JobEvent): void {
       build.end = {
         ok: false,
         words: event.stopped
-          ? 'Stopped. Nothing was built.'
+          ? `Stopped. ${event.kept ? FIGURE_KEPT : 'Nothing was built.'}`
           : (event.error ?? "The 3D model couldn't be built."),
       };
   }
