@@ -48,6 +48,8 @@ let open = false;
 let wish = '';
 let state: State = { at: 'asking' };
 let asked: { provider: string; model: string } | null = null;
+/** The model that was shown last. */
+let last: string | undefined;
 
 function go(next: State): void {
   state = next;
@@ -310,7 +312,8 @@ function asking(): Drawn {
 function toggle(): void {
   open = !open;
   if (!open) workshop.picking?.stop();
-  if (state.at === 'told') state = { at: 'asking' };
+  // What came while it was closed is still to be read.
+  if (!open && state.at === 'told') state = { at: 'asking' };
   // Its settings are told to the AI.
   stock();
   redrawNow();
@@ -318,6 +321,10 @@ function toggle(): void {
 }
 
 export function helper(): Drawn {
+  const { uid: now } = workshop.item ?? {};
+  // What was planned for one model isn't meant for the next.
+  if (now !== last && (state.at === 'plan' || state.at === 'told')) state = { at: 'asking' };
+  last = now;
   return el(
     'div#wsHelper',
     {

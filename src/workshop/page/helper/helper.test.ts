@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest';
+import { draw } from '../../../base/page/draw.js';
+import type { OfficeApi } from '../../../office/core/context.js';
+import { box } from '../../fixtures/box.js';
+import type { Editing } from '../editing.js';
+import { whenRedrawn, workshop, type Shown } from '../state.js';
+import { helper } from './helper.js';
+
+vi.mock('../view/view.js', () => ({ stage: () => ({}) }));
+vi.mock('../library/stock.js', () => ({ stock: () => null, partOf: () => undefined }));
+vi.hoisted(() => {
+  const steps = [{ op: 'supports', on: true }];
+  const call = async () => ({ ok: true, plan: { ok: true, steps }, raw: { steps } });
+  vi.stubGlobal('plm', { z48: { on() {}, call }, sync: { onStatus() {}, status: async () => ({}) } });
+});
+
+test('a plan for one model is not offered for the next, and a question that comes while it is closed is read', async () => {
+  vi.stubGlobal('PLM_REPORT', { on: () => false });
+  const pays = vi.fn((ask: () => Promise<object>) => ask());
+  vi.stubGlobal('PLM_AI', {
+    pick: async () => ({ provider: 'anthropic', model: '' }),
+    limit: () => '',
+    rates() {},
+    left() {},
+    pays,
+  });
+  workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
+  const open = (uid: string) => {
+    workshop.item = { uid } as Shown;
+    workshop.editing = {
+      parts: [box('a', [0, 0, 0], [1, 1, 1])],
+      chosen: [],
+      idle: async () => true,
+    } as unknown as Editing;
+  };
+  const view = document.body;
+  const show = () => draw(view, helper());
+  whenRedrawn(show);
+  open('bowl');
+  show();
+  const press = (words: string) =>
+    [...view.querySelectorAll('button')].find((one) => one.textContent === words)!.click();
+  press('Ask');
+  press('Make it 10 cm tall');
+  await expect.poll(() => view.querySelector('#hpPlan')).not.toBeNull();
+  open('cup');
+  show();
+  expect(view.querySelector('#hpPlan')).toBeNull();
+
+  pays.mockResolvedValue({ ok: true, plan: { ok: false, kind: 'ask', say: 'Which side?' } });
+  press('Make it 10 cm tall');
+  press('Close');
+  await expect.poll(() => pays.mock.settledResults).toHaveLength(2);
+  press('Ask');
+  expect(view.textContent).toContain('Which side?');
+});
