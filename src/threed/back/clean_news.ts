@@ -2,7 +2,8 @@ import { isRecord } from '../../base/core/result.js';
 import type { BuildNews } from '../core/channels.js';
 
 const PICTURES = ['png', 'preview'];
-const IS_PATH = /^([a-z]:[\\/]|\/)/i;
+/** Documents may lie in a company's network. */
+const IS_PATH = /^([a-z]:)?[\\/]/i;
 
 /** What an AI wrote, as the owner may read it: the engine has no other name here, and program text stays away. */
 export function cleanNews(news: BuildNews): BuildNews {

@@ -16,6 +16,7 @@ import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { measured } from '../../engine/fixtures/scene.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
+import { cleanNews } from './clean_news.js';
 import { systemPrompt } from './instructions.js';
 import { countStudio, RunningBuilds } from './running.js';
 
@@ -121,6 +122,14 @@ test('a model that has ended is replaced for the whole build, at the price of th
     }),
   );
 });
+
+test.each(['C:\\', '/home/', '\\\\server\\'])(
+  'a model in %s keeps its place, whatever it is called',
+  (start) => {
+    const files = { dir: `${start}a-blender-lid`, blend: '' };
+    expect(cleanNews({ type: 'error', cost: 0, files })).toMatchObject({ files });
+  },
+);
 
 test('an AI that declines ends the build at once, and is counted', async () => {
   const { build, services } = await workshop();
