@@ -39,8 +39,8 @@ function asText(part: unknown): string {
 }
 
 /**
- * A stack names our own code by web addresses. On Windows most of one reads like a key, and the support report doesn't
- * find the account's name in "Ann%20Lee": so they are written as paths.
+ * A stack names our own code by web addresses. On Windows `scrubSecrets` would take most of one for a key, and the
+ * support report doesn't find the account's name in "Ann%20Lee": so they are written as paths.
  */
 function withPaths(text: string): string {
   return text.replace(/file:\/\/\/([a-z]:[^\s)]+)/gi, (address, path: string) => {

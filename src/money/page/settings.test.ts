@@ -14,9 +14,10 @@ test('power costs what the bill says, which is finer than cents', () => {
   const place = h('div');
   draw(place, settingsTab());
   const [price] = place.querySelectorAll('input');
-  for (const kwh of [0.155, 1.25]) {
-    price!.value = kwh.toFixed(3);
+  expect(price!.value).toBe('0.20');
+  for (const typed of ['0.155', '1.255']) {
+    price!.value = typed;
     price!.dispatchEvent(new Event('change', { bubbles: true }));
-    expect(ST.settings).toEqual({ kwh });
+    expect([price!.value, ST.settings]).toEqual([typed, { kwh: Number(typed) }]);
   }
 });

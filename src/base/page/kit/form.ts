@@ -99,8 +99,13 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
   const { isPieces, value, onvalue, min = 0, max = Infinity, step = 1, usual = null } = parts;
   const { decimals = isPieces ? 3 : 2 } = parts;
   const { isMoney, unit, before, error, id, placeholder, disabled, required } = parts;
+  // Of money finer than cents, "0.155" but "0.20".
   const shown = (n: number | null) =>
-    n === null ? '' : isMoney ? n.toFixed(decimals) : String(+n.toFixed(decimals));
+    n === null
+      ? ''
+      : isMoney
+        ? n.toFixed(decimals).replace(/(?<=\.\d\d)0$/, '')
+        : String(+n.toFixed(decimals));
   const read = (field: HTMLInputElement) =>
     isPieces
       ? readPieces(field.value)
