@@ -244,7 +244,7 @@ export function register(ctx: Context): void {
     if (shopOpen() && (!order || order.status === 'cancelled')) return { ok: false, error: CANCELED };
     const wanted = order?.status === 'new' ? codesIn(piecesOf(order)).map(same) : null;
     if (wanted && !wanted.includes(same(String(code)))) return { ok: false, error: OTHER_CODE };
-    // Where another computer made the plan, this one has yet to hear of the order: it takes no file for others.
+    // The plan may come from another computer, and a file is only taken for an order that was handed out here.
     if (order) files.handOut([order]);
     return { ok: true, file: await files.of(String(id), String(code)) };
   }
