@@ -265,6 +265,8 @@ test('switched off while it makes the plan, it makes it at the next start', asyn
   answer = () => new Promise(() => {});
   await morning(new Date(2026, 11, 28, 8, 0, 20).getTime());
   expect(plans()).toHaveLength(before);
+  // As on the day on which it is turned on, after the plan's time.
+  makeSchedules(m);
   boot(m);
   expect([comesAgain(m, { biz: 'listing' }), comesAgain(m, { biz: 'plan' })]).toEqual([false, true]);
   answer = () => says('{"summary":"Here again."}');

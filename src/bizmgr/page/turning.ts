@@ -114,6 +114,8 @@ export function comesAgain(m: Manager, { biz }: JobExtra): boolean {
   );
   for (const plan of plans) {
     plan.lastRun = 0;
+    // One that was turned on after its time would only come tomorrow.
+    plan.created = 0;
     delete plan.ranOn;
   }
   m.office.save();
