@@ -93,8 +93,8 @@ export function withoutOldest(book: ShopBook): ShopBook {
 
 /** The book with removed orders as they were, for an orders file that has them still. */
 export function withRemoved(book: ShopBook, isBack: (order: ShopOrder) => boolean, now: number): ShopBook {
+  // Each number comes back once, and not at all where another order has it by now.
   const last = new Map(book.removed.filter(isBack).map((order) => [numberOf(order), order]));
-  // Its seller may have given its number to another one since.
   if (last.size > 0) for (const order of book.orders) last.delete(numberOf(order));
   const gone = [...last.values()];
   if (gone.length === 0) return book;

@@ -176,8 +176,8 @@ export function news(
 }
 
 /**
- * Those that the order lacks, but for what the seller has taken out of it. Where its offer wasn't saved, a code was noted with
- * its gaps and the word behind it.
+ * Those that the order lacks, but for what the seller has taken out of it. A code whose offer wasn't saved stands there as it was
+ * typed, with its gaps and the word behind it.
  */
 export const newCodes = (order: ShopOrder, codes: readonly string[]): string[] =>
   codes.filter(
