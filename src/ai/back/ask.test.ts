@@ -349,6 +349,17 @@ describe('chat completions', () => {
     expect(answer).toMatchObject({ text: expect.stringMatching(/^Hi\n\n\[Web search wasn't available/) });
   });
 
+  it('searches on with another model while Google is only busy', async () => {
+    const busy = { status: 429, body: { error: { message: 'Resource has been exhausted.' } } };
+    const found = { candidates: [{ content: { parts: [{ text: 'Found.' }] }, finishReason: 'STOP' }] };
+    let tries = 0;
+    const { answer } = await ask({ provider: 'gemini', model: '', web: true }, ({ url }) => {
+      if (!url.includes('generateContent')) return chatAnswer('From memory.');
+      return tries++ ? { body: found } : busy;
+    });
+    expect(answer).toMatchObject({ text: 'Found.' });
+  });
+
   it('fails at once when the search is refused for the key', async () => {
     const { answer, requests } = await ask({ provider: 'grok', web: true }, () => ({ status: 401 }));
     expect(whyOf(answer)).toBe('rejected');

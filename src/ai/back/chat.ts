@@ -116,9 +116,8 @@ async function unlessRefused<T>(answer: Promise<T>): Promise<T | undefined> {
     return await answer;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    // Google has no search for free keys, and refuses it as if a limit were reached: waiting never helps.
-    const noSearch = error.limit && error.limit.kind !== 'minute';
-    if (noSearch || !ENDS_TASK.includes(error.kind)) return undefined;
+    // Google has no search for free keys, and refuses it so.
+    if (error.limit?.spent || !ENDS_TASK.includes(error.kind)) return undefined;
     throw error;
   }
 }

@@ -12,6 +12,8 @@ export interface GeminiLimit {
   wait?: number;
   /** The answer named the free tier. */
   free: boolean;
+  /** A quota is used up, and Google says neither which nor until when: the plan has none. */
+  spent?: boolean;
 }
 
 /** A failed AI request. Its message is the owner's sentence. */

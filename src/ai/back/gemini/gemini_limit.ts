@@ -15,7 +15,8 @@ export function geminiLimit(answer: HttpAnswer): GeminiLimit {
   const free = /free[ _-]?tier/i.test(said);
   if (/perday|per day/i.test(said)) return { kind: 'day', wait, free };
   if (/perminute|per minute/i.test(said)) return { kind: 'minute', wait, free };
-  return { kind: wait === undefined ? 'busy' : wait <= 90 ? 'minute' : 'day', wait, free };
+  const spent = wait === undefined && /exceeded your current quota/i.test(said);
+  return { kind: wait === undefined ? 'busy' : wait <= 90 ? 'minute' : 'day', wait, free, spent };
 }
 
 /** Google's daily allowances start again at midnight Pacific time; a minute more for clocks that differ. */
