@@ -66,7 +66,9 @@ function valueOf(field: TemplateField, raw: unknown): string | number {
 
 /** Plain words without the invisible characters that turn or hide text. */
 function cleanWords(text: string, max: number): string {
-  const line = text.normalize('NFC').replace(UNSEEN, ' ').replace(/\s+/g, ' ').trim();
+  // Soft hyphens and word joiners stand inside a word; a space there would part it.
+  const whole = text.normalize('NFC').replace(/[\u00AD\u2060]/g, '');
+  const line = whole.replace(UNSEEN, ' ').replace(/\s+/g, ' ').trim();
   return [...line].slice(0, max).join('');
 }
 

@@ -55,6 +55,7 @@ describe("a customer's values", () => {
 
   it.each([
     [text, 'a\u200Bb\u202E c', 'a b c'],
+    [text, 'Weih\u00ADnachten', 'Weihnachten'],
     [text, '0123456789abcdef', '0123456789ab'],
     [text, '  ', 'Ava'],
     [{ ...text, optional: true }, ' ', ''],
