@@ -83,6 +83,16 @@ test('files show with the design that they were made of, and nowhere else', asyn
   expect(box.textContent).not.toContain('Your files are ready');
 });
 
+test('a failure is also told to who has typed the next name meanwhile', async () => {
+  button('Make my files').click();
+  const made = waiting.at(-1)!;
+  type('#cutlF_name', 'Mia');
+  made.give({ ok: false, error: 'Your disk is full.' });
+  await settled();
+  type('#cutlF_name', 'Mia L');
+  expect(box.textContent).toContain("Your last files weren't made. Your disk is full.");
+});
+
 test('only the newest picture is shown, and a failure keeps the last good one', async () => {
   type('#cutlF_name', 'Mia');
   await vi.advanceTimersByTimeAsync(260);

@@ -21,10 +21,10 @@ interface Around {
   body: Element;
 }
 
-/** What was made, or why it wasn't, and for which words and size. */
-type Outcome = { of: string } & ({ files: MadeFiles } | { error: string });
+/** What was made, or why it wasn't, and for which design; without one it shows with any. */
+type Outcome = { of?: string } & ({ files: MadeFiles } | { error: string });
 
-/** Made here or in an earlier template's view; it only ever shows with its own words and size. */
+/** Made here or in an earlier template's view; files only ever show with their own words and size. */
 let outcome: Outcome | undefined;
 let timer = 0;
 /** The newest picture asked for. */
@@ -36,7 +36,7 @@ function design(): string {
 }
 
 function tell(): void {
-  const now = outcome?.of === design() ? outcome : undefined;
+  const now = !outcome?.of || outcome.of === design() ? outcome : undefined;
   ST.result = now && 'files' in now ? now.files : null;
   ST.err = now && 'error' in now ? now.error : '';
 }
@@ -232,9 +232,12 @@ export class OneTemplate {
     this.around.changed();
     const answer = await attempt(cut.export(this.template.id, ST.values, ST.size));
     ST.busy = false;
-    outcome = answer.ok
-      ? { of, files: answer }
-      : { of, error: answer.error ?? "The files couldn't be made. Try again." };
+    if (answer.ok) outcome = { of, files: answer };
+    else {
+      const error = answer.error ?? "The files couldn't be made. Try again.";
+      // Whoever has typed the next name meanwhile would take the last files for made.
+      outcome = of === design() ? { of, error } : { error: `Your last files weren't made. ${error}` };
+    }
     tell();
     this.around.changed();
     this.around.body.querySelector('.done')?.scrollIntoView({ block: 'nearest' });
