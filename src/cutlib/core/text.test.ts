@@ -10,6 +10,8 @@ beforeAll(() => setFontBytes(readFonts()));
 describe('words to cut', () => {
   it.each([
     ['“Hi” – it’s\u00A0me…', 'montserrat', '"Hi" - it\'s me...'],
+    // A phone number as phones copy it.
+    ['555\u20110123', 'montserrat', '555-0123'],
     ['Zoë Ạ 🎂 b', 'luckiest-guy', 'ZOË Ạ B'],
     ['Đurđa Мария', 'permanent-marker', 'Đurđa Мария'],
     ['Straße', 'bebas', 'STRASSE'],
@@ -34,6 +36,11 @@ describe('words to cut', () => {
   it('borrow what their font lacks from another, as tall as the rest', () => {
     const [own, borrowed] = ['BE', 'ЖЕ'].map((words) => G.bbox(line(words, 'bebas', 50).shape));
     expect(borrowed.h / own.h).toBeCloseTo(1, 1);
+  });
+
+  it('borrow a letter together with its accent', () => {
+    const [plain, accented] = ['Ọ', 'Ọ̀'].map((words) => G.bbox(line(words, 'bebas', 50).shape));
+    expect(accented.w).toBeCloseTo(plain.w, 1);
   });
 
   it('have exactly the signs that every page is told of', () => {

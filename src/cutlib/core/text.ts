@@ -12,6 +12,8 @@ const SWAP: Record<string, string> = {
   '\u2019': "'",
   '\u201C': '"',
   '\u201D': '"',
+  '\u2010': '-',
+  '\u2011': '-',
   '\u2013': '-',
   '\u2014': '-',
   '\u2026': '...',
@@ -49,9 +51,10 @@ export interface Cleaning {
   max?: number;
 }
 
-/** The lettering that draws a character: the chosen one, or the first that has it, as in the 3D makers. */
-function faceOf(char: string, id: string): string | undefined {
-  const has = (face: string): boolean => font(face).hasGlyphForCodePoint(char.codePointAt(0)!);
+/** The lettering that draws a letter and its accents: the chosen one, or the first that has all, as in the 3D makers. */
+function faceOf(letter: string, id: string): string | undefined {
+  const has = (face: string): boolean =>
+    [...letter].every((char) => font(face).hasGlyphForCodePoint(char.codePointAt(0)!));
   return has(id) ? id : FONTS.find((face) => has(face.id))?.id;
 }
 
@@ -86,11 +89,13 @@ interface Letter {
 /** Runs of letters that one font draws. */
 function runs(str: string, id: string): { face: string; text: string }[] {
   const found: { face: string; text: string }[] = [];
-  for (const char of str) {
-    const face = faceOf(char, id) ?? id;
+  // An accent of its own stands right only over a letter of the same font.
+  for (const [whole, plain] of str.matchAll(/(.)\p{M}*/gsu)) {
+    const text = faceOf(whole, id) ? whole : plain!;
+    const face = faceOf(text, id) ?? id;
     const last = found.at(-1);
-    if (last?.face === face) last.text += char;
-    else found.push({ face, text: char });
+    if (last?.face === face) last.text += text;
+    else found.push({ face, text });
   }
   return found;
 }
