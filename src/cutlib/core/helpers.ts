@@ -50,6 +50,8 @@ export interface SetWords {
   least: number;
   /** Not of words on a circle. */
   fitted?: { h: number; font: string };
+  /** Entries of a list that the drawing has no room for. */
+  over?: readonly string[];
 }
 
 /** The words of the build that runs now. Rendering empties the list first and reads it afterwards. */
@@ -131,7 +133,12 @@ function list(
 ): Shape[] {
   const rows = names.map((name) => T.clean(name, font, options)).filter((name) => name !== '');
   const size = Math.min(...rows.map((name) => sizeOf(T.fitText(name, font, 0, 0, w, h), name, font)));
-  return rows.map((name, i) => on(name, font, size, 0, y + step * i + (h + T.capHeight(font, size)) / 2));
+  let above: Shape = [];
+  return rows.map((name, i) => {
+    const row = on(name, font, size, 0, y + step * i + (h + T.capHeight(font, size)) / 2);
+    // Its accents stay off the tails above.
+    return (above = clear(row, above, [0, 1]));
+  });
 }
 
 /** Words in a size of `size` mm per em on a baseline, their ink in the middle over `cx`. */

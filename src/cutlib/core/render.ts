@@ -112,6 +112,8 @@ function typed({ fields }: Template, values: Values): string {
 
 function warnings(words: readonly SetWords[], made: readonly MadeLayer[], least: Least, k: number): string[] {
   const found: string[] = [];
+  const over = words.flatMap((set) => set.over ?? []);
+  if (over.length > 0) found.push(`There is no room left for ${over.join(', ')}.`);
   if (words.some(({ least: smallest }) => smallest * k * k < least.speck)) {
     found.push(
       'Some dots or accents are too small to cut and were left out. Make it bigger or use fewer letters.',

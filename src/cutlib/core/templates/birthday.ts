@@ -65,7 +65,9 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       size: 400,
       fields: [text('words', 'Words', 'Happy Birthday', 16), letters('luckiest-guy')],
       build: ({ words, font }) => {
-        const chars = [...T.clean(words, font).replace(/\s/g, '')].slice(0, 16);
+        // By letters, not characters: the "ọ́" of "Adébọ́lá" is two, and its accent got a flag of its own.
+        const typed = new Intl.Segmenter().segment(T.clean(words, font).replace(/\s/g, ''));
+        const chars = Array.from(typed, ({ segment }) => segment).slice(0, 16);
         if (chars.length === 0) return [];
         const flags = grid(
           chars.map(() => A.pennant(0, 0, 60, 80)),

@@ -23,6 +23,7 @@ it.each<[string, Record<string, string>]>([
   ['xmas-bell-name', { name: 'Peggy', font: 'pacifico' }],
   ['school-pencil-name', { name: 'Ms. Rivera' }],
   ['mom-kids-names', { words: 'Nana' }],
+  ['dad-papa-name', { kids: 'Lily, Åsa' }],
   ['mom-mama-heart', { words: 'Mommy', font: 'luckiest-guy' }],
   ['decal-water-tracker', { words: 'Enjoy' }],
   ['home-room-label', { line1: 'Happy', line2: 'Enjoy' }],

@@ -31,7 +31,7 @@ export function pets({ G, A, C, fit, within, clear, sturdy, L }: TemplateKit): T
       size: 60,
       fields: [
         PET('Max', 10),
-        text('phone', 'Phone number (small)', '555-0123', 16, { optional: true }),
+        text('phone', 'Phone number (small)', '555-0123', 18, { optional: true }),
         letters('luckiest-guy'),
       ],
       build: ({ name, phone, font }) => {
@@ -114,7 +114,7 @@ export function pets({ G, A, C, fit, within, clear, sturdy, L }: TemplateKit): T
       tags: ['pet tag', 'id', 'collar', 'round', 'phone'],
       use: 'laser',
       size: 32,
-      fields: [PET('Bella', 10), text('phone', 'Phone number', '555-0123', 16), letters('bebas')],
+      fields: [PET('Bella', 10), text('phone', 'Phone number', '555-0123', 18), letters('bebas')],
       build: ({ name, phone, font }) => [
         L('Cut', C.gold, diff(circle(0, 0, 16), circle(0, -12.5, 1.6))),
         L(

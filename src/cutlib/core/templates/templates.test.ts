@@ -30,8 +30,17 @@ describe('the templates', () => {
     expect(widths.filter((w) => Math.abs(w - 1.6) < 0.03)).toHaveLength(2);
   });
 
+  it.each([
+    ['pet-bone-tag', { phone: '+1 (555) 555-0199' }],
+    ['pet-round-tag', { phone: '+1 (555) 555-0199' }],
+    ['wed-save-the-date', { date: 'September 12, 2026' }],
+  ])('%s takes all of %j', (id, typed) => {
+    expect(render(id, typed).values).toMatchObject(typed);
+  });
+
   it.each<[string, Record<string, unknown>, number[]]>([
     ['bday-letter-banner', { words: 'a b c' }, [3, 3]],
+    ['bday-letter-banner', { words: 'Ọ́' }, [1, 3]],
     ['pet-paw-trail', { count: 20 }, [60]],
     ['dad-papa-name', { words: 'I', kids: 'I,, I, I,I,I,I,I,' }, [7]],
     ['home-pantry-labels', { items: 'I,I,I,I,I,I,I,I,I,I', font: 'bebas' }, [8]],
@@ -61,9 +70,14 @@ describe('the templates', () => {
     expect(G.pieces(G.offset(backing!.shape, -2.5))).toHaveLength(1);
   });
 
+  it('say whose name a list has no room for', () => {
+    const { warnings } = render('mom-kids-names', { kids: 'Ava, Liam, Noah, Mia, Eva, Zoe' });
+    expect(warnings).toEqual(['There is no room left for Zoe.']);
+  });
+
   it('say so when no letter can be cut', () => {
-    for (const id of ['bday-letter-banner', 'key-name-script', 'home-pantry-labels']) {
-      const values = { words: '日本', name: '日本', items: ', ,' };
+    for (const id of ['bday-letter-banner', 'key-name-script', 'home-pantry-labels', 'wed-mr-mrs-topper']) {
+      const values = { words: '日本', name: '日本', top: '日本', items: ', ,' };
       expect(() => render(id, values), id).toThrow('Type something in the boxes first.');
     }
   });

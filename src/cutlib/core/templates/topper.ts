@@ -17,17 +17,17 @@ export function topper(
   { top, back, extras = [], n = 2 }: Topper,
 ): DesignLayer[] {
   const front = G.union(words, ...extras);
+  if (front.length === 0) return [];
   const behind = joinAll(backing(front, 2.6, 1.2), 4);
   return [L('Backing and stakes', back, onStakes(behind, { n, w: 6, len: 70 })), L('Top layer', top, front)];
 }
 
 /** Each line close below the one before it, whatever its letters: on a single neck it would break off. */
 export function stacked({ G, clear }: TemplateKit, ...lines: Shape[]): Shape {
-  return lines
-    .filter((line) => line.length > 0)
-    .reduce((above, line) => {
-      const over = G.bbox(above);
-      const start = G.move(line, 0, over.y1 - 0.3 * G.bbox(line).h - G.bbox(line).y);
-      return G.union(above, clear(start, above, [0, 1]));
-    });
+  const [first = [], ...others] = lines.filter((line) => line.length > 0);
+  return others.reduce((above, line) => {
+    const over = G.bbox(above);
+    const start = G.move(line, 0, over.y1 - 0.3 * G.bbox(line).h - G.bbox(line).y);
+    return G.union(above, clear(start, above, [0, 1]));
+  }, first);
 }

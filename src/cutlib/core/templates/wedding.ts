@@ -4,7 +4,7 @@ import { letters, number, template, text, type TemplateRecord } from '../templat
 import { stacked, topper } from './topper.js';
 
 const SCRIPT = letters('great-vibes');
-const DATE = text('date', 'Date', '06.20.2027', 16, { optional: true });
+const DATE = text('date', 'Date', '06.20.2027', 18, { optional: true });
 
 export function wedding(kit: TemplateKit): TemplateRecord[] {
   const { G, A, C, fit, within, clear, L } = kit;

@@ -195,7 +195,7 @@ def litho_memorial_lamp(p):
     settings=[
         *shaped(WOOD, 120, MUSTARD),
         words('names', 'Names', 'Anna & Ben', 22),
-        words('date', 'Date', '', 16, sample='June 12, 2027'),
+        words('date', 'Date', '', 18, sample='June 12, 2027'),
     ],
 )
 def litho_wedding_lamp(p):

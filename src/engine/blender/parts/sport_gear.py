@@ -161,7 +161,7 @@ def golf_ball_rack(p):
     settings=[
         number('puck', 'Puck thickness', 25.6, 24, 30, 0.2, 'mm'),
         words('name', 'Name', 'FIRST GOAL', 16),
-        words('date', 'Second line', '', 16, sample='April 12, 2026'),
+        words('date', 'Second line', '', 18, sample='April 12, 2026'),
         color('stand', 'Stand', NIGHT),
         color('ink', 'Letters', CREAM),
         color('sticks', 'Sticks', MUSTARD),
