@@ -94,6 +94,13 @@ it.each([
   ai.close();
 });
 
+it('gives the next job a new page after a failure, which may have spent the graphics card for this one', async () => {
+  const { ai, pages } = page(() => (pages.length > 1 ? { cores: 2 } : { ok: false, error: 'Device lost' }));
+  await expect(ai.call(probe)).rejects.toThrow('Device lost');
+  expect(await ai.call(probe)).toMatchObject({ cores: 2 });
+  ai.close();
+});
+
 it('listens to its own page only, and closing ends everything', async () => {
   const { ai, jobs, tell } = page();
   const running = ai.call(probe);

@@ -14,7 +14,7 @@ import {
   type Made,
   type Probed,
 } from '../core/jobs.js';
-import { plainError } from './errors.js';
+import { plainError, type Flags } from './errors.js';
 import type { Packs } from './packs.js';
 
 /** The photo AI runs in a hidden page of its own, which reaches neither the network nor any file but those served here. */
@@ -72,8 +72,6 @@ interface CallOptions {
   onProgress?: (text: string) => void;
   /** Without progress for so long the job counts as stuck. */
   idleMs?: number;
-  /** When it fails, the page's memory or its graphics card may be spent: the next job gets a new page. */
-  heavy?: boolean;
 }
 
 /** The one job that the page works on. */
@@ -139,7 +137,9 @@ export class HiddenPage {
       await this.open(signal);
       return (await this.run(work, options)) as unknown as Answer<W>;
     } catch (error) {
-      if (options.heavy) this.closeWorker();
+      // The page's memory or its graphics card may be spent: the next job gets a new page. Not so when the page merely
+      // found no product in the photo.
+      if (!(error as Flags).empty) this.closeWorker();
       throw signal?.aborted ? stopError() : error;
     } finally {
       const next = this.waiting.shift();

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { fileServer, type Answer } from '../fixtures/file_server.js';
 import { ensureFiles } from './ai_fetch.js';
@@ -92,6 +92,20 @@ describe('the photo AI downloads', () => {
     server.add('a.onnx', model);
     await second;
     expect(all.installed('small')).toBe(true);
+  });
+
+  it('stops at once also while it waits for another download', async () => {
+    const [one, two] = [new AbortController(), new AbortController()];
+    const endless: Answer = (_request, answer, body) =>
+      answer.writeHead(200, { 'content-length': body.length }).write(body.subarray(0, 1000));
+    const { packs: all } = packs([server.add('a.onnx', model, endless)]);
+    const running = all.setup(['small'], { signal: one.signal });
+    const waiting = all.setup(['small'], { signal: two.signal });
+    two.abort();
+    await expect(waiting).rejects.toMatchObject({ stopped: true });
+    await vi.waitFor(() => expect(server.asked).toEqual(['a.onnx']));
+    one.abort();
+    await expect(running).rejects.toMatchObject({ stopped: true });
   });
 
   it('wants enough room on the disk first', async () => {

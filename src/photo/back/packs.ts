@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256File } from '../../base/back/download.js';
 import type { ModelInfo, RuntimeInfo } from '../core/jobs.js';
 import { ensureFiles, isInstalled, type Progress } from './ai_fetch.js';
 import type { AllowList } from './allow_list.js';
@@ -50,8 +51,10 @@ export class Packs {
     options: { signal: AbortSignal; onProgress?: (progress: Progress) => void },
   ): Promise<void> {
     const before = this.last;
-    const own = before.then(() => this.download(ids, options));
-    this.last = own.catch(() => {});
+    // Stop also ends the wait for another download, which may be long.
+    const stopped = new Promise((end) => options.signal.addEventListener('abort', end));
+    const own = Promise.race([before, stopped]).then(() => this.download(ids, options));
+    this.last = Promise.allSettled([before, own]).then(() => {});
     return own;
   }
 
@@ -80,6 +83,17 @@ export class Packs {
       done += size;
     }
     await this.tidy();
+  }
+
+  /** Removes files that were damaged since their download, as by a power cut, so that they are downloaded again. */
+  async recheck(ids: readonly string[]): Promise<void> {
+    for (const id of ids)
+      for (const { name, sha256 } of this.list.pack(id)!.files) {
+        const path = join(this.root, this.packDir(id), name);
+        // One that can't be read right now may be whole.
+        const found = await sha256File(path).catch(() => sha256);
+        if (found !== sha256) await rm(path, { force: true }).catch(() => {});
+      }
   }
 
   /** Removes the packs of earlier versions. */

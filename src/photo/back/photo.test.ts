@@ -96,6 +96,20 @@ it('asks for the one-time download first, then downloads and makes the listing p
   ai.close();
 });
 
+it('asks for the download again when the file was damaged since, instead of failing for ever', async () => {
+  const { ai } = photoAi({ refuse: () => true });
+  const dir = tempDir();
+  const image = await picture(join(dir, 'input.png'), 400);
+  const run = (aiDownload: boolean) => make(ai, {}, { image }, dir, job(), { aiDownload });
+  await expect(run(true)).rejects.toThrow('No product');
+  await expect(run(false)).rejects.toThrow('No product');
+  const [folder, name] = ai.packs.modelInfo('u2netp').url.split('/').slice(-2);
+  writeFileSync(ai.packs.find(folder!, name!)!, Buffer.alloc(2_000_000));
+  await expect(run(false)).rejects.toThrow('No product');
+  await expect(run(false)).rejects.toMatchObject({ needsDownload: { mb: 2 } });
+  ai.close();
+});
+
 it('makes two photos of each in a folder, and names those it could not use', async () => {
   const folder = tempDir();
   for (const name of ['mug 10.png', 'Mug.jpg', 'mug.png', 'mug 2.png'])

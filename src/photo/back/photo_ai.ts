@@ -276,11 +276,11 @@ export class PhotoAi {
     { say, signal }: AiJobContext,
     heavy = false,
   ): Promise<Made> {
-    const { files, stats } = await this.page.call(work, {
-      signal,
-      onProgress: say,
-      heavy,
-      ...(heavy && { idleMs: HANGS }),
+    const options = { signal, onProgress: say, ...(heavy && { idleMs: HANGS }) };
+    const { files, stats } = await this.page.call(work, options).catch(async (error: unknown) => {
+      if (!wasStopped(error) && !(error as Flags).blameless)
+        await this.packs.recheck([work.rt.pack, work.model.id]);
+      throw error;
     });
     return {
       files: files.filter(({ name, data }) => /^[a-z]+\.(png|jpg)$/.test(name) && data.length > 0),
