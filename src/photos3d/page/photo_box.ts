@@ -83,6 +83,9 @@ export function openPhotos(api: OfficeApi, item: InboxItem): void {
   look = LOOKS.find(({ id }) => id === item.photos?.look)?.id ?? 'studio';
   drawLooks();
   phRunUi();
+  if (pictures.size > 12) pictures.clear();
+  // What wasn't there the last time may have come from the owner's other computer since.
+  asked.clear();
   renderPhotoGrid();
   box.hidden = false;
 }
@@ -186,7 +189,6 @@ async function picture(path: string): Promise<string | null> {
   if (known) return known;
   const answer = await attempt(plm.t3d.image(path));
   if (!answer.ok || !/^[\w+/]+=*$/.test(answer.data)) return null;
-  if (pictures.size > 12) pictures.clear();
   pictures.set(path, answer.data);
   return answer.data;
 }
