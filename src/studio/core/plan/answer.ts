@@ -29,8 +29,7 @@ const noLastCommas = (text: string) => text.replace(/,(?=\s*[}\]])/g, '');
 const REPAIRS: readonly ((text: string) => string)[] = [
   (text) => text,
   (text) => straight(text).replace(/[‘’]/g, "'"),
-  (text) => noComments(noLastCommas(straight(text))),
-  (text) => closeBraces(noLastCommas(straight(text))),
+  (text) => noLastCommas(closeBraces(noComments(straight(text)))),
 ];
 
 function parsed(text: string): Fields | null {
@@ -60,16 +59,15 @@ function firstObject(text: string): string {
   return text.slice(start);
 }
 
-/** The brackets outside of strings, and a quote at the end when a string stays open. */
+/** The brackets and commas outside of strings. */
 function* signs(text: string, from = 0): Generator<{ at: number; sign: string }> {
   let quoted = false;
   for (let at = from; at < text.length; at++) {
     const sign = text[at]!;
     if (quoted && sign === '\\') at++;
     else if (sign === '"') quoted = !quoted;
-    else if (!quoted && '{}[]'.includes(sign)) yield { at, sign };
+    else if (!quoted && '{}[],'.includes(sign)) yield { at, sign };
   }
-  if (quoted) yield { at: text.length, sign: '"' };
 }
 
 /** Without what follows // on a line, unless a quote does: then it may be a link. */
@@ -83,28 +81,16 @@ function noComments(text: string): string {
   return [...kept, last].join('\n');
 }
 
-/** An object that was cut off, without the member it broke off in and with all that was open closed. */
+/** An object that was cut off, without what it broke off in and with all that was open closed. */
 export function closeBraces(text: string): string {
-  const whole = text.slice(0, brokenOff(text));
   const open: string[] = [];
-  for (const { sign } of signs(whole)) {
+  let whole = { to: 0, depth: 0 };
+  for (const { at, sign } of signs(text)) {
     if (sign === '{') open.push('}');
     else if (sign === '[') open.push(']');
-    else if (sign === '"') open.push('"');
-    else open.pop();
+    else if (sign !== ',') open.pop();
+    // Of a thing that has just begun nothing is known.
+    if (sign !== '{') whole = { to: sign === ',' ? at : at + 1, depth: open.length };
   }
-  return whole + open.reverse().join('');
-}
-
-/** Where the last member begins whose name is the last thing before which a comma or bracket stands. */
-function brokenOff(text: string): number {
-  const lastSign = Math.max(...[...',{}[]'].map((sign) => text.lastIndexOf(sign)));
-  for (let comma = text.indexOf(','); comma >= 0; comma = text.indexOf(',', comma + 1)) {
-    let name = comma + 1;
-    while (name < text.length && /\s/.test(text[name]!)) name++;
-    if (text[name] !== '"') continue;
-    const end = text.indexOf('"', name + 1);
-    if (end < 0 || end > lastSign) return comma;
-  }
-  return text.length;
+  return text.slice(0, whole.to) + open.slice(0, whole.depth).reverse().join('');
 }

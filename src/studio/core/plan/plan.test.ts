@@ -19,8 +19,15 @@ const object = { items: [{ type: 'sink', wall: 'north' }], link: 'https://a.b//c
 it.each([
   ['in prose and a fence', `Sure {smile}!\n\`\`\`json\n${JSON.stringify(object)}\n\`\`\`\nDone.`, object],
   ['with curly quotes and a last comma', 'Here: {“a”: [1, 2,],} and more', { a: [1, 2] }],
-  ['with comments', '{\n// the room\n"a": 1, // one\n"b": "x//y"\n}', { a: 1, b: 'x//y' }],
+  ['with comments', '{\n// the room\n"a": 1, // one\n"b": "x//y", // two\n}', { a: 1, b: 'x//y' }],
   ['cut off in a value', '{"items":[{"type":"sink","wall":"nor', { items: [{ type: 'sink' }] }],
+  ['cut off in a first value', '{"items":[{"type":"sink"},{"type":', { items: [{ type: 'sink' }] }],
+  ['cut off in a number', '{"items":[{"at":[1, 2.', { items: [{ at: [1] }] }],
+  [
+    'cut off between two things, with comments',
+    '{"items":[{"type":"sink"}, // one\n',
+    { items: [{ type: 'sink' }] },
+  ],
   [
     'cut off, with a note about it',
     '{"a":[{"b":1,"c\n\n[The answer hit the length limit.]',
