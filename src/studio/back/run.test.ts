@@ -168,6 +168,20 @@ it('two jobs at once, the agents builds among them; Stop ends the engine and all
   expect(running.full).toBe(false);
 });
 
+it('Stop also ends a run whose logo is still being prepared for the engine', async () => {
+  const { run, call, models, folders } = await studio();
+  const light =
+    '<linearGradient id="a"><stop stop-color="#fff"/><stop offset="1" stop-color="#999"/></linearGradient>';
+  const drawing = `<svg viewBox="0 0 9 9">${light}<path fill="url(#a)" d="M0 0h9v9H0z"/><path d="M3 3h3v3H3z"/></svg>`;
+  const photo = await sharp(Buffer.from(drawing)).resize(2000).png().toBuffer();
+  const image = { name: 'a.png', mime: 'image/png', data: photo.toString('base64') };
+  const job = run({ recipe: 'logo_maker', jobId: 'job-1', image });
+  const isBegun = () => folders().some((name) => existsSync(join(models, name, 'input.even.png')));
+  await expect.poll(isBegun, { interval: 5, timeout: 9000 }).toBe(true);
+  await call('stop', 'job-1');
+  expect(await job).toMatchObject({ ok: false, stopped: true });
+});
+
 it('refuses a picture by what it is, and keeps a good one with the result', async () => {
   const { run, models, asked, folders } = await studio();
   const good = await picture();

@@ -305,6 +305,8 @@ class Work {
     const kill = () => engine.stop();
     job.handle.signal.addEventListener('abort', kill);
     try {
+      // Stop may have come before anybody listened here, while the picture was prepared.
+      this.check();
       const exe = await engine.engine(ctx.ensureEngine, (state) => job.say(engineText(state)));
       job.say('Starting the 3D engine');
       // What is secret has done its work by now, as in the Wi-Fi code; the engine never sees it.
