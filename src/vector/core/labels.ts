@@ -176,13 +176,21 @@ export function despeckle(labels: Uint8Array, w: number, h: number, minArea: num
   return changed;
 }
 
-/** Repaints the pieces of colours that have under a part of the design; answers how many. */
+/** False colours lie in strips along edges. What is wider is a small part of the design: a nose, a heart. */
+const STRIP = 8;
+
+/** Repaints the pieces of false colours, which have under a part of the design; answers how many. */
 export function dropTinyColours(labels: Uint8Array, w: number, h: number, K: number, frac: number): number {
   const sizes = new Uint32Array(256);
   for (const label of labels) sizes[label]++;
   const design = labels.length - sizes[BG];
   const tiny = new Uint8Array(256);
   for (let k = 0; k < K; k++) if (sizes[k] > 0 && sizes[k] < frac * design) tiny[k] = 1;
+  const found = new Pieces(w, h);
+  for (let i = 0; i < labels.length; i++) {
+    const piece = tiny[labels[i]] ? found.from(i, labels) : null;
+    if (piece && lineWidth(piece, labels, w, h) > STRIP) tiny[labels[i]] = 0;
+  }
   const count = tiny.reduce((sum, one) => sum + one, 0);
   if (count === 0 || count >= K) return 0;
 

@@ -172,6 +172,11 @@ describe('Image to SVG', () => {
     expect([stats.shapes, stats.specks]).toEqual([5, 1]);
   });
 
+  it('keeps a small part in a color of its own', () => {
+    const heart = boxes(600, 600, WHITE, [20, 20, 560, 560, BLUE], [290, 290, 24, 24, RED]);
+    expect(vectorize(heart, {}, env()).stats.palette).toEqual(['#1e5ac8', '#dc1e28']);
+  });
+
   const badge: Box[] = [
     [100, 100, 300, 200, [20, 20, 20]],
     [150, 150, 100, 100, [60, 55, 50]],
@@ -212,6 +217,12 @@ describe('Image to SVG', () => {
     );
     expect(Math.min(...spaces)).toBeGreaterThan(0.7);
     expect(stats.sheet_mm[0]).toBeLessThan(size + 4.5);
+  });
+
+  it("leads a sticker's cut line around a hair-thin line, too", () => {
+    const drawn = boxes(1000, 300, WHITE, [400, 100, 100, 100, RED], [100, 149, 800, 1, RED]);
+    const { stats } = vectorize(drawn, { preset: 'sticker', size: 40, contour_mm: 3 }, env());
+    expect(stats.sheet_mm[0]).toBeCloseTo(48, 0);
   });
 
   it('keeps the sticker when only its cut line fails, and says so', () => {

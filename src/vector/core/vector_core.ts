@@ -250,7 +250,9 @@ function cutLine(
   const covered = new Float32Array(W * H);
   for (const { subs } of design)
     fillPolys(polygons(subs, f, -room, -room, 0.2), W, H, (pixel, part) => (covered[pixel] += part));
-  const canvas = Uint8Array.from(covered, (part) => (part < 0.5 ? BG : 0));
+  // The mask's pixels may be larger: a line one pixel wide covers only a part of one, and half as much of each of two.
+  const least = Math.min(0.5, 0.4 * f);
+  const canvas = Uint8Array.from(covered, (part) => (part < least ? BG : 0));
   const inside = stickerMask(canvas, W, H, space * f, f / mmPerPx).map((set) => (set ? 0 : BG));
 
   let shapes: TracedShape[] | null = null;
