@@ -12,7 +12,8 @@ const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG an
 
 /** The picture's pixels, made smaller if need be, and how they have to be turned. */
 export async function decode(path: string): Promise<VectorizeInput> {
-  const { data, info } = await sharp(path)
+  // Some phones write a small fault into every photo, which all programs overlook. Half a photo is still refused.
+  const { data, info } = await sharp(path, { failOn: 'error' })
     .resize({ width: WORK_SIDE, height: WORK_SIDE, fit: 'inside', withoutEnlargement: true })
     .toColourspace('srgb')
     .ensureAlpha()

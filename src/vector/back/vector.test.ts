@@ -109,6 +109,18 @@ it('decodes a large sideways photo small, as stored, with its orientation', asyn
   expect(await decode(photo)).toMatchObject({ w: 2000, h: 1500, orientation: 6 });
 });
 
+it("decodes a phone's photo whose scan header has a wrong number, and no half photo", async () => {
+  const photo = await sharp(logo).jpeg().toBuffer();
+  const odd = join(dir, 'odd.jpg');
+  const scan = photo.indexOf(Buffer.of(0xff, 0xda));
+  // The last coefficient of the scan, which some Samsung phones leave at 0.
+  photo[scan + 2 + photo.readUInt16BE(scan + 2) - 2] = 0;
+  writeFileSync(odd, photo);
+  await expect(decode(odd)).resolves.toMatchObject({ orientation: 1 });
+  writeFileSync(odd, photo.subarray(0, photo.length / 2));
+  await expect(decode(odd)).rejects.toThrow("can't be read");
+});
+
 it('evens the light on a photographed drawing, and leaves it lying as it was', async () => {
   const light = `<svg width="400" height="200"><linearGradient id="l"><stop stop-color="#f4f2ee"/><stop offset="1" stop-color="#a9a7a4"/></linearGradient>
     <path d="M0 0h400v200H0z" fill="url(#l)"/><path d="M100 60h200v80H100z" fill="#222"/></svg>`;
