@@ -39,3 +39,13 @@ it('the hole of a letter O is filled, and near letters grow together without a b
   expect(mask[50 * 200 + 72]).toBe(1);
   expect(mask[50 * 200 + 15]).toBe(0);
 });
+
+it('none of many pieces is left outside', () => {
+  const dots = Array.from({ length: 64 }, (_, i): [number, number, number, number] => [
+    20 + 40 * (i % 8),
+    20 + 40 * Math.floor(i / 8),
+    4,
+    4,
+  ]);
+  expect(pieces(stickerMask(design(330, 330, ...dots), 330, 330, 2, 4), 330, 330).count).toBe(1);
+});

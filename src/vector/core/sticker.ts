@@ -150,8 +150,7 @@ export function capsule(
     }
 }
 
-const MOST_BARS = 40;
-const MOST_EDGE_PIXELS = 1500;
+const MOST_EDGE_PIXELS = 3000;
 
 /**
  * The design grown by r pixels, its holes filled and all its pieces joined, so that the cutter goes around it once.
@@ -167,14 +166,8 @@ export function stickerMask(
   let mask = fillHoles(grow(design, w, h, r), w, h);
   const space = r / pxPerMm;
   if (pieces(mask, w, h).count > 1) mask = closeGaps(mask, w, h, 1.5 * space + 2, pxPerMm);
-  for (let bar = 0; bar < MOST_BARS; bar++) {
-    const found = pieces(mask, w, h);
-    if (found.count < 2) break;
-    const [a, b] = nearest(found.ids, found.sizes, w, h);
-    const at = (pixel: number) => [pixel % w, Math.floor(pixel / w)] as const;
-    capsule(mask, w, h, ...at(a), ...at(b), Math.max(1.5, (Math.max(2, space) * pxPerMm) / 2));
-    mask = fillHoles(mask, w, h);
-  }
+  const bar = Math.max(1.5, (Math.max(2, space) * pxPerMm) / 2);
+  if (join(mask, w, h, bar)) mask = fillHoles(mask, w, h);
   return mask;
 }
 
@@ -192,10 +185,20 @@ function closeGaps(mask: Uint8Array, w: number, h: number, limit: number, pxPerM
   return first ?? close(1);
 }
 
-/** The nearest two pixels of the largest piece and any other. */
-function nearest(ids: Int32Array, sizes: readonly number[], w: number, h: number): [number, number] {
-  const main = sizes.indexOf(Math.max(...sizes));
-  const edges: [number[], number[]] = [[], []];
+interface EdgePixel {
+  x: number;
+  y: number;
+  id: number;
+  /** The nearest pixel of what is joined, and how far it is, squared. */
+  to?: EdgePixel;
+  far: number;
+}
+
+/** Leads a bar from the largest piece to the next, and so on to all others; answers whether there were any. */
+function join(mask: Uint8Array, w: number, h: number, r: number): boolean {
+  const { ids, sizes, count } = pieces(mask, w, h);
+  if (count < 2) return false;
+  const edge: number[] = [];
   for (let i = 0; i < ids.length; i++) {
     if (ids[i] < 0) continue;
     const x = i % w;
@@ -208,20 +211,27 @@ function nearest(ids: Int32Array, sizes: readonly number[], w: number, h: number
       ids[i + 1] >= 0 &&
       ids[i - w] >= 0 &&
       ids[i + w] >= 0;
-    if (!inner) edges[ids[i] === main ? 0 : 1].push(i);
+    if (!inner) edge.push(i);
   }
-  const [own, others] = edges.map((list) => {
-    const every = Math.max(1, Math.floor(list.length / MOST_EDGE_PIXELS));
-    return list.filter((_, i) => i % every === 0);
-  });
-  let found: [number, number] = [own[0], others[0]];
-  let least = Infinity;
-  for (const a of own) {
-    const [ax, ay] = [a % w, Math.floor(a / w)];
-    for (const b of others) {
-      const far = (ax - (b % w)) ** 2 + (ay - Math.floor(b / w)) ** 2;
-      if (far < least) [found, least] = [[a, b], far];
+  const every = Math.max(1, Math.floor(edge.length / MOST_EDGE_PIXELS));
+  const seen = new Uint32Array(count);
+  let rest = edge
+    .filter((i) => seen[ids[i]]++ % every === 0)
+    .map((i): EdgePixel => ({ x: i % w, y: Math.floor(i / w), id: ids[i], far: Infinity }));
+  let joined = sizes.indexOf(sizes.reduce((a, b) => Math.max(a, b)));
+  for (;;) {
+    const own = rest.filter(({ id }) => id === joined);
+    rest = rest.filter(({ id }) => id !== joined);
+    if (rest.length === 0) return true;
+    let next = rest[0];
+    for (const one of rest) {
+      for (const to of own) {
+        const far = (one.x - to.x) ** 2 + (one.y - to.y) ** 2;
+        if (far < one.far) Object.assign(one, { to, far });
+      }
+      if (one.far < next.far) next = one;
     }
+    capsule(mask, w, h, next.to!.x, next.to!.y, next.x, next.y, r);
+    joined = next.id;
   }
-  return found;
 }
