@@ -56,7 +56,7 @@ export interface JobExtra {
   /** A Business Manager job: its kind, and what it is about. */
   biz?: string;
   bizFor?: ManagerWork;
-  /** Called when its owner has stopped it or taken it out of the queue. It goes with the page. */
+  /** Called when its owner has stopped it or taken it out of the queue. Never saved with the job. */
   calledOff?: () => void;
 }
 
