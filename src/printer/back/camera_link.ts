@@ -13,7 +13,7 @@ interface CameraLink {
 const USUAL = '/webcam/?action=snapshot';
 const isFirst = ({ port, path }: CameraLink): boolean => port === 8080 || path.startsWith('/webcam/');
 
-/** Typed by the owner, it can hold what no request may, such as a space. */
+/** As a request takes it: a link that somebody typed can hold a space. */
 const pathOf = ({ pathname, search }: URL) => pathname + search;
 
 /** A camera link as the printer names it, when it leads to the printer itself. */

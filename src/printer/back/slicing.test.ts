@@ -21,7 +21,11 @@ vi.mock('node:fs/promises', async (original) => {
 
 const JOBS = ownTemp('pelmora-print');
 const folders = () => (existsSync(JOBS) ? readdirSync(JOBS) : []);
-afterEach(() => vi.unstubAllEnvs());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+  held.length = 0;
+});
 
 /** A cube as the models folder has it. */
 function cube(mm: number, x = 0, y = 0, [wide, deep, high] = [mm, mm, mm]): string {
@@ -112,7 +116,6 @@ test('a slicer that was installed after the clock was set back is found', async 
   installSlicer('');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
   expect(await call.slicers()).toMatchObject({ list: [{ id: 'prusa' }] });
-  vi.useRealTimers();
 });
 
 test('cut pieces in a row longer than the plate are laid out on it, and too many are no print file', async () => {
@@ -247,7 +250,6 @@ test('a print file is made though an antivirus still reads the model that it was
   installSlicer('while [ "$1" != --output ]; do shift; done; echo "; filament used [g] = 12.5" > "$2"');
   held.push('model.stl');
   expect(await withModel().slice()).toMatchObject({ ok: true, grams: 12.5 });
-  held.pop();
 });
 
 test('Bambu Studio gets small presets and names its file itself', async () => {
