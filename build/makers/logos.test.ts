@@ -22,6 +22,13 @@ test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
   expect(done.map(({ reply }) => /\d+ pieces?/.exec(reply.summary!)![0])).toEqual(['1 piece', '1 piece']);
 });
 
+test('an empty picture is refused as one', async () => {
+  const image = join(folder, 'empty.png');
+  await sharp({ create: { width: 90, height: 60, channels: 3, background: '#fff' } }).toFile(image);
+  const [cut] = await made([['cut_files', { image }]]);
+  expect(cut!.reply.error).toMatch(/^No logo was found/);
+});
+
 test('a drawing with a wide outline around lumpy shapes is made', async () => {
   const lumpy = Array.from({ length: 1000 }, (_, i) => {
     const [turn, far] = [(i * Math.PI) / 500, 200 + 20 * Math.sin((i * Math.PI) / 50)];

@@ -24,6 +24,8 @@ def stands_out(light, ground):
 def carved(height, rgb, blur):
     """`height` (above 0 where there is ink) less the art in it."""
     ink = height > 0
+    if not ink.any():
+        return height
     light = blurred(rgb @ LIGHTNESS, blur)
     plain = colors(light, rgb, ink)
     sure = np.abs(plain - light) < NOISE
