@@ -272,6 +272,13 @@ test('joints that were scaled down are still known as tight in a fixed copy, and
   expect((await apply()).parts[0]!.moves).toBeLessThan(0.85);
 });
 
+test('"Fix model" shrinks nothing that was cut into pieces which fit the printer', async () => {
+  await only(box);
+  await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
+  const { summary } = await mended({ fit_bed: true, ...bed(35) });
+  expect(summary).toContain('It fits that printer as it is.');
+});
+
 test('"Fix model" makes each piece of a kit hollow, also when they came as one part', async () => {
   await only(box);
   const { parts } = await apply({ ...box, at: [60, 0, 0] });

@@ -99,16 +99,19 @@ def mended(chosen, how, notes):
 
 
 def shrunk(chosen, bed, notes):
-    low, high = parts.bounds(chosen)
-    size = high - low
-    turned = size[[1, 0, 2]]
-    k = max(min(np.divide(bed, size)), min(np.divide(bed, turned)))
+    groups = laid.groups(chosen)
+    # Pieces are printed side by side, or one after another.
+    with laid.out(chosen):
+        boxes = [parts.bounds([chosen[i] for i in group]) for group in groups]
+    sizes = np.array([high - low for low, high in boxes])
+    straight, turned = (np.divide(bed, way).min(1) for way in (sizes, sizes[:, [1, 0, 2]]))
+    k = np.maximum(straight, turned).min()
     if k >= 1:
         notes.append('It fits that printer as it is.')
         return
     k *= 0.998
     importing.scaled(parts.every(), k)
-    if min(np.divide(bed, size)) < min(np.divide(bed, turned)):
+    if len(groups) == 1 and straight < turned:
         turn = np.array([[0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]], float)
         for part in parts.every():
             parts.place(part, turn @ parts.matrix(part))
