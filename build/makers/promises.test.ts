@@ -253,3 +253,10 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
     expect(printedBy(plate.path)).toMatchObject({ objects: 4, tools: [0, 1] });
   });
 });
+
+test('"Price calculator" weighs a vase as vase mode prints it', async () => {
+  const [vase] = await made([['vase_lamp', {}]]);
+  const [price] = await made([['print_cost', {}, vase!.reply.model!.blend]]);
+  // PrusaSlicer: 20.7 g. Filled like other models it would be 197.
+  expect(price!.reply.summary).toMatch(/ 2\d g of PLA/);
+});

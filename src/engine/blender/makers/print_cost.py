@@ -23,8 +23,9 @@ LINE = 0.45
 def run(params, out, say):
     p = asked(params)
     say('Weighing the model')
-    shape = stl.whole(parts.printed())
-    cm3, minutes = (resin if p.material == 'Resin' else filament)(p, shape)
+    chosen = parts.printed()
+    shape, needs = stl.whole(chosen), parts.needs(chosen)
+    cm3, minutes = resin(p, shape) if p.material == 'Resin' else filament(p, shape, needs)
     rows, price, each = sums(p, cm3 * DENSITY[p.material], minutes)
     money = lambda v: f'{p.currency}{v:.2f}'
     count = round(p.quantity)
@@ -72,12 +73,19 @@ def clock(minutes):
     return f'{hours} h {rest} min' if hours else f'{rest} min'
 
 
-def filament(p, shape):
+def filament(p, shape, needs):
     """Plastic in cm³ and minutes. The solid shell is what walls, floors and ceilings take of each direction."""
     volume, area = measured(shape)
     thick = np.array([p.walls * LINE, p.walls * LINE, max(4, np.ceil(0.8 / p.layer)) * p.layer])
-    shell = volume * (1 - np.prod(1 - np.minimum(area * thick / volume, 1)))
-    inner = (volume - shell) * p.infill / 100
+    if 'vase_mode' in needs:
+        # A floor, and one line around it all the way up
+        n = shape.normals() / 2
+        floor = shape.points[shape.corners[shape.starts()], 2] < shape.points[:, 2].min() + p.layer
+        shell = np.hypot(n[:, 0], n[:, 1]).sum() * LINE - n[floor, 2].clip(max=0).sum() * thick[2]
+        inner = 0
+    else:
+        shell = volume * (1 - np.prod(1 - np.minimum(area * thick / volume, 1)))
+        inner = (volume - shell) * (1 if 'solid_infill' in needs else p.infill / 100)
     supports = 0.0
     if p.supports:
         n = shape.normals()
