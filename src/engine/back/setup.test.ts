@@ -1,6 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join } from 'node:path';
@@ -59,12 +67,13 @@ const refuse =
   (_path, _from, answer) =>
     answer.writeHead(status).end();
 
-function setup(mirrors: string[] = [], more: object = {}) {
+function setup(mirrors: string[] = [], more: object = {}, freeSpace?: () => number) {
   asked.length = 0;
   const root = join(tempDir(), 'engine');
   const made = engineSetup({
     root: () => root,
     retryMs: 1.5,
+    freeSpace,
     build: {
       version: '5.2.1',
       kind: 'zip',
@@ -254,4 +263,17 @@ test('no room is told before anything is downloaded', async () => {
   const engine = engineSetup({ root: () => root, build, freeSpace: () => 1.59e9 });
   await expect(engine.setup()).rejects.toThrow('needs about 1.5 GB of free disk space');
   expect(asked).toEqual([]);
+});
+
+test('what an earlier try has left takes no room from the next', async () => {
+  const engine = setup(
+    [],
+    { size: 20e6, sha256: createHash('sha256').update(Buffer.alloc(20e6)).digest('hex') },
+    () => (existsSync(unpacked) ? 1e9 : 1.59e9),
+  );
+  const unpacked = join(engine.root, `unpack-${process.pid}`);
+  mkdirSync(unpacked, { recursive: true });
+  writeFileSync(engine.part, '');
+  truncateSync(engine.part, 20e6);
+  await expect(engine.setup()).rejects.toThrow("Couldn't unpack the 3D engine.");
 });

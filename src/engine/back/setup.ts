@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, statfsSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
+import { length } from '../../base/back/download.js';
 import { isFile } from '../../base/back/is_file.js';
 import { isRunning } from '../../base/back/is_running.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
@@ -110,11 +111,12 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     await Promise.resolve();
     if (build.unsupported) throw new PlainError(build.unsupported);
     mkdirSync(root(), { recursive: true });
-    await sweepUnpacked(root());
-    if ((freeSpace(root()) ?? Infinity) < NEEDED) throw new PlainError(NO_SPACE);
-
+    await sweepUnpacked(root(), process.pid);
     const image = join(root(), `engine-${version}.${kind}`);
     const part = `${image}.part`;
+    // What an earlier try has brought needs no more room.
+    if ((freeSpace(root()) ?? Infinity) + length(part) < NEEDED) throw new PlainError(NO_SPACE);
+
     report({ state: 'downloading', pct: 0 });
     const onCheck = () => report({ state: 'checking' });
     await download(build, part, { signal, onBytes: progress(), onCheck, retryMs });
@@ -122,7 +124,6 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
 
     report({ state: 'unpacking' });
     const unpack = join(root(), `unpack-${process.pid}`);
-    await rm(unpack, { recursive: true, force: true });
     mkdirSync(unpack);
     if (kind === 'dmg') {
       await whileHeld(() => rename(part, image), PATIENT);
