@@ -116,8 +116,12 @@ def by_hand(p, low, high):
     axis = 'XYZ'.index(p.axis)
     span = high[axis] - low[axis]
     # "12,5" is one place, "50,100" are two.
-    numbers = re.findall(r'\d+(?:\.\d+|,\d(?!\d))?(?=[\s;,]|$|mm)', p.cuts)
-    typed = [float(v.replace(',', '.')) for v in numbers]
+    numbers = re.findall(r'(\d+(?:\.\d+|,\d(?!\d))?)(?=[\s;,"]|$|mm|cm|in)\s*(mm|cm|in|")?', p.cuts)
+    typed, unit = [], 'mm'
+    # In "10, 20 cm" both are centimeters.
+    for v, own in reversed(numbers):
+        unit = own or unit
+        typed.append(float(v.replace(',', '.')) * {'mm': 1, 'cm': 10}.get(unit, 25.4))
     if p.cuts.strip():
         inside = sorted({v for v in typed if 0.5 < v < span - 0.5})
         if not inside:
