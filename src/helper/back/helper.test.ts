@@ -81,6 +81,13 @@ test('the AI gets a cleaned description, and the owner a checked plan', async ()
   expect(await asked).toMatchObject({ ok: true, inTok: 900, outTok: 40, plan: { ok: true }, raw });
 });
 
+test('the AI reads the words on a part with their lines: without them, three name tags became one', async () => {
+  const names = { key: 'names', label: 'Names', now: 'Mia\nBen <3\nPapa' };
+  void ask({ context: { parts: [{ id: 'p1', settings: [names] }] } });
+  const data = JSON.parse(ai.mock.calls[0][0].task.split('\n')[3]);
+  expect(data.parts[0].settings).toEqual([names]);
+});
+
 test('prose instead of a plan costs money and says what to do', async () => {
   const asked = ask();
   open[0].answer('I would cut it in half.');

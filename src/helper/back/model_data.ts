@@ -20,11 +20,15 @@ const ID = /^[\w-]{1,40}$/;
 export const TARGET =
   /^(?:arm_[lr]@(?:shoulder|elbow)|hand_[lr]@wrist|leg_[lr]@(?:hip|knee)|foot_[lr]@ankle|head@neck)$/;
 
-export function clean(value: unknown, most: number): string {
-  return String(value ?? '')
-    .slice(0, 2 * most)
+/** Words as they stand on a part: the AI gives back the lines and signs that it doesn't change. */
+const words = (value: unknown, most: number) =>
+  String(value ?? '')
+    .slice(0, most)
     .replace(UNSEEN, ' ')
-    .replace(/={3,}/g, '==')
+    .replace(/={3,}/g, '==');
+
+export function clean(value: unknown, most: number): string {
+  return words(value, 2 * most)
     .replace(/[<>`]/g, '')
     .replace(/\s+/g, ' ')
     .trim()
@@ -63,7 +67,7 @@ function setting(given: unknown): Setting {
   return {
     key: clean(key, LIM.name),
     label: clean(label, LIM.name),
-    now: typeof now === 'number' || typeof now === 'boolean' ? now : clean(now, 200),
+    now: typeof now === 'number' || typeof now === 'boolean' ? now : words(now, 200),
     ...(typeof min === 'number' && { min }),
     ...(typeof max === 'number' && { max }),
     ...(unit != null && { unit: clean(unit, 8) }),
