@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import {
   FIELDS,
@@ -8,6 +8,7 @@ import {
   type OpName,
   type ScenePart,
 } from '../../editor/core/contract.js';
+import { stlBytes } from '../../editor/core/stl.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
 const scene = await openScene();
@@ -484,6 +485,46 @@ test('supports follow a model that is moved and resized, and go when nothing han
   );
 });
 
+test('under a rough skin, what hangs alone has its support too', async () => {
+  // Each a body with one lowest point: 441 at the foot, and one higher up beside them.
+  const bodies = Array.from({ length: 441 }, (_, i) => [2 * (i % 21), 2 * Math.floor(i / 21), 0]);
+  const faces = [...bodies, [45.3, 19.5, 10]].flatMap(([x, y, z]) =>
+    [0, 1, 2, 3].flatMap((i) => {
+      const [a, b] = [i, i + 1].map((n) => [
+        x! + 0.6 * Math.cos((n * Math.PI) / 2),
+        y! + 0.6 * Math.sin((n * Math.PI) / 2),
+        z! + 0.2,
+      ]);
+      return [x!, y!, z!, ...b!, ...a!, x!, y!, z! + 0.4, ...a!, ...b!];
+    }),
+  );
+  writeFileSync(file('rough.stl'), stlBytes(Float32Array.from(faces)));
+  await send('user_import', { path: file('rough.stl'), fmt: 'stl', name: 'Rough' });
+  await send('user_import_finish', { scale: 1 });
+  const [model, pillars] = (await apply({ op: 'supports', on: true })).parts as [ScenePart, ScenePart];
+  expect(pillars.high[0]).toBeGreaterThan(model.high[0]);
+});
+
+test('a rough skin has no more supports than it needs', async () => {
+  // A slope of 60 × 60 mm with bumps of up to 0.25 mm, seen from below.
+  const at = (i: number, j: number) => [
+    i / 4,
+    j / 4,
+    i / 8 + ((i * 7919 + j * 104_729 + i * j * 31) % 97) / 400,
+  ];
+  const faces = Array.from({ length: 240 * 240 }, (_, n) => {
+    const [i, j] = [n % 240, Math.floor(n / 240)];
+    const [a, b, c, d] = [at(i, j), at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)];
+    const above = [a, b, c, a, c, d].flatMap(([x, y]) => [x!, y!, 40]);
+    return [...[a, c, b, a, d, c].flat(), ...above];
+  });
+  writeFileSync(file('slope.stl'), stlBytes(Float32Array.from(faces.flat())));
+  await send('user_import', { path: file('slope.stl'), fmt: 'stl', name: 'Slope' });
+  await send('user_import_finish', { scale: 1 });
+  const { info } = await apply({ op: 'supports', on: true });
+  expect(info.pillars).toBeLessThan(370);
+});
+
 test('pieces that print side by side get no supports for where they stand in the model', async () => {
   await send('reset');
   const ball = { ...box, shape: 'sphere' } as const;
@@ -651,6 +692,15 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   const cut = await apply({ op: 'cut', target: 'arm_r@shoulder', join: 'flat' });
   expect(cut.parts.find((p) => p.name.endsWith('arm, right'))!.faces).toBeGreaterThan(500);
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
+});
+
+test.each([
+  ['body_toddler', 'arm_l@shoulder'],
+  ['animal_bear', 'leg_l@hip'],
+])("a %s's short %s comes off", async (starter, target) => {
+  await send('reset');
+  await send('parts_starter', { starter });
+  expect((await apply({ op: 'cut', target, join: 'flat' })).parts).toHaveLength(2);
 });
 
 test('a mini stands on the base that its figure stood on', async () => {

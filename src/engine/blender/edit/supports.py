@@ -110,7 +110,8 @@ def spots(shape, t, tree, gap):
     xs = np.arange(low[0] + gap / 4, high[0], gap)
     ys = np.arange(low[1] + gap / 4, high[1], gap)
     places = [(x + (j % 2) * gap / 2, y) for j, y in enumerate(ys) for x in xs]
-    places = tips(shape, t) + places
+    first, others = tips(shape, t)
+    places = first + places + others
     out, taken = [], np.zeros((0, 3))
     for x, y in places:
         # Parts that lie on each other count as one: only what is seen from free air needs support.
@@ -132,14 +133,22 @@ def spots(shape, t, tree, gap):
 
 
 def tips(shape, t):
-    """Points lower than all their neighbours: they would print as loose islands first."""
+    """Points lower than all their neighbours: they would print as loose islands first. Gives the 400 lowest, and those of
+    the others that have nothing lower within a millimetre along the surface: a rough skin has thousands."""
     z = shape.points[:, 2]
+    edges = np.concatenate([t[:, [i, j]] for i, j in ((0, 1), (1, 2), (2, 0))])
+    a, b = np.concatenate([edges, edges[:, ::-1]]).T
     lowest = np.full(len(z), np.inf)
-    for i in range(3):
-        for j in (1, 2):
-            np.minimum.at(lowest, t[:, i], z[t[:, (i + j) % 3]])
+    np.minimum.at(lowest, a, z[b])
     found = np.flatnonzero(z < lowest - 1e-4)
-    return [tuple(shape.points[i, :2] + 1e-4) for i in found[np.argsort(z[found])][:400]]
+    found = found[np.argsort(z[found])]
+    first, others = found[:400], found[400:]
+    if len(others):
+        long = np.median(np.linalg.norm(shape.points[edges[:, 0]] - shape.points[edges[:, 1]], axis=1))
+        for _ in range(min(int(1 / max(long, 1e-3)), 20)):
+            np.minimum.at(lowest, a, lowest[b])
+        others = others[z[others] <= lowest[others]]
+    return [[tuple(shape.points[i, :2] + 1e-4) for i in some] for some in (first, others)]
 
 
 def pillar(x, y, z0, z1, tip):

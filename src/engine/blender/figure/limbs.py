@@ -73,8 +73,8 @@ def cut(part, target, sunk=0.0):
     _, _, bones, _ = joint(fig, target)
     share = W[:, [i for i, n in enumerate(names) if n in bones]].sum(1)
     s = parts.shape(part, True, True)
-    # Farther out along the limb until the cut no longer runs into the body.
-    for more in np.arange(0, 0.5, 0.04):
+    # Farther out along the limb until the cut no longer runs into the body. Short arms leave it only near the elbow.
+    for more in np.arange(0, 0.84 if target.endswith(('shoulder', 'hip')) else 0.5, 0.04):
         at, normal = plane(own, target, more)
         found = severed(s, share, at, normal, sunk)
         if found or target.startswith('head'):
