@@ -189,6 +189,12 @@ test('a hose adapter of two widths that lie far apart stands on the plate', asyn
   expect(Math.min(...points.map(({ z }) => z))).toBeCloseTo(0, 2);
 });
 
+test('a name puzzle fits on a plate also with two accents on its largest letters', async () => {
+  const points = await corners('kid_name_puzzle', { name: 'Độ', high: 70 });
+  const along = points.map(({ y }) => y).sort((a, b) => a - b);
+  expect(along.at(-1)! - along[0]!).toBeLessThan(217);
+});
+
 test('the screw of a tripod, which is 4.5 mm long, takes hold of the nut', async () => {
   const points = await corners('action_cam_tripod_adapter', {});
   // Its six corners; the plate below has points there too.

@@ -89,6 +89,7 @@ import bpy, math
 from mathutils import Vector
 put('Dog', figure('dog', 50))
 print(designs('name keychain'))
+design('growth_chart')
 put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
   const { printed: said, scene } = await send('exec', { code });
   expect(said).toMatch(/^name_keychain: .*charm=heart\|/m);
@@ -143,6 +144,25 @@ put('Cup', [body, *name])`;
     expect(scene).toMatchObject({ bounds_mm: { size: [expect.any(Number), expect.any(Number), 80] } });
   },
 );
+
+test('a hyphen that a phone put into a number is one', async () => {
+  const code = "print(size(text('5\u20115', 9)) == size(text('5-5', 9)))";
+  expect((await send('exec', { code })).printed).toBe('True\n');
+});
+
+test('an accent that is a character of its own stands over its letter, and is no letter', async () => {
+  const code = `
+print(size(text('o\u0323\u0301', 9))[0] == size(text('o', 9))[0])
+print(len(design('kid_name_puzzle', name='Zoe\u0308')) == len(design('kid_name_puzzle', name='Zoe')))`;
+  expect((await send('exec', { code })).printed).toBe('True\nTrue\n');
+});
+
+test('the board of a name puzzle frames also its highest letter', async () => {
+  const code = `
+board, *letters = [max(y := [p[1] for p in body.points]) - min(y) for body in design('kid_name_puzzle', name='Lộc')]
+print(board > max(letters) + 9)`;
+  expect((await send('exec', { code })).printed).toBe('True\n');
+});
 
 test('all ribs of a pot are alike, however many there are', async () => {
   await send('reset');

@@ -4,6 +4,7 @@ word = text(p.name, 12, p.font, fit=(70, 16))     # capitals 12 mm high, but nev
 plate = offset(word, 3)                           # a plate that follows the letters
 """
 
+import re
 import unicodedata
 
 import numpy as np
@@ -50,6 +51,11 @@ def text(
     return work.center(region)
 
 
+def singly(words):
+    """The letters, each with its accents: for designs that give every letter a piece of its own."""
+    return re.findall('.[\u0300-\u036f]*', unicodedata.normalize('NFC', words), re.DOTALL)
+
+
 def drawable(char):
     """The character, else its plain letter where only the accent is in no font, else nothing. Cut files do the same."""
     known = lambda c: any(ord(c) in font(f).chars for f in FONTS)
@@ -73,7 +79,8 @@ def line(row, letters, spacing):
 
 def letter_by_letter(row, letters, spacing=0.0):
     """As `line`, but the loops of each letter by themselves; a blank has none."""
-    row = ''.join(map(drawable, unicodedata.normalize('NFC', row)))
+    # The hyphen that phones put into numbers is a hair in the one font that has it.
+    row = ''.join(map(drawable, unicodedata.normalize('NFC', row).replace('\u2011', '-')))
     found, x, last = [], 0.0, None
     for char in row:
         face, glyph = letters, letters.chars.get(ord(char))
@@ -83,10 +90,22 @@ def letter_by_letter(row, letters, spacing=0.0):
         size = letters.capital / face.capital
         if last and last[0] is face:
             x += face.kern(last[1], glyph) * size
-        found.append([s * size + (x, 0) for s in face.outline(glyph)])
+        shapes = [s * size + (x, 0) for s in face.outline(glyph)]
+        if unicodedata.combining(char) and found and found[-1]:
+            found[-1] += accent(shapes, found[-1], letters.capital)
+            continue
+        found.append(shapes)
         x += face.advance(glyph) * size + spacing
         last = face, glyph
     return found, x - spacing
+
+
+def accent(shapes, letter, capital):
+    """In the middle above its letter, or below it: a font places its accents for no letter in particular."""
+    x0, low, x1, _ = work.box(shapes)
+    left, _, right, top = work.box(letter)
+    up = max(0, top + 0.08 * capital - low) if low > 0 else 0
+    return [s + ((left + right - x0 - x1) / 2, up) for s in shapes]
 
 
 def around(words, radius, high, face='montserrat', bottom=False, spacing=0.0):

@@ -4,7 +4,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, N
 from kit.cookies import Piece, cutters, holes, lettered, piece
 from kit.outline import arc, circle, polygon, rect, stroke
 from kit.outlines import shape
-from kit.text import text
+from kit.text import singly, text
 from kit.work import both, diff, filled, fit, inter, move, offset, ring, soften, spin, union
 
 from .registry import part
@@ -157,7 +157,7 @@ cutter_set(
 def monogram_cutter_set(p):
     tints = (p.one, p.two, p.three)
     pieces = []
-    for i, letter in enumerate(p.letters.replace(' ', '')):
+    for i, letter in enumerate(singly(p.letters.replace(' ', ''))):
         glyph = fit(text(letter, p.wide, p.font), p.wide, p.wide)
         if glyph:
             pieces.append(

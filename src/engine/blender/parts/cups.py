@@ -10,7 +10,7 @@ from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
-from kit.text import text
+from kit.text import singly, text
 from kit.work import both, box, diff, filled, firm, inter, move, offset, rim, size, soften, spin, tied, union
 
 from .registry import part
@@ -120,7 +120,7 @@ def hook_spot(letter):
 def letter_wine_glass_charms(p):
     out, tints = [], (p.one, p.two, p.three)
     r = p.stem / 2 + 0.2
-    for i, char in enumerate(p.letters.replace(' ', '').replace(',', '')):
+    for i, char in enumerate(singly(p.letters.replace(' ', '').replace(',', ''))):
         letter = tied(text(char, p.high, p.font, thick=0.3) or shape('star', p.high), 3)
         x, y = hook_spot(letter)
         letter = move(letter, -x, -y - r - 6)

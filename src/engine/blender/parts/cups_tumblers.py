@@ -8,7 +8,7 @@ from kit.outline import arc, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import around, moved, row, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
-from kit.text import text
+from kit.text import singly, text
 from kit.work import both, box, diff, filled, inter, move, offset, ring, size, soften, spin, tied, union
 
 from .cups import tumbler
@@ -340,7 +340,7 @@ def tumbler_car_cup_adapter(p):
 def name_lid_charm(p):
     b = p.bead
     parts = []
-    for i, char in enumerate(p.name.replace(' ', '')):
+    for i, char in enumerate(singly(p.name.replace(' ', ''))):
         name, tint = (('First beads', p.one), ('Second beads', p.two))[i % 2]
         letter = text(char, b * 0.6, 'luckiest-guy', fit=(b * 0.74, b * 0.66))
         # Each bead is two halves high: the thread runs through a slot between them.

@@ -10,7 +10,7 @@ from kit.outline import arc, circle, curve, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.place import moved, row, stand, turned
 from kit.stars import sky
-from kit.text import text
+from kit.text import singly, text
 from kit.work import both, box, diff, filled, inter, move, offset, ring, size, soften, spin, tied, union
 
 from .registry import part
@@ -534,7 +534,7 @@ def key_cap_cover(p):
 )
 def bubble_name_sign(p):
     letters, x = [], 0.0
-    for i, char in enumerate(p.name.strip()):
+    for i, char in enumerate(singly(p.name.strip())):
         one = soften(text(char, 54, 'luckiest-guy'), 3, 0.8)
         if not one:
             x += 16

@@ -6,7 +6,7 @@ from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT, RED, TEAL
 from kit.outline import circle, ngon, polygon, rect, scatter, voronoi
 from kit.place import moved, row, wrapped
 from kit.solid import ball, lathe
-from kit.text import text
+from kit.text import singly, text
 from kit.work import inter, move, offset, scale, soften, spin, union
 
 from .registry import part
@@ -101,7 +101,7 @@ def elastic_link_bracelet(p):
     w, h, t = 10.0, p.high, 5.4
     r = (p.wrist + 14) / 2 / np.pi
     n = round(2 * np.pi * r / (w + 0.6))
-    letters = p.text.replace(' ', '')[:n]
+    letters = singly(p.text.replace(' ', ''))[:n]
     start = (n - len(letters)) // 2
     flat, up = [], []
     # The cords run through two tunnels; above them the tile bridges only 2 mm.

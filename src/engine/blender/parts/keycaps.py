@@ -10,7 +10,7 @@ from kit.outlines import drawing
 from kit.people import hand
 from kit.place import grounded, moved, row, turned
 from kit.solid import ball, cup, lathe, tube
-from kit.text import text
+from kit.text import singly, text
 from kit.work import both, diff, move, offset, soften, spin, union
 
 from .registry import part
@@ -264,7 +264,7 @@ def legend(region, name='Legend', z=TOP):
 )
 def name_letter_keycaps(p):
     keys = []
-    for i, letter in enumerate(p.name.replace(' ', '')):
+    for i, letter in enumerate(singly(p.name.replace(' ', ''))):
         glyph = text(letter, 9.5, p.font, fit=(11, 11), thick=0.1)
         keys.append(
             keycap('Other keys' if i % 2 else 'Keys', p.other if i % 2 else p.key, p.fit)

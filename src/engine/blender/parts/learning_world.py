@@ -9,7 +9,7 @@ from kit.outline import circle, contour, ngon, polygon, rect, stroke
 from kit.outlines.world import CONTINENTS, ISLANDS, land
 from kit.place import moved, turned
 from kit.solid import ball, lathe, loft
-from kit.text import text
+from kit.text import singly, text
 from kit.work import box, center, diff, inter, move, offset, size, soften, spin, tied, union
 from wire import Refused
 
@@ -150,7 +150,7 @@ def braille_letter_tiles(p):
     look={'tilt': 56, 'turn': 12},
 )
 def letter_tracing_board(p):
-    letters = [c for c in p.letters if not c.isspace()]
+    letters = [c for c in singly(p.letters) if not c.isspace()]
     across = 3 if len(letters) < 13 else 5
     across = min(across, len(letters))
     cell = (p.wide - 12) / across
@@ -217,7 +217,7 @@ def letter_tracing_board(p):
 def kid_name_puzzle(p):
     from kit.outlines import shape
 
-    signs = [text(c, p.high, 'luckiest-guy', thick=0.6) for c in p.name.upper() if not c.isspace()]
+    signs = [text(c, p.high, 'luckiest-guy', thick=0.6) for c in singly(p.name.upper()) if not c.isspace()]
     signs = [tied(s, 5) for s in signs if s]
     if p.charm != 'none' or not signs:
         signs.append(shape(p.charm if p.charm != 'none' else 'star', p.high * 1.1, p.high))
@@ -232,14 +232,17 @@ def kid_name_puzzle(p):
         )
         letters += s
         x += wide + 7
-    k = min(1, 201 / x)  # boards up to 216 mm: most plates are 220 mm wide
-    pieces, x = [[b.scaled(k, k, 1) for b in one] for one in pieces], x * k
+    # An "Ộ" is far higher than the others, and stays on the board, too.
+    high = max(p.high, size(letters)[1] - 10)
+    # Boards up to 216 mm, and as much with the letters behind them: most plates are 220 mm wide.
+    k = min(1, 201 / x, 86 / high)
+    pieces, x, high = [[b.scaled(k, k, 1) for b in one] for one in pieces], x * k, high * k
     # Without the hair-thin posts that would stand in an A.
     holes = soften(offset([loop * k for loop in letters], 0.6), 0, 1.2)
     mid = -(x - 7) / 2
     board = cake(
         [
-            (rect(x + 15, p.high * k + 24, 10), 0, 7, 'Board', {'top': 1.4, 'foot': 0.5}),
+            (rect(x + 15, high + 24, 10), 0, 7, 'Board', {'top': 1.4, 'foot': 0.5}),
             (move(holes, mid), 2, 99, None),
         ],
         {'Board': p.board},
@@ -248,9 +251,9 @@ def kid_name_puzzle(p):
     show = (
         board
         + moved(all_[:-1], 0, 0, 2.1)
-        + moved(turned(all_[-1:], 'z', -14, (-mid, 0, 0)), 0, -p.high * k * 0.98, 0)
+        + moved(turned(all_[-1:], 'z', -14, (-mid, 0, 0)), 0, -high * 0.98, 0)
     )
-    return board + moved(all_, 0, p.high * k + 26), show
+    return board + moved(all_, 0, high + 26), show
 
 
 @part(

@@ -122,7 +122,8 @@ def shift(*by):
 
 
 def alike(a, b):
-    return np.allclose(a, b, atol=0.1)
+    # `b` is None for a piece that the picture doesn't show.
+    return b is not None and np.allclose(a, b, atol=0.1)
 
 
 def lots(bodies):
