@@ -385,6 +385,111 @@ test('a figure walks, and becomes a light game file', async () => {
   expect(kid!.colors.length).toBeGreaterThan(3);
 });
 
+/** How many pixels of a picture are clearly red, and how many blue. */
+async function redAndBlue(png: Buffer | string) {
+  const { data } = await sharp(png).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+  const found = [0, 0];
+  for (let i = 0; i < data.length; i += 3) {
+    const [r, , b] = data.subarray(i, i + 3) as unknown as [number, number, number];
+    if (Math.abs(r - b) > 120) found[r > b ? 0 : 1]!++;
+  }
+  return found;
+}
+const twoColors = Buffer.from([255, 0, 0, 255, 0, 0, 255, 255]);
+
+/** A white plate with a red and blue picture laid on it. */
+async function laidOn() {
+  await send('reset');
+  const { parts } = await apply({ ...box, size: [40, 30, 6], color: '#ffffff' });
+  const place = { at: [0, 0, 3], normal: [0, 0, 1], up: [0, 1, 0], size: 24 };
+  await apply({ op: 'paint_image', id: parts[0]!.id, width: 2, height: 1, ...place, blob: twoColors });
+}
+
+/** One triangle, half red and half blue. */
+async function cameWith() {
+  const png = await sharp(twoColors, { raw: { width: 2, height: 1, channels: 4 } })
+    .png()
+    .toBuffer();
+  const bytes = Buffer.from(Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1).buffer);
+  const uri = (type: string, data: Buffer) => `data:${type};base64,${data.toString('base64')}`;
+  const model = {
+    asset: { version: '2.0' },
+    scenes: [{ nodes: [0] }],
+    nodes: [{ mesh: 0 }],
+    images: [{ uri: uri('image/png', png) }],
+    textures: [{ source: 0 }],
+    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0, TEXCOORD_0: 1 }, material: 0 }] }],
+    buffers: [{ byteLength: 60, uri: uri('application/octet-stream', bytes) }],
+    bufferViews: [
+      { buffer: 0, byteLength: 36 },
+      { buffer: 0, byteOffset: 36, byteLength: 24 },
+    ],
+    accessors: [
+      { bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [0, 0, 0], max: [1, 1, 0] },
+      { bufferView: 1, componentType: 5126, count: 3, type: 'VEC2' },
+    ],
+  };
+  writeFileSync(file('came.gltf'), JSON.stringify(model));
+  await send('user_import', { path: file('came.gltf'), fmt: 'gltf', name: 'Scan' });
+}
+
+test.each([
+  ['came with', cameWith],
+  ['was laid on', laidOn],
+])('a light copy shows the picture that a model %s', async (_, make) => {
+  await make();
+  await send('motion_game', { levels: { light: file('pictured.glb') }, small: true });
+  const glb = readFileSync(file('pictured.glb'));
+  const [red, blue] = await redAndBlue(glb.subarray(glb.indexOf('\x89PNG', 0, 'latin1')));
+  expect(red).toBeGreaterThan(100);
+  expect(blue).toBeGreaterThan(100);
+});
+
+test.each([
+  ['assemble', { kind: 'logo', motion: 'assemble', pieces: 6 }],
+  ['drop', { kind: 'drop' }],
+])('a picture that was laid on a model moves with it: %s', async (name, spec) => {
+  await laidOn();
+  const dir = folder(`laid ${name}`);
+  const film = { ...spec, seconds: 0.8, studio: { ...studio, camera: 'top' } };
+  await send('motion_render', { spec: film, dir, path: file('laid.mp4'), small: true });
+  const last = readdirSync(dir).toSorted().at(-1)!;
+  expect((await redAndBlue(`${dir}/${last}`))[0]).toBeGreaterThan(50);
+});
+
+async function shownBy(recipe: 'viewer_html' | 'ar_files', name: string) {
+  await send('blend', { path: file('shown.blend') });
+  const out = folder('shown');
+  const look = { title: 'Sign', background: '#ffffff', auto_rotate: false, shadow: false, show_size: false };
+  const params = recipe === 'viewer_html' ? look : { model_name: 'Sign' };
+  await send('studio', { recipe, params, out, open: file('shown.blend') });
+  return readFileSync(join(out, name), 'latin1');
+}
+const webPage = () => shownBy('viewer_html', 'Sign.html');
+
+test('a web page of a model shows the picture that was laid on it', async () => {
+  await laidOn();
+  const [data] = /[\w+/=]{200,}/.exec(await webPage())!;
+  // The last three of the twelve bytes of each corner are its color.
+  const corners = Buffer.from(data, 'base64');
+  const colors = new Set<string>();
+  for (let at = 9; at < corners.length; at += 12) colors.add(corners.toString('hex', at, at + 3));
+  expect([...colors].toSorted()).toEqual(['0000ff', 'ff0000', 'ffffff']);
+});
+
+test('a web page of a model that came with a picture has as many copies as the model', async () => {
+  await cameWith();
+  const { parts } = await apply();
+  await apply({ op: 'mod_add', id: parts[0]!.id, kind: 'array', settings: { count: 3, x: 2 } });
+  expect(await webPage()).toContain('"size": [5.0, ');
+});
+
+test('an iPhone file with a picture is small enough to send', async () => {
+  await laidOn();
+  expect((await shownBy('ar_files', 'Sign.usdz')).length).toBeLessThan(3e6);
+});
+
 test("opens the owner's files in their own units and finishes them in millimetres", async () => {
   await send('reset');
   await apply(box, ball);
@@ -716,6 +821,15 @@ test("the owner's photo: the first is open to an engine that ran before, a phone
   const there = 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos\\a.png';
   const changed = await own.apply({ op: 'part_update', id: parts[0]!.id, params: { photo: there } });
   expect(changed.parts).toHaveLength(1);
+
+  // Both photos of a lamp stayed on the old computer: they are picked again one by one.
+  const old = join(photos, 'old.png');
+  writeFileSync(old, readFileSync(photo));
+  const params = { photo: old, second: old };
+  const lamp = (await own.apply({ op: 'part', part: 'litho_book_lamp', params })).select![0]!;
+  rmSync(old);
+  for (const side of Object.keys(params))
+    await own.apply({ op: 'part_update', id: lamp, params: { [side]: photo } });
 
   // Its middle has no white sky, unless it lies on its side as in the phone's file.
   const sky = { width: 400, height: 270, channels: 3, background: '#fff' } as const;

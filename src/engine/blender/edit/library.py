@@ -19,16 +19,20 @@ def found(id):
         raise Refused(str(error)) from None
 
 
-def checked(one, params):
-    """Photos come from the Library photos folder only. Another computer, which built the model, has that elsewhere."""
+def checked(one, params, new=()):
+    """
+    Photos come from the Library photos folder only. Another computer, which built the model, has that elsewhere. With a
+    `new` one, others that are gone count as not picked yet: the owner can only pick one after the other.
+    """
     folder = os.environ.get('PLM_LIB_PHOTOS')
-    photos = {}
-    for row in one.settings:
-        if row['type'] != 'photo' or not (path := params.get(row['key'])):
+    rows = [row['key'] for row in one.settings if row['type'] == 'photo' and params.get(row['key'])]
+    photos = {key: os.path.join(folder or '', ntpath.basename(str(params[key]))) for key in rows}
+    for key, path in photos.items():
+        if folder and os.path.isfile(path):
             continue
-        photos[row['key']] = os.path.join(folder or '', ntpath.basename(str(path)))
-        if not folder or not os.path.isfile(photos[row['key']]):
+        if key in new or not any(other in new for other in rows):
             raise Refused('That photo is no longer there. Pick it again.')
+        photos[key] = ''
     return {**params, **photos}
 
 
@@ -98,7 +102,7 @@ def part_update(id, params):
     if 'design' not in f:
         raise Refused('This part has no settings to change.')
     one = found(f['design']['part'])
-    params = checked(one, {**f['design']['params'], **params})
+    params = checked(one, {**f['design']['params'], **params}, params)
     if f['kind'] == 'worn':
         from figure import api
 

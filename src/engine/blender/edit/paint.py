@@ -109,26 +109,8 @@ def _without(part, layer):
 def paint_flatten(id, colors):
     part = parts.find(id)
     most = int(min(max(colors, 1), 16))
-    if textures.KEY in part.data:
-        finer(part)
-        textures.bake(part.data, most)
-        textures.plain(part.data, parts.facts(part).get('finish', 'matte'))
+    flat_paint.untextured(part, most)
     shape, names = flat_paint.flattened(part, most)
     parts.note(part, layers=None, under=None)
     settle(part, shape.moved(parts.matrix(part)), names)
     return {'select': [id], 'info': {'colors': len(names)}}
-
-
-def finer(part):
-    """Splits a textured part's faces until they can show its picture; the picture stays in place."""
-    mesh = part.data
-    levels = 0
-    while len(mesh.polygons) * 4 ** (levels + 1) < 250_000:
-        levels += 1
-    if levels:
-        split = part.modifiers.new('split', 'SUBSURF')
-        split.levels, split.subdivision_type = levels, 'SIMPLE'
-        bpy.context.view_layer.update()
-        new = bpy.data.meshes.new_from_object(part.evaluated_get(bpy.context.evaluated_depsgraph_get()))
-        part.modifiers.remove(split)
-        part.data = new

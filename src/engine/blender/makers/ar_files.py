@@ -5,7 +5,7 @@ import struct
 import zlib
 
 import numpy as np
-from scene import colors, glb, parts
+from scene import colors, flat_paint, glb, parts
 from wire import Refused
 
 from .shared import pictures
@@ -29,10 +29,16 @@ def run(params, out, say):
         m = parts.matrix(part)
         m[:2, 3] -= ((low + high) / 2)[:2]
         parts.place(part, m)
-    say('Making the iPhone file')
-    found = lightened(chosen, MOST)
     usdz = os.path.join(out, file_name(name, 'usdz'))
-    packed(usdz, 'model.usda', scene(found).encode())
+
+    def for_iphones(found):
+        say('Making the iPhone file')
+        packed(usdz, 'model.usda', scene(found).encode())
+
+    found = lightened(chosen, MOST)
+    pictured = any(map(flat_paint.pictured, chosen))
+    if not pictured:
+        for_iphones(found)
     say('Making the Android file')
     android = os.path.join(out, file_name(name, 'glb'))
     for part, shape in found:
@@ -42,6 +48,10 @@ def run(params, out, say):
     preview = os.path.join(out, 'preview.png')
     say('Taking its picture')
     pictures.of_parts(chosen, preview, 'tools', wide=800, high=500)
+    if pictured:
+        # Last, as it takes the pictures off the model.
+        flat_paint.in_faces(chosen)
+        for_iphones(lightened(chosen, MOST))
     files = [
         entry(usdz, 'iPhone and iPad: tap to see it in your room', 'usdz'),
         entry(android, 'Android: open it in Scene Viewer', 'glb'),
@@ -62,15 +72,17 @@ def scene(found):
         t, owner = shape.triangles()
         names = parts.palette(part)
         slots = np.minimum(shape.colors[owner], len(names) - 1)
+        normals = smooth_normals(shape.points[t])
         for slot in np.unique(slots):
             key = (names[slot], *shine(part))
             if key not in seen:
                 seen[key] = f'Look{len(seen)}'
                 looks.append(look(seen[key], *key))
             points = shape.points[t[slots == slot]] / 1000
-            normals = smooth_normals(points * 1000)
             upright = lambda v: v.reshape(-1, 3)[:, [0, 2, 1]] * (1, 1, -1)
-            meshes.append(mesh(f'Part{i}_{slot}', upright(points), upright(normals), seen[key]))
+            meshes.append(
+                mesh(f'Part{i}_{slot}', upright(points), upright(normals[slots == slot]), seen[key])
+            )
     return f"""#usda 1.0
 (
     defaultPrim = "Model"
@@ -89,12 +101,14 @@ def Xform "Model" (kind = "component")
 def mesh(name, points, normals, tint):
     low, high = points.min(0), points.max(0)
     row = lambda v, form: ', '.join(form % tuple(q) for q in v.tolist())
-    count = len(points) // 3
+    # What triangles share is written once: else the text is several times as long.
+    shared, corners = np.unique(np.hstack([points.round(5), normals.round(3)]), axis=0, return_inverse=True)
+    points, normals = shared[:, :3], shared[:, 3:]
     return f'''    def Mesh "{name}" (prepend apiSchemas = ["MaterialBindingAPI"])
     {{
         float3[] extent = [{row(np.array([low, high]), '(%.5f, %.5f, %.5f)')}]
-        int[] faceVertexCounts = [{', '.join(['3'] * count)}]
-        int[] faceVertexIndices = [{', '.join(map(str, range(count * 3)))}]
+        int[] faceVertexCounts = [{', '.join(['3'] * (len(corners) // 3))}]
+        int[] faceVertexIndices = [{', '.join(map(str, corners.reshape(-1).tolist()))}]
         point3f[] points = [{row(points, '(%.5f, %.5f, %.5f)')}]
         normal3f[] normals = [{row(normals, '(%.3f, %.3f, %.3f)')}] (interpolation = "vertex")
         uniform token subdivisionScheme = "none"

@@ -7,7 +7,7 @@ import re
 from html import escape
 
 import numpy as np
-from scene import parts
+from scene import flat_paint, parts
 from wire import Refused
 
 from .shared import pictures
@@ -26,6 +26,7 @@ def run(params, out, say):
         raise Refused('That model is empty.')
     say('Packing the model')
     title = p.title.strip() or params.get('model_name') or 'Model'
+    flat_paint.in_faces(chosen)
     points, tints = painted(lightened(chosen, MOST))
     low, high = points.reshape(-1, 3).min(0), points.reshape(-1, 3).max(0)
     span = float((high - low).max())

@@ -6,7 +6,7 @@ from math import cos, pi, sin
 import bpy
 import numpy as np
 from mathutils import Matrix
-from scene import parts, shapes, slice, surface
+from scene import flat_paint, parts, shapes, slice, surface
 from wire import Refused
 
 from . import cloth
@@ -93,6 +93,7 @@ class Logo(Still):
 
     def broken(self, moving, count):
         """Cuts the parts into pieces; only these are filmed."""
+        flat_paint.flatten(moving)
         found = []
         for part in moving:
             found.append((parts.shape(part, True), parts.palette(part)))

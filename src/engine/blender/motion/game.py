@@ -2,7 +2,7 @@
 
 import bpy
 import numpy as np
-from scene import colors, glb, parts, solid, surface
+from scene import colors, flat_paint, glb, parts, solid, surface, textures
 from wire import Refused, say
 
 TRIANGLES = {'full': 120_000, 'medium': 30_000, 'light': 12_000}
@@ -14,8 +14,8 @@ def write(levels, tex, normal, scale, ids):
     chosen = [p for p in parts.solid() if not ids or parts.id_of(p) in ids]
     if not chosen:
         raise Refused("There's nothing to export yet.")
-    high = joined(chosen)
-    low, top = parts.bounds([high])
+    whole, shown = joined(chosen)
+    low, top = whole.points.min(0), whole.points.max(0)
     middle = [*((low + top) / 2)[:2], low[2]]
     figure = any(parts.facts(p)['kind'] == 'figure' for p in chosen)
     # Only figures are smaller than what they show; everything else is its own size already.
@@ -24,21 +24,26 @@ def write(levels, tex, normal, scale, ids):
     for level in ('full', 'medium', 'light'):
         if level in levels:
             say(f'Making the {level} version')
-            count = make(high, TRIANGLES[level], levels[level], tex, normal, factor, middle)
+            count = make(whole, shown, TRIANGLES[level], levels[level], tex, normal, factor, middle)
             files.append({'level': level, 'tris': count})
-    parts.remove(high)
     return {'files': files, 'tex': tex}
 
 
 def joined(chosen):
-    """All parts as one object with its colours; the source of the painting."""
+    """All parts as one surface, and the objects whose colours are painted onto it: each part that came with a picture, and
+    one that holds all others."""
+    whole = surface.merged([parts.shape(p, True) for p in chosen])
+    # For good, as the model is a copy.
+    flat_paint.in_faces([p for p in chosen if flat_paint.pictures(p)])
+    pictured = [p for p in chosen if textures.KEY in p.data and parts.untouched(p)]
     palette, shapes = [], []
-    for part in chosen:
+    for part in [p for p in chosen if p not in pictured]:
         s, names = parts.shape(part, True), parts.palette(part)
         palette += [c for c in names if c not in palette]
         s.colors = np.array([palette.index(c) for c in names], np.int32)[np.minimum(s.colors, len(names) - 1)]
         shapes.append(s)
-    return parts.make('all', surface.merged(shapes), palette)
+    plain = [parts.make('all', surface.merged(shapes), palette)] if shapes else []
+    return whole, [*pictured, *plain]
 
 
 def lighter(shape, most):
@@ -57,11 +62,11 @@ def lighter(shape, most):
     return surface.from_triangles(skin.points, t, skin.colors[owner])
 
 
-def make(high, most, path, tex, normal, factor, middle):
-    shape = lighter(parts.shape(high), most)
+def make(whole, shown, most, path, tex, normal, factor, middle):
+    shape = lighter(whole, most)
     low = parts.make('light', shape, ['#ffffff'])
     unwrap(low)
-    pictures = bake(high, low, tex, normal)
+    pictures = bake(shown, low, tex, normal)
     save(path, low, pictures, factor, middle)
     count = len(low.data.polygons)
     for image in pictures.values():
@@ -85,7 +90,7 @@ def unwrap(part):
     bpy.ops.object.mode_set(mode='OBJECT')
 
 
-def bake(high, low, tex, normal):
+def bake(shown, low, tex, normal):
     scene = bpy.context.scene
     scene.render.engine = 'CYCLES'
     scene.cycles.device, scene.cycles.samples = 'CPU', 1
@@ -101,11 +106,15 @@ def bake(high, low, tex, normal):
     low.data.materials.append(material)
     node = material.node_tree.nodes.new('ShaderNodeTexImage')
     material.node_tree.nodes.active = node
-    # Shine would darken the colour.
-    for m in high.data.materials:
-        colors.principled(m).inputs['Metallic'].default_value = 0
+    # Shine would darken the colour. In models saved by earlier versions it may come from a picture.
+    for m in {m for o in shown for m in o.data.materials if colors.principled(m)}:
+        metallic = colors.principled(m).inputs['Metallic']
+        for link in metallic.links:
+            m.node_tree.links.remove(link)
+        metallic.default_value = 0
     only(low)
-    high.select_set(True)
+    for o in shown:
+        o.select_set(True)
     out = {}
     for kind in ('color', *(['normal'] if normal else [])):
         say('Painting the colors' if kind == 'color' else 'Painting the fine shape')
@@ -123,8 +132,6 @@ def bake(high, low, tex, normal):
 
 
 def save(path, low, pictures, factor, middle):
-    from scene import textures
-
     out = glb.Glb()
     uv = textures.uvs(low.data)
     shape = surface.read(low.data)

@@ -25,14 +25,46 @@ def tints(part):
     return parts.palette(part)
 
 
-def flatten(chosen):
+def flatten(chosen, most=MOST):
     """For good: nobody can move or hide them afterwards."""
     for part in chosen:
         if pictures(part):
-            shape, names = flattened(part, MOST)
+            shape, names = flattened(part, most)
             part.modifiers.clear()
             parts.reshape(part, shape, names)
             parts.note(part, layers=None, under=None)
+
+
+def in_faces(chosen, most=64):
+    """The same, also for the pictures that parts came with: for files that have only a colour for each face."""
+    for part in chosen:
+        untextured(part, most)
+    flatten(chosen, most)
+
+
+def untextured(part, most):
+    """Splits a textured part's faces until they can show its picture, and gives them its colours."""
+    mesh = part.data
+    if textures.KEY not in mesh:
+        return
+    levels = 0
+    while len(mesh.polygons) * 4 ** (levels + 1) < 250_000:
+        levels += 1
+    if levels:
+        finer = part.modifiers.new('split', 'SUBSURF')
+        finer.levels, finer.subdivision_type = levels, 'SIMPLE'
+        bpy.context.view_layer.update()
+        new = bpy.data.meshes.new_from_object(part.evaluated_get(bpy.context.evaluated_depsgraph_get()))
+        # The new mesh has what they all do.
+        part.modifiers.clear()
+        part.data = new
+    textures.bake(part.data, most)
+    textures.plain(part.data, parts.facts(part).get('finish', 'matte'))
+
+
+def pictured(part):
+    """Whether it came with a picture, or has one laid on it."""
+    return textures.KEY in part.data or bool(pictures(part))
 
 
 def pictures(part):

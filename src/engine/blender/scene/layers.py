@@ -99,7 +99,8 @@ def skin_object(part, points, triangles, uv, image, amount):
     links.new(strength.outputs[0], node.inputs['Alpha'])
     mesh.materials.append(m)
     o = bpy.data.objects.new('skin', mesh)
-    parts.place(o, parts.matrix(part))
+    # It goes along with a part that moves in a video.
+    o.parent = part
     return o
 
 
