@@ -153,8 +153,9 @@ test('keys without what opens them stay behind, with the id of that computer', a
       expect.stringMatching(/^device.json: kept back/),
     ],
   });
-  // Who never saved a key lacks nothing.
-  expect(await folders({ 'vault.json': null }).copy()).toMatchObject({ skipped: [] });
+  // Who never saved a key lacks nothing, nor does who has a system's own file among the photos.
+  const all = folders({ 'vault.json': null, 'Library photos/Thumbs.db': 'x' });
+  expect(await all.copy()).toMatchObject({ ok: true, skipped: [] });
 });
 
 test('when one file cannot be put in place, everything is as it was, and no later start tries again', async () => {

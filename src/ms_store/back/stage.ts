@@ -162,7 +162,8 @@ async function listPhotos(from: string, skipped: string[]): Promise<{ name: stri
   for (const name of await readdir(from).catch(() => [])) {
     const label = `${PHOTOS.folder}/${name.slice(0, 80)}`;
     if (!PHOTOS.name.test(name)) {
-      skipped.push(`${label}: not a Library photo`);
+      // Nobody misses a system's own files, as Thumbs.db.
+      if (/\.(?:png|jpe?g)$/i.test(name)) skipped.push(`${label}: not a Library photo`);
       continue;
     }
     if (photos.length >= PHOTOS.most) {
