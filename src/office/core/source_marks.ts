@@ -4,13 +4,19 @@ const SOURCE =
 
 /** What follows numbers that the owner is to fill in: "[80] mm", "[3]-[5] days", "[4] x [6]". */
 const UNIT =
-  /^(?:[–-]\[?\d+\]?)?(?:"| ?(?:[%×]|in\)|(?:x|[cm]?m|inch(?:es)?|ft|feet|oz|lbs?|k?g|m[lL]|pieces?|pcs|percent|(?:business |working )?days?|weeks?|months?|years?|hours?|minutes?)\b))/;
+  /^(?:[–-]\[?\d+\]?)?(?:"| ?(?:[%×]|in\)|(?:x|[cm]?m|inch(?:es)?|ft|feet|oz|lbs?|k?g|m[lL]|pieces?|pcs|percent|(?:business |working )?days?|weeks?|months?|years?|hours?|minutes?|Tage?n?|Wochen?|Stunden?|jours?|semaines?|heures?|días?|semanas?|horas?)\b))/;
+
+/** Words in quotes whose source stands within them: no inch mark follows. */
+const QUOTED = /(?:^|[\s(])"[^"]*$/;
 
 /** Where a fact comes from is the owner's to know: no customer's letter, post or listing has a "[1]". */
 export const withoutSources = (text: string): string =>
-  text.replace(SOURCE, (mark: string, number: string | undefined, at: number) =>
-    number && UNIT.test(text.slice(at + mark.length)) ? mark : '',
-  );
+  text.replace(SOURCE, (mark: string, number: string | undefined, at: number) => {
+    const behind = text.slice(at + mark.length);
+    const line = text.slice(text.lastIndexOf('\n', at) + 1, at);
+    const isToFillIn = number && UNIT.test(behind) && !(behind.startsWith('"') && QUOTED.test(line));
+    return isToFillIn ? mark : '';
+  });
 
 /** Unless it says itself what that stands for. */
 export const withoutStraySources = (text: string): string =>
