@@ -95,6 +95,20 @@ test.each([
   click('Close');
 });
 
+test('a message that is stopped just as its result is opened again stays in its box', async () => {
+  const talk = S.inbox[1]!;
+  await office.sendBack(talk, 'Shorter', false);
+  office.openView(talk);
+  A['01']!.job!.calledOff!();
+  Object.assign(A['01']!, { state: 'idle', job: null });
+  changed('active');
+  click('Close');
+  office.openView(talk);
+  expect(question.value).toBe('Shorter');
+  question.value = '';
+  click('Close');
+});
+
 test('edits of an old answer never replace a newer one', () => {
   office.openView(S.inbox[0]!);
   click('Edit');

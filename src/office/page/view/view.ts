@@ -150,6 +150,8 @@ function drawBusy(): void {
   if (!item) return;
   const busy = isBusy(item.uid, Object.values(A));
   if (asked && !busy) notAnswered(item);
+  // One that was sent before the view was opened may have been stopped since.
+  question.value ||= unsentFor(item.uid).ask ?? '';
   const name = agentOf(item) || 'The agent';
   send.disabled = busy;
   // Edits of the old answer would replace the new one.
