@@ -95,6 +95,8 @@ describe('codes as they really arrive', () => {
     ['cut off after its hash, with a small L', `${ava.slice(0, 8)} thanks`.replace('1', 'l')],
     ['with spaces and a slip', ava.replaceAll('-', ' - ').replace('Ava', 'Aav')],
     ['without a letter of its hash', ava.replace(ava[5], '')],
+    ['with what may be a count behind a dash', `${ava}-x2`],
+    ['with what may be a count behind a word', `${ava}-thanks-2x`],
   ])('a code that can not be mended is still told: %s', (_how, pasted) => {
     expect(namesIn(`Hi!\n${pasted}\n${code('Noah')}`)).toEqual([
       'This code has a typo or was cut off.',

@@ -82,8 +82,8 @@ function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet
   if (run === undefined || !here.startsWith(run)) return null;
   const read = decodeCode(run, offers);
   if (read.ok) return { found: run, read };
-  // The check at its end has two letters. What was typed behind it may hang on by a dash.
-  for (const { index } of run.matchAll(/(?<=-[a-z\d]{2})(?=[\w.-])/gi)) {
+  // The check at its end has two letters. Words behind it may hang on by a dash, but a number there may be a count.
+  for (const { index } of run.matchAll(/(?<=-[a-z\d]{2})(?=[\w.]+$|\D+$)/gi)) {
     const bare = run.slice(0, index);
     const shorter = decodeCode(bare, offers);
     if (shorter.ok) return { found: bare, read: shorter };
