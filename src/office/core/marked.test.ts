@@ -120,8 +120,8 @@ test('what goes out names none of the web pages that it rests on, unless it list
   expect(work('Most towns say [1] in June. It costs $4 [1]–$6 [2]. [1] Hours: 9 to 5')).toBe(
     'Most towns say in June. It costs $4–$6. Hours: 9 to 5',
   );
-  expect(work('Buyers say "it lasts [1]" and "it shines [2]".')).toBe(
-    'Buyers say "it lasts" and "it shines".',
+  expect(work('Buyers say "it lasts [1]" and *"it shines [2]"*—"every day [3]".')).toBe(
+    'Buyers say "it lasts" and *"it shines"*—"every day".',
   );
   const toFillIn =
     'A box of [4] x [6] in, [9]" high, for [25] pieces takes [2]-[3] days, or in [2] Tagen. Guests: [9]';

@@ -7,7 +7,7 @@ const UNIT =
   /^(?:[–-]\[?\d+\]?)?(?:"| ?(?:[%×]|in\)|(?:x|[cm]?m|inch(?:es)?|ft|feet|oz|lbs?|k?g|m[lL]|pieces?|pcs|percent|(?:business |working )?days?|weeks?|months?|years?|hours?|minutes?|Tage?n?|Wochen?|Stunden?|jours?|semaines?|heures?|días?|semanas?|horas?)\b))/;
 
 /** Words in quotes whose source stands within them: no inch mark follows. */
-const QUOTED = /(?:^|[\s(])"[^"]*$/;
+const QUOTED = /(?:^|[\s(*_—–])"[^"]*$/;
 
 /** Where a fact comes from is the owner's to know: no customer's letter, post or listing has a "[1]". */
 export const withoutSources = (text: string): string =>
