@@ -7,7 +7,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import { clean } from '../../kwresearch/core/kwrules.js';
-import { fmtTime, whenText } from '../../office/core/schedule.js';
+import { fmtTime, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
 import { capLeft } from '../core/jobs.js';
 import { isTime } from '../core/settings.js';
 import { doIt } from './do_it.js';
@@ -54,6 +54,7 @@ function makeBox(m: Manager): () => void {
   let said = '';
   let look: '' | 'good' | 'bad' = '';
   let shop = false;
+  const sync: SyncView = { on: false, host: '', settled: false };
   const typed = { time: '', cap: 0, idea: '', product: '' };
 
   function say(text: string, how: typeof look = ''): void {
@@ -119,11 +120,13 @@ function makeBox(m: Manager): () => void {
   function comes(): string {
     const plan = m.office.S.schedules.find(({ agent, biz }) => agent === MANAGER && biz === 'plan');
     if (!plan) return 'Comes only when you ask for it. To have it every day again, save its time below.';
+    // That one may be gone: the schedule has the button that brings the plan here.
+    const elsewhere = otherHost(plan, sync) ? ' from your other computer, as set in your schedule' : '';
     return plan.paused || plan.restored
       ? 'Paused in your schedule. Make one now if you like.'
       : `Comes ${whenText(plan)
           .replace(/^Every/, 'every')
-          .replace(/^Weekdays/, 'on weekdays')}. Make one now if you like.`;
+          .replace(/^Weekdays/, 'on weekdays')}${elsewhere}. Make one now if you like.`;
   }
 
   function cards(): Drawn {
@@ -315,9 +318,10 @@ function makeBox(m: Manager): () => void {
     leaveTo();
   }
 
-  async function askShop(): Promise<void> {
+  async function askBack(): Promise<void> {
     const status = await attempt(back.status());
     shop = status.ok && status.money;
+    Object.assign(sync, await plm.sync.status().catch(() => null));
     if (!box.hidden) show();
   }
 
@@ -326,7 +330,7 @@ function makeBox(m: Manager): () => void {
     Object.assign(typed, { time, cap });
     say('');
     box.hidden = false;
-    void askShop();
+    void askBack();
     setTimeout(() => body.querySelector<HTMLElement>('.primary')?.focus(), 30);
   };
 }

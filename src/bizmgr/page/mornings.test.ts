@@ -30,7 +30,7 @@ register({
 const asked: string[] = [];
 let answer: () => object = () => ({ ok: false, error: 'Offline.' });
 const says = (text: string) => ({ ok: true, text, inTok: 2000, outTok: 400, searches: 0 });
-fakeBack({
+const { answers } = fakeBack({
   'keys.status': () => ({ anthropic: true }),
   'ai.call': (request: object) => {
     asked.push(JSON.stringify(request));
@@ -332,6 +332,9 @@ test('a plan that was paused, moved to another computer or came with a backup st
   expect(await shown()).toContain('from My shop, every Monday.');
   S.schedules.find(({ biz }) => biz === 'week')!.paused = true;
   expect(await shown()).toContain('from My shop.');
+  delete plan()!.restored;
+  answers['sync.status'] = () => ({ on: true, host: 'laptop' });
+  expect(await shown()).toMatch(/Comes every day at .* from your other computer, as set in your schedule\./);
 });
 
 test('in a business whose day it cannot plan it offers to go, and goes once it is back at its desk', async () => {
