@@ -171,6 +171,15 @@ it('is turned on by Save once a test of its saved key has said so', async () => 
   await expect.poll(() => $('#rsSet').textContent).toContain('Click Save to turn Live Research on.');
   await research.settingsSave();
   expect(status.on).toBe(true);
+
+  // Not for who has just switched it off.
+  status = ON;
+  await research.settingsOpen();
+  $<HTMLInputElement>('#rsSet [role=switch]').checked = false;
+  press('#rsSet', 'Test');
+  await expect.poll(() => $('#rsSet').textContent).toContain('Key works.');
+  await research.settingsSave();
+  expect(status.on).toBe(false);
 });
 
 it('keeps what is saved where only the usual settings could be shown', async () => {

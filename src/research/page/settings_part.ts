@@ -75,6 +75,8 @@ export function settingsPart(live: Live) {
       .test('perplexity', key.value.trim())
       .catch(() => ({ ok: false as const, error: "Pelmora couldn't test the key. Try again." }));
     if (!answer.ok) return say(tested, answer.error, 'bad');
+    // Switched off since Settings opened: that is meant.
+    if (shown.on && !on.checked) return say(tested, 'Key works.', 'good');
     on.checked = true;
     say(tested, 'Key works. Click Save to turn Live Research on.', 'good');
   }
