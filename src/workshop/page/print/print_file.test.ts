@@ -74,6 +74,10 @@ test('whoever went back to the office hears there that a model couldn’t be sli
   expect(note).toHaveBeenLastCalledWith("Bowl: It doesn't fit.", true);
   await sendTo('ruby', {} as PrintFile, true);
   expect(note).toHaveBeenLastCalledWith("It doesn't fit.", true);
+  expect(workshop.news?.bad).toBe(true);
+  const again = sendTo('ruby', {} as PrintFile, true);
+  expect(workshop.news).toBeNull();
+  await again;
 });
 
 test('Stop holds while the model is still being changed', async () => {

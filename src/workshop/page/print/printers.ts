@@ -189,6 +189,7 @@ async function follow(
 ): Promise<void> {
   const name = printers.list?.find((one) => one.id === id)?.name ?? 'The printer';
   printers.sends.set(id, { pct });
+  say();
   tell();
   const end = workshop.office.atWork({
     id: uid(),
