@@ -151,13 +151,23 @@ test('each send shows how it goes where it was asked for, one at a time', async 
   back.emit('z48:phone:file', { f: 'f0', state: 'on-phone', name: 'Frog.glb', error: '' });
   expect(office.note).toHaveBeenCalledWith('"Frog" is on your phone now.');
 
-  const photo = phone.buttonHtml('photophone', '', 'b', 0);
-  document.body.insertAdjacentHTML('beforeend', `<div class="modal" id="photos">${photo}<p class="message">`);
-  const fromDialog = phone.send($('#photos button'), 'send_file', { path: 'x.png', uid: 'b' });
+  const fromDialog = (uid: string) => {
+    document.querySelector('#photos')?.remove();
+    const photo = phone.buttonHtml('photophone', '', uid, 0);
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      `<div class="modal" id="photos">${photo}<p class="message">`,
+    );
+    return phone.send($('#photos button'), 'send_file', { path: 'x.png', uid });
+  };
+  const closed = fromDialog('b');
   await settled();
-  $('#photos').remove();
+  await fromDialog('a');
+  const told = $('#photos .message');
+  expect(told.textContent).toContain('already being sent');
   end({ ok: false, error: 'Too big.' });
-  await fromDialog;
+  await closed;
+  expect(told.textContent).toBe('');
   expect(b!()).toContain('Too big.');
 });
 

@@ -113,6 +113,7 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     running = null;
     // Nobody has to wait any more.
     for (const [other, line] of lines) if (line.text === WAIT) lines.delete(other);
+    if (dialogLine?.element.textContent === WAIT) say(dialogLine.element);
     if (answer.ok) sent.set(item, key);
     else if (sent.get(item) === key) sent.delete(item);
     if (answer.ok) told(sentText(answer), answer.failed.length > 0 ? 'bad' : '', answer.files);
