@@ -126,6 +126,7 @@ describe('codes as they really arrive', () => {
     ['Height 2 x 3 in, {Eve}\n12x bags, {Ian} x2.5 mm', 1, 1],
     ['{Eve} 2x {Ian}', 1, 2],
     ['{Eve} x 120, 150x {Ian}', 120, 150],
+    ['“{Eve}” x2, 3x „{Ian}“', 2, 3],
     ['{Eve}, {Ian}\nQuantity: 2\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\n{Ian}\nQuantity: 2', 1, 1],
     ['Order #1001\n\nQuantity: 2\n\n{Eve}\nOrder #1002\nQuantity: 3\n{Ian}', 2, 3],

@@ -1,5 +1,5 @@
 import { unesc } from '../../base/core/esc.js';
-import { plainDashes } from '../../base/core/plain_letters.js';
+import { plainDashes, plainSigns } from '../../base/core/plain_letters.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 import { codesIn, decodeCode, pickedColors, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
@@ -133,8 +133,8 @@ function isListed(between: string, next: string): boolean {
 /** "2x" in front of a code, with a name between them perhaps, or right behind it; 1 where nothing is said. */
 function timesBy(before: string, after: string): number {
   const [, first] =
-    /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(before) ?? [];
-  const [, behind] = /^ {0,2}\(?[x×] ?(\d{1,3})(?!\d|[\w.,]\w)/i.exec(after) ?? [];
+    /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(plainSigns(before)) ?? [];
+  const [, behind] = /^["']? {0,2}\(?[x×] ?(\d{1,3})(?!\d|[\w.,]\w)/i.exec(plainSigns(after)) ?? [];
   return Number(first) || Number(behind) || 1;
 }
 
