@@ -485,6 +485,14 @@ test('a web page of a model that came with a picture has as many copies as the m
   expect(await webPage()).toContain('"size": [5.0, ');
 });
 
+test('four parts that came with pictures are together as fine as one: the web page can be mailed', async () => {
+  await cameWith();
+  const { parts } = await apply();
+  const copy = { op: 'duplicate', ids: [parts[0]!.id] } as const;
+  await apply(copy, copy, copy);
+  expect((await webPage()).length).toBeLessThan(5e6);
+});
+
 test('an iPhone file with a picture is small enough to send', async () => {
   await laidOn();
   expect((await shownBy('ar_files', 'Sign.usdz')).length).toBeLessThan(3e6);

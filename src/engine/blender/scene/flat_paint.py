@@ -37,18 +37,20 @@ def flatten(chosen, most=MOST):
 
 def in_faces(chosen, most=64):
     """The same, also for the pictures that parts came with: for files that have only a colour for each face."""
-    for part in chosen:
-        untextured(part, most)
+    textured = [part for part in chosen if textures.KEY in part.data]
+    for part in textured:
+        # Together as fine as one alone: a scan of fifty parts would take minutes.
+        untextured(part, most, 250_000 / len(textured))
     flatten(chosen, most)
 
 
-def untextured(part, most):
+def untextured(part, most, faces=250_000):
     """Splits a textured part's faces until they can show its picture, and gives them its colours."""
     mesh = part.data
     if textures.KEY not in mesh:
         return
     levels = 0
-    while len(mesh.polygons) * 4 ** (levels + 1) < 250_000:
+    while len(mesh.polygons) * 4 ** (levels + 1) < faces:
         levels += 1
     if levels:
         finer = part.modifiers.new('split', 'SUBSURF')
