@@ -595,9 +595,15 @@ test('auto-stop that is switched on after an alert looks again first: the print 
 
 test('auto-stop that is switched on for a printer nobody watches stops its failing print', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
-  await begin([ruby], { targets: {} });
+  // Its watch was turned off since.
+  await begin([ruby], { targets: { [ruby.id]: { on: false, cam: 'printer', autoStop: true } } });
   const { askAutoStop } = await import('./actions.js');
   const { own, targets } = await import('./state.js');
+  const { tile } = await import('./tile.js');
+  const { draw } = await import('../../base/page/draw.js');
+  const place = document.createElement('div');
+  draw(place, tile(targets()[0]!));
+  expect(place.querySelector(':checked')).toBeNull();
   own.office.confirm = () => Promise.resolve(true);
   await askAutoStop(targets()[0]!, true);
   await pass(10 * MIN);

@@ -197,7 +197,8 @@ function controls(target: TargetView): Drawn {
       !blind &&
       tickOf(
         `Stop the print automatically when it fails${kind === 'bambu' ? ' (needs Developer mode on the printer)' : ''}`,
-        cfg.autoStop,
+        // Nothing is ever stopped on a printer that isn't watched.
+        cfg.on && cfg.autoStop,
         (on) => void askAutoStop(target, on),
       ),
   );
