@@ -471,11 +471,15 @@ const webPage = () => shownBy('viewer_html', 'Sign.html');
 test('a web page of a model shows the picture that was laid on it', async () => {
   await laidOn();
   const [data] = /[\w+/=]{200,}/.exec(await webPage())!;
-  // The last three of the twelve bytes of each corner are its color.
+  // The last six of the twelve bytes of each corner are where it faces, and its color.
   const corners = Buffer.from(data, 'base64');
-  const colors = new Set<string>();
-  for (let at = 9; at < corners.length; at += 12) colors.add(corners.toString('hex', at, at + 3));
+  const [ways, colors] = [new Set<string>(), new Set<string>()];
+  for (let at = 6; at < corners.length; at += 12) {
+    ways.add(corners.toString('hex', at, at + 3));
+    colors.add(corners.toString('hex', at + 3, at + 6));
+  }
   expect([...colors].toSorted()).toEqual(['0000ff', 'ff0000', 'ffffff']);
+  expect(ways.size, 'the sides of a plate are flat').toBe(6);
 });
 
 test('a web page of a model that came with a picture has as many copies as the model', async () => {

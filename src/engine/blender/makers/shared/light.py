@@ -28,16 +28,21 @@ def painted(found):
 
 def smooth_normals(points, hard=38):
     """One for each corner of each triangle: smooth over soft edges, sharp at hard ones."""
+    length = lambda v: np.maximum(np.linalg.norm(v, axis=-1, keepdims=True), 1e-12)
     flat = np.cross(points[:, 1] - points[:, 0], points[:, 2] - points[:, 0])
-    unit = flat / np.maximum(np.linalg.norm(flat, axis=1, keepdims=True), 1e-12)
+    unit = flat / length(flat)
+    # By its angle at the corner a side counts the same, however finely it is split.
+    way = np.roll(points, -1, 1) - points
+    way /= length(way)
+    angle = np.arccos(np.clip(-(way * np.roll(way, 1, 1)).sum(2), -1, 1)).reshape(-1, 1)
     grid = np.round(points.reshape(-1, 3) / 1e-3).astype(np.int64)
     _, which = np.unique(grid, axis=0, return_inverse=True)
     which = which.reshape(-1)
     owner = np.repeat(np.arange(len(points)), 3)
     total = np.zeros((which.max() + 1, 3))
-    np.add.at(total, which, flat[owner])
+    np.add.at(total, which, unit[owner] * angle)
     mean = total[which]
-    mean /= np.maximum(np.linalg.norm(mean, axis=1, keepdims=True), 1e-12)
+    mean /= length(mean)
     soft = (mean * unit[owner]).sum(1) > np.cos(np.radians(hard))
     return np.where(soft[:, None], mean, unit[owner]).reshape(-1, 3, 3)
 
