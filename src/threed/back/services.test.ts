@@ -208,7 +208,7 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
 });
 
 test('of two parts that were ordered together, the one that failed to arrive is not paid for again', async () => {
-  await workshop();
+  const { services } = await workshop();
   const { signal } = new AbortController();
   const order = (prompt: string, task = 'A zoo (small)') =>
     tripoMesh('tsk', { task, prompt, detail: '' }, () => {}, signal);
@@ -220,6 +220,15 @@ test('of two parts that were ordered together, the one that failed to arrive is 
   expect(paidParts(sentBack)).toEqual(['A lion']);
   expect(await order('A lion', sentBack)).toMatchObject({ credits: 0 });
   expect(await order('A bear')).toMatchObject({ credits: 30 });
+
+  // As earlier versions kept one.
+  paidFor.add('tripo\nA farm', JSON.stringify({ prompt: 'A cow', id: 'kept' }));
+  expect(paidParts('A farm')).toEqual(['A cow']);
+  const done = { status: 'success', output: { model_url: 'https://tripo.test/cow.glb' } };
+  services.next('tripo', { body: { data: done } });
+  expect(await order('A cow', 'A farm')).toMatchObject({ credits: 0 });
+  partArrived('A farm', 'A cow');
+  expect(paidParts('A farm')).toEqual([]);
 });
 
 test('the key tests tell what is left', async () => {

@@ -1,6 +1,6 @@
 import { pause, STOPPED } from '../../base/back/stopped.js';
 import { amount, fields, list, text } from '../../base/core/read.js';
-import type { Fields } from '../../base/core/result.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { USUAL_CREDITS } from '../core/tripo_price.js';
 import { paidFor } from './paid_for.js';
@@ -50,7 +50,14 @@ const ordersOf = (task: string): string => `tripo\n${firstOf(task)}`;
 
 /** The prompts of the parts that were ordered for a task, are paid for and never reached its model. */
 export function paidParts(task: string): string[] {
-  const prompts = list(JSON.parse(paidFor.of(ordersOf(task)) ?? '[]')).map(text);
+  const kept: unknown = JSON.parse(paidFor.of(ordersOf(task)) ?? '[]');
+  if (isRecord(kept)) {
+    // Earlier versions kept one part alone, together with its order.
+    paidFor.add(orderOf(task, text(kept.prompt)), text(kept.id));
+    paidFor.add(ordersOf(task), JSON.stringify([kept.prompt]));
+    return [text(kept.prompt)];
+  }
+  const prompts = list(kept).map(text);
   return prompts.filter((prompt) => paidFor.of(orderOf(task, prompt)));
 }
 
