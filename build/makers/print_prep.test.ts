@@ -80,7 +80,7 @@ test('a fixed copy still tells that something begins in the air', async () => {
 test('a model is cut wherever that was typed, also without blanks', async () => {
   const manual = { mode: 'manual', connector: 'none' };
   const done = await made(
-    ['20,40,60', '20, 40; 60 mm', '20,5', '2, 2 cm, 20 mm'].map((cuts) => [
+    ['20,40,60', '20, 40; 60 mm', '20,5', '2, 2 cm, 2 CM, 20 mm'].map((cuts) => [
       'split_model',
       { ...manual, cuts },
     ]),

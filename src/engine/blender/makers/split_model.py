@@ -116,7 +116,7 @@ def by_hand(p, low, high):
     axis = 'XYZ'.index(p.axis)
     span = high[axis] - low[axis]
     # "12,5" is one place, "50,100" are two.
-    numbers = re.findall(r'(\d+(?:\.\d+|,\d(?!\d))?)(?=[\s;,"]|$|mm|cm|in)\s*(mm|cm|in|")?', p.cuts)
+    numbers = re.findall(r'(\d+(?:\.\d+|,\d(?!\d))?)(?=[\s;,"]|$|mm|cm|in)\s*(mm|cm|in|")?', p.cuts.lower())
     typed, unit = [], 'mm'
     # In "10, 20 cm" both are centimeters.
     for v, own in reversed(numbers):
