@@ -12,8 +12,8 @@ type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
 /**
  * What was paid for and didn't reach the owner, by what it was made from: a model of Meshy's by its picture, a part of
- * Tripo's by its task, an AI's plan by its question. After a Stop or a failure, the same goes on from there instead of
- * being paid for again.
+ * Tripo's by its task and prompt, an AI's plan by its question. After a Stop or a failure, the same goes on from there
+ * instead of being paid for again.
  */
 class PaidFor {
   private orders = new Map<string, { id: string; at: number; tries: number }>();

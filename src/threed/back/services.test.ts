@@ -222,13 +222,13 @@ test('of two parts that were ordered together, the one that failed to arrive is 
   expect(await order('A bear')).toMatchObject({ credits: 30 });
 
   // As earlier versions kept one.
-  paidFor.add('tripo\nA farm', JSON.stringify({ prompt: 'A cow', id: 'kept' }));
-  expect(paidParts('A farm')).toEqual(['A cow']);
+  paidFor.add('tripo\nA farm (small)', JSON.stringify({ prompt: 'A cow', id: 'kept' }));
+  expect(paidParts('A farm (small)')).toEqual(['A cow']);
   const done = { status: 'success', output: { model_url: 'https://tripo.test/cow.glb' } };
   services.next('tripo', { body: { data: done } });
-  expect(await order('A cow', 'A farm')).toMatchObject({ credits: 0 });
-  partArrived('A farm', 'A cow');
-  expect(paidParts('A farm')).toEqual([]);
+  expect(await order('A cow', 'A farm (small)')).toMatchObject({ credits: 0 });
+  partArrived('A farm (small)', 'A cow');
+  expect(paidParts('A farm (small)')).toEqual([]);
 });
 
 test('the key tests tell what is left', async () => {

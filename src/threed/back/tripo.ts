@@ -50,9 +50,9 @@ const ordersOf = (task: string): string => `tripo\n${firstOf(task)}`;
 
 /** The prompts of the parts that were ordered for a task, are paid for and never reached its model. */
 export function paidParts(task: string): string[] {
-  const kept: unknown = JSON.parse(paidFor.of(ordersOf(task)) ?? '[]');
+  const kept: unknown = JSON.parse(paidFor.of(ordersOf(task)) ?? paidFor.of(`tripo\n${task}`) ?? '[]');
   if (isRecord(kept)) {
-    // Earlier versions kept one part alone, together with its order.
+    // Earlier versions kept one part alone, together with its order, by the whole task.
     paidFor.add(orderOf(task, text(kept.prompt)), text(kept.id));
     paidFor.add(ordersOf(task), JSON.stringify([kept.prompt]));
     return [text(kept.prompt)];
