@@ -92,7 +92,7 @@ export function cleanName(title: string): string {
     .replace(/^\./, '_.')
     .slice(0, 80)
     .trim();
-  return !name || /^\.+$/.test(name) || isDevice(name) ? 'print file' : name;
+  return !name || isDevice(name) ? 'print file' : name;
 }
 
 /**

@@ -111,7 +111,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     await Promise.resolve();
     if (build.unsupported) throw new PlainError(build.unsupported);
     mkdirSync(root(), { recursive: true });
-    await sweepUnpacked(root(), process.pid);
+    await sweepUnpacked(root());
     const image = join(root(), `engine-${version}.${kind}`);
     const part = `${image}.part`;
     // What an earlier try has brought needs no more room.
@@ -142,7 +142,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
   /** Once the engine is there, nothing else in its folder is of use. What can't be thrown away now goes another time. */
   async function tidy(): Promise<void> {
     if (!installed()) return;
-    await sweepUnpacked(root(), process.pid).catch(() => {});
+    await sweepUnpacked(root()).catch(() => {});
     const old = readdirSync(root()).filter(
       (name) => /^(?:\d+\.\d+\.\d+|engine-\d.*)$/.test(name) && name !== version,
     );
@@ -184,10 +184,10 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
 }
 
 /** A set-up that was cut off leaves over a gigabyte behind. */
-async function sweepUnpacked(root: string, done?: number): Promise<void> {
+async function sweepUnpacked(root: string): Promise<void> {
   for (const name of readdirSync(root)) {
     const pid = /^unpack-(\d+)$/.exec(name)?.[1];
-    if (pid && (Number(pid) === done || !isRunning(Number(pid))))
+    if (pid && (Number(pid) === process.pid || !isRunning(Number(pid))))
       await rm(join(root, name), { recursive: true, force: true });
   }
 }
