@@ -1,4 +1,7 @@
-/** "[1]", "[2, 3]", and as services with a search of their own write it: "[[1]](…)", "([site](…?utm_source=openai))". */
+/**
+ * "[1]", "[2, 3]", and as services with a search of their own write it: "[[1]](…)", "([site](…?utm_source=openai))". Behind
+ * "Guests:" or "4 x", a "[9]" is a number that the owner is to fill in.
+ */
 const SOURCE =
   /(?<=\S)[ \t]?(?:(?<!(?::|×|\bx) ?)(\[\d{1,2}(?:, ?\d{1,2})*\])(?!\()|\[\[\d{1,2}\]\]\([^()\s]*\)|\((?:\[[^\]\n]+\]\([^()\s]+[?&]utm_source=openai\)(?:[,;] ?)?)+\))/g;
 
