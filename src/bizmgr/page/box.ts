@@ -120,7 +120,7 @@ function makeBox(m: Manager): () => void {
   function comes(): string {
     const plan = m.office.S.schedules.find(({ agent, biz }) => agent === MANAGER && biz === 'plan');
     if (!plan) return 'Comes only when you ask for it. To have it every day again, save its time below.';
-    // That one may be gone: the schedule has the button that brings the plan here.
+    // The other computer may be gone: the schedule has the button that brings the plan here.
     const elsewhere = otherHost(plan, sync) ? ' from your other computer, as set in your schedule' : '';
     return plan.paused || plan.restored
       ? 'Paused in your schedule. Make one now if you like.'
