@@ -67,6 +67,7 @@ test('a reading that was paid for counts, also when nobody can read the answer',
   await settled();
   readable = true;
   expect(S.usage.cost).toBe(2);
+  expect(box.textContent).toContain("Couldn't read the details.");
   expect(note).toHaveBeenCalledWith("Couldn't read the details.", true);
 });
 
