@@ -137,7 +137,7 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
   manager: async (page) => {
     await page.locator('#agentSel').selectOption('18');
     await page.getByRole('button', { name: 'Open Business Manager' }).click();
-    await page.getByText('from My shop, every Monday').waitFor();
+    await page.getByText('profit per item from My shop').waitFor();
   },
   'manager-off': async (page) => {
     await SCREENS.manager!(page);
