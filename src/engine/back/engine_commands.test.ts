@@ -458,6 +458,22 @@ test.each([
   expect((await redAndBlue(`${dir}/${last}`))[0]).toBeGreaterThan(50);
 });
 
+test('a model keeps its eight colors beside the logo on it when it comes together', async () => {
+  await send('reset');
+  const { parts } = await apply(ball);
+  const { id, faces } = parts[0]!;
+  const colors = ['00', '20', '40', '60', '80', 'a0', 'c0', 'e0'].map((gray) => `#${gray.repeat(3)}`);
+  const each = Buffer.from(Uint16Array.from({ length: faces }, (_, i) => i % colors.length).buffer);
+  const place = { at: [40, 0, 40], normal: [0, 0, 1], up: [0, 1, 0], size: 5 };
+  await apply(
+    { op: 'facemat', id, colors, blob: each },
+    { op: 'paint_image', id, width: 2, height: 1, ...place, blob: twoColors },
+  );
+  const spec = { kind: 'logo', motion: 'assemble', pieces: 2, seconds: 0.2, studio };
+  await send('motion_render', { spec, dir: folder('eight'), path: file('eight.mp4'), small: true });
+  expect((await apply()).parts.flatMap((piece) => piece.colors)).toEqual(expect.arrayContaining(colors));
+});
+
 async function shownBy(recipe: 'viewer_html' | 'ar_files', name: string) {
   await send('blend', { path: file('shown.blend') });
   const out = folder('shown');

@@ -93,7 +93,8 @@ class Logo(Still):
 
     def broken(self, moving, count):
         """Cuts the parts into pieces; only these are filmed."""
-        flat_paint.flatten(moving)
+        # A video may have more colours than a printer.
+        flat_paint.flatten(moving, 64)
         found = []
         for part in moving:
             found.append((parts.shape(part, True), parts.palette(part)))
