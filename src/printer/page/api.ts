@@ -4,6 +4,7 @@ import type { SlicerView } from '../../editor/core/channels.js';
 import type { PrinterCalls } from '../core/channels.js';
 import { likeliest } from '../core/tables.js';
 
+export { inTurn } from './in_turn.js';
 export { printable } from './printable.js';
 
 export { plateFields } from './plate_fields.js';

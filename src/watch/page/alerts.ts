@@ -1,4 +1,5 @@
 import { attempt } from '../../base/page/attempt.js';
+import { inTurn } from '../../printer/page/api.js';
 import type { WatchEntry, NewEntry } from '../core/channels.js';
 import { T } from '../core/precheck.js';
 import { afresh, afterStop, leave, type StopEnd } from '../core/judge.js';
@@ -20,45 +21,25 @@ import {
 } from './state.js';
 import { pct } from './words.js';
 
-const STOP_PATIENCE = 30_000;
-const STOP_AGAIN = 1500;
-
 interface Stopped {
   came: StopEnd;
   error: string;
 }
 const ENDS: Record<string, StopEnd | undefined> = { DEVELOPER: 'refused', OTHER_PRINT: 'over' };
 
-/**
- * Stops the print. A printer takes one request at a time and others ask it often, so a busy one is asked again: a
- * failing print has to stop all the same.
- */
-async function stopPrint(
-  id: string,
-  print: string,
-  byOwner: boolean,
-  patience = STOP_PATIENCE,
-): Promise<Stopped> {
-  const until = Date.now() + patience;
-  for (;;) {
-    const answer = await attempt(
-      printer.stop_print(id, print),
-      'Something went wrong talking to the printer.',
-    );
-    const code = answer.ok || !('code' in answer) ? '' : (answer.code ?? '');
-    if (code === 'BUSY' && patience) {
-      await new Promise((done) => setTimeout(done, STOP_AGAIN));
-      // Only now: the computer may have slept meanwhile, or the owner switched the auto-stop off.
-      if (Date.now() < until && (byOwner || answerFor(id) === 'stop')) continue;
-    }
-    const came = answer.ok ? 'done' : (ENDS[code] ?? 'unheard');
-    const rt = run(id);
-    // Of a print that came meanwhile it says nothing.
-    if (rt.seen.print === print) rt.seen = afterStop(rt.seen, came, byOwner, Date.now());
-    if (came !== 'unheard') rt.nextStatus = 0;
-    const error = answer.ok ? '' : answer.error || "The printer didn't take the stop.";
-    return { came, error };
-  }
+/** Stops the print, also on a printer that others are just asking, unless it is to be asked only `once`. */
+async function stopPrint(id: string, print: string, byOwner: boolean, once = false): Promise<Stopped> {
+  const stop = () => attempt(printer.stop_print(id, print), 'Something went wrong talking to the printer.');
+  // The owner may switch the auto-stop off meanwhile.
+  const answer = await (once ? stop() : inTurn(stop, () => byOwner || answerFor(id) === 'stop'));
+  const code = answer.ok || !('code' in answer) ? '' : (answer.code ?? '');
+  const came = answer.ok ? 'done' : (ENDS[code] ?? 'unheard');
+  const rt = run(id);
+  // Of a print that came meanwhile it says nothing.
+  if (rt.seen.print === print) rt.seen = afterStop(rt.seen, came, byOwner, Date.now());
+  if (came !== 'unheard') rt.nextStatus = 0;
+  const error = answer.ok ? '' : answer.error || "The printer didn't take the stop.";
+  return { came, error };
 }
 
 export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
@@ -113,7 +94,7 @@ export async function stopAgain(target: TargetView): Promise<void> {
   const { id } = target;
   const { alert, statusErr, seen } = run(id);
   if (!alert || !seen.print || statusErr || answerFor(id) !== 'stop') return;
-  const stop = await stopPrint(id, seen.print, false, 0);
+  const stop = await stopPrint(id, seen.print, false, true);
   // The owner may have stopped it by hand.
   if (alert.stopped || stop.came === 'unheard' || stop.came === 'over') return;
   await noteStop(target, alert, stop);

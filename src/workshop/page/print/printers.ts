@@ -4,6 +4,7 @@ import { uid } from '../../../base/core/uid.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
 import { queuedWords } from '../../../printer/core/words.js';
+import { inTurn } from '../../../printer/page/api.js';
 import { redraw, say, tellOffice, workshop } from '../state.js';
 import { showPart } from './in_sight.js';
 import { choices, pickMine, printer } from './preset.js';
@@ -138,21 +139,6 @@ function failed(id: string, answer: { error?: string; code?: string; fp?: string
     return tell();
   }
   tell(answer.error && whose(id) + answer.error, answer.code === 'ABORT' ? '' : 'bad');
-}
-
-const PATIENCE = 30_000;
-const TURN = 500;
-
-/** A printer takes one request at a time, and Print watch and My shop ask it often: what the owner wants waits for its turn. */
-async function inTurn<T extends { ok: boolean }>(ask: () => Promise<T>): Promise<T> {
-  const until = Date.now() + PATIENCE;
-  for (;;) {
-    const answer = await ask();
-    if (answer.ok || !('code' in answer) || answer.code !== 'BUSY') return answer;
-    await new Promise((done) => setTimeout(done, TURN));
-    // Only now: the computer may have slept meanwhile, and another print may be under way.
-    if (Date.now() > until) return answer;
-  }
 }
 
 /** True when the printer answered as it should. */
