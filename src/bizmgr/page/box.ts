@@ -7,7 +7,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import { clean } from '../../kwresearch/core/kwrules.js';
-import { fmtTime, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
+import { fmtTime, runsByItself, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
 import { capLeft } from '../core/jobs.js';
 import { isTime } from '../core/settings.js';
 import { doIt } from './do_it.js';
@@ -122,7 +122,7 @@ function makeBox(m: Manager): () => void {
     if (!plan) return 'Comes only when you ask for it. To have it every day again, save its time below.';
     // The other computer may be gone: the schedule has the button that brings the plan here.
     const elsewhere = otherHost(plan, sync) ? ' from your other computer, as set in your schedule' : '';
-    return plan.paused || plan.restored
+    return !runsByItself(plan)
       ? 'Paused in your schedule. Make one now if you like.'
       : `Comes ${whenText(plan)
           .replace(/^Every/, 'every')
@@ -131,7 +131,7 @@ function makeBox(m: Manager): () => void {
 
   function cards(): Drawn {
     const isWeekly = m.office.S.schedules.some(
-      ({ agent, biz, paused, restored }) => agent === MANAGER && biz === 'week' && !paused && !restored,
+      (one) => one.agent === MANAGER && one.biz === 'week' && runsByItself(one),
     );
     return [
       el(

@@ -1,6 +1,6 @@
 import { MANAGER } from '../../office/core/desks.js';
 import type { JobExtra } from '../../office/core/job.js';
-import { oneOf } from '../../office/core/schedule.js';
+import { runsByItself, oneOf } from '../../office/core/schedule.js';
 import type { Schedule } from '../../office/core/state.js';
 import { reportTime } from '../core/settings.js';
 import type { Manager } from './manager.js';
@@ -109,9 +109,7 @@ export function boot(m: Manager): void {
 export function comesAgain(m: Manager, { biz }: JobExtra): boolean {
   if (biz !== 'plan' || !m.isOn) return false;
   // Without a schedule that runs, the owner had asked for it by hand, and it wouldn't come by itself.
-  const plans = m.office.S.schedules.filter(
-    (one) => isOwn(one) && one.biz === 'plan' && !one.paused && !one.restored,
-  );
+  const plans = m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan' && runsByItself(one));
   for (const plan of plans) {
     plan.lastRun = 0;
     // One that was turned on after its time would only come tomorrow.

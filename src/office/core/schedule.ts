@@ -112,6 +112,9 @@ export function oneOf(uid: string, schedules: Schedule[], isIt: (one: Schedule) 
   return schedules.flatMap((one) => (one === first ? joined : all.includes(one) ? [] : one));
 }
 
+/** Not paused, nor waiting for its owner's yes because it came with a backup. */
+export const runsByItself = ({ paused, restored }: Schedule): boolean => !paused && !restored;
+
 /** What sync says about this computer. */
 export interface SyncView {
   on: boolean;

@@ -1,7 +1,7 @@
 import { longDate } from '../../../base/core/dates.js';
 import { forYou, inTags } from '../../core/for_you.js';
 import type { JobExtra } from '../../core/job.js';
-import { isDue, justRan, noteClock, noteRun, otherHost } from '../../core/schedule.js';
+import { isDue, runsByItself, justRan, noteClock, noteRun, otherHost } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
@@ -43,7 +43,7 @@ function again({ agent, task }: Schedule): JobExtra {
 export function checkSchedules(): void {
   const now = new Date();
   for (const schedule of S.schedules) {
-    if (schedule.paused || schedule.restored) continue;
+    if (!runsByItself(schedule)) continue;
     if (syncView.on && syncView.host && !schedule.host) {
       // Until the other computer's schedules are here, it may have claimed this one already.
       if (!syncView.settled) continue;
