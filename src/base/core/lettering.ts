@@ -17,10 +17,13 @@ export function drawable(char: string): string {
   return plain.every(known) ? plain.join('') : '';
 }
 
+/** The letters, each with its accents: some are characters of their own. */
+export const shapesOf = (words: string): string[] =>
+  Array.from(new Intl.Segmenter().segment(words), ({ segment }) => segment);
+
 /** What to tell an owner whose words have signs that none of the letterings has; '' when all can be made. */
 export function leftOut(words: string): string {
-  const shapes = [...new Intl.Segmenter().segment(words.normalize('NFC'))].map(({ segment }) => segment);
-  const missing = shapes.filter((shape) =>
+  const missing = shapesOf(words.normalize('NFC')).filter((shape) =>
     [...shape.replace(/[\p{M}\p{C}\s]/gu, '')].some((char) => drawable(char) === ''),
   );
   return missing.length > 0

@@ -1,3 +1,4 @@
+import { shapesOf } from '../../../base/core/lettering.js';
 import type { TemplateKit } from '../helpers.js';
 import { letters, number, template, text, type TemplateRecord } from '../template.js';
 import { stacked, topper } from './topper.js';
@@ -66,8 +67,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       fields: [text('words', 'Words', 'Happy Birthday', 16), letters('luckiest-guy')],
       build: ({ words, font }) => {
         // By letters, not characters: the "ọ́" of "Adébọ́lá" is two, and its accent got a flag of its own.
-        const typed = new Intl.Segmenter().segment(T.clean(words, font).replace(/\s/g, ''));
-        const chars = Array.from(typed, ({ segment }) => segment).slice(0, 16);
+        const chars = shapesOf(T.clean(words, font).replace(/\s/g, '')).slice(0, 16);
         if (chars.length === 0) return [];
         const flags = grid(
           chars.map(() => A.pennant(0, 0, 60, 80)),
