@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -55,7 +56,10 @@ beforeEach(() => {
   root = programs('prusa-slicer', 'bambu-studio');
   vi.stubEnv('PLM_TEST_SLICER_ROOT', root);
 });
-afterEach(() => vi.unstubAllEnvs());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
 
 function slicers(edits: ModuleContext['edits'] = new Map()) {
   const home = tempDir();
@@ -97,6 +101,16 @@ test("the owner's choice is kept, and shown while that slicer is here", async ()
     ok: false,
     error: 'Your disk is full. Free up some space, then try again.',
   });
+});
+
+test('a slicer that was installed after the clock was set back is listed', async () => {
+  const programFiles = tempDir();
+  vi.stubEnv('PLM_TEST_SLICER_ROOT', programFiles);
+  const { call } = slicers();
+  expect(await call('list')).toMatchObject({ list: [] });
+  cpSync(root, programFiles, { recursive: true });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  expect(await call('list')).toMatchObject({ list: [{ id: 'bambu' }, { id: 'prusa' }] });
 });
 
 describe('a saved model', () => {

@@ -33,7 +33,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
   let slicerCache: { at: number; found: FoundSlicer[] } | null = null;
 
   async function slicerList(fresh: boolean): Promise<FoundSlicer[]> {
-    if (!fresh && slicerCache && Date.now() - slicerCache.at < FRESH) return slicerCache.found;
+    if (!fresh && slicerCache && Math.abs(Date.now() - slicerCache.at) < FRESH) return slicerCache.found;
     const found = await detectSlicers(io).catch((error: unknown) => {
       ctx.log('slicers', error);
       return [];
