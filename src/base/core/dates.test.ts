@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { shortDate, shortDay } from './dates.js';
+import { fullDay, shortDate, shortDay } from './dates.js';
 
 test('dates say which year they are of, unless it goes on', () => {
   vi.useFakeTimers({ now: new Date(2026, 0, 3) });
@@ -7,4 +7,11 @@ test('dates say which year they are of, unless it goes on', () => {
   for (const written of [shortDay, shortDate])
     expect([then, now].map((when) => /202\d/.exec(written(when))?.[0])).toEqual(['2025', undefined]);
   expect(shortDate(NaN)).toBe('');
+});
+
+test('an owner who has traveled east reads the same days', () => {
+  for (const zone of ['America/Los_Angeles', 'America/New_York']) {
+    vi.stubEnv('TZ', zone);
+    expect(fullDay(new Date(2026, 11, 25).getTime())).toContain('25');
+  }
 });

@@ -18,8 +18,13 @@ function writer(parts: Parts, otherYears = parts): (when: number) => string {
   let made: Intl.DateTimeFormat[] | undefined;
   return (when) => {
     if (!Number.isFinite(when)) return '';
-    made ??= [parts, otherYears].map((one) => new Intl.DateTimeFormat(undefined, one));
-    return made[new Date(when).getFullYear() === new Date().getFullYear() ? 0 : 1].format(when);
+    made ??= [parts, otherYears].map(
+      (one) => new Intl.DateTimeFormat(undefined, { ...one, timeZone: 'UTC' }),
+    );
+    const date = new Date(when);
+    const isThisYear = date.getFullYear() === new Date().getFullYear();
+    // They would stay in the time zone that they were made in, and owners travel.
+    return made[isThisYear ? 0 : 1]!.format(when - date.getTimezoneOffset() * 60_000);
   };
 }
 const withYear = (parts: Parts) => writer(parts, { year: 'numeric', ...parts });

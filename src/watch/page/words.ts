@@ -23,8 +23,8 @@ export const ROW_WORDS: Record<WatchEntry['kind'], string> = {
   stop_failed: "Couldn't stop the print",
 };
 
-const CLOCK = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' });
-export const clock = (at: number): string => CLOCK.format(at);
+export const clock = (at: number): string =>
+  new Date(at).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
 
 export function ago(at: number): string {
   const seconds = Math.max(0, Math.round((Date.now() - at) / 1000));
