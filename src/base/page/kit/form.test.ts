@@ -54,4 +54,10 @@ test('a field in a form that is built once takes fractions and arrow keys, and g
   expect(size.value).toBe(110);
   size.value = 7;
   expect(field.value).toBe('7');
+
+  const time = numberBox({ unit: 'min' });
+  time.value = 0;
+  const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
+  time.field.querySelector('input')!.dispatchEvent(down);
+  expect(time.value).toBe(0);
 });

@@ -141,7 +141,8 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
         if (!by) return;
         event.preventDefault();
         const field = event.target as HTMLInputElement;
-        field.value = String((read(field) ?? value ?? 0) + by * (event.shiftKey ? 10 : 1));
+        // Fields for hours and minutes read no minus: one less than nothing would be one.
+        field.value = String(Math.max(min, (read(field) ?? value ?? 0) + by * (event.shiftKey ? 10 : 1)));
         field.dispatchEvent(new Event('change', { bubbles: true }));
       },
       'aria-invalid': name && error ? 'true' : undefined,
