@@ -53,6 +53,9 @@ const allowed = (types: readonly string[] | undefined): TypeKey[] =>
 const jobsLeft = (value: unknown): number =>
   Number.isInteger(value) ? Math.min(LIM.jobs, Math.max(0, value as number)) : LIM.jobs;
 
+/** A whole letter may be pasted, with the question below it. */
+export const LONGEST_REQUEST = 20_000;
+
 interface PlanInput {
   date?: string;
   /** What the owner typed; nothing on the morning run. */
@@ -75,7 +78,7 @@ interface PlanInput {
 
 export function planPrompt(d: PlanInput): { system: string; task: string } {
   const types = allowed(d.types);
-  const request = txt(d.request, 1500, true);
+  const request = txt(d.request, LONGEST_REQUEST, true);
   const kinds = types.map((key) => `${key} (${TYPES[key].blurb})`).join('; ');
   const rules = [
     request

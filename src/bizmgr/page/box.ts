@@ -255,10 +255,13 @@ function makeBox(m: Manager): () => void {
   }
 
   function saveSettings(): void {
-    const { time } = typed;
-    Object.assign(m.settings, { cap: typed.cap, ...(isTime(time) && { time }) });
+    const { time, cap } = typed;
+    const before = m.settings;
+    // Who only allows more jobs may have taken the plan out of the schedule.
+    const isOnlyCap = cap !== before.cap && time === before.time;
+    Object.assign(m.settings, { cap, ...(isTime(time) && { time }) });
     typed.time = m.settings.time;
-    makeSchedules(m);
+    if (!isOnlyCap) makeSchedules(m);
     // Its plans say how many jobs are left.
     m.changed();
     say('Saved.', 'good');

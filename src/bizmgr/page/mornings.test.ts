@@ -193,6 +193,8 @@ test('a question is answered, or fails: the shop’s numbers are no answer', asy
     jobs: [],
   });
   expect(asked[before]).toContain('Is a buyer sign late?');
+  await ask(`${'We would love a dozen. '.repeat(90)}What do I charge?`, says('$90.'));
+  expect(asked.at(-1)).toContain('What do I charge?');
   expect(planOf(await ask('What sells best?', says('The **wave vase**.')))!.summary).toBe('The wave vase.');
   expect(await ask('What sells best?', { ok: false, error: 'Overloaded.', inTok: 9000 })).toMatchObject({
     error: true,
@@ -335,6 +337,22 @@ test('a plan that was paused, moved to another computer or came with a backup st
   delete plan()!.restored;
   answers['sync.status'] = () => ({ on: true, host: 'laptop' });
   expect(await shown()).toMatch(/Comes every day at .* from your other computer, as set in your schedule\./);
+});
+
+test('a plan that was taken out of the schedule stays away when only more jobs are allowed', () => {
+  const { schedules } = S;
+  S.schedules = [];
+  openBox(m);
+  const box = document.getElementById('bizBox')!;
+  const save = () => [...box.querySelectorAll('button')].find((one) => one.textContent === 'Save')!.click();
+  const cap = box.querySelector<HTMLSelectElement>('.biz-settings select')!;
+  cap.value = '20';
+  cap.dispatchEvent(new Event('change'));
+  save();
+  expect(S.schedules).toEqual([]);
+  save();
+  expect(S.schedules).toHaveLength(2);
+  S.schedules = schedules;
 });
 
 test('in a business whose day it cannot plan it offers to go, and goes once it is back at its desk', async () => {

@@ -17,6 +17,7 @@ import { capLeft, typesFor } from '../core/jobs.js';
 import {
   jobKey,
   localPlan,
+  LONGEST_REQUEST,
   parsePlan,
   planPrompt,
   roomFor,
@@ -81,8 +82,10 @@ interface Trend {
 export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const { office } = m;
   const jobId = job.aiId!;
-  const typed = job.biz === 'plan' ? '' : job.task.slice(0, 1500);
+  const typed = job.biz === 'plan' ? '' : job.task;
   const notes: string[] = [];
+  if (typed.length > LONGEST_REQUEST)
+    notes.push('Your text was too long: its end was left out. Ask about the rest by itself.');
   let cost = 0;
 
   const today = await attempt(back.today());
@@ -189,7 +192,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     rsOff,
     notes: notes.slice(0, MOST_NOTES),
   };
-  const task = typed ? `Plan: ${typed}` : 'Morning plan';
+  const task = typed ? `Plan: ${typed.slice(0, 1500)}` : 'Morning plan';
   return {
     items: [
       m.result(id, task, {
