@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { findCodes } from '../../personalize/core/pcodec.js';
 import * as rules from './bizrules.js';
+import { shopFacts } from './shop_facts.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 test.each([
@@ -141,6 +142,28 @@ describe('what the shop tells', () => {
     });
     expect(rules.normSummary(week)).toEqual(week);
     expect([[], 'x', null].map(rules.normSummary)).toEqual([null, null, null]);
+  });
+
+  test('leaves no product out without a word', () => {
+    const week = { totals: { orders: 9, revenue: 9, fees: 0, costs: 0, profit: 9 }, items: [] };
+    const items = Array.from({ length: 90 }, (_, i) => ({
+      name: `Vase ${i}`,
+      sold: Math.max(0, 50 - i),
+      revenue: 9,
+      profit: 9,
+      each: 9,
+    }));
+    const products = items.map(({ name }, i) => {
+      const cost = { price: 9, cost: 1, isRough: false, hours: 1, grams: 1 };
+      return { name, ...cost, wanted: i === 49 ? 2 : 0 };
+    });
+    const month = { now: { ...week, items }, before: week, week, products, days: 'Dec 1 to 27' };
+    const none = { supplies: [], printers: [], underWay: [], rates: [] };
+    const filament = Array.from({ length: 40 }, (_, i) => `${i === 39 ? 'Purple' : 'White'} PLA: ${i} g`);
+    const facts = shopFacts({ ...month, ...none, filament }, 'Is there purple left for what I have to make?');
+    expect(facts).toMatch(/- Vase 49: .*, 2 to make for orders/);
+    expect(facts).toMatch(/that sold: Vase 30; .*\.\n.*none sold lately: Vase 50; .*; and 15 more\./);
+    expect(facts).toMatch(/Filament left: Purple PLA: 39 g; .*; and 15 more\./);
   });
 });
 

@@ -97,34 +97,40 @@ export function shopFacts(month: ShopMonth, question = ''): string {
 
   const asked = new Set(wordsOf(question).map(stem));
   const isNamed = (name: string) => wordsOf(name).some((word) => asked.has(stem(word)));
-  const rank = (one: OnSale) =>
-    (isNamed(one.name) ? 1e6 : 0) +
-    (thisMonth.get(keyOf(one))?.sold ?? 0) * 1000 +
-    (lastMonth.get(keyOf(one))?.sold ?? 0);
-  const lines = products
-    .toSorted((a, b) => rank(b) - rank(a))
-    .slice(0, MOST_PRODUCTS)
-    .map((one) => {
-      const [here, last] = [thisMonth.get(keyOf(one)), lastMonth.get(keyOf(one))];
-      const made = [one.hours > 0 && `${plain(one.hours)} h`, one.grams > 0 && `${plain(one.grams)} g`];
-      const takes = made.filter(Boolean).join(' and ');
-      const parts = [
-        one.price > 0 && `price ${price(one.price)}`,
-        one.isRough && `costs to make not all known${one.cost > 0 ? `, ${price(one.cost)} so far` : ''}`,
-        !one.isRough && one.cost > 0 && `costs ${price(one.cost)} to make`,
-        takes && `takes ${takes}`,
-        here?.sold || last?.sold ? `${told(here)} (last month ${told(last)})` : 'none sold lately',
-        one.wanted > 0 && `${one.wanted} to make for orders`,
-      ];
-      return `- ${productName(one.name)}: ${parts.filter(Boolean).join(', ')}`;
-    });
-  const list = (what: string, all: string[]) =>
-    all.length > 0 ? [`${what}: ${all.slice(0, MOST_LINES).join('; ')}.`] : [];
+  const soldOf = (one: OnSale) =>
+    (thisMonth.get(keyOf(one))?.sold ?? 0) * 1000 + (lastMonth.get(keyOf(one))?.sold ?? 0);
+  const rank = (one: OnSale) => (isNamed(one.name) ? 1e6 : 0) + soldOf(one);
+  const ranked = products.toSorted((a, b) => rank(b) - rank(a));
+  // What orders wait for is never left out.
+  const whole = new Set([...ranked.slice(0, MOST_PRODUCTS), ...ranked.filter(({ wanted }) => wanted > 0)]);
+  const others = ranked.filter((one) => !whole.has(one));
+  const lines = [...whole].map((one) => {
+    const [here, last] = [thisMonth.get(keyOf(one)), lastMonth.get(keyOf(one))];
+    const made = [one.hours > 0 && `${plain(one.hours)} h`, one.grams > 0 && `${plain(one.grams)} g`];
+    const takes = made.filter(Boolean).join(' and ');
+    const parts = [
+      one.price > 0 && `price ${price(one.price)}`,
+      one.isRough && `costs to make not all known${one.cost > 0 ? `, ${price(one.cost)} so far` : ''}`,
+      !one.isRough && one.cost > 0 && `costs ${price(one.cost)} to make`,
+      takes && `takes ${takes}`,
+      here?.sold || last?.sold ? `${told(here)} (last month ${told(last)})` : 'none sold lately',
+      one.wanted > 0 && `${one.wanted} to make for orders`,
+    ];
+    return `- ${productName(one.name)}: ${parts.filter(Boolean).join(', ')}`;
+  });
+  const list = (what: string, all: string[]) => {
+    const first = all.toSorted((a, b) => Number(isNamed(b)) - Number(isNamed(a))).slice(0, MOST_LINES);
+    const some = all.length > MOST_LINES ? [...first, `and ${all.length - MOST_LINES} more`] : all;
+    return all.length > 0 ? [`${what}: ${some.join('; ')}.`] : [];
+  };
+  const named = (all: OnSale[]) => all.map(({ name }) => productName(name));
   return [
     isUntold(month)
       ? "No sales are recorded in My shop. The seller may well have some that aren't."
       : `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. The last seven days before today: ${sum(week)}. Profit is before postage.`,
     ...lines,
+    ...list('Other products that sold', named(others.filter(soldOf))),
+    ...list('Other products, none sold lately', named(others.filter((one) => !soldOf(one)))),
     ...list('Orders on the board', underWay),
     ...list('Filament left', filament),
     ...list('Parts and packaging left', supplies),
