@@ -22,7 +22,8 @@ function factsOf({ name, blurb = '', note, params }: LibraryPart, changed?: Inbo
   );
   const size = changed?.model?.size;
   const told = changed
-    ? size && `It is ${modelSize(size)} (width × depth × height).`
+    ? size &&
+      `It is ${modelSize(size)} (width × depth × height). Of a set or box, that is all its pieces side by side, not one of them.`
     : sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`;
   return [`${name}. ${blurb}`, note, told].filter(Boolean).join(' ');
 }
