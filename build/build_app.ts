@@ -1,5 +1,5 @@
-import { cp, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
-import { existsSync, globSync } from './files.js';
+import { cp, mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { existsSync, globSync, putInPlace } from './files.js';
 import { join, resolve } from 'node:path';
 import { build, type BuildOptions } from 'esbuild';
 import { writeEngineManifest } from './engine_manifest.js';
@@ -65,8 +65,7 @@ export async function buildApp(): Promise<void> {
   await writeFile(join(OUT, 'package.json'), '{ "type": "module" }\n');
   await writeFile(join(OUT, STAMP), '');
   await utimes(join(OUT, STAMP), began, began);
-  await rm(DIST, { recursive: true, force: true });
-  await rename(OUT, DIST);
+  await putInPlace(OUT, DIST);
 }
 
 async function buildPage(): Promise<void> {

@@ -1,5 +1,7 @@
 import { lstatSync, readdirSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { PATIENT, whileHeld } from '../src/base/back/copy_out.js';
 
 export { existsSync } from 'node:fs';
 
@@ -17,4 +19,10 @@ function filesBelow(folder: string): string[] {
     const about = lstatSync(join(ROOT, path));
     return about.isDirectory() ? filesBelow(path) : about.isFile() ? [path] : [];
   });
+}
+
+/** Windows moves no folder while an antivirus or OneDrive reads a file in it, as they do with all new ones. */
+export async function putInPlace(from: string, to: string): Promise<void> {
+  await whileHeld(() => rm(to, { recursive: true, force: true }), PATIENT);
+  await whileHeld(() => rename(from, to), PATIENT);
 }

@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:f
 import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { PATIENT, whileHeld } from '../src/base/back/copy_out.js';
 
 const ROOT = join(import.meta.dirname, '..');
 const SOURCE = join(ROOT, 'src/vector/tracer');
@@ -33,7 +34,8 @@ export async function tracers(): Promise<string> {
   await writeFile(join(out, 'fallback.js'), fallback);
   const digests = { 'main.wasm': sha256(await readFile(wasm)), 'fallback.js': sha256(fallback) };
   await writeFile(join(out, 'digests.json'), JSON.stringify(digests));
-  // Another build may have been faster.
-  await rename(out, done).catch(() => rm(out, { recursive: true }));
+  // Another build may have been faster, and an antivirus may still read the new files.
+  await whileHeld(async () => existsSync(done) || rename(out, done), PATIENT).catch(() => {});
+  await rm(out, { recursive: true, force: true });
   return done;
 }
