@@ -36,7 +36,10 @@ if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
   const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
   const npm = spawnSync('npm', how, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
   if (npm.status !== 0) {
-    console.error('The packages could not be installed. Check the internet connection and try again.');
+    // Windows replaces no program that runs.
+    console.error(
+      'The packages could not be installed. Quit Pelmora if it is still open, check the internet connection and try again.',
+    );
     process.exit(1);
   }
   writeFileSync(stamp, lock);
