@@ -50,6 +50,9 @@ test('whatever fails there is told in a sentence', async () => {
   await expect(convert({ obj: huge })).rejects.toThrow('The model was too big to convert.');
   await expect(convert({}, script('process.exit(3)'))).rejects.toThrow('The model was too big to convert.');
   await expect(convert({}, script('throw new Error("no luck")'))).rejects.toThrow('no luck');
+  const full = `import { parentPort } from 'node:worker_threads';
+    parentPort.postMessage({ error: { message: 'ENOSPC', code: 'ENOSPC' } });`;
+  await expect(convert({}, script(full))).rejects.toThrow('Your disk is full.');
 });
 
 test('Stop ends a conversion and leaves no half file', async () => {

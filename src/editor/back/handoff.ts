@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { stopError } from '../../base/back/stopped.js';
 import { unzipEntry } from '../../base/back/unzip.js';
 import { zip } from '../../base/back/zip.js';
@@ -124,7 +125,7 @@ export function to3mfFile(
       else if (error.plain) reject(unpackError(error));
       else if (error.code === 'ENOENT')
         reject(new PlainError("The model file couldn't be found. Save the model again, then retry."));
-      else reject(new PlainError(FAILED, { cause: error.message }));
+      else reject(new PlainError(fsPlain(error) ?? FAILED, { cause: error.message }));
     });
     worker.on('error', (error: NodeJS.ErrnoException) =>
       reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new PlainError(TOO_BIG) : error),
