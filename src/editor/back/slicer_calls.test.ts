@@ -21,6 +21,7 @@ import { openPage } from '../../base/fixtures/page.js';
 import { realSlicer } from '../../engine/fixtures/real_slicer.js';
 import { realEngine } from '../../engine/fixtures/real_engine.js';
 import { Bridge } from '../../engine/back/api.js';
+import { elsewhere } from '../../sync/back/api.js';
 import type { SlicerAnswer } from '../core/channels.js';
 import { cleanName, keepPrintFile, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
@@ -131,6 +132,10 @@ describe('a saved model', () => {
     expect(await open({ slicer: 'prusa', files: files.slice(0, 2) })).toEqual({
       ok: false,
       error: 'This model has no printable file yet. Save it first.',
+    });
+    vi.spyOn(elsewhere(), 'mayCome').mockReturnValueOnce(true);
+    expect(await open({ slicer: 'prusa', files: [`${stl}.synced.stl`] })).toMatchObject({
+      error: expect.stringContaining('comes within a few minutes'),
     });
     rmSync(join(root, 'PrusaSlicer'), { recursive: true });
     expect(await open({ slicer: 'prusa', files })).toEqual({

@@ -12,6 +12,7 @@ import { piecesBeside } from '../../models/back/api.js';
 import type { Size } from '../../models/core/model.js';
 import { slicerBed } from '../../printer/back/api.js';
 import { checkPlate } from '../../printer/core/tables.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { SLICER, type SlicerAnswer } from '../core/channels.js';
 import { isSpread } from '../core/on_plate.js';
 import { readStl } from '../core/stl.js';
@@ -183,7 +184,8 @@ async function fromFiles(
   const first = (kind: string) => usable.find((file) => extname(file).toLowerCase() === `.${kind}`);
   const found = { threemf: first('3mf'), stl: first('stl'), obj: first('obj') };
   const source = found.stl ?? found.threemf ?? found.obj;
-  if (!source) throw new PlainError('This model has no printable file yet. Save it first.');
+  if (!source)
+    throw new PlainError(whyMissing(list(files)[0], 'This model has no printable file yet. Save it first.'));
   const bed = bedOf(given);
   const job = slicer?.prefers === 'stl' ? null : await jobOf(found, bed, slicer);
   if (job) {

@@ -5,6 +5,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { ownTemp } from '../../base/back/work_folder.js';
 import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { elsewhere } from '../../sync/back/api.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
 
@@ -326,6 +327,10 @@ test('only triangles of a saved model go to a slicer', async () => {
     error: 'This model has no STL file. Click Edit model, then make the print file from there.',
   });
   expect(await slice({ files: ['/etc/hostname.stl', 7] })).toMatchObject({ error: unsaved });
+  vi.spyOn(elsewhere(), 'mayCome').mockReturnValueOnce(true);
+  expect(await slice({ files: [join(dir, 'synced.stl')] })).toMatchObject({
+    error: expect.stringContaining('comes within a few minutes'),
+  });
   expect(await slice({ files: undefined, sid: 'gone' })).toMatchObject({
     error: 'The editor was closed. Open it again.',
   });

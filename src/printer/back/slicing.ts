@@ -12,6 +12,7 @@ import type { Fields } from '../../base/core/result.js';
 import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
 import { isSpread } from '../../editor/core/on_plate.js';
 import { readStl } from '../../editor/core/stl.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { laidOf, tooLarge } from '../../workshop/core/fit.js';
 import {
   PRINTER_PROGRESS,
@@ -196,7 +197,7 @@ export class Slicing {
       throw new UserError(
         given.some((file) => /\.3mf$/i.test(text(file)))
           ? 'This model has no STL file. Click Edit model, then make the print file from there.'
-          : 'This model has no printable file yet. Save it first.',
+          : whyMissing(given[0], 'This model has no printable file yet. Save it first.'),
       );
     if ((await stat(usable[0])).size > LIM.model)
       throw new UserError('The model file is too big to slice here.');
