@@ -70,13 +70,17 @@ test('a Mac has bundles, in Applications or wherever Spotlight knows them', asyn
     env: {},
     home: '/Users/a',
     isFile: (path) => !path.includes('Bambu'),
-    listDirs: (path) => (path === '/Applications' ? ['PrusaSlicer.app', 'BambuStudio.app', 'Notes.app'] : []),
+    listDirs: (path) =>
+      path === '/Applications'
+        ? ['PrusaSlicer.app', 'BambuStudio.app', 'Creality Print.app', 'Creality Scan.app', 'Notes.app']
+        : [],
     bundleExe: (app) => ({ exe: `${app}/Contents/MacOS/x` }),
     apps: async () => ['/x/Outer.app/OrcaSlicer.app', '/Volumes/b/UltiMaker Cura.app', '/y/PrusaSlicer.app'],
   };
   expect(await found(io)).toEqual([
     ['prusa', '/Applications/PrusaSlicer.app/Contents/MacOS/x', 'folder'],
     ['cura', '/Volumes/b/UltiMaker Cura.app/Contents/MacOS/x', 'spotlight'],
+    ['creality', '/Applications/Creality Print.app/Contents/MacOS/x', 'folder'],
   ]);
 });
 

@@ -13,9 +13,9 @@ import { APP_PATHS, parseReg, REG_ROOTS, unquote } from './registry.js';
 interface Slicer extends SlicerView {
   /** Its program files, parted by |, without ".exe". */
   programs: string;
-  /** The folders it installs into, its bundle on a Mac, and its name in Windows' list of programs. */
+  /** The folders it installs into. */
   folder: RegExp;
-  /** That name, where it differs. */
+  /** Its name, of its bundle on a Mac or in Windows' list of programs, where that differs. */
   entry?: RegExp;
   /** What it is called as a Flatpak, parted by |. */
   flatpak?: string;
@@ -92,6 +92,8 @@ export const SLICERS: readonly Slicer[] = [
 const programsOf = ({ programs }: Slicer) => programs.split('|').map((program) => `${program}.exe`);
 const isProgramOf = (slicer: Slicer, file: string) =>
   programsOf(slicer).some((program) => program.toLowerCase() === file.toLowerCase());
+/** Its maker has other programs, too, such as Creality Scan. */
+const isNamed = ({ entry, folder }: Slicer, program: string) => (entry ?? folder).test(program);
 
 export interface FoundSlicer extends SlicerView {
   exe: string;
@@ -246,9 +248,7 @@ export async function detectSlicers(io: SlicerIO = slicerIO()): Promise<FoundSli
     }
   for (const key of REG_ROOTS)
     for (const { values } of await read(key)) {
-      const slicer = SLICERS.find(({ entry, folder }) =>
-        (entry ?? folder).test(values.get('DisplayName') ?? ''),
-      );
+      const slicer = SLICERS.find((known) => isNamed(known, values.get('DisplayName') ?? ''));
       if (!slicer) continue;
       attempt(slicer, unquote(values.get('DisplayIcon')), 'registry');
       const place = unquote(values.get('InstallLocation'));
@@ -263,7 +263,7 @@ export async function detectMacSlicers(io: SlicerIO = slicerIO()): Promise<Found
   const attempt = (slicer: Slicer, app: string, how: FoundSlicer['how']) => {
     if (found.has(slicer.id) || app.length > LONGEST || !posix.isAbsolute(app)) return;
     if (!/\.app$/i.test(app) || /\.app\//i.test(app)) return;
-    if (!slicer.folder.test(posix.basename(app).slice(0, -4))) return;
+    if (!isNamed(slicer, posix.basename(app).slice(0, -4))) return;
     const exe = io.bundleExe?.(app)?.exe;
     if (exe && io.isFile(exe)) found.keep(slicer, { exe, how, app });
   };
@@ -296,7 +296,7 @@ function detectLinuxSlicers({ env, home, isFile: has, listPrograms: programsIn }
     for (const dir of path)
       for (const name of new Set([...names, ...names.map((one) => one.toLowerCase())]))
         attempt(slicer, posix.join(dir, name), 'path');
-    for (const { name, exe } of single) if (slicer.folder.test(name)) attempt(slicer, exe, 'folder');
+    for (const { name, exe } of single) if (isNamed(slicer, name)) attempt(slicer, exe, 'folder');
     for (const dir of exports)
       for (const id of slicer.flatpak?.split('|') ?? []) attempt(slicer, posix.join(dir, id), 'flatpak');
   }
