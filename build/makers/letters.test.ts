@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { expect, test } from 'vitest';
 import { readStl } from '../../src/editor/core/stl.js';
 import { measured } from '../../src/engine/fixtures/scene.js';
@@ -81,6 +82,11 @@ test('a name says which of its characters could not be made', async () => {
   expect(heart!.reply.summary).toMatch(/Left out, as no font here has it: ❤/);
   expect(party!.reply.summary).toMatch(/Left out, as no font here has it: 🎉/);
   expect(plain!.reply.summary).not.toContain('Left out');
+});
+
+test('a file keeps the vowels of its name in any language', async () => {
+  const [page] = await made([['viewer_html', { title: 'แก้ว दीया ❤️' }]]);
+  expect(basename(page!.reply.files![0]!.path)).toBe('แก้ว दीया.html');
 });
 
 test('a stencil keeps the eyes of small letters, or says how long it must be', async () => {

@@ -3,6 +3,7 @@
 import math
 import os
 import re
+import unicodedata
 from types import SimpleNamespace
 
 import numpy as np
@@ -53,8 +54,11 @@ def count(n, word):
 
 def file_name(text, ending):
     """A name that every system takes."""
+    # Thai and Hindi write vowels as marks; an emoji's mark goes with it.
+    is_mark = lambda c: unicodedata.category(c) in ('Mn', 'Mc') and c != '\ufe0f'
+    letters = [c for c in unicodedata.normalize('NFC', text) if re.match(r'[\w\s-]', c) or is_mark(c)]
     # "Zoë & Max" has one blank in the middle, not two.
-    name = ' '.join(re.sub(r'[^\w\s-]+', '', text).split())[:50].strip() or 'Model'
+    name = ' '.join(''.join(letters).split())[:50].strip() or 'Model'
     # Windows keeps these names for devices. Con is also a person's.
     if re.fullmatch(r'con|prn|aux|nul|(?:com|lpt)\d', name, re.I):
         name += ' model'
