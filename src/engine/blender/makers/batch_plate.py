@@ -1,11 +1,13 @@
 """Many copies on as few plates as possible."""
 
+import json
 import os
+import struct
 
 import numpy as np
 from kit.cake import cake
 from kit.outline import rect
-from scene import fitting, importing, parts, stl, surface
+from scene import colors, fitting, importing, parts, stl, surface
 from wire import Refused
 
 from .shared import joints, pictures, threemf
@@ -168,7 +170,12 @@ def in_colors(row, shape, palette, known):
     """Its parts as (name, Surface, filament of each triangle), lying as `read` has it. `known`: the files read so far."""
     path = row.get('colored')
     if not path:
-        return [(row['name'], shape, np.zeros(len(shape.triangles()[0]), int))]
+        color = own_color(row['stl'])
+        if color and color not in palette:
+            palette.append(color)
+        # Where nobody chose a colour, any filament that is there anyway will do.
+        slot = palette.index(color) if color else 0
+        return [(row['name'], shape, np.full(len(shape.triangles()[0]), slot))]
     if path not in known:
         made = importing.parts_of(path, os.path.splitext(path)[1][1:].lower(), row['name'] or 'Model')
         rows, found = threemf.of_parts(made)
@@ -188,6 +195,18 @@ def in_colors(row, shape, palette, known):
         if own.any():
             out.append((name, surface.from_triangles(p - low, t).faces_kept(own), slots[own]))
     return out
+
+
+def own_color(path):
+    """Of a model of one colour, which only the GLB beside its STL tells."""
+    try:
+        with open(os.path.splitext(path)[0] + '.glb', 'rb') as file:
+            (length,) = struct.unpack('<I', file.read(20)[12:16])
+            look = json.loads(file.read(length))['materials'][0]['pbrMetallicRoughness']
+        color = colors.from_linear(look['baseColorFactor'])
+        return color if color != colors.PLAIN else None
+    except (OSError, ValueError, LookupError, struct.error):
+        return None
 
 
 def placed(shape, x, y, turn, deep=None):
