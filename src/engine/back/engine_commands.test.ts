@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { inflateSync } from 'node:zlib';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
@@ -906,13 +907,8 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
     { op: 'cad_new', kind: 'hinge', values: {} },
     { op: 'cad_hw_place', hardware: 'screw', size: 'M4x16' },
   );
-  const drawing = await send('cad_drawing', {
-    path: file('d.pdf'),
-    title: 'Regal Größe Полка',
-    sheet: 'A4',
-    ids: [],
-  });
-  expect(drawing).toMatchObject({
+  const asked = { path: file('d.pdf'), title: 'Regal Größe Полка', sheet: 'A4', ids: [] };
+  expect(await send('cad_drawing', asked)).toMatchObject({
     pages: 3,
     list: [{ name: 'Hinge', qty: 1 }],
     buy: [{ name: 'Screw M4 × 16', qty: 1 }],
@@ -927,6 +923,23 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
   expect((await printed()).size[2]).toBeLessThan(10);
   const narrow = { op: 'cad_new', kind: 'plate', values: { wide: 10 } };
   expect(await refused('edit_apply', { ops: [narrow] })).toMatch(/too far from the edge/);
+  // So many parts fill a sheet, and what is to buy comes on the next.
+  const box = (_: unknown, i: number) => ({ op: 'add', shape: 'box', size: [9 + i, 9, 9] }) as const;
+  await apply(...Array.from({ length: 27 }, box));
+  expect(await send('cad_drawing', asked)).toMatchObject({ pages: 1 + 29 + 2 });
+});
+
+test("an exact part's own numbers stand on its drawing only while they are its sizes", async () => {
+  const drawn = async () => {
+    await send('cad_drawing', { path: file('d.pdf'), title: 'Plate', sheet: 'A4', ids: [] });
+    const pdf = readFileSync(file('d.pdf'));
+    return inflateSync(pdf.subarray(pdf.indexOf('stream\n') + 7)).toString('latin1');
+  };
+  await send('reset');
+  const { id } = (await apply({ op: 'cad_new', kind: 'plate', values: { wide: 60 } })).parts[0]!;
+  expect(await drawn()).toContain('Width: 60 mm');
+  await apply({ op: 'xform', items: [{ id, matrix: [1.5, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }] });
+  expect(await drawn()).not.toContain('Width: 60 mm');
 });
 
 const PARENTS = Array.from(

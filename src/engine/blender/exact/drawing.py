@@ -13,6 +13,8 @@ from .pdf import Pdf, text_width
 SHEETS = {'A4': (297, 210), 'Letter': (279.4, 215.9)}
 SCALES = (10, 5, 2, 1, 1 / 2, 1 / 5, 1 / 10, 1 / 20, 1 / 50, 1 / 100)
 EDGE, SHARP = 10, 25
+# Of the lists: where they begin, and from line to line.
+TOP, ROW = EDGE + 12, 5.5
 MOST_FACES, MOST_PAGES = 40_000, 40
 # Which way is right and up on the paper, and where the onlooker is.
 VIEWS = {
@@ -48,12 +50,12 @@ def write(path, chosen, title, sheet):
     ]
     pages = [(title, chosen)] if len(chosen) > 1 else []
     pages += [(row['name'], [part]) for row, part in rows][:MOST_PAGES]
-    lists = len(rows) > 1 or buy
-    total = len(pages) + bool(lists)
+    lists = listed([r for r, _ in rows], buy, pdf.size[1]) if len(rows) > 1 or buy else []
+    total = len(pages) + len(lists)
     for i, (name, group) in enumerate(pages, 1):
         views(pdf, group, title, name, i, total)
-    if lists:
-        tables(pdf, [r for r, _ in rows], buy, title, total)
+    for i, sheet in enumerate(lists, len(pages) + 1):
+        tables(pdf, sheet, title, i, total)
     pdf.save(path)
     return {'pages': total, 'list': [r for r, _ in rows], 'buy': buy}
 
@@ -167,6 +169,9 @@ def numbers(pdf, group, size):
     exact = parts.facts(group[0]).get('exact') if len(group) == 1 else None
     if not exact or exact['kind'].startswith('hw_'):
         return
+    # They are no longer those of a part that was resized by hand.
+    if not np.allclose(np.linalg.norm(parts.matrix(group[0])[:3, :3], axis=0), 1, atol=0.005):
+        return
     from .kinds import KINDS
 
     y = EDGE + 3
@@ -230,11 +235,10 @@ class Lines:
         return paper(seen), paper(hidden if with_hidden and len(ends) < 1500 else [])
 
 
-def tables(pdf, rows, buy, title, total):
-    frame(pdf, title, 'Parts', '', total, total)
-    w, h = pdf.size
-    y = h - EDGE - 12
-    for head, columns, found in (
+def listed(rows, buy, tall):
+    """What to print and what to buy, on as many sheets as it takes: each has (head, columns, rows) of one list or both."""
+    sheets, y = [[]], tall - TOP
+    for head, columns, left in (
         (
             'To print',
             (('Part', 'name', 3), ('Kind', 'kind', 110), ('Size', 'size', 155), ('Number', 'qty', 225)),
@@ -242,8 +246,23 @@ def tables(pdf, rows, buy, title, total):
         ),
         ('To buy', (('Part', 'name', 3), ('Number', 'qty', 225)), buy),
     ):
-        if not found:
-            continue
+        while left:
+            fit = int((y - 9 - EDGE - 24) / ROW)
+            if fit < 1:
+                sheets.append([])
+                y = tall - TOP
+                continue
+            sheets[-1].append((head, columns, left[:fit]))
+            y -= 9 + ROW * len(left[:fit]) + 12
+            left = left[fit:]
+    return sheets
+
+
+def tables(pdf, sheet, title, page, total):
+    frame(pdf, title, 'Parts', '', page, total)
+    w, h = pdf.size
+    y = h - TOP
+    for head, columns, found in sheet:
         pdf.text(EDGE + 3, y, head, 4, bold=True)
         y -= 7
         for label, _, x in columns:
@@ -251,10 +270,7 @@ def tables(pdf, rows, buy, title, total):
         y -= 2
         pdf.lines([((EDGE + 3, y), (w - EDGE - 3, y))], 0.2, 0.5)
         for row in found:
-            y -= 5.5
-            if y < EDGE + 24:
-                pdf.text(EDGE + 3, y, '…', 3)
-                break
+            y -= ROW
             for _, key, x in columns:
                 pdf.text(EDGE + x, y, fitting(str(row[key]), 100 if key == 'name' else 66, 3), 3)
         y -= 12

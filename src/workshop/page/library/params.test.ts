@@ -1,9 +1,14 @@
+import { Matrix4 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { draw } from '../../../base/page/draw.js';
 import { box } from '../../fixtures/box.js';
 import { workshop, whenRedrawn } from '../state.js';
+import { exactSettings } from '../panels/maker.js';
 import { textSettings } from './params.js';
 
+vi.mock('../view/view.js', () => ({
+  stage: () => ({ body: () => ({ matrix: new Matrix4().makeScale(1.5, 1, 1) }) }),
+}));
 vi.hoisted(() => {
   vi.stubGlobal('plm', { sync: { onStatus() {}, status: async () => ({}) } });
 });
@@ -24,4 +29,12 @@ test('whoever empties the words of a 3D text types new ones into an empty field'
   await vi.waitFor(() => expect(document.body.textContent).toContain('Nothing can be made without it.'));
   expect(field.value).toBe('');
   expect(adjust).not.toHaveBeenCalled();
+});
+
+test('an exact part that was pulled wider says that its numbers are no longer its sizes', () => {
+  const exact = { kind: 'plate', values: { wide: 60 } };
+  const plate = box('plate', [0, 0, 0], [90, 40, 3], { kind: 'exact', exact });
+  workshop.editing = { selected: [plate], now: {} } as unknown as typeof workshop.editing;
+  draw(document.body, exactSettings());
+  expect(document.body.textContent).toContain('You resized this part yourself');
 });

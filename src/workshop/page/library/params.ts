@@ -26,15 +26,8 @@ export function designSettings(): Drawn {
   if (!part) return null;
   const now = (param: PartParam) =>
     valueOf(`${one.id} ${param.key}`, design.params[param.key] ?? param.default);
-  const resized = one.record.kind === 'design' && Math.abs(scaleOf(one) - 1) > 0.005;
   return [
-    mayStick([one]) ||
-      (resized &&
-        el(
-          'p.hint',
-          { key: 'resized' },
-          'You resized this part yourself: it no longer has the sizes of its settings.',
-        )),
+    mayStick([one]) || (one.record.kind === 'design' && resized(one)),
     part.params.length > 0 &&
       (remaking(one) ||
         el(
@@ -45,6 +38,15 @@ export function designSettings(): Drawn {
     about(part),
   ];
 }
+
+/** Stands before settings that no longer tell the part's size. */
+export const resized = (part: Part): Drawn =>
+  Math.abs(scaleOf(part) - 1) > 0.005 &&
+  el(
+    'p.hint',
+    { key: 'resized' },
+    'You resized this part yourself: it no longer has the sizes of its settings.',
+  );
 
 export const LETTERS: readonly PartParam[] = [
   { key: 'text', label: 'Text', type: 'text', default: '', max: 60, needed: true },

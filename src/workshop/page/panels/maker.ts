@@ -12,7 +12,7 @@ import type { PartParam } from '../../../parts/core/catalogue.js';
 import type { Surface } from '../../core/surface.js';
 import { chosen, modelName, step } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
-import { remaking, setting } from '../library/params.js';
+import { remaking, resized, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panel.js';
 import { redraw, say, workshop, told } from '../state.js';
@@ -39,6 +39,7 @@ export function exactSettings(): Drawn {
   return el(
     'div.wl-params',
     { key: `exact ${one.id}` },
+    resized(one),
     remaking(one) ||
       params.map((param) =>
         setting(
