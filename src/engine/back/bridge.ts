@@ -37,6 +37,8 @@ interface Waiting {
 export const ENGINE_TEMP = 'pelmora-engine-';
 const NOT_RUNNING = 'The 3D engine is not running.';
 const DIED = 'The 3D engine closed unexpectedly.';
+const NO_START =
+  "The 3D engine doesn't start. Restart Pelmora, then try again. If it still doesn't, open Settings → 3D Workshop to set it up again.";
 const TOO_MUCH_MEMORY = 'That 3D step needed too much memory, so it was stopped. Try a simpler shape.';
 const OPENS_OR_SAVES = new Set(['blend', 'open', 'edit_open']);
 const MOST_CHUNKS = 200;
@@ -54,6 +56,8 @@ export class Bridge {
   /** Which of those photos a model file uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
+  /** The program that didn't start when it was last tried. */
+  static failing = '';
   /** Told of an engine that ended by itself or couldn't say what was wrong: what happened, and its last words. */
   static onTrouble?: (what: string, words: string) => void;
 
@@ -106,6 +110,7 @@ export class Bridge {
         proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
       } catch (error) {
         this.dead = true;
+        Bridge.failing = this.exe;
         void this.tidy();
         reject(new PlainError(startFailure((error as NodeJS.ErrnoException).code), { cause: error }));
         return;
@@ -117,6 +122,7 @@ export class Bridge {
       }, timeoutMs);
       this.ready = (message) => {
         clearTimeout(timer);
+        Bridge.failing = '';
         this.version = String(message.blender ?? '');
         resolve(message);
       };
@@ -131,6 +137,7 @@ export class Bridge {
         proc.on('error', (error: NodeJS.ErrnoException) => {
           clearTimeout(timer);
           this.dead = true;
+          Bridge.failing = this.exe;
           reject(new PlainError(startFailure(error.code), { cause: error }));
           void this.tidy().then(done);
         });
@@ -141,6 +148,9 @@ export class Bridge {
           this.watch?.stop();
           this.failAll(signal ?? `code ${code}`);
           const early = `The 3D engine stopped before it was ready (code ${code}).`;
+          // A third start would end like the two before.
+          if (this.died && Bridge.failing === this.exe) reject(new PlainError(NO_START));
+          if (this.died && !this.version) Bridge.failing = this.exe;
           reject(new (this.died ? EngineDied : PlainError)(code === null ? DIED : early));
           void this.tidy().then(done);
         });

@@ -1,6 +1,14 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
@@ -16,6 +24,7 @@ import { engineRoot } from './engine_files.js';
 import { fetchedEngine, usesDebianPackages } from './fetched.js';
 import { findEngine } from './find.js';
 import { enginePlace } from './place.js';
+import { EngineRun } from './run.js';
 
 const UBUNTU = 'NAME="Ubuntu"\nVERSION_ID="24.04"\nID=ubuntu\nID_LIKE=debian\n';
 const DEBIAN = 'VERSION_ID="13"\nID=debian\n';
@@ -101,6 +110,21 @@ describe.runIf(process.platform === 'linux')('Linux', () => {
     const engine = new Bridge(exe);
     expect(await engine.start()).toMatchObject({ ready: true });
     await engine.quit();
+  });
+
+  test('an engine that lost some of its files is set up again from Settings', async () => {
+    emptyFolder();
+    await publish();
+    const { setUp } = open(UBUNTU);
+    await setUp();
+    const exe = await ensureEngine();
+    const run = new EngineRun();
+    onTestFinished(() => run.stop());
+    const start = () => run.with(exe, undefined, async () => {});
+    truncateSync(exe);
+    await expect(start()).rejects.toThrow('open Settings → 3D Workshop to set it up again');
+    expect(await setUp()).toEqual({ ok: true });
+    await start();
   });
 
   test('nothing is unpacked of an archive with another digest', async () => {

@@ -27,6 +27,8 @@ interface Engine {
   ensure: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
   /** The pinned engine, for steps that an AI wrote: they run on no other in an installed build. */
   ensurePinned: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
+  /** The pinned engine anew, in place of one that doesn't start. */
+  renew: () => Promise<string>;
   state: () => EngineState;
   onProgress: EngineSetup['onProgress'];
   tidy: EngineSetup['tidy'];
@@ -69,7 +71,15 @@ function openEngine({ data, documents, packaged, preferred }: Options): Engine {
     engineExe,
     ensure: async (onStatus, signal) => engineExe() ?? setUp(onStatus, signal),
     ensurePinned: async (onStatus, signal) => (packaged ? null : engineExe()) ?? setUp(onStatus, signal),
-    state: () => (engineExe() ? { state: 'ready' } : pinned.status()),
+    async renew() {
+      await pinned.forget();
+      Bridge.failing = '';
+      return setUp();
+    },
+    state() {
+      const exe = engineExe();
+      return exe ? { state: exe === Bridge.failing ? 'failing' : 'ready' } : pinned.status();
+    },
     onProgress: pinned.onProgress,
     tidy: pinned.tidy,
     pycCold: place.pycCold,
@@ -131,7 +141,7 @@ export function register(ctx: ModuleContext): void {
     }),
     async engineSetup() {
       try {
-        await mine.ensure();
+        await (mine.state().state === 'failing' ? mine.renew() : mine.ensure());
         return { ok: true };
       } catch (error) {
         const sentence = userErr(ctx.log, 'engine setup', error, NOT_SET_UP, "the app's data folder");

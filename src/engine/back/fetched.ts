@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PLAT } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -46,6 +47,7 @@ export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine(
     installed: () => false,
     exePath: () => '',
     status,
+    forget: () => rm(join(folder, '.ready'), { force: true }),
     tidy: async () => {},
     onProgress(listener) {
       listeners.add(listener);

@@ -26,6 +26,8 @@ export interface EngineSetup {
   exePath: () => string;
   /** The program's path once it is installed. One set-up serves all who wait; it ends when all have stopped. */
   setup: (options?: { signal?: AbortSignal }) => Promise<string>;
+  /** The next set-up brings it anew. */
+  forget: () => Promise<void>;
   /** Throws away what a set-up left that ended with Pelmora. */
   tidy: () => Promise<void>;
   status: () => EngineState;
@@ -170,6 +172,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     installed,
     exePath,
     setup,
+    forget: () => rm(join(home(), '.ready'), { force: true }),
     tidy,
     status() {
       if (installed()) return { state: 'ready' };

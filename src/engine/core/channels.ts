@@ -2,7 +2,8 @@ import { call, event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
 
 export interface EngineState {
-  state: 'idle' | 'downloading' | 'checking' | 'unpacking' | 'ready' | 'missing' | 'error';
+  /** 'failing': it is there, but didn't start when it was last needed. */
+  state: 'idle' | 'downloading' | 'checking' | 'unpacking' | 'ready' | 'failing' | 'missing' | 'error';
   pct?: number;
   /** Megabytes that are here, and of how many. */
   mb?: number;

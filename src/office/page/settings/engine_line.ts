@@ -18,14 +18,15 @@ const BUSY = ['downloading', 'checking', 'unpacking'];
 export function engineLook(status: Status, dir?: string): EngineLook {
   const engine = status.engine ?? status;
   const state = engine.state ?? '';
-  const ready = status.found === true || state === 'ready';
+  const failing = state === 'failing';
+  const ready = (status.found === true && !failing) || state === 'ready';
   const busy = !ready && BUSY.includes(state);
   const pct = engine.pct ?? 0;
   return {
     text: ready
       ? `3D engine: ready. Models are saved in ${dir || sysText`Documents\\Pelmora\\Models`}.`
       : words(engine, pct),
-    error: !ready && state === 'error',
+    error: !ready && (failing || state === 'error'),
     button: ready || busy ? '' : state === 'error' ? 'Try again' : 'Set up the 3D engine now',
     bar: !busy ? null : state === 'downloading' ? pct : 100,
   };
@@ -42,6 +43,8 @@ function words(engine: Partial<EngineState>, pct: number): string {
       return `${setting} checking the download…`;
     case 'unpacking':
       return `${setting} almost ready…`;
+    case 'failing':
+      return "The 3D engine doesn't start: some of its files may be damaged, or taken by an antivirus. You can set it up again (one download of about 400 MB).";
     case 'error':
       return `The 3D engine couldn't be set up: ${engine.error ?? ''}`;
     default:

@@ -48,5 +48,10 @@ test('the engine line follows the set-up, from a status and from progress alike'
     error: true,
     button: 'Try again',
   });
+  expect(engineLook({ found: true, engine: { state: 'failing' } })).toMatchObject({
+    text: expect.stringContaining("doesn't start"),
+    error: true,
+    button: 'Set up the 3D engine now',
+  });
   expect(engineLook({ found: false, engine: { state: 'idle' } }).text).toContain('about 400 MB');
 });
