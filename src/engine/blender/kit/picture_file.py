@@ -1,5 +1,7 @@
 """Pictures as their owners have them: photos of phones lie on their side in the file, copies break off."""
 
+import tempfile
+
 import numpy as np
 from wire import Refused
 
@@ -30,6 +32,11 @@ def read(path, most=2400):
     elif way in (6, 7):
         out = np.rot90(out, -1)
     return np.ascontiguousarray(out)
+
+
+def scratch():
+    """A folder for pictures on the way to others, gone after use, but for those that an antivirus still reads."""
+    return tempfile.TemporaryDirectory(ignore_cleanup_errors=True)
 
 
 def cut_short(path):

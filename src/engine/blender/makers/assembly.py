@@ -2,6 +2,7 @@
 
 import base64
 import os
+from contextlib import suppress
 from html import escape
 
 import numpy as np
@@ -61,7 +62,8 @@ def run(params, out, say):
         file.write(page(title, explosion, whole, cards, steps, start))
     text = f'{len(names)} parts, {len(steps)} {"step" if len(steps) == 1 else "steps"}. Put the printed guide into the box.'
     for path in [c[0] for c in cards]:
-        os.remove(path)
+        with suppress(PermissionError):
+            os.remove(path)
     files = [entry(html, 'The guide as a web page', 'html'), entry(explosion, 'Exploded view')]
     return only_files(
         f'How to put together {title}'[:120],

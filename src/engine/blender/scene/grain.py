@@ -9,6 +9,7 @@ import struct
 import bpy
 import numpy as np
 import versions
+from kit.picture_file import scratch
 
 from . import textures
 
@@ -24,13 +25,11 @@ def prepare(scene):
 
 def clean(scene, path):
     """The picture at `path` is what was just rendered."""
-    aside = path + '.exr'
     versions.layers_format(scene.render.image_settings)
-    bpy.data.images['Render Result'].save_render(aside, scene=scene)
-    try:
+    with scratch() as folder:
+        aside = os.path.join(folder, 'layers.exr')
+        bpy.data.images['Render Result'].save_render(aside, scene=scene)
         guide = surfaces(layers(aside))
-    finally:
-        os.remove(aside)
     image = bpy.data.images.load(path)
     pixels = textures.pixels(image)
     pixels[..., :3] = smoothed(np.ascontiguousarray(pixels[..., :3]), guide[::-1])

@@ -11,6 +11,7 @@ from math import cos, pi, radians, sin
 import bpy
 import numpy as np
 import versions
+from kit.picture_file import scratch
 from mathutils import Matrix, Vector
 
 from . import colors, grain, layers, parts, surface, textures
@@ -305,7 +306,8 @@ class Studio:
         ]
         across = np.linspace(0, 1, pixels.shape[1])[:, None]
         white = edges[0][:, None] * (1 - across) + edges[1][:, None] * across - SLACK
-        cover = self._cover(path + '.cover.png')
+        with scratch() as folder:
+            cover = self._cover(os.path.join(folder, 'cover.png'))
         # Nowhere is it darker, so that a model at the edge counts for nothing.
         pixels[..., :3] *= cover + (1 - cover) / np.maximum(white, DARKEST)
         pixels = np.minimum(pixels, 1)
@@ -330,7 +332,6 @@ class Studio:
         image = bpy.data.images.load(aside)
         cover = textures.pixels(image)[..., 3:].copy()
         bpy.data.images.remove(image)
-        os.remove(aside)
         backdrop.hide_render, scene.render.film_transparent = False, False
         scene.cycles.samples, scene.cycles.max_bounces = before
         return cover

@@ -6,6 +6,7 @@ from contextlib import contextmanager
 
 import bpy
 import numpy as np
+from kit.picture_file import scratch
 from mathutils import Matrix, Vector
 from scene import parts, video
 from scene.look import LOOKS, Studio
@@ -49,7 +50,7 @@ def shoot(
     k = pictures.QUALITY['scale']
     count = max(2, round(seconds * FPS * min(1, k * 2)))
     wide, high = (max(16, int(v * k) // 2 * 2) for v in size)
-    with Studio(chosen, name, floor=floor) as studio, pictures.frames() as folder:
+    with Studio(chosen, name, floor=floor) as studio, scratch() as folder:
         if all_round:
             studio.all_round()
         studio.aim(view, wide, high, zoom)

@@ -1,7 +1,6 @@
 """Photos of what a maker made, in the Studio's one light, on a backdrop tinted by the maker's group."""
 
 import os
-import tempfile
 
 import bpy
 import numpy as np
@@ -133,11 +132,6 @@ def write(array, path):
     made.filepath_raw, made.file_format = path, 'PNG'
     made.save()
     bpy.data.images.remove(made)
-
-
-def frames():
-    """A folder for a video's pictures, gone after use."""
-    return tempfile.TemporaryDirectory()
 
 
 def frame(folder, i):
