@@ -9,7 +9,7 @@ import bmesh
 import bpy
 import mathutils
 import numpy as np
-from kit import body, cake, field, fits, flexi, outline, outlines, place, solid, text, work
+from kit import body, cake, field, fits, flexi, outline, outlines, place, solid, work
 from kit.body import listed
 from scene import colors, laid, parts, solid as solids, surface
 from wire import Refused
@@ -54,11 +54,10 @@ KIT = {
     solid: 'slab block lathe cup ribs facets ball rod tube loft pull',
     body: 'extent',
     place: 'stand on_plate stick wrapped twisted around row',
-    text: 'text',
     fits: 'screw_jar screw_lid press_lid hinge screw_hole magnet_hole',
     flexi: 'joints flexi',
     field: 'egg chain cube blend cut patch above mirrored rough skin',
-    ready: 'designs design figure',
+    ready: 'designs design figure text',
 }
 # These take whole lists of numbers as well, which the kit's functions of (x, y, z) need.
 MATHS = 'sin cos tan sqrt exp radians degrees floor ceil hypot arctan2 clip where linspace minimum maximum'

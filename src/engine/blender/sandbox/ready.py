@@ -3,6 +3,7 @@
 import re
 
 import numpy as np
+from kit import text as lettering
 from kit.solid import block
 from scene import parts, solid, surface
 from wire import Refused
@@ -79,6 +80,8 @@ def design(id, **settings):
             raise Refused(
                 f'{id} has room for {most} letters in {key}. Leave it empty and add the words yourself.'
             )
+        if known[key]['type'] == 'text':
+            written(value)
     # What a design says by itself is a sample: "Rosie" has no place on Luna's tag.
     unsaid = {key: '' for key, row in known.items() if row['type'] == 'text'}
     bodies, show = drawn(one, {**unsaid, **settings})
@@ -88,6 +91,20 @@ def design(id, **settings):
         # No field of theirs: whatever moves or changes a body makes a new one, which doesn't have it.
         b.place = place
     return bodies
+
+
+def text(words, *given, **named):
+    return lettering.text(written(words), *given, **named)
+
+
+def written(words):
+    """The owner has to hear that a name can't be made: it would be missing without a word."""
+    missing = ''.join(lettering.unknown(words))
+    if missing:
+        raise Refused(
+            f'No text face has {missing}. Leave that out, and tell the owner so in the finish summary.'
+        )
+    return words
 
 
 def figure(kind, high=60, pose=None):
