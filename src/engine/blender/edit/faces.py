@@ -349,7 +349,7 @@ def mesh(id, do, points=(), edges=(), faces=(), amount=None, segments=None):
         raise Refused('Nothing would be left of this part. Delete it as a whole instead.')
     palette = parts.palette(part)
     mods = parts.facts(part).get('mods')
-    parts.reshape(part, new, palette)
+    parts.reshape(part, new, palette, levels=len(new.points) == len(shape.points))
     reworked(part)
     if mods:
         from edit.mods import rebuild

@@ -1,9 +1,11 @@
 """The steps around sculpting: fine faces, clean-up, stroke layers, and lighter levels of the same surface."""
 
+from dataclasses import replace
+
 import numpy as np
 from edit import op
 from edit.faces import check_size, moved_points, reposition
-from edit.whole import forget_points, reworked, settle
+from edit.whole import reworked, settle
 from mathutils.bvhtree import BVHTree
 from scene import footing, jointed, parts, refine, solid, surface
 from scene.mend import closed, closed_part
@@ -48,7 +50,6 @@ def divided(part, size):
     if parts.facts(part).get('mods'):
         settle(part, new, parts.palette(part))
     else:
-        forget_points(part)
         parts.reshape(part, new.moved(np.linalg.inv(parts.matrix(part))))
         reworked(part)
     return {'select': [parts.id_of(part)], 'info': {'faces': len(new.sizes)}}
@@ -118,6 +119,12 @@ def offsets(mesh, name):
     return out.reshape(-1, 3).astype(float)
 
 
+def keep(mesh, name, offset):
+    layer = mesh.attributes.new('strokes ' + name, 'FLOAT_VECTOR', 'POINT')
+    layer.data.foreach_set('vector', np.asarray(offset, np.float32).reshape(-1))
+    return layer.name.removeprefix('strokes ')
+
+
 @op('sculpt_layers')
 def sculpt_layers(id, names, amounts, path):
     part = parts.find(id)
@@ -143,10 +150,8 @@ def sculpt_layers(id, names, amounts, path):
     rows = []
     for name, amount, offset in zip(names, amounts, new):
         amount = min(max(amount, 0), 1)
-        layer = mesh.attributes.new('strokes ' + name, 'FLOAT_VECTOR', 'POINT')
-        layer.data.foreach_set('vector', np.asarray(offset, np.float32).reshape(-1))
         base = base + amount * np.asarray(offset)
-        rows.append({'name': layer.name.removeprefix('strokes '), 'amount': amount})
+        rows.append({'name': keep(mesh, name, offset), 'amount': amount})
     reposition(part, base)
     reworked(part)
     parts.note(part, strokes=rows or None)
@@ -170,14 +175,19 @@ def sculpt_levels(id, do, level=None):
         shape = parts.shape(part, plain=True)
         if len(shape.corners) > MOST or count >= 6:
             raise Refused('This part is as fine as it can get.')
-        part[f'level {count - 1}'] = part.data.copy()
-        parts.reshape(part, finer(shape))
+        part[f'level {count - 1}'] = light = part.data.copy()
+        strokes, fine = parts.facts(part).get('strokes'), finer(shape)
+        parts.reshape(part, fine, levels=True)
+        for name in [stroke['name'] for stroke in strokes or ()]:
+            moved = replace(shape, points=shape.points + offsets(light, name))
+            keep(part.data, name, finer(moved).points - fine.points)
+        parts.note(part, strokes=strokes)
         levels = {'count': count + 1, 'now': count}
     elif count == 1:
         raise Refused('This part has only one level.')
     elif do == 'remove':
         below = part[f'level {count - 2}']
-        parts.reshape(part, surface.read(below))
+        parts.reshape(part, surface.read(below), levels=True)
         del part[f'level {count - 2}']
         levels = {'count': count - 1, 'now': min(levels['now'], count - 2)}
     elif do == 'apply':

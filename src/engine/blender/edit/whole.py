@@ -181,7 +181,6 @@ def settle(part, shape, palette, forget=False, stiff=False):
         part.matrix_basis = Matrix.LocRotScale(place, turn, None)
         parts.shrunk(part, min(map(abs, scale)))
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
-    forget_points(part)
     parts.note(part, mods=None)
     repainted(part)
     if posable:
@@ -203,13 +202,6 @@ def unset(part):
     if kind not in FIGURE:
         kind = kind if kind in LASTING else 'mesh'
         parts.note(part, kind=kind, **dict.fromkeys(('design', 'exact', 'letters', 'made')))
-
-
-def forget_points(part):
-    """Levels and strokes are kept point by point: other points can't have them."""
-    for key in [k for k in part.keys() if k.startswith('level ')]:
-        del part[key]
-    parts.note(part, levels=None, strokes=None)
 
 
 def reworked(part):

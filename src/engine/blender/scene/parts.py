@@ -177,8 +177,9 @@ def make(name, shape, palette, kind='mesh', matrix=None, finish='matte', **more)
     return adopt(part, name, kind, finish=None if finish == 'matte' else finish, **more)
 
 
-def reshape(part, shape, names=None):
-    """Gives a part another surface, keeping its place, name and id."""
+def reshape(part, shape, names=None, levels=False):
+    """Gives a part another surface, keeping its place, name and id. Sculpting levels and strokes are kept point by point:
+    other points can't have them. `levels` stay where it still has theirs, or is one of them."""
     old = part.data
     finish = facts(part).get('finish', 'matte')
     names = names or palette(part)
@@ -186,6 +187,11 @@ def reshape(part, shape, names=None):
     for c in names:
         mesh.materials.append(colors.material(c, finish))
     part.data = mesh
+    if not levels:
+        for key in [k for k in part.keys() if k.startswith('level ')]:
+            del part[key]
+        note(part, levels=None)
+    note(part, strokes=None)
     if not old.users:
         bpy.data.meshes.remove(old)
 
