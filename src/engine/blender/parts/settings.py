@@ -75,7 +75,9 @@ def clean(row, value, as_sold=False):
         if not as_sold:
             value = min(max(value, row['min']), row['max'])
         whole = all(float(row[k]).is_integer() for k in ('default', 'min', 'max', 'step'))
-        return int(round(value)) if whole else value
+        # A board of 18.5 mm isn't 18 mm thick.
+        exact = row.get('unit') == 'mm' and not value.is_integer()
+        return int(round(value)) if whole and not exact else value
     if kind == 'select':
         return value if value in [o[0] for o in row['options']] else default
     if kind == 'font':
