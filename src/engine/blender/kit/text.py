@@ -79,8 +79,9 @@ def line(row, letters, spacing):
 
 def letter_by_letter(row, letters, spacing=0.0):
     """As `line`, but the loops of each letter by themselves; a blank has none."""
-    # The hyphen that phones put into numbers is a hair in the one font that has it.
-    row = ''.join(map(drawable, unicodedata.normalize('NFC', row).replace('\u2011', '-')))
+    # The hyphen that phones put into numbers is a hair in the one font that has it. Soft ones aren't drawn.
+    row = unicodedata.normalize('NFC', row).translate({0x2011: '-', 0xAD: None})
+    row = ''.join(map(drawable, row))
     found, x, last = [], 0.0, None
     for char in row:
         face, glyph = letters, letters.chars.get(ord(char))
