@@ -6,7 +6,7 @@ import { fakeBack } from '../../office/page/testing/fake_back.js';
 import { marketQuestions } from '../../research/core/market.js';
 import { isAboutPrices } from './found_markets.js';
 import { checkMarket } from './listing_job.js';
-import { ST } from './state.js';
+import { bringFound, keepFound, own, ST } from './state.js';
 import { open } from './window.js';
 
 test('prices are paid for once a week, and only what told of prices counts as known', async () => {
@@ -57,4 +57,10 @@ test('a listing that its owner has edited is still there when no new one can be 
     expect(box.textContent).toContain('No agent can write the listing right now.');
     expect(box.querySelector('textarea')?.value).toBe('My own title');
   }
+  // Pelmora ends while the next one is being written.
+  Object.assign(ST, { busy: 'write', failed: '' });
+  keepFound();
+  bringFound();
+  open(own.office);
+  expect(box.textContent).toContain('Stopped. The earlier listing stays.');
 });

@@ -46,7 +46,13 @@ export const ST = {
 
 /** Etsy's numbers take a while to copy, and the listing is paid for. */
 export function keepFound(): void {
-  keep(PLACE, { ...ST, busy: '', market: ST.busy === 'market' ? null : ST.market });
+  keep(PLACE, {
+    ...ST,
+    busy: '',
+    market: ST.busy === 'market' ? null : ST.market,
+    // Or the listing before would pass for the new one.
+    failed: ST.busy === 'write' ? 'Stopped.' : ST.failed,
+  });
 }
 
 export function bringFound(): void {
