@@ -21,7 +21,7 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
   );
   await shop.lookAtModels();
   const { book, sums, store, mended } = shop;
-  const { settings, fees, spools, parts, packaging, products, orders } = book;
+  const { settings, fees, spools, parts, packaging, gone, products, orders } = book;
   const { cost } = sums.of(book);
   const now = new Date(shop.now());
   const month = (back: number) => ({
@@ -38,6 +38,7 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
     spools: [...spools],
     parts: [...parts],
     packaging: [...packaging],
+    gone,
     products: products.map((product) => ({
       ...product,
       recipe: madeToday(product.recipe, book),

@@ -2,7 +2,17 @@ import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { PlateOf, PresetFor, PrinterKind } from '../../printer/core/channels.js';
-import type { MadeFor, Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
+import type {
+  GoneStock,
+  MadeFor,
+  Product,
+  Recipe,
+  ShopOrder,
+  ShopSettings,
+  Source,
+  Spool,
+  StockItem,
+} from './book.js';
 import type { FeeTables } from './fees.js';
 import type { OrderMoney, PieceCost } from './moneycalc.js';
 import type { OrderPieces } from './order_pieces.js';
@@ -46,6 +56,7 @@ export interface ShopState {
   spools: Spool[];
   parts: StockItem[];
   packaging: StockItem[];
+  gone: readonly GoneStock[];
   products: ShopProduct[];
   /** At most 600: neither cancelled, nor shipped more than two weeks ago. `orders` finds the others. */
   board: OrderView[];

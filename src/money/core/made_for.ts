@@ -2,7 +2,7 @@ import { fnv1a } from '../../personalize/core/text.js';
 import type { AskedItem, MadeFor, ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
 import { isShipped, keyOf, refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
-import { isToPrint, materialOf, nextPlate } from './plates.js';
+import { isToPrint, materialOf, nextPlate, type Filaments } from './plates.js';
 import type { MadePiece } from './sets.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'note'> & Refunded;
@@ -72,7 +72,7 @@ export const isHeld = ({ file, status }: Pick<ShopOrder, 'file' | 'status'>): bo
  */
 export function isOutdated(
   order: Asking & Pick<ShopOrder, 'id' | 'file' | 'status'>,
-  book: Pick<ShopBook, 'products' | 'spools'> & { mended?: readonly string[] },
+  book: Filaments & { mended?: readonly string[] },
 ): boolean {
   const { id, file, items } = order;
   if (!file || !isHeld(order)) return false;
@@ -124,10 +124,9 @@ export function heldBy(
 }
 
 /** The materials that the order's pieces are made of, as far as their recipes tell. */
-export const materialsOf = (
-  items: readonly OrderItem[],
-  book: Pick<ShopBook, 'products' | 'spools'>,
-): string[] => [...new Set(wantedIn(items).flatMap(({ productId }) => materialOf(productId, book) || []))];
+export const materialsOf = (items: readonly OrderItem[], book: Filaments): string[] => [
+  ...new Set(wantedIn(items).flatMap(({ productId }) => materialOf(productId, book) || [])),
+];
 
 /** Whether plates of these materials are what such pieces need. One without any takes the order's, if that is a single one. */
 function isOf(needed: readonly string[], plates: readonly string[]): boolean {

@@ -77,19 +77,22 @@ export const filamentFor = (
 ): string | undefined =>
   filaments.find(({ name }) => name === material || name.split(' / ').includes(material))?.id;
 
+/** What tells of which material a product is: also a roll that is used up and removed from the stock. */
+export type Filaments = Pick<ShopBook, 'products' | 'spools'> & Partial<Pick<ShopBook, 'gone'>>;
+
 /** The material that a product is mostly made of; empty where its recipe doesn't tell. */
-export function materialOf(productId: string | null, book: Pick<ShopBook, 'products' | 'spools'>): string {
+export function materialOf(productId: string | null, book: Filaments): string {
   const lines = book.products.find(({ id }) => id === productId)?.recipe.colors ?? [];
   const [most] = lines.toSorted((a, b) => b.grams - a.grams);
-  const spool = most && inUse(book, 'spools', most.spool);
-  const material = book.spools.find(({ id }) => id === spool)?.material;
+  const spool = most && (inUse(book, 'spools', most.spool) ?? most.spool);
+  const material = [...book.spools, ...(book.gone ?? [])].find(({ id }) => id === spool)?.material;
   return material && material !== 'Other' ? material : '';
 }
 
 /** The pieces with the material that each is printed of. Where a recipe doesn't tell, a piece goes with the others. */
 export function withMaterials<P extends { productId: string | null }>(
   pieces: readonly P[],
-  book: Pick<ShopBook, 'products' | 'spools'>,
+  book: Filaments,
 ): (P & { material: string })[] {
   const materials = pieces.map(({ productId }) => materialOf(productId, book));
   const usual = materials.find(Boolean) ?? '';
