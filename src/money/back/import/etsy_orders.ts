@@ -19,6 +19,8 @@ export function etsyOrders(): RowReader {
       if (unread) doubtful.add(ref);
       const qty = row.pieces('numberofitems');
       const shipped = row.raw('dateshipped', 'dateposted') !== '';
+      // Where only a part of the money went back, the rest is still to be made.
+      const isOff = /cancel|refund/i.test(row.raw('status')) && amounts.refunded === 0;
       return {
         source: 'etsy',
         ref,
@@ -26,7 +28,7 @@ export function etsyOrders(): RowReader {
         buyer: known?.buyer || row.text(80, 'fullname', 'buyer'),
         currency: row.text(3, 'currency').toUpperCase(),
         ...amounts,
-        status: /cancel|refund/i.test(row.raw('status')) ? 'cancelled' : shipped ? 'shipped' : 'new',
+        status: isOff ? 'cancelled' : shipped ? 'shipped' : 'new',
         shippedOn: row.date('dateshipped', 'dateposted'),
         codes: [],
         items:
