@@ -29,6 +29,7 @@ test.each([
   ['large sep 2025', true],
   ['9/3/2025', true],
   ['09/03/2025', true],
+  ['09/03/25', true],
   ['Sep. 3, 2025', true],
   ['hex-4 gate', true],
   [' ', true],

@@ -8,9 +8,11 @@ const MONTHS = [monthsIn('en-US'), monthsIn()];
 /** "2026-09-13" in the ways in which it may be typed. */
 function written(date: string): string[] {
   const padded = date.split('-');
-  const days = [padded, padded.map((one) => String(Number(one)))].flatMap(([year, month, day]) => [
+  const days = [padded, padded.map((one) => String(Number(one)))].flatMap(([year = '', month, day]) => [
     `${year}-${month}-${day}`,
     `${month}/${day}/${year}`,
+    // As Etsy writes it.
+    `${month}/${day}/${year.slice(2)}`,
     `${day}.${month}.${year}`,
   ]);
   return [...days, ...MONTHS.map((all) => all[Number(padded[1]) - 1] ?? '')];
