@@ -31,6 +31,7 @@ import {
   shippedEarly,
   stillPrinted,
   stockNotTaken,
+  typedWithoutNumber,
   UNNAMED,
 } from './remarks.js';
 
@@ -61,6 +62,10 @@ export class Imports {
     const known = new Map(book.orders.map((order) => [numberOf(order), order]));
     const typed = new Map(book.orders.map((order) => [typedNumber(order), order]));
     const typedToo: string[] = [];
+    const unnumbered = new Set(
+      book.orders.filter(({ ref, status }) => ref === '' && status !== 'cancelled').map(saleOf),
+    );
+    const alike: string[] = [];
     const orders: Incoming[] = [];
     const sample: ShopOrder[] = [];
     const unmatched = new Map<string, number>();
@@ -111,6 +116,7 @@ export class Imports {
         if (news(sale, order, kind, last).status === 'shipped') ships(sale);
         continue;
       }
+      if (unnumbered.has(saleOf(order.clean))) alike.push(from.ref);
       const paidIn = otherCurrency(order.clean, book.settings);
       if (paidIn) currencies.set(paidIn, (currencies.get(paidIn) ?? 0) + 1);
       const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
@@ -143,6 +149,7 @@ export class Imports {
       skippedCount: file.skipped.length,
       warnings: [
         ...[...currencies].map(([code, n]) => inOtherCurrency(code, n, book.settings.currency)),
+        ...(alike.length > 0 ? [typedWithoutNumber(alike)] : []),
         ...(printing.length > 0 ? [stillPrinted(printing)] : []),
         ...(early.length > 0 ? [shippedEarly(early, true)] : []),
         ...(labeled.length > 0 && isMadeHere([...book.orders, ...others], book.settings)
@@ -248,6 +255,10 @@ export class Imports {
       .map(({ ref }) => ref);
   }
 }
+
+/** What a sale that was typed without its number has in common with the marketplace's. One of a market is another. */
+const saleOf = ({ source, date, items }: ShopOrder): string =>
+  `${source} ${date} ${items.reduce((sum, { total }) => sum + total, 0).toFixed(2)}`;
 
 /**
  * Whether the seller leads most orders over the board, so that one which was sent without it stands out. Who reads a

@@ -15,6 +15,10 @@ export function inOtherCurrency(code: string, n: number, own: string): string {
   return `${orders(n)} ${n === 1 ? 'is' : 'are'} in ${code}, but your shop counts in ${own}, and amounts aren't converted. ${way}`;
 }
 
+/** Sales of the same day and price stand in the book without a number. */
+export const typedWithoutNumber = (refs: readonly string[]): string =>
+  `You typed sales of the same day and price without an order number: compare them with ${namedOrders(refs)}. If one is the same, it would count twice: press Cancel, type its number there (Edit order), then import the file again.`;
+
 /** Shipped on the marketplace, but never finished here. */
 export function stockNotTaken(n: number): string {
   const [are, them, their] = n === 1 ? ['is', 'it', 'its'] : ['are', 'them', 'their'];
