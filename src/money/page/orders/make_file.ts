@@ -1,7 +1,10 @@
+import { inside, listed } from '../../../base/core/listed.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
+import { keep, kept } from '../../../base/page/kept.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
+import { checkPreset, MATERIALS, QUALITIES, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
 import { onPlates } from '../../../studio/page/api.js';
 import { filamentFor, layoutOf, nextPlate, withMaterials } from '../../core/plates.js';
 import { madeOf, materialsOf } from '../../core/made_for.js';
@@ -14,6 +17,8 @@ const printer = calls<PrinterCalls>('printer');
 
 /** Between two tries while the slicer has other work, in milliseconds. */
 const TURN = 2000;
+/** The 3D Workshop's choices that the last order was sliced with. */
+const BEFORE = 'pelmora.sliced';
 
 /** Makes everything that the order needs into its print file, whose first plate is sliced where the printer is known. */
 export async function makeFile(id: string): Promise<void> {
@@ -30,7 +35,11 @@ export async function makeFile(id: string): Promise<void> {
       await onPlates(named, layout, tell),
       "The pieces couldn't be arranged on the plate.",
     );
-    const made = madeOf(order, pieces, shop().products);
+    // Not as the products are by now: another 3D file may have been picked while the plates were laid out.
+    const used = pieces.flatMap(({ code, productId, stl }) =>
+      code === null && productId !== null ? { id: productId, model: stl } : [],
+    );
+    const made = madeOf(order, pieces, used);
     wanted(await attempt(back.order_file(id, plates, made, order.status)), "The file couldn't be made.");
     await reload();
     return [...doubts, (await sliceNext(id, tell)).note].filter(Boolean).join(' ');
@@ -103,7 +112,12 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
     const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
-    return { sliced: true, note: note ?? '' };
+    // The last choices of the 3D Workshop may have been for a quick trial, and no button here tells of them.
+    const choices = choicesOf(presets.last, needed);
+    const isNew = choices !== choicesOf(kept(BEFORE), needed);
+    keep(BEFORE, presets.last);
+    const news = `Sliced like your last model in the 3D Workshop: ${choices}. To choose anew, open it in your slicer.`;
+    return { sliced: true, note: [note, isNew && news].filter(Boolean).join(' ') };
   }
   const why = answer.error || 'Something went wrong.';
   const code = 'code' in answer ? answer.code : undefined;
@@ -115,4 +129,12 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
   return {
     note: `${none ? '' : "Slicing didn't work: "}${why} The print file is ready: open it in your slicer.`,
   };
+}
+
+/** But for the printer, and for the material where the order tells it. */
+function choicesOf(preset: unknown, needed: string): string {
+  const { material, quality, supports, strength, brim } = checkPreset(preset);
+  const choices = [MATERIALS[material], QUALITIES[quality], SUPPORTS[supports], STRENGTH[strength]];
+  const names = [...choices.map(({ name }) => name), ...(brim ? ['Brim'] : [])];
+  return listed(names.slice(needed ? 1 : 0).map(inside));
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { keep } from '../../../base/page/kept.js';
 import type { OfficeApi } from '../../../office/core/context.js';
 import { own, ST } from '../state.js';
 import { sendOrder } from './send_file.js';
@@ -8,10 +9,31 @@ vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
 const ADVICE = 'PLA prints better.';
 const GAP = 'Between 3 and 5 mm up there is nothing to print.';
+const TRIAL = { material: 'petg', quality: 'draft', brim: true };
+
+interface Slice {
+  ok: boolean;
+  note?: string;
+  gap?: string;
+  error?: string;
+  last?: object;
+  before?: object;
+}
 
 /** After a restart nothing is sliced. What each click on "Send" says; null: then its card says something else. */
-test.each<[string, { ok: boolean; note?: string; gap?: string; error?: string }, (RegExp | null)[]]>([
+test.each<[string, Slice, (RegExp | null)[]]>([
   ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
+  [
+    'the choices of a trial',
+    { ok: true, last: TRIAL },
+    [/^done: Sent to Ruby.* 3D Workshop: fast .* brim\./],
+  ],
+  // Who always prints so needn't read it with each order.
+  [
+    'the last order’s choices',
+    { ok: true, last: TRIAL, before: TRIAL },
+    [/^done: Sent to Ruby(?!.*Workshop)/],
+  ],
   [
     'a gap',
     { ok: true, note: GAP, gap: GAP },
@@ -35,12 +57,13 @@ test.each<[string, { ok: boolean; note?: string; gap?: string; error?: string },
     low: [],
     settings: {},
   };
+  keep('pelmora.sliced', slice.before);
   let job: string | null = null;
   const answers: Record<string, () => object> = {
     'money:state': () => state,
     'money:plate_job': () => ({ job, ...alike, gap: job ? slice.gap : undefined }),
     'money:plate_sliced': () => ((job = 'sliced'), {}),
-    'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: {} }),
+    'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: slice.last ?? {} }),
     'printer:about': () => ({ over: '' }),
     'printer:slice': () => slice,
     'printer:send': () => ({ started: true }),
