@@ -104,6 +104,10 @@ export function plateLine(order: OrderView, plate: Plate, before = ''): Drawn {
 const isBad = ({ live }: OrderView, { id, state }: Plate): boolean =>
   ['stopped', 'failed', 'unknown'].includes(state) || (state === 'printing' && Boolean(live[id]?.error));
 
+/** Its printer tells how the print goes. Else only the seller can. */
+export const isFollowed = ({ live }: OrderView, { id, state }: Plate): boolean =>
+  state === 'printing' && live[id] !== undefined && !live[id].error && !live[id].waits;
+
 function plateWords({ live, status, file }: OrderView, { id, state }: Plate): string {
   const now = live[id];
   const printer = printerName(now?.printer) ?? 'the printer';

@@ -1,3 +1,4 @@
+import type { Result } from '../../../base/core/result.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { STEPS, type OrderStatus } from '../../core/orders.js';
 import { back, own, reload, ST, worked } from '../state.js';
@@ -8,7 +9,8 @@ export async function move(id: string, to: OrderStatus): Promise<void> {
   const mine = { to };
   ST.moved.set(id, mine);
   own.redraw();
-  const answer = await attempt(back.order_status(id, to));
+  const kept = to === 'shipped' ? await saveTracking(id) : { ok: true as const };
+  const answer = kept.ok ? await attempt(back.order_status(id, to)) : kept;
   const over = () => ST.moved.get(id) === mine && ST.moved.delete(id);
   if (!worked(answer)) {
     over();
@@ -20,4 +22,13 @@ export async function move(id: string, to: OrderStatus): Promise<void> {
   await reload();
   over();
   own.redraw();
+}
+
+/** The number that is typed in the order's panel goes with the parcel, whichever button sends it. */
+export async function saveTracking(id: string): Promise<Result> {
+  const tracking = ST.tracking.get(id);
+  if (tracking === undefined) return { ok: true };
+  const answer = await attempt(back.order_save({ id, tracking }));
+  if (answer.ok && ST.tracking.get(id) === tracking) ST.tracking.delete(id);
+  return answer;
 }

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { draw } from '../../../base/page/draw.js';
 import type { OfficeApi } from '../../../office/core/context.js';
+import type { OrderView } from '../../core/channels.js';
 import { own, ST } from '../state.js';
 import { orderPanel } from './order_panel.js';
+import { printPart } from './order_print.js';
 
 // Some modules listen as soon as they are loaded.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {}, call: async () => ({ ok: false }) } }));
@@ -24,4 +26,26 @@ test('who removes an order reads that printed filament stays used, also after it
   draw(document.body, orderPanel());
   [...document.querySelectorAll('button')].find((one) => one.textContent === 'Remove order')!.click();
   expect(confirm.mock.calls[0]![0].text).toContain('Filament that was printed stays used');
+});
+
+test('a canceled order whose printer is gone for good can be told that its print is over', () => {
+  const plates = [{ id: 'pl1', state: 'printing' }];
+  const order = { id: 'or1', status: 'cancelled', date: '2026-01-02', items: [], codes: [], history: [] };
+  const overButton = (error: string | null) => {
+    const live = { pl1: { printer: 'pr1', waits: false, error, state: 'Printing' } };
+    const board = [{ ...order, live, file: { plates } }];
+    Object.assign(ST, { d: { products: [], printers: [], board, settings: {} }, order: 'or1' });
+    draw(document.body, orderPanel());
+    return [...document.querySelectorAll('button')].some((one) => one.textContent === "It's over");
+  };
+  expect(overButton(null)).toBe(false);
+  expect(overButton("That printer isn't in your list anymore.")).toBe(true);
+});
+
+test('the colors of pieces that lie on a plate without any are to be chosen in the slicer', () => {
+  const file = { plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', colored: null, grams: null }] };
+  const order = { id: 'or1', status: 'file', items: [], live: {}, file, colors: ['Gold', 'Pink'] };
+  Object.assign(ST, { d: { products: [], printers: [], board: [order], settings: {} }, order: 'or1' });
+  draw(document.body, printPart(order as unknown as OrderView));
+  expect(document.body.textContent).toContain('Your buyer chose Gold and Pink. Its file has no colors');
 });

@@ -2,7 +2,6 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { tickOf } from '../../../base/page/kit/form.js';
 import { sidePanel } from '../../../base/page/kit/places.js';
-import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
 import { doubtsOf, LOOKS_FAILED } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
@@ -13,15 +12,15 @@ import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
 import { dots, neighbour, SRC } from './order_card.js';
-import { plateLine } from './live.js';
-import { move } from './move.js';
+import { isFollowed, plateLine } from './live.js';
+import { move, saveTracking } from './move.js';
 import { closeOrder } from './open_order.js';
 import { orderNote } from './order_note.js';
 import { buyerPieces } from './pieces.js';
 import { openSale } from './sale_sheet.js';
 import { sendButton, sends } from '../sends.js';
 import { sign } from '../signs.js';
-import { back, change, orderOf, own, shop, ST, stepOf, worked } from '../state.js';
+import { back, change, orderOf, own, shop, ST, stepOf } from '../state.js';
 import { when } from '../words.js';
 
 /** One order, over the right side of the board. */
@@ -74,7 +73,16 @@ function stillPrinted(order: OrderView): Drawn {
     'div.notice.stack',
     { key: 'going' },
     el('b', "It's still being printed"),
-    plates.map((plate) => plateLine(order, plate)),
+    plates.map((plate) => [
+      plateLine(order, plate),
+      // The printer, or the computer that sent it, may be gone for good.
+      !isFollowed(order, plate) &&
+        el(
+          'div',
+          { key: `${plate.id} over` },
+          press("It's over", () => change(back.plate_is(order.id, plate.id, 'todo')), 'small'),
+        ),
+    ]),
     el('p', 'Stop the print on the printer, or let it finish.'),
   );
 }
@@ -218,14 +226,7 @@ function itemRow(order: OrderView, i: number): Drawn {
 function shipRow(order: OrderView): Drawn {
   const { id, tracking } = order;
   const step = stepOf(order);
-  const save = async () => {
-    const typed = ST.tracking.get(id);
-    const answer = await attempt(back.order_save({ id, tracking: typed ?? tracking }));
-    if (!worked(answer)) return;
-    if (ST.tracking.get(id) === typed) ST.tracking.delete(id);
-    if (isShipped(step)) await change(Promise.resolve(answer), 'Saved.');
-    else await move(id, 'shipped');
-  };
+  const save = () => (isShipped(step) ? change(saveTracking(id), 'Saved.') : move(id, 'shipped'));
   return el(
     'form.row',
     sends(save),

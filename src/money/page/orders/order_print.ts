@@ -7,7 +7,7 @@ import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
 import { isAlike } from '../../../printer/core/tables.js';
-import { changedWords, newerWords, plateLine, plateName, unprintedWords } from './live.js';
+import { changedWords, isFollowed, newerWords, plateLine, plateName, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { needNotices, plateNeeds } from './plate_needs.js';
 import { canSend, mayPrint, openSlicer, sendLabel, sendOrder } from './send_file.js';
@@ -114,11 +114,10 @@ const factsOf = ({ grams, seconds, material }: Plate): string =>
     .join(' · ');
 
 /** Where nobody but the seller can know, or wants it otherwise. */
-function ownWord(order: OrderView, { id, state }: Plate, busy: boolean): Drawn {
-  const live = order.live[id];
-  const followed = state === 'printing' && live && !live.error && !live.waits;
+function ownWord(order: OrderView, plate: Plate, busy: boolean): Drawn {
+  const { id, state } = plate;
   const only = state === 'todo' && order.file!.plates.length === 1;
-  if (followed || only || !mayPrint(order)) return null;
+  if (isFollowed(order, plate) || only || !mayPrint(order)) return null;
   const say = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
   return el(
     'div',
@@ -136,8 +135,8 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
   const toPrint = printer && canSend(order);
   // Of several plates only the next one is sliced ahead.
   const sliced = file!.plates.some((plate) => plate.sliced);
-  // A plate that was changed in the 3D Workshop has lost its pieces' colors.
-  const isPlain = !next?.colored && colors.some((one) => one.includes(' + '));
+  // Pieces of one color each have none in their files, and a plate loses them in the 3D Workshop.
+  const isPlain = !next?.colored && (colors.length > 1 || colors.some((one) => one.includes(' + ')));
   const spoilsColors = isPlain || (toPrint && colors.length > 1);
   const spoils = canSend(order) && plateNeeds(next!).length > 0;
   const [look, anyway] = spoils ? ['block', ' anyway'] : ['primary big block', ''];
