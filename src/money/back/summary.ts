@@ -26,6 +26,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     costs: 0,
     profit: 0,
     tax: 0,
+    taxByHand: 0,
     unmatched: 0,
     open: 0,
   };
@@ -45,6 +46,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     total.sales++;
     total.items += earned.qty;
     for (const key of ['revenue', 'fees', 'costs', 'profit', 'tax'] as const) total[key] += earned[key];
+    if (order.source === 'manual') total.taxByHand += earned.tax;
     total.unmatched += earned.unknown;
     if (earned.unknown > 0) unlinked.push(order);
     if (!isFinished(order.status)) total.open++;
@@ -71,6 +73,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     costs: r2(total.costs),
     profit: r2(total.profit),
     tax: r2(total.tax),
+    taxByHand: r2(total.taxByHand),
     unmatchedOrders: unlinked
       .sort(byDate)
       .slice(-20)

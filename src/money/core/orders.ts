@@ -195,6 +195,8 @@ export interface MoneySummary {
   costs: number;
   profit: number;
   tax: number;
+  /** What of it no marketplace collected. */
+  taxByHand: number;
   /** Pieces without a product, and the newest orders that hold them. */
   unmatched: number;
   unmatchedOrders: string[];

@@ -34,8 +34,8 @@ export function overviewTab(): Drawn {
 }
 
 function moneyCard(report: MoneySummary): Drawn {
-  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, tax, foreign } =
-    report;
+  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, foreign } = report;
+  const { tax, taxByHand } = report;
   const sold = report.perProduct.filter(({ qty }) => qty > 0).map(({ id }) => ({ productId: id }));
   const isRough = unmatched > 0 || costsMissing(sold);
   const part = `${Math.round((profit / revenue) * 100)}% of money in`;
@@ -87,10 +87,17 @@ function moneyCard(report: MoneySummary): Drawn {
             ),
           ),
         mixedSums(foreign, report.currency).map((line) => el('p', { key: line }, line)),
-        tax > 0 &&
+        tax > taxByHand &&
           el(
             'p.hint',
-            `Sales tax the marketplaces collected (not your money, not counted above): ${money(tax)}.`,
+            { key: 'tax' },
+            `Sales tax the marketplaces collected (not your money, not counted above): ${money(tax - taxByHand)}.`,
+          ),
+        taxByHand > 0 &&
+          el(
+            'p.hint',
+            { key: 'taxByHand' },
+            `Sales tax on your other sales (not your money, not counted above): ${money(taxByHand)}. If you collected it yourself, you have to hand it on.`,
           ),
       ),
       el('div.row', ways()),
