@@ -78,16 +78,17 @@ export function productForm(form: Form): Drawn {
   async function readSlice(): Promise<void> {
     const answer = await attempt(back.product_from_slice());
     if (!worked(answer)) return;
-    take(answer);
+    // Sellers slice as many as fit on a plate.
+    take(answer, ' If its plate holds several pieces, type what one of them takes.');
     if (answer.plates)
       toast(
         `That's the first of ${answer.plates} plates: ${answer.grams} g and ${hm(answer.hours)}. If the others belong to the product, add what they take.`,
         'warn',
       );
   }
-  function take(slice: SliceNumbers): void {
+  function take(slice: SliceNumbers, more = ''): void {
     setRecipe(withSlice(typedOver(form).recipe, slice, shop().spools));
-    toast(`Read ${slice.grams} g and ${hm(slice.hours)} from the sliced file.`);
+    toast(`Read ${slice.grams} g and ${hm(slice.hours)} from the sliced file.${more}`, more ? 'warn' : '');
   }
   const made = pieceOf(id, shop().board);
   // The product was made for one of its items.
@@ -130,6 +131,7 @@ export function productForm(form: Form): Drawn {
           value: product.match.join(', '),
           onchange: ({ target }: Event) =>
             set({ match: matchNames((target as HTMLInputElement).value, product.match) }),
+          onpaste: pasteLines,
         }),
       ),
       recipeLines('colors', recipe, setRecipe),
@@ -191,7 +193,21 @@ export function productForm(form: Form): Drawn {
 
 const enter = (input: HTMLElement | null) => input?.focus();
 
+/** Cells of a spreadsheet: the browser would make one long name of them, which no order has. */
+function pasteLines(event: ClipboardEvent): void {
+  const lines =
+    event.clipboardData
+      ?.getData('text')
+      .trim()
+      .split(/\s*[\t\r\n]\s*/) ?? [];
+  if (lines.length < 2) return;
+  event.preventDefault();
+  document.execCommand('insertText', false, lines.join(', '));
+}
+
 function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model' | 'modelName'>): Drawn {
+  // What lay elsewhere was copied into the Models folder, under another name.
+  const isCopy = model && !model.endsWith(modelName);
   return el(
     'div.card.row.product-model',
     sign('model'),
@@ -199,6 +215,7 @@ function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model'
       'div.grow',
       el('b', '3D file (for Make the file on the board)'),
       el('p.hint', !id ? 'Save the product first.' : model ? modelName || 'Picked' : 'None yet'),
+      isCopy && el('p.hint', "Pelmora prints its copy of it. When you've changed yours, pick it again."),
     ),
     id &&
       press(model ? 'Change file' : 'Pick the STL file', () =>
