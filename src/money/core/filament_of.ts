@@ -41,8 +41,13 @@ export function filamentOf(
   const all = pieces.reduce((sum, { count }) => sum + count, 0);
   const lines = new Map<string, number>();
   const made = usedBy(order);
+  // "Color" alone may be that of the letters.
+  const isMain = /\b(?:primary|main|base) colou?r *:/i.test(item.variations ?? '');
+  /** Whether one can tell which of the recipe's colors they stand for. */
+  const isClear = ({ length }: Colors) =>
+    usual.length === 1 || usual.length === length || (length === 1 && isMain);
   for (const { colors, count } of pieces)
-    for (const { spool, grams } of inColors(usual, colors, book, made))
+    for (const { spool, grams } of isClear(colors) ? inColors(usual, colors, book, made) : usual)
       lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
   return [...lines].map(([spool, grams]) => ({ spool, grams }));
 }
@@ -80,7 +85,6 @@ function inColors(
   stock: Pick<ShopBook, 'spools' | 'gone'>,
   made: readonly TakenLine[],
 ): readonly Line[] {
-  if (usual.length > 1 && usual.length !== colors.length) return usual;
   const byWeight = usual.toSorted((a, b) => b.grams - a.grams);
   return usual.map((line) => {
     const chosen = colors[byWeight.indexOf(line)];
@@ -88,16 +92,27 @@ function inColors(
     const recipe = stock.spools.find(({ id }) => id === now);
     const material = (recipe ?? stock.gone.find(({ id }) => id === line.spool))?.material;
     if (!chosen || !material) return line;
+    // "Black with white letters" and "White on black" are mostly black.
+    const most = chosen.name.replace(/.* on /i, '').split(/ (?:with|and|\+) | ?[&/]/i)[0]!;
+    const hex = hexOf(most);
+    const words = (name: string) => ` ${name.toLowerCase()} `;
     // The recipe's own comes first.
     const all = [...(recipe ? [recipe] : []), ...stock.spools.filter((one) => one.material === material)];
+    // "Silk coral" is coral, but "Blue gray" isn't blue.
+    const called = (name: string) =>
+      all.find(
+        ({ color }) => words(color).includes(words(name)) && (!hexOf(name) || hexOf(color) === hexOf(name)),
+      );
     const own =
       all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
-      all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name)) ??
       // Its roll may be removed by now.
       made.find(
         ({ id }) =>
           likeIn(stock, 'spools', id) === likeOf('spools', { material, color: chosen.name, grams: 0 }),
-      );
+      ) ??
+      called(chosen.name) ??
+      called(most) ??
+      all.find(({ color }) => hex && hexOf(color) === hex);
     return own && own !== recipe ? { ...line, spool: own.id } : line;
   });
 }

@@ -1,7 +1,8 @@
 import type { StandingCode } from '../../personalize/core/order_row.js';
+import { saidIn } from '../../personalize/core/small_talk.js';
 import type { MadeFor } from './book.js';
 import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
-import { choiceIn, designFor, saidIn } from './said.js';
+import { choiceIn, designFor } from './said.js';
 import { madeEarlier, setsOf, type SoldIn } from './sets.js';
 
 /** What items of one kind were made as. */

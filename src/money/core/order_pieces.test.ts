@@ -130,6 +130,11 @@ test('what was answered for a product holds for the next order, whatever was bou
   expect(order(madeSoFar([{ items, file }], true)).doubt).toBeUndefined();
 });
 
+test('a long text is quoted to its end, which is copied from there', () => {
+  const { doubt } = decided([`1 sign < Personalization:${'All you need is '.repeat(20)}love`], '');
+  expect(doubt).toContain('is love". If that changes a piece');
+});
+
 test('one of a set that was made once more says nothing about how many are in a set', () => {
   const order = made('vase < Set of 4', null);
   // The others were sent, or are still there.

@@ -1,9 +1,10 @@
 import { listed } from '../../base/core/listed.js';
 import type { StandingCode } from '../../personalize/core/order_row.js';
+import { saidIn } from '../../personalize/core/small_talk.js';
 import type { ShopBook } from './book.js';
 import type { Kind, Past } from './kinds.js';
 import { refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
-import { choiceIn, designFor, saidIn } from './said.js';
+import { choiceIn, designFor } from './said.js';
 
 interface Order extends Refunded {
   items: readonly OrderItem[];
@@ -117,7 +118,7 @@ export function piecesOf(
   const first = lines.filter(isFirst);
   const firstNames = [...new Set(first.map(soldAs))];
   const isBare = first.some((line) => codesOf(line).length === 0);
-  const words = said.filter(Boolean).join(', ').slice(0, 200);
+  const words = said.filter(Boolean).join(', ').slice(0, 2000);
   // "2x" says how many, and what is pasted twice doesn't.
   const isCounted = /\b\d+ ?[x×]\b|\b[x×] ?\d+\b/i.test(texts.join('\n'));
   const doubts = [

@@ -7,6 +7,7 @@ import type { Question } from '../core/channels.js';
 import type { SavedOffer } from '../core/offer.js';
 import type { PageDesign, PageOffer } from '../core/offer_link.js';
 import type { OrderRow } from '../core/order_row.js';
+import { saidIn } from '../core/small_talk.js';
 import { FONTS } from '../core/tables.js';
 import { badChars, normText } from '../core/text.js';
 import { refuse } from './offers.js';
@@ -133,7 +134,9 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
     }),
   };
   lists.forEach(({ label, options, choose }, i) => {
-    const { value } = answer(label);
+    const { value, below } = answer(label);
+    // Right below the last answer stands what the buyer adds, and behind an empty line how a mail goes on.
+    if (text.includes(`${value}\n${below}`)) unread ||= saidIn(below, []).slice(0, 80);
     const place = placeOf(value, options);
     const asked = design.texts.length + i < MOST_QUESTIONS;
     if (place >= 0) choose(choice, place);
@@ -164,7 +167,8 @@ function squeeze(pasted: string): string | null {
   const text = plainSigns(unesc(pasted))
     .normalize('NFC')
     .replace(UNSEEN, '')
-    .split('\n')
+    // My shop shows line ends as this sign.
+    .split(/[\n↵]/)
     .map((line) =>
       line
         .replace(/\s+/g, ' ')

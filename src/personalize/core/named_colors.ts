@@ -22,10 +22,12 @@ export const PRESETS: readonly PaletteColor[] = Object.entries({
   Teal: '#0f766e',
 }).map(([name, hex]) => ({ name, hex }));
 
-/** What a filament looks like that is called so: "Matte black" is black. */
+const ANY = PRESETS.map(({ name }) => name).join('|');
+const NAMED = new RegExp(`\\b(?:(?:${ANY})[ -])*(${ANY})\\b`, 'gi');
+
+/** What a filament looks like that is called so: "Black silk 2" is black, "Blue gray" gray, and "Black with white letters" neither. */
 export function hexOf(filament: string): string | undefined {
-  const words = ` ${filament.trim().toLowerCase().replace('grey', 'gray')}`;
-  return PRESETS.toSorted((a, b) => b.name.length - a.name.length).find(({ name }) =>
-    words.endsWith(` ${name.toLowerCase()}`),
-  )?.hex;
+  const [named, other] = filament.replace(/grey/i, 'gray').matchAll(NAMED);
+  const color = other ? undefined : named?.[1]!.toLowerCase();
+  return PRESETS.find(({ name }) => name.toLowerCase() === color)?.hex;
 }

@@ -32,7 +32,7 @@ export function etsyItems(): RowReader {
         name: row.text(200, 'itemname') || 'Item',
         sku: row.mark(64, 'sku'),
         listingId: row.mark(24, 'listingid'),
-        variations: row.text(MOST_WORDS, 'variations'),
+        variations: row.lines(MOST_WORDS, 'variations'),
         qty,
         unit: price ?? r2((sum ?? 0) / qty),
         total: sum ?? r2((price ?? 0) * qty),

@@ -175,14 +175,16 @@ export function news(
   return patch;
 }
 
-/**
- * Those that the order lacks, but for what the seller has taken out of it. A code whose offer wasn't saved stands there as it was
- * typed, with its gaps and the word behind it.
- */
+/** Those that the order lacks, but for what the seller has taken out of it. */
 export const newCodes = (order: ShopOrder, codes: readonly string[]): string[] =>
-  codes.filter(
-    (code) => !order.codes.some((known) => bare(known).startsWith(bare(code))) && !isLeftOut(order, code),
-  );
+  codes.filter((code) => !order.codes.some((known) => isSameCode(known, code)) && !isLeftOut(order, code));
+
+/**
+ * A code whose offer wasn't saved stands in the book as it was typed, with its gaps and the word behind it. One that ends in
+ * the two letters of its check is whole: what only begins like it was cut off, and may be another name.
+ */
+const isSameCode = (known: string, code: string): boolean =>
+  bare(known) === bare(code) || (!/-\s*\w\w$/.test(known) && bare(known).startsWith(bare(code)));
 const bare = (code: string): string => code.replace(/[^a-z\d]/gi, '');
 
 /**
@@ -201,10 +203,15 @@ function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): 
   const told = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
   const known = note
     .split(NOTE_PARTS)
-    .map((part) => (told.includes(part) ? part : (told.find((one) => part && one.startsWith(part)) ?? part)));
+    .map((part) =>
+      told.includes(part) ? part : (told.find((one) => part && inOne(one).startsWith(inOne(part))) ?? part),
+    );
   const more = told.filter((one) => !known.some((part) => part.includes(one)));
   return [...known, ...more].filter(Boolean).join(NOTE_PARTS);
 }
+
+/** Earlier versions read all lines that a buyer typed as one. */
+const inOne = (typed: string): string => typed.replace(/[ ↵]+/g, ' ');
 
 /** The order's items without the line of an Orders file, which only knows how many there were. */
 const named = ({ items }: ShopOrder): ShopOrder['items'] =>
@@ -226,7 +233,8 @@ export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKin
 }
 
 const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
-  a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
+  inOne(a.variations) === inOne(b.variations) &&
+  (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
 
 /** The items with as many canceled pieces as the file has. The seller may have taken them out already. */
 function lessCanceled(items: ShopOrder['items'], file: ShopOrder['items']): ShopOrder['items'] {

@@ -56,6 +56,12 @@ export class Row {
   text(most: number, ...names: string[]): string {
     return clean(this.raw(...names), most);
   }
+  /** What a buyer typed, with marks where its lines end: they may be those of a sign, or one name or answer each. */
+  lines(most: number, name: string): string {
+    const typed = this.raw(name).trim();
+    // A code may have been broken in two.
+    return clean(/qx/i.test(typed) ? typed : typed.replace(/[\r\n]+/g, ' ↵ '), most);
+  }
   /** What tells one thing from another. Shortened by a spreadsheet, several would share it. */
   mark(most: number, name: string): string {
     const mark = this.text(most, name);

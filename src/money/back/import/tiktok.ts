@@ -148,7 +148,7 @@ function start(row: Row, ref: string, date: string): Whole {
     status: 'new',
     shippedOn: row.date('shippedtime'),
     tracking: row.mark(60, 'trackingid'),
-    note: [row.text(MOST_WORDS, 'buyermessage'), row.text(MOST_WORDS, 'sellernote')]
+    note: [row.lines(MOST_WORDS, 'buyermessage'), row.lines(MOST_WORDS, 'sellernote')]
       .filter((note) => note !== '')
       .join(NOTE_PARTS)
       .slice(0, MOST_WORDS),
