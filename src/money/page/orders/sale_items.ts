@@ -1,3 +1,4 @@
+import { dayKey } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderForm } from '../../core/channels.js';
 import { CURRENCIES, r2, SOURCES } from '../../core/moneycalc.js';
@@ -20,7 +21,10 @@ export interface SaleRow extends Partial<OrderItem> {
 type Item = NonNullable<OrderForm['items']>[number];
 
 /** A usual price goes along with another product or number of pieces; a typed one stays. */
-export function repriced(row: SaleRow, products: readonly { id: string; price: number }[]): Partial<SaleRow> {
+export function repriced(
+  row: Omit<SaleRow, 'key'>,
+  products: readonly { id: string; price: number }[],
+): Partial<SaleRow> {
   if (!row.usual && row.total > 0) return {};
   const price = products.find(({ id }) => id === row.productId)?.price ?? 0;
   return { total: r2(price * row.qty), usual: true };
@@ -51,6 +55,17 @@ export async function askAboutTwin(
     title: 'Is it the same sale?',
     text: `Order #${number} is in your shop book already: ${[SOURCES[twin.source], when(twin.date), twin.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
     yes: 'Save it as another',
+    danger: false,
+  });
+}
+
+/** Who types only day and month of December's sales in January would have them in the new year. */
+export function askAboutDate(date = ''): Promise<boolean> {
+  if (date <= dayKey()) return Promise.resolve(true);
+  return own.office.confirm({
+    title: 'Is the date right?',
+    text: `This sale is dated ${when(date)}, and that day hasn't come yet. Save it anyway?`,
+    yes: 'Save it anyway',
     danger: false,
   });
 }

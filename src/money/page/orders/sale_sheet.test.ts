@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import type { OfficeApi } from '../../../office/core/context.js';
 import type { OrderView } from '../../core/channels.js';
-import { ST } from '../state.js';
+import { own, ST } from '../state.js';
 import { openSale } from './sale_sheet.js';
 
 // Some modules listen as soon as they are loaded.
@@ -13,4 +14,34 @@ test('an item whose product was removed is still told by its name', () => {
   const item = { name: 'Vase', qty: 1, total: 20, productId: 'pd1' };
   openSale({ id: 'or1', items: [item], money: {} } as unknown as OrderView);
   expect(document.querySelector<HTMLInputElement>('[aria-label="Item name"]')?.value).toBe('Vase');
+});
+
+test('a sale of December that is typed in January isn’t saved under the new year unasked', async () => {
+  vi.setSystemTime(new Date(2027, 0, 2));
+  document.body.innerHTML = '<div id="app"></div>';
+  const order = { id: 'or1', date: '2027-01-02', items: [{ name: 'Vase', qty: 1, total: 20 }], money: {} };
+  Object.assign(ST, { d: { products: [], settings: { currency: 'USD' }, board: [order] } });
+  own.office = { confirm: async () => false } as unknown as OfficeApi;
+  openSale(order as unknown as OrderView);
+  const date = document.querySelector<HTMLInputElement>('[type="date"]')!;
+  date.value = '2027-12-30';
+  date.dispatchEvent(new Event('input'));
+  document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }));
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Correct the date'));
+});
+
+test.each([
+  ['manual', 25, '75.00'],
+  ['manual', 20, '20.00'],
+  ['etsy', 25, '25.00'],
+])('two pieces more of a sale at %s for $%i: all of them cost %s', (source, total, price) => {
+  document.body.innerHTML = '<div id="app"></div>';
+  const products = [{ id: 'pd1', name: 'Vase', price: 25 }];
+  Object.assign(ST, { d: { products, settings: { currency: 'USD' }, board: [] } });
+  const items = [{ name: 'Vase', qty: 1, total, productId: 'pd1' }];
+  openSale({ id: 'or1', source, items, money: {} } as unknown as OrderView);
+  const [count, paid] = document.querySelectorAll<HTMLInputElement>('.sale-items input');
+  count!.value = '3';
+  count!.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(paid!.value).toBe(price);
 });

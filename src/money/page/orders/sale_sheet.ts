@@ -9,9 +9,9 @@ import { news } from '../../../base/page/kit/news.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import type { OrderForm, OrderView } from '../../core/channels.js';
 import { r2, SOURCES } from '../../core/moneycalc.js';
-import { MOST_WORDS } from '../../core/orders.js';
+import { MOST_WORDS, type OrderItem } from '../../core/orders.js';
 import { countedAs } from '../../core/other_currency.js';
-import { askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
+import { askAboutDate, askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
 import { sendButton, sends } from '../sends.js';
 import { openSheet } from '../sheet.js';
 import { back, orderOf, own, reload, shop } from '../state.js';
@@ -30,8 +30,10 @@ export function openSale(order?: OrderView): void {
   const first = products[0];
   let nextKey = 0;
   const newRow = (row: Omit<SaleRow, 'key'>): SaleRow => ({ ...row, key: nextKey++ });
+  const isUsual = (item: OrderItem) =>
+    order?.source === 'manual' && repriced({ ...item, usual: true }, products).total === item.total;
   let rows = order
-    ? order.items.map((item) => newRow({ ...item, usual: false }))
+    ? order.items.map((item) => newRow({ ...item, usual: isUsual(item) }))
     : [
         newRow({
           name: first?.name ?? '',
@@ -234,6 +236,7 @@ export function openSale(order?: OrderView): void {
     const items = itemsOf(rows, products);
     said = items.length === 0 ? 'Add at least one item.' : '';
     if (!said && !(await askAboutPrices(items))) said = 'Type the price paid, then save.';
+    if (!said && !(await askAboutDate(typed.date))) said = 'Correct the date, then save.';
     if (order && !orderOf(order.id)) said = 'This order was removed meanwhile. Close this, and add it anew.';
     if (!said && isOvertaken())
       said = 'This was changed meanwhile. Save again to keep what you typed, or close this to see the order.';
