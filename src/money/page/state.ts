@@ -117,7 +117,11 @@ async function load(turn: number): Promise<void> {
 function dropOldFailures(next: ShopState): void {
   const stateIn = (d: ShopState | null, id: string): string => {
     const order = d?.board.find((one) => one.id === id);
-    const linked = order?.items.map(({ productId }) => productId);
+    // With the 3D file that a product was missing.
+    const linked = order?.items.map(({ productId }) => [
+      productId,
+      d?.products.find((one) => one.id === productId)?.model,
+    ]);
     return [order?.status, order?.codes, linked, order?.file?.plates.map((plate) => plate.id)].join();
   };
   for (const [id, { is }] of ST.work)
