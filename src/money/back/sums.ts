@@ -59,19 +59,22 @@ export class Sums {
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
     const isOver = isFinished(order.status);
     const used = isOver ? usedBy(order) : needs(book, order);
+    const colors = order.items.map((item) => filamentOf(order, item, { ...book, products }, this.colorsOf));
+    const asked = new Set(colors.flat().map(({ spool }) => likeIn(book, 'spools', spool)));
+    // What was bought, renamed or removed since doesn't change which filament it took.
+    const others = used.filter(({ kind, id }) => kind === 'spools' && !asked.has(likeIn(book, kind, id)));
     const whence: Whence = (kind, id) => {
       const like = likeIn(book, kind, id);
-      const lines = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
+      const same = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
+      const lines = kind === 'spools' && same.length === 0 ? others : same;
       const all = lines.reduce((sum, { amount }) => sum + amount, 0);
       if (all > 0) return lines.map((line) => ({ id: line.id, part: line.amount / all }));
       const now = isOver ? usedOn(order.date, book, kind, id) : inUse(book, kind, id);
       return [{ id: now ?? '', part: 1 }];
     };
-    const pieces = order.items.map((item) => {
-      const product = products.find(({ id }) => id === item.productId);
-      if (!product) return undefined;
-      const colors = filamentOf(order, item, { ...book, products }, this.colorsOf);
-      return this.cost(book, { ...product.recipe, colors }, whence);
+    const pieces = order.items.map(({ productId }, i) => {
+      const product = products.find(({ id }) => id === productId);
+      return product && this.cost(book, { ...product.recipe, colors: colors[i]! }, whence);
     });
     const costOf = (_: unknown, i: number) => pieces[i]!;
     return { money: orderMoney(order, { products, costOf, settings, fees }), pieces };
