@@ -66,6 +66,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
         'aria-label': `Name of ${name}`,
         maxlength: 60,
         value: name,
+        onkeydown: takenBack(name),
         onchange: ({ target }: Event) => {
           const field = target as HTMLInputElement;
           if (field.value.trim()) save({ name: field.value });
@@ -84,6 +85,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
           inputmode: 'decimal',
           placeholder: '+ more',
           'aria-label': `How many ${name} to add`,
+          onkeydown: takenBack(''),
           // Also comes for Enter, and only once for each entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
@@ -117,6 +119,14 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
   );
 }
 
+/** The shop closes with the next Escape only: what is left there is saved. */
+const takenBack = (value: string) => (event: KeyboardEvent) => {
+  const field = event.target as HTMLInputElement;
+  if (event.key !== 'Escape' || field.value === value) return;
+  event.preventDefault();
+  field.value = value;
+};
+
 /** A number that is saved when its field is left; null when it was emptied. */
 function leaving(
   value: string,
@@ -130,6 +140,7 @@ function leaving(
     'aria-label': label,
     placeholder,
     value,
+    onkeydown: takenBack(value),
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
       const typed = read(field.value);
