@@ -34,7 +34,8 @@ export function maybe(value: unknown, read: (value: unknown) => number | null): 
 }
 
 export function day(value: unknown): string | null {
-  return typeof value === 'string' && DAY.test(value) ? value : null;
+  // Who types 12/31/26 into a date field gets the year 26.
+  return typeof value === 'string' && DAY.test(value) ? value.replace(/^00/, '20') : null;
 }
 
 export function oneOf<T extends string>(value: unknown, choices: readonly T[], fallback: T): T {
