@@ -7,11 +7,14 @@ import { applyStaged, check, decline, stage } from './api.js';
 
 /** The next files to be read or copied that another program holds. */
 const held = vi.hoisted((): string[] => []);
+/** One on a bad spot of the disk. */
+const broken = vi.hoisted(() => ({ path: '' }));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
   const unlessHeld =
     <T>(call: (path: string, more: string) => Promise<T>) =>
     async (path: string, more: string) => {
+      if (path === broken.path) throw Object.assign(new Error('unreadable'), { code: 'EIO' });
       if (held[0] !== path) return call(path, more);
       held.shift();
       throw Object.assign(new Error('held'), { code: 'EBUSY' });
@@ -120,6 +123,17 @@ test('an office that another program holds for a moment comes over with its phot
   expect(await copy()).toMatchObject({ ok: true });
   applyStaged(newDir, 9, log);
   expect(read('state.json')).toMatchObject(OFFICE);
+});
+
+test('one photo that cannot be read does not keep the office from coming over', async () => {
+  const other = PHOTO.replace('a', 'b');
+  const { oldDir, copy } = folders({ [`Library photos/${other}`]: 'picture' });
+  broken.path = join(oldDir, 'Library photos', PHOTO);
+  expect(await copy()).toMatchObject({
+    ok: true,
+    copied: expect.arrayContaining(['state.json', 'Library photos (1)']),
+    skipped: [`Library photos/${PHOTO}: can't be read`],
+  });
 });
 
 test('every data file and unsaved model comes along, and the photos and offers of this office stay', async () => {

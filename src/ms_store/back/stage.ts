@@ -3,6 +3,7 @@ import { copyFile, cp, mkdir, readdir, rename, rm, writeFile } from 'node:fs/pro
 import { join } from 'node:path';
 import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { fields } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { UNSAVED_MODELS } from '../../editor/core/data.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
@@ -145,15 +146,24 @@ async function copyPhotos(
   await mkdir(to, { recursive: true });
   report();
   let reported = performance.now();
+  let unread = 0;
   for (const { name, size } of photos) {
-    await whileHeld(() => copyFile(join(from, name), join(to, name)));
+    try {
+      await whileHeld(() => copyFile(join(from, name), join(to, name)));
+    } catch (error) {
+      if (fields(error).code === 'ENOSPC') throw error;
+      // An antivirus or a bad spot on the disk may keep it for ever.
+      await rm(join(to, name), { force: true });
+      skipped.push(`${PHOTOS.folder}/${name}: can't be read`);
+      unread++;
+    }
     progress.done++;
     progress.bytes += size;
     if (progress.done < progress.total && performance.now() - reported < REPORT_EVERY) continue;
     reported = performance.now();
     report();
   }
-  copied.push(`${PHOTOS.folder} (${photos.length})`);
+  copied.push(`${PHOTOS.folder} (${photos.length - unread})`);
 }
 
 async function listPhotos(from: string, skipped: string[]): Promise<{ name: string; size: number }[]> {
