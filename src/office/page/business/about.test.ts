@@ -113,3 +113,15 @@ test('what was written before "Skip for now" is there the next time', () => {
   void office.openAbout();
   expect(field('about').value).toBe('Gifts in ash');
 });
+
+test('a pasted price list that its box cuts is said to be cut', () => {
+  const paste = (text: string) => {
+    field('services').value = text;
+    field('services').dispatchEvent(new Event('input', { bubbles: true }));
+    return box.textContent!.includes('That box is full');
+  };
+  expect([paste('Gate valve, $49\n'.repeat(300).slice(0, 3000)), paste('Gate valve, $49')]).toEqual([
+    true,
+    false,
+  ]);
+});

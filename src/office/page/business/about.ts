@@ -33,6 +33,8 @@ const fillButton = button('Fill from website', () => fromSite());
 const fileButton = button('Add from a file', () => fromFile(), 'small');
 const leave = button('Cancel', stop);
 
+const FULL = 'That box is full, so not all of it was added. Trim it to the parts your agents need.';
+
 /** Found on the website; counts only once the form is saved. */
 let foundName = '';
 let closed: (() => void) | null = null;
@@ -68,6 +70,12 @@ const layer = dialog({
   onsubmit: store,
 });
 layer.addEventListener('input', keepWritten);
+layer.addEventListener('input', ({ target }) => {
+  // The browser cuts a long price list that is pasted without a word, in the middle of a price.
+  const { value, maxLength } = target as Box;
+  if (value.length === maxLength) say(line, FULL, 'bad');
+  else if (line.textContent === FULL) say(line);
+});
 
 function drawBox({ name, lines, most }: AboutField): Box {
   const props = { maxlength: most };
