@@ -5,6 +5,9 @@ import type { BusinessProfile, TeamEntry } from './state.js';
 const FOR3D =
   'This picture will be turned into a 3D model: show one whole object, centered, on a plain white background, in soft even light, with nothing cropped off and no text.';
 
+const CHANGES =
+  'The first attached picture is the one to change. The others are what it was made from: use them only for what the change asks.';
+
 /** Of each text about the business: room for a phone number, prices and hours, and for no whole price list. */
 const LONGEST_DETAIL = 600;
 
@@ -12,6 +15,7 @@ export function picturePrompt(job: AgentJob, agent: TeamEntry, biz: BusinessProf
   const details = profile(biz, LONGEST_DETAIL);
   return [
     job.task,
+    job.changes && job.files.length > 0 && CHANGES,
     job.for3d && FOR3D,
     agent.instr && `Style notes: ${agent.instr}`,
     (biz.name || details) &&

@@ -54,7 +54,8 @@ async function sendBack(
     return give(
       item.id,
       task,
-      [],
+      // A logo that came out wrong can't be put right without it.
+      filesOf(item.uid),
       { ...change, for3d: item.for3d },
       { queued: "is busy. It's next in their queue.", started: 'is changing the picture.' },
     );
@@ -64,7 +65,7 @@ async function sendBack(
   return give(
     item.id,
     task,
-    [],
+    extra.pieces ? [] : filesOf(item.uid),
     { ...change, from: item.model?.blend, watch },
     { queued: says, started: says },
   );
@@ -83,7 +84,7 @@ export function retry(item: InboxItem): void {
     ...startedWith(item),
   };
   const billed = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
-  if (!job && item.files.length && !item.threadOf && IDS.includes(item.id)) {
+  if (!job && item.files.length && !item.threadOf && !extra.changes && IDS.includes(item.id)) {
     office.chooseAgent(whoDoes(item.id, extra), task, extra);
     const names = item.files.join(', ');
     const why = "Files aren't kept after Pelmora restarts.";
