@@ -9,9 +9,11 @@ const keys = { anthropic: true, openai: false, deepseek: true };
 const back = fakeBack({ 'keys.status': () => keys });
 const sent: { id: string; task: string; files: string[]; extra?: JobExtra }[] = [];
 const openSettings = vi.fn(async () => {});
+let stop: () => void;
 provide({
-  assign(id, task, files = [], extra) {
+  assign(id, task, files = [], { calledOff, ...extra } = {}) {
     sent.push({ id, task, files: files.map(({ name }) => name), extra });
+    stop = calledOff!;
     return 'started';
   },
   openSettings,
@@ -24,6 +26,8 @@ await import('./assign.js');
 const { changed } = await import('../events.js');
 await import('../frame/tabs.js');
 const note = () => document.querySelector('#note')!.textContent;
+const bringBack = () =>
+  [...form.form.querySelectorAll('button')].find((one) => one.textContent === 'Bring it back')!;
 const file = (name: string, megabytes = 0) => {
   const made = new File(['words'], name);
   if (megabytes) Object.defineProperty(made, 'size', { value: megabytes * 1024 * 1024 });
@@ -49,6 +53,18 @@ test('two quick clicks send a task once, as it was at the click', async () => {
   expect(sent).toEqual([{ id: '01', task: 'Write to Ann', files: ['notes.txt'], extra: { watch: true } }]);
   expect(form.taskBox.value).toBe('The next task');
   expect(pending).toEqual([]);
+});
+
+test('a task that was stopped can be brought back with its files, until another one is sent', async () => {
+  form.taskBox.value = 'Write to Ann';
+  await addFiles([file('notes.txt')]);
+  await send();
+  stop();
+  bringBack().click();
+  expect([form.taskBox.value, pending.map(({ name }) => name)]).toEqual(['Write to Ann', ['notes.txt']]);
+  stop();
+  await send();
+  expect(bringBack().parentElement!.hidden).toBe(true);
 });
 
 test('what a ready-made task took the place of comes back, until the owner types on or sends it', async () => {
@@ -146,6 +162,12 @@ test('Meshy makes a model of one picture, at its own price: no other is left out
   form.taskBox.value = 'Our dog';
   await send();
   expect([sent, note()]).toEqual([[], expect.stringContaining('Remove the other files')]);
+  removeFiles(pending.slice(1));
+  Object.assign(keys, { meshy: true });
+  await send();
+  stop();
+  bringBack().click();
+  expect(form.costLine.textContent).toContain('60¢');
   removeFiles([...pending]);
   expect(form.costLine.textContent).toContain('Typical cost per model');
 });

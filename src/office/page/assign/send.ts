@@ -1,4 +1,5 @@
 import type { Attachment } from '../../../ai/core/request.js';
+import type { JobExtra } from '../../core/job.js';
 import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { neighbours } from '../neighbours.js';
@@ -7,6 +8,7 @@ import { makeSchedule } from '../schedule/make.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { isUnfilled } from '../../core/library/shapes.js';
 import { S } from '../state/office.js';
+import { offerBack } from './called_off.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { extraOfTried, triedAgain } from './tried_again.js';
 import { allRead, pending, removeFiles } from './files.js';
@@ -65,7 +67,7 @@ async function sendNow(): Promise<void> {
     nameSend();
     return clear(typed, []);
   }
-  const extra = {
+  const extra: JobExtra = {
     ...extraOfTried(id, task),
     watch: true,
     ...(meshy && { meshy }),
@@ -80,7 +82,9 @@ async function sendNow(): Promise<void> {
   }
   const firstSetup = agent.t3d && (await engineMissing());
 
-  const answer = office.assign(id, task, files, extra);
+  const calledOff = () => offerBack({ id, task, files, extra });
+  const answer = office.assign(id, task, files, { ...extra, calledOff });
+  offerBack(null);
   office.working(
     id,
     `${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`,
