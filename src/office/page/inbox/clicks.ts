@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import type { Result } from '../../../base/core/result.js';
+import { missingFiles } from '../../core/conversation.js';
 import { mayHoldNotes, READ_FIRST } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { shortTitle } from '../../core/short_title.js';
@@ -8,7 +9,7 @@ import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { S, save } from '../state/office.js';
 import { copyAnswer } from '../view/take_out.js';
-import { retry } from './again.js';
+import { filesOf, retry } from './again.js';
 
 type Click = (item: InboxItem, button: HTMLElement) => void | Promise<void>;
 
@@ -65,10 +66,12 @@ export const CLICKS: Record<string, Click> = {
   },
   reportai: (item) => office.openReportAi(item),
   retry: (item) => retry(item),
-  redo(_item, button) {
+  redo(item, button) {
     const box = feedback(button);
     box.hidden = false;
     box.querySelector('textarea')!.focus();
+    const missing = missingFiles(item, filesOf(item.uid)).join(', ');
+    if (missing) office.note(`The agent no longer has ${missing}: files aren't kept after Pelmora restarts.`);
   },
   async resend(item, button) {
     const box = feedback(button).querySelector('textarea')!;
