@@ -34,6 +34,8 @@ const page = button('', () => void plm.app.open(PROV[provider()].keyUrl));
 const keyLabel = h('span');
 const keyBox = h('input#wzKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
 const line = h('p.message', { role: 'status' });
+/** Credit has been bought, or the internet is back: a key that its service shows only once can't be pasted again. */
+const again = button('Try again', () => check.typed(keyBox.value), 'small');
 const next = button('Next', () => {}, 'primary');
 
 export const check = createKeyCheck({
@@ -41,6 +43,7 @@ export const check = createKeyCheck({
   isSaved: (id) => savedKeys[id] === true,
   show(message, look) {
     say(line, message, look);
+    again.hidden = look !== 'bad';
     line.scrollIntoView({ block: 'nearest' });
   },
   good: (isGood) => (next.disabled = !isGood),
@@ -60,7 +63,13 @@ export const connectStep: Step = {
     ),
     paths,
     providers,
-    h('div.setup-connect', steps, h('div.setup-get', page, h('label.field.grow', keyLabel, keyBox)), line),
+    h(
+      'div.setup-connect',
+      steps,
+      h('div.setup-get', page, h('label.field.grow', keyLabel, keyBox)),
+      line,
+      again,
+    ),
   ),
   foot(ways) {
     next.onclick = ways.connected;

@@ -105,6 +105,23 @@ test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks
   });
 });
 
+test('a key whose account had no credit yet is tried again once that is bought', async () => {
+  const error =
+    'Your Claude key works, but its account has no credit yet. Add credit at the provider, then try again.';
+  let credit = false;
+  back.answers['keys.test'] = () => (credit ? { ok: true } : { ok: false, error, why: 'limit' });
+  await press('Next');
+  await press('Connect my AI');
+  await typed('sk-ant-a-good-long-key-0123');
+  expect(box.textContent).toContain(error);
+
+  credit = true;
+  await press('Try again');
+  await vi.advanceTimersByTimeAsync(500);
+  await press('Next');
+  expect(box.querySelector('[aria-current]')!.textContent).toBe('Start');
+});
+
 test('a computer that can keep no key has a way out of the setup', async () => {
   stored = { ok: false, error: 'Windows encryption is not available on this account.' };
   await press('Next');
