@@ -14,6 +14,20 @@ const answer = (text: string, more: Partial<JobResult> = {}): JobResult => ({
   ...more,
 });
 
+test('a follow-up that still names the pages of the web by their numbers keeps them', () => {
+  const sources = [{ title: 'A', url: 'https://a.example' }];
+  const item = textItem(
+    '01',
+    { task: 'Prices', files: [] },
+    1,
+    answer('$12 [1]', { sources, checked: true }),
+  );
+  addTurn(item, 'As a table', 2, answer('| Dragon | $12 [1] |'));
+  expect(item).toMatchObject({ sources, checked: true });
+  addTurn(item, 'And now?', 3, answer('$13 [1]', { sources: [], checked: true }));
+  expect(item.sources).toEqual([]);
+});
+
 test('a conversation keeps its first answer, adds up its costs and shows the newest sources', () => {
   const sources = [{ title: 'A', url: 'https://a.example' }];
   const item = textItem('01', { task: 'Write', files: [] }, 1, answer('one', { sources, checked: true }));

@@ -31,6 +31,9 @@ export function textItem(id: string, job: AgentJob, now: number, result: JobResu
 /** The answer to a follow-up joins its conversation. */
 export function addTurn(item: InboxItem, ask: string, now: number, result: JobResult): void {
   const { text, cost } = result;
+  // Asked for a table of what was found, an agent names the same pages by their numbers.
+  const still = !result.sources &&
+    /\[\d{1,2}\]/.test(text) && { sources: item.sources, checked: item.checked };
   const last = item.turns?.at(-1);
   // The owner's edits stand in the item's text alone, whose place the new answer takes.
   if (last) last.answer = item.text;
@@ -43,5 +46,6 @@ export function addTurn(item: InboxItem, ask: string, now: number, result: JobRe
     status: 'new',
     edited: false,
     ...found(result),
+    ...still,
   });
 }
