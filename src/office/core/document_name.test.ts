@@ -18,7 +18,7 @@ test.each([
   ['**Invoice 1042**\nBill to: Maria', 'Invoice 1042'],
   ['Spring is here! Book your deck cleaning.', 'Spring is here'],
   ['**Title**\nOak desk organizer\n\n**Description**\nA tidy desk.', 'Oak desk organizer'],
-  ['Title (18 of 140 characters):\nOak desk organizer', 'Oak desk organizer'],
+  ['Etsy listing\n\nTitle (18 of 140 characters):\nOak desk organizer', 'Oak desk organizer'],
   ['**Title:** Oak desk organizer', 'Oak desk organizer'],
   ['Title deeds\n\nThe buyer gets them.', 'Title deeds'],
   ['| a | b |\n| --- | --- |\n| 1 | 2 |', 'Document'],

@@ -4,7 +4,7 @@ import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
 
 /** A listing begins with it, and would be called "Title" like all others. */
-const TITLE = /^[\s#*_]*title(?: \([^)\n]*\))?[\s#*_]*(?::[\s*_]*|\n\s*)/i;
+const TITLE = /^(?:.{1,20} listing\n\s*)?[\s#*_]*title(?: \([^)\n]*\))?[\s#*_]*(?::[\s*_]*|\n\s*)/i;
 
 /** What a piece of work is, by its own words: a customer reads it as the document's title and its file's name. */
 export function documentName(whole: string): string {
