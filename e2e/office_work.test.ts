@@ -167,4 +167,9 @@ test('Ctrl+Z brings back what a ready-made task took the place of', async () => 
   expect(await box.inputValue()).toBe(idea);
   await undo.click();
   expect(await box.inputValue()).toBe('Dear Ann,\nthe valve is in.');
+
+  // A marked word is dragged to the end.
+  await box.dblclick({ position: { x: 20, y: 16 } });
+  await box.dragTo(box, { sourcePosition: { x: 20, y: 16 }, targetPosition: { x: 250, y: 40 } });
+  await expect.poll(() => box.inputValue()).toBe(' Ann,\nthe valve is in.Dear');
 });

@@ -144,6 +144,12 @@ function renderFiles(): void {
   chips.hidden = pending.length === 0;
 }
 
+/** Words may be dragged into any field that holds text. */
+const takesWords = ({ target, dataTransfer }: DragEvent) =>
+  (target as HTMLInputElement).selectionStart != null &&
+  (target as Element).matches(':read-write:enabled') &&
+  !dataTransfer?.types.includes('Files');
+
 /** Files may be dropped on this area; it shows while some are over it. */
 export function takeDrops(area: HTMLElement): void {
   let depth = 0;
@@ -158,7 +164,8 @@ export function takeDrops(area: HTMLElement): void {
     void addFiles([...(event.dataTransfer?.files ?? [])]);
   });
   // Anywhere else a dropped file is ignored: the page must never be replaced by it.
-  for (const type of ['dragover', 'drop'] as const) addEventListener(type, (event) => event.preventDefault());
+  for (const type of ['dragover', 'drop'] as const)
+    addEventListener(type, (event) => takesWords(event) || event.preventDefault());
 }
 
 whenChanged('files', renderFiles);
