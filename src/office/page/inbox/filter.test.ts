@@ -18,8 +18,9 @@ const passes = (filter: Partial<Filter>, it: InboxItem) =>
 
 test('a result is found by its words, its follow-ups and the agent who did it', () => {
   const text = 'Dear Zoé, happy Mother’s Day from the T\u2011shirt shop';
-  const it = item({ text, turns: [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }] });
-  for (const search of [' emma ', 'DEAR', 'discount', 'zoe ada', "mother's day", 't-shirt'])
+  const turns = [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }];
+  const it = item({ text, first: 'Dear Ms Lee', turns });
+  for (const search of [' emma ', 'DEAR', 'discount', 'ms lee', 'zoe ada', "mother's day", 't-shirt'])
     expect(passes({ search }, it)).toBe(true);
   expect(passes({ search: 'frank' }, it)).toBe(false);
   it.text = 'Dear Frank';

@@ -28,13 +28,16 @@ function statusOf(item: InboxItem): Filter['status'] {
 const answers = new WeakMap<InboxItem, { text: string; found: string }>();
 
 function haystack(item: InboxItem, name: string): string {
+  const { task, text, first = '', turns = [] } = item;
   let answer = answers.get(item);
-  if (answer?.text !== item.text) {
-    answer = { text: item.text, found: folded(item.text) };
+  if (answer?.text !== text) {
+    // The letter may stand above a question about it. The last answer is `text`, with its owner's edits.
+    const earlier = turns.slice(0, -1).map((turn) => turn.answer);
+    answer = { text, found: folded([text, first, ...earlier].join('\n')) };
     answers.set(item, answer);
   }
-  const asks = (item.turns ?? []).map((turn) => turn.ask);
-  return `${folded([item.task, name, ...asks].join('\n'))}\n${answer.found}`;
+  const asks = turns.map((turn) => turn.ask);
+  return `${folded([task, name, ...asks].join('\n'))}\n${answer.found}`;
 }
 
 /** The line above the list: how much of the Inbox is on show. */
