@@ -9,7 +9,7 @@ test('a picture knows what "our mugs" and "our phone number" are', () => {
     type: 'ecommerce',
     name: 'Juniper & Oak',
     services: 'Speckled mugs, $24',
-    facts: 'x'.repeat(5000),
+    facts: 'Tea bowl $124\n'.repeat(500),
     contact: 'Call 555-0134',
     hours: 'Sat 9 to 5',
     avoid: 'No "handmade"',
@@ -18,6 +18,7 @@ test('a picture knows what "our mugs" and "our phone number" are', () => {
   for (const told of ['Speckled mugs', '555-0134', 'Sat 9 to 5', 'Never say or promise: No "handmade"'])
     expect(prompt).toContain(told);
   expect(prompt.length).toBeLessThan(1900);
+  expect(prompt).not.toMatch(/\$12\b/);
 });
 
 test.each([

@@ -13,11 +13,15 @@ const DETAILS: Record<Exclude<keyof BusinessProfile, 'type' | 'name' | 'tone' | 
   avoid: 'Never say or promise',
 };
 
+/** A price or phone number that is cut in two would pass for the whole one. */
+const shortened = (text: string, longest: number): string =>
+  text.length > longest ? text.slice(0, longest).replace(/\P{L}+$/u, '') : text;
+
 /** The business as whoever works for it has to know it; `longest` cuts each of its texts. */
 export function profile(biz: BusinessProfile, longest = Infinity): string {
   return Object.entries(DETAILS)
     .flatMap(([field, label]) => {
-      const value = biz[field as keyof typeof DETAILS]?.trim().slice(0, longest);
+      const value = shortened(biz[field as keyof typeof DETAILS]?.trim() ?? '', longest);
       return value ? [`${label}: ${value}`] : [];
     })
     .join('\n');
