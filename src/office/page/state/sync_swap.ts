@@ -30,6 +30,8 @@ function typing(): boolean {
 function busy(): boolean {
   const walking = IDS.some((id) => A[id]!.state !== 'idle' || A[id]!.path);
   if (isAtWork() || walking || office.filesWaiting() || typing()) return true;
+  // What was removed a moment ago can still be brought back.
+  if (document.querySelector('.entry-undo button')) return true;
   // It may be hidden with a model in it.
   if (neighbours.workshop?.unsaved?.() || document.querySelector('#workshop')?.checkVisibility()) return true;
   return [...document.querySelectorAll('[role="dialog"], [role="alertdialog"]')].some(
