@@ -26,6 +26,10 @@ import { saySwitched } from './switched.js';
 /** In place of the agent's own job, which would make a list of priorities of a colleague's letter. */
 const STANDS_IN = 'Do what the task asks for, as the teammate would whose work it was.';
 
+/** The conversation's own are no longer shown then, and its "[2]" would lead to a page about something else. */
+const OTHER_PAGES =
+  '\n\nNumbers like [1] in the conversation stand for other pages than those of the notes below: leave them out.';
+
 /** Runs one written task on the owner's own AI account and prices the answer. */
 export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { id } = agent;
@@ -68,7 +72,11 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
                 systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
                 (job.report ? '' : `\n${SEND_RULE}`) +
                 (notes.brief ? neighbours.research!.RS_SYS : ''),
-              task: asked + facts + addition(job, notes),
+              task:
+                asked +
+                facts +
+                (notes.brief && talk?.sources?.length ? OTHER_PAGES : '') +
+                addition(job, notes),
               attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
               web: searches,
             }),
