@@ -130,17 +130,22 @@ test('finds the agent under the pointer', () => {
   expect(room.hit(517, 470)).toBeUndefined();
 });
 
-test('a walk ends although the system sends no more frames', async () => {
+test('a walk ends although the system sends no more frames, and leaves nothing moving', async () => {
   const frames = vi.fn().mockImplementationOnce((draw: (now: number) => void) => draw(0));
   vi.stubGlobal('requestAnimationFrame', frames);
   const pen = new Proxy({}, { get: () => () => ({ width: 10 }), set: () => true });
-  HTMLElement.prototype.animate = vi.fn(() => ({ cancel() {} }) as Animation);
+  const moves = new Set<object>();
+  HTMLElement.prototype.animate = () => {
+    const move = { cancel: () => void moves.delete(move) };
+    moves.add(move);
+    return move as Animation;
+  };
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never);
   document.body.innerHTML = '<canvas id="map"></canvas><div id="walkers"></div><div id="mapTip"></div>';
   const { startRoom } = await import('./room.js');
   const agent = deliver('02');
   startRoom();
   vi.advanceTimersByTime(120_000);
-  expect([agent.state, next]).toEqual(['idle', ['02']]);
+  expect([agent.state, next, moves.size]).toEqual(['idle', ['02'], 0]);
   vi.unstubAllGlobals();
 });

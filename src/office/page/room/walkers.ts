@@ -58,8 +58,10 @@ export class Walkers {
   constructor(private place: HTMLElement) {}
 
   show(agents: AgentRuntime[]): void {
-    for (const [id, { place }] of this.shown)
+    for (const [id, { place, moves }] of this.shown)
       if (!agents.some((agent) => agent.id === id)) {
+        // Legs walk on for good, and the browser keeps the picture for them.
+        for (const move of moves) move.cancel();
         place.remove();
         this.shown.delete(id);
       }
