@@ -74,11 +74,17 @@ test('an offer is built and sold, and its orders become print files', async () =
 
   await press('Make orders');
   const [ava, bowl] = [buyersCode(link, 0, 'Ava'), buyersCode(link, 1, 'Rex')];
-  await box
-    .getByLabel('Codes from your orders')
-    .fill(`Hi, ${ava}!\n> ${bowl.slice(0, 12)}\n> ${bowl.slice(12)}`);
+  const codes = box.getByLabel('Codes from your orders');
+  const pasted = `Hi, ${ava}!\n> ${bowl.slice(0, 12)}\n> ${bowl.slice(12)}`;
+  await codes.fill(pasted);
   await press('Check codes');
-  await press('Make all 2 files');
+  const all = box.getByRole('button', { name: 'Make all 2 files' });
+  await all.waitFor();
+  // They aren't the next order's.
+  await codes.fill('The next order');
+  await all.waitFor({ state: 'detached' });
+  await codes.fill(pasted);
+  await all.click();
   // It goes on while the owner does something else.
   await press('Close');
   await openSell(page);

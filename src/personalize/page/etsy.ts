@@ -172,10 +172,12 @@ function questions({ fields, extra, instructions }: Questions): Drawn {
 
 function readOrder({ id }: OfferWithLink, design: number): Drawn {
   const { fRow, fText } = ST;
+  const isRead = fRow?.ok === true && ST.fRead === fText;
   const read = async () => {
     // From now on a newer offer doesn't take its place: the next order's answers would fit that one, too.
     ST.fOffer = id;
     const [answer] = await Promise.all([attempt(back.parse(id, design, fText)), renewMade()]);
+    ST.fRead = fText;
     ST.fRow = answer.ok ? answer.row : { ok: false, error: answer.error ?? SORRY };
     recallMade([ST.fRow]);
     own.redraw();
@@ -197,10 +199,10 @@ function readOrder({ id }: OfferWithLink, design: number): Drawn {
           own.redraw();
         },
       }),
-      el('div.row', press('Read it', read, fRow?.ok ? '' : 'primary')),
+      el('div.row', press('Read it', read, isRead ? '' : 'primary')),
       progress(),
       news(fRow && !fRow.ok && fRow.error, 'bad'),
     ),
-    fRow?.ok && orderRow(fRow, 'read', true),
+    fRow?.ok && orderRow(fRow, 'read', isRead),
   ];
 }

@@ -15,6 +15,7 @@ const EXAMPLE = 'Paste codes like QX1-7KQ2-B3F9M-Ava_Rose-X4, or whole Etsy orde
 
 export function makeOrders(): Drawn {
   const { rows, noneFound, truncated, offers, ordersError } = ST;
+  const isRead = rows.length > 0 && ST.read === ST.paste;
   const good = rows.filter((row) => row.ok);
   const ready = good.filter(isReady);
   return el(
@@ -35,10 +36,11 @@ export function makeOrders(): Drawn {
       }),
       el(
         'div.row',
-        press('Check codes', checkCodes, rows.length > 0 ? '' : 'primary'),
+        press('Check codes', checkCodes, isRead ? '' : 'primary'),
         press('Clear', clear, 'quiet', { disabled: ST.making !== null }),
         rows.length > 0 && el('span.hint', { role: 'status' }, tally(rows)),
-        ready.length > 1 &&
+        isRead &&
+          ready.length > 1 &&
           !ST.making &&
           press(`Make all ${ready.length} files`, () => void makeFiles(ready), 'primary big push'),
       ),
@@ -47,7 +49,7 @@ export function makeOrders(): Drawn {
       news(noneFound && 'No codes found. A code starts with QX1- and has no spaces.', 'bad'),
       news(truncated && 'Only the first 200 codes were read. Paste the rest after these are made.', 'bad'),
     ),
-    rows.map((row, i) => orderRow(row, `${i}`, ready.length === 1)),
+    rows.map((row, i) => orderRow(row, `${i}`, isRead && ready.length === 1)),
     rows.length === 0 &&
       nothing(
         offers.length > 0
@@ -81,10 +83,12 @@ export function progress(): Drawn {
 
 async function checkCodes(): Promise<void> {
   ST.busy = true;
-  const [answer] = await Promise.all([attempt(back.decode(ST.paste)), renewMade()]);
+  const { paste } = ST;
+  const [answer] = await Promise.all([attempt(back.decode(paste)), renewMade()]);
   ST.busy = false;
   ST.ordersError = answer.ok ? '' : (answer.error ?? 'Something went wrong. Try again.');
   if (answer.ok) {
+    ST.read = paste;
     ST.rows = answer.rows;
     ST.noneFound = answer.none;
     ST.truncated = answer.truncated;

@@ -53,6 +53,8 @@ export const ST = {
   busy: false,
 
   paste: '',
+  /** What the rows were read of: the text may be the next order's by now. */
+  read: '',
   rows: [] as OrderRow[],
   noneFound: false,
   truncated: false,
@@ -69,6 +71,7 @@ export const ST = {
   fRes: null as { key: string; answer: Questions | Failure } | null,
   fRow: null as OrderRow | null,
   fText: '',
+  fRead: '',
 };
 export type Questions = { ok: true; fields: Question[]; extra: Question[]; instructions: string };
 
