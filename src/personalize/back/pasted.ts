@@ -64,9 +64,11 @@ export function readPasted(
       damaged(alone, hashes);
     if (!one) continue;
     const end = index + one.found.length;
-    const times = timesBy(text.slice(Math.max(at, index - 60), index), text.slice(end, end + 12));
+    const before = timesBefore(text.slice(Math.max(at, index - 60), index));
+    const [behind, times] = before ? ['', before] : timesBehind(text.slice(end, end + 16));
     const instead = at > 0 && !isListed(text.slice(at, index), one.found);
-    at = end;
+    // "x2" between two codes is said of the first one.
+    at = end + behind.length;
     const key = keyOf(one);
     const known = codes.get(key);
     if (known) known.times += times;
@@ -126,16 +128,28 @@ export function codesOf(texts: readonly string[], offers: readonly PageOffer[], 
 function isListed(between: string, next: string): boolean {
   const words = between.match(/[\p{L}\p{M}]+|[^\p{L}\p{M} \d,;:.&+()#/|-]/gu) ?? [];
   return words.every(
-    (word) => /^(?:and|und|et|y|e|en|og|och|plus|x)$/i.test(word) || next.split(/[-_]/).includes(word),
+    (word) =>
+      /^(?:and|und|et|y|e|en|og|och|plus|x|pcs|pieces)$/i.test(word) || next.split(/[-_]/).includes(word),
   );
 }
 
-/** "2x" in front of a code, with a name between them perhaps, or right behind it; 1 where nothing is said. */
-function timesBy(before: string, after: string): number {
+/** "2x" in front of a code, with a name between them perhaps, or "x2" or "2 pcs" right there; 0 where nothing is said. */
+function timesBefore(text: string): number {
+  const near = plainSigns(text);
   const [, first] =
-    /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(plainSigns(before)) ?? [];
-  const [, behind] = /^["']? {0,2}\(?[x×] ?(\d{1,3})(?!\d|[\w.,]\w)/i.exec(plainSigns(after)) ?? [];
-  return Number(first) || Number(behind) || 1;
+    /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(near) ?? [];
+  // Behind a word they are part of it: "alex99", "BMW X5", "Key ring 5 pcs", "60 mm x20".
+  const [, second, pieces] =
+    /(?<![\p{L}\d"] ?)(?:[x×](\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))[ :'"(-]{1,3}$/iu.exec(near) ?? [];
+  return Number(first ?? second ?? pieces ?? 0);
+}
+
+/** The same right behind it, and what it is said with. */
+function timesBehind(text: string): [string, number] {
+  const [said, first, second] =
+    /^["']?[ -]{0,3}\(?(?:[x×] ?(\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))(?!\w|[.,]\d)/i.exec(plainSigns(text)) ??
+    [];
+  return said ? [said, Number(first ?? second) || 1] : ['', 1];
 }
 
 /** The code that begins here, when it reads once its gaps and capitals are put right. */
