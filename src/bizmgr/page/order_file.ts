@@ -5,8 +5,8 @@ import { coloredFile } from '../../models/core/model.js';
 import type { MoneyCalls } from '../../money/core/channels.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
-import { doubtQuestion, doubtsOf, madeDoubt } from '../../personalize/core/doubts.js';
-import { pieceFile, titleOf } from '../../personalize/page/api.js';
+import { doubtQuestion, doubtsOf } from '../../personalize/core/doubts.js';
+import { madeDoubt, pieceFile, titleOf } from '../../personalize/page/api.js';
 import { onPlates } from '../../studio/page/api.js';
 import type { PieceFile } from '../core/channels.js';
 import { decode, ORDER_RE } from './codes.js';
@@ -30,7 +30,7 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
     return { error: doubtsOf(row).join(' ') };
 
   const tell = telling(m, job);
-  let doubt = row.made ? madeDoubt(row, row.made) : '';
+  let doubt = row.made ? await madeDoubt(row, row.made, orderId) : '';
   let file = row.made?.stl ? { stl: row.made.stl, colored: coloredFile(row.made) } : (before?.file ?? null);
   if (!file) {
     const made = await attempt(pieceFile(row, tell), NOT_MADE);
@@ -38,7 +38,7 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
     const { stl } = made.files;
     if (!stl) return { error: "The file couldn't be saved." };
     file = { stl, colored: coloredFile(made.files) };
-    doubt = madeDoubt(row, made.files);
+    doubt = await madeDoubt(row, made.files, orderId);
   }
   const { moved, news } = orderId ? await handOver(orderId, code, file, tell) : { moved: false, news: '' };
   return {

@@ -1,4 +1,3 @@
-import type { ModelFiles } from '../../models/core/model.js';
 import type { PreviewOf, ReadyRow } from './order_row.js';
 import { contrast } from './text.js';
 
@@ -23,10 +22,6 @@ export function doubtsOf({ flagWord, mended, unread, preview }: ReadyRow): strin
   if (hardToRead(preview)) doubts.push('These letters hardly show on this color.');
   return doubts;
 }
-
-/** What its maker said of a made piece, for whoever prints it among others; '' when that was nothing. */
-export const madeDoubt = ({ texts }: ReadyRow, { doubt }: ModelFiles): string =>
-  doubt ? `"${texts.filter(Boolean).join(', ')}": ${doubt}` : '';
 
 /** Asks the seller for the look that a `flagged` row needs. */
 export const doubtQuestion = (row: ReadyRow) => ({

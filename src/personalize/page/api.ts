@@ -1,2 +1,2 @@
 export { piecePicture, previewSoon } from './preview.js';
-export { pieceFile, titleOf } from './piece_file.js';
+export { madeDoubt, pieceFile, titleOf } from './piece_file.js';

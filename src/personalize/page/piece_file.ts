@@ -2,6 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { Result } from '../../base/core/result.js';
 import type { ModelFiles } from '../../models/core/model.js';
+import type { MoneyCalls } from '../../money/core/channels.js';
 import { libraryFile } from '../../parts/page/api.js';
 import type { FieldValue } from '../../studio/core/channels.js';
 import { runMaker } from '../../studio/page/api.js';
@@ -9,6 +10,7 @@ import type { PersonalizeCalls } from '../core/channels.js';
 import { keyOf, type ReadyRow } from '../core/order_row.js';
 
 const back = calls<PersonalizeCalls>('personalize');
+const money = calls<MoneyCalls>('money');
 
 export const titleOf = ({ designName, texts }: ReadyRow): string =>
   [...`${designName} ${texts[0] ?? ''}`.trim()].slice(0, 60).join('');
@@ -40,3 +42,18 @@ export async function pieceFile(
 export async function noteMade(row: ReadyRow, files: ModelFiles): Promise<void> {
   await attempt(back.made(keyOf(row), files));
 }
+
+/** What is to be said of an order's made piece, for whoever prints it among others; '' when that is nothing. */
+export async function madeDoubt(
+  { texts, code, changed }: ReadyRow,
+  { doubt }: ModelFiles,
+  order: string,
+): Promise<string> {
+  // Two buyers may have the same code, and what was changed for one of them isn't meant for the other.
+  const found = changed && (await attempt(money.orders(code)));
+  const isShared = found && found.ok && found.orders.some(({ id }) => id !== order);
+  const said = [doubt, isShared && CHANGED].filter(Boolean).join(' ');
+  return said && `"${texts.filter(Boolean).join(', ')}": ${said}`;
+}
+const CHANGED =
+  'This has your changes from the 3D Workshop. If they were for another buyer, take them out there first.';

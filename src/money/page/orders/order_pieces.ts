@@ -3,9 +3,9 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { coloredFile } from '../../../models/core/model.js';
 import type { PersonalizeCalls } from '../../../personalize/core/channels.js';
-import { doubtQuestion, doubtsOf, madeDoubt } from '../../../personalize/core/doubts.js';
+import { doubtQuestion, doubtsOf } from '../../../personalize/core/doubts.js';
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
-import { pieceFile } from '../../../personalize/page/api.js';
+import { madeDoubt, pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import { heldBy } from '../../core/made_for.js';
 import type { WantedPiece } from '../../core/order_pieces.js';
@@ -46,7 +46,7 @@ export async function piecesOf(
     const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new PlainError("The file couldn't be saved.");
     pieces.push({ ...piece, stl: files.stl, colored: coloredFile(files), title: row.designName });
-    doubts.push(madeDoubt(row, files));
+    doubts.push(await madeDoubt(row, files, order.id));
   }
   if (pieces.length === 0) throw new PlainError('This order has nothing to print.');
   return { pieces, doubts };
