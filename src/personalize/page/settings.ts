@@ -194,7 +194,7 @@ function sizeFields(design: DraftDesign, field: Setting): Drawn {
         value: size,
         min,
         max,
-        placeholder: 'mm',
+        unit,
         onvalue: (value) => changed(() => setSizes(design, field, design.sizes.with(i, value))),
       }),
     ),
