@@ -46,6 +46,10 @@ suite('text layer', () => {
     expect(codec.normText('\u201cAva\u2019s\u201d  one \u2014 two\u2026')).toBe(`"Ava's" one - two...`);
   });
 
+  test('a phone number that a buyer copied from their contacts can be printed', () => {
+    expect(codec.normText('Max\v\u202a+1 555-0123\u202c \u200e')).toBe('Max +1 555-0123');
+  });
+
   test.each([
     ['', '.'],
     ['Zoë & Co.', 'Zo.C3.AB_.26_Co.2E'],

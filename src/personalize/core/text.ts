@@ -48,7 +48,14 @@ export function cleanStr(value: unknown, max: number): string {
 
 /** A buyer's text. Phones type curly quotes and long dashes; the plain forms print alike and give shorter codes. */
 export function normText(value: unknown): string {
-  return plainSigns(asText(value, 2000)).replaceAll('\u2026', '...').replace(SPACES, ' ').trim();
+  return (
+    plainSigns(asText(value, 2000))
+      .replaceAll('\u2026', '...')
+      // Phones put unseen marks around a number that is copied.
+      .replace(UNSEEN, (sign) => (sign.trim() ? '' : ' '))
+      .replace(SPACES, ' ')
+      .trim()
+  );
 }
 
 export function charOk(codePoint: number): boolean {
