@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
+import { coloredBeside } from './colored_beside.js';
 import { writeModel } from './model_files.js';
 import { registerFiles } from './models.js';
 
@@ -114,6 +115,17 @@ test('My models finds the newest version of what lies in the folder, but no draf
       expect.objectContaining({ task: 'Cute dragon (2)', version: 1 }),
     ],
   });
+});
+
+test("a model's colors are in its maker's 3MF, not in what its owner or a slicer saved beside it", () => {
+  const { dir } = models();
+  const stl = join(dir, 'model.stl');
+  for (const name of ['model.3mf', 'Two dragons.gcode.3mf', 'original.3mf']) {
+    writeFileSync(join(dir, name), '');
+    expect(coloredBeside(stl)).toBeNull();
+  }
+  writeFileSync(join(dir, 'Dragon.3mf'), '');
+  expect(coloredBeside(stl)).toBe(join(dir, 'Dragon.3mf'));
 });
 
 test('what fills the disk before it is whole stays in no model folder', async () => {

@@ -30,6 +30,8 @@ interface ShopApi {
   stock(): StockLeft[];
   /** What the seller has set, such as the price of power. */
   settings(): ShopSettings | null;
+  /** What its file holds. After damage there is none until the next change. */
+  book(): object | null;
   /** Throws the owner's sentence when a backup's book can't take this one's place. */
   checkNext(book: object): void;
   /** Another book was put in the file's place. */
@@ -59,6 +61,7 @@ const CLOSED: ShopApi = {
   products: () => [],
   stock: () => [],
   settings: () => null,
+  book: () => null,
   reread() {},
   checkNext() {},
   orders: {

@@ -396,6 +396,20 @@ test('a book that another program holds when sync has changed it is opened once 
   expect(await shop.calls.order_status(id, 'done')).toMatchObject({ ok: true });
 });
 
+test('a book that another program holds as Pelmora starts is opened once it is let go, also for who never opens My shop', async () => {
+  const { id } = await order();
+  shop.quit();
+  const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];
+  renameSync(book, aside);
+  mkdirSync(book);
+  shop = openShop(shop.dir);
+  await vi.advanceTimersByTimeAsync(5000);
+  rmdirSync(book);
+  renameSync(aside, book);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(myShop().orders.list()).toMatchObject([{ id }]);
+});
+
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
   status.mockResolvedValue(printing());
   const [moved, anew] = [await order(), await order()];

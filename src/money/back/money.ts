@@ -60,6 +60,7 @@ export function register(ctx: Context): void {
     },
     stock: () => inStock(shop.book),
     settings: () => shop.book.settings,
+    book: () => shop.book,
     reread: () => shop.reread(),
     checkNext: (book) => shop.store.checkNext(book),
     orders: {
@@ -95,6 +96,8 @@ export function register(ctx: Context): void {
     shop.farm?.catchUp();
   };
   const begin = async () => {
+    // The morning plan is made of the book, too, also when nobody opens My shop.
+    if (shop.store.isHeld) shop.reread();
     // The colors in buyers' codes say which spools their prints take.
     await readOffers();
     follow();
@@ -114,6 +117,7 @@ export function register(ctx: Context): void {
       await readOffers();
       // A print that Pelmora started and then didn't live to write down must not be offered again.
       follow();
+      await shop.count(pacer());
       return { ok: true, ...(await shopState(shop, savedPrinters(log))) };
     },
     report: (from, to) => ({

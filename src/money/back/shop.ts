@@ -159,6 +159,11 @@ export class Shop {
   /** Does ahead what the next look at the shop and the next change would take long for. */
   async warm(pace: Pace): Promise<void> {
     await this.store.prepare(this.book, pace);
+    await this.count(pace);
+  }
+
+  /** Works out what every order earns. Of years of orders that takes long, and again whenever a price has changed. */
+  async count(pace: Pace): Promise<void> {
     for (const [i, order] of this.book.orders.entries()) {
       this.sums.of(this.book).money(order);
       if (i % 50 === 0) await pace(i / this.book.orders.length);

@@ -1,2 +1,4 @@
 export { phones, type PhoneBridge } from './offer.js';
-export { registerPhones } from './phone.js';
+
+/** Loaded only when it is started: a broken file of the link mustn't take along My shop, which has news for phones. */
+export const phoneLink = () => import('./phone.js');

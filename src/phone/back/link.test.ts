@@ -201,9 +201,9 @@ test('on a full disk a phone sees the office, and its task is done once, when th
   const phone = await pc.pair();
   const kinds = () => pc.asked().map(({ t }) => t);
   pc.trouble.write = true;
-  for (const t of ['hello', 'get', 'task']) await phone.say(t, ask('one'));
+  for (const t of ['hello', 'get', 'task', 'get']) await phone.say(t, ask('one'));
   await pc.call(PHONE.ready);
-  await expect.poll(kinds).toEqual(['hello', 'get']);
+  await expect.poll(kinds).toEqual(['hello', 'get', 'get']);
   await new Promise((done) => setTimeout(done, 1000));
   pc.quit();
   const later = computer(relay, pc.dir);
@@ -382,4 +382,14 @@ test('three phones at most, and one code at a time', async () => {
     ok: false,
     error: 'You can pair up to 3 phones. Remove one first.',
   });
+});
+
+test('a broken file of the phone link costs nobody who has news for phones', async () => {
+  vi.resetModules();
+  vi.doMock('./phone.js', () => {
+    throw new Error('broken');
+  });
+  const { phones, phoneLink } = await import('./api.js');
+  expect(phones()).toBeNull();
+  await expect(phoneLink()).rejects.toThrow();
 });

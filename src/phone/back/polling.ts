@@ -139,10 +139,7 @@ export class Polling {
     const changed = this.notePresence(record, state, answer);
     const messages = messagesOf(answer);
     let held = false;
-    for (const message of messages) {
-      held = !this.take(room, state, message);
-      if (held) break;
-    }
+    for (const message of messages) held = !this.take(room, state, message, held) || held;
     if (changed || messages.length > 0) this.rooms.tell();
 
     record = this.rooms.records()?.find((one) => one.room === room) ?? record;
@@ -162,8 +159,11 @@ export class Polling {
     return state.peerActive !== before;
   }
 
-  /** False when the message has to wait on the relay, and so all after it. */
-  private take(room: string, state: RoomState, { key, sealed }: Delivered): boolean {
+  /**
+   * False when the message has to wait on the relay. `held`: one before it does, and from then on only what asks to see
+   * something is taken.
+   */
+  private take(room: string, state: RoomState, { key, sealed }: Delivered, held: boolean): boolean {
     const record = this.rooms.records()?.find((one) => one.room === room);
     // What comes before the relay's answer to the owner's Yes waits for it.
     if (!record || !isLive(record)) return false;
@@ -187,7 +187,8 @@ export class Polling {
       // The office as it is now; no answer to it is kept.
       const anew = !known || again || t === 'hello';
       if (anew && !this.canTake(t)) return false;
-      const noted = known || this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, id, at)));
+      const noted =
+        known || (!held && this.rooms.update(room, (kept) => (kept.seen = withSeen(kept.seen, id, at))));
       // What can't be noted, as on a full disk, would be done and paid for again after a restart.
       if (!noted && !READS.includes(t)) return false;
       if (anew) this.handOver(room, { ...message, at: at + (state.ahead ?? 0) });

@@ -11,6 +11,7 @@ import { Prints } from './prints.js';
 
 const PRINTER = 'pr000000000001';
 const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
 const START = Date.now();
 
 /** The record as the next start of the application finds it. */
@@ -215,7 +216,6 @@ test('a start that another computer was quicker with leaves a file that waits', 
 
 test('only files that nobody will print again are old', () => {
   const prints = record().open();
-  const DAY = 24 * 60 * MINUTE;
   const add = (name: string, more: Partial<Print>) => {
     const print = prints.newPrint(PRINTER, `${name}.gcode`, null);
     prints.keep({ ...print, started: START, ...more });
@@ -242,6 +242,15 @@ test('only files that nobody will print again are old', () => {
   prints.removed(files().slice(0, 1));
   expect(old()).toEqual(['reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
   expect(files('another')).toEqual([]);
+});
+
+test('a week of ten busy printers is remembered, so that its files leave them', () => {
+  const prints = record().open();
+  const over = { how: 'done', at: START - 8 * DAY } as const;
+  const add = () => ({ ...prints.newPrint(PRINTER, 'tag.gcode', null), started: over.at, ended: over });
+  const [first, ...others] = Array.from({ length: 10 * 10 * 8 }, add);
+  prints.write(first!, ...others);
+  expect(oldFiles(prints.on(PRINTER), () => 'over', START)).toContain(first!.file);
 });
 
 test('what a camera saw fail is done only once its owner says so, and is made again for its order', () => {

@@ -8,7 +8,8 @@ import { newId, Runs, SLACK } from './runs.js';
 import { PRINTS } from '../core/data.js';
 import { isUnclear } from '../core/status.js';
 
-const MOST = 500;
+/** A file whose print is forgotten is never removed from its printer: a month of ten busy ones has to fit. */
+const MOST = 3000;
 /** Printers take seconds to show that they have started, and say that they are idle meanwhile. */
 const STARTING = 90_000;
 /** By then what they print shows under its own name. */

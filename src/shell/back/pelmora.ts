@@ -218,7 +218,8 @@ async function alone(part: string, begin: () => Promise<void>): Promise<void> {
 
 /** Beside the other features: phones keep their secrets in the vault. */
 async function startPhones(): Promise<void> {
-  const { registerPhones } = await import('../../phone/back/api.js');
+  const { phoneLink } = await import('../../phone/back/api.js');
+  const { registerPhones } = await phoneLink();
   registerPhones({
     ...contexts.forModule('phone'),
     vault,

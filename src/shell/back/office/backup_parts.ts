@@ -12,7 +12,7 @@ const BACKED_UP = DATA_FILES.filter((file: KeptFile) => file.backup);
 /** What a backup keeps beside the office, which the page hands over. */
 export function backupParts(data: Pick<DataFolder, 'readJSON'>): Fields {
   const parts = BACKED_UP.filter((file) => file !== OFFICE).map((file: KeptFile) => {
-    const content = data.readJSON(file);
+    const content = data.readJSON(file) ?? (file === SHOP_BOOK && myShop().book());
     // Put back, an empty shop book would take away a full one.
     const empty = !isRecord(content) || file.holds?.(content).every((line) => !line);
     return [file.backup!, empty ? undefined : content];
