@@ -2,6 +2,7 @@ import { sysText } from '../../base/core/system_words.js';
 import { mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { basename, extname, join, parse } from 'node:path';
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
@@ -230,8 +231,8 @@ async function folderOf(
   const files: RecipeFile[] = [];
   let preview: string | undefined;
   let ms = 0;
+  let cut = '';
   for (const [i, path] of batch.files.entries()) {
-    if (job.signal.aborted) throw stopError();
     const file = basename(path);
     job.say(`Photo ${i + 1} of ${total}: ${file.slice(0, 40)}`);
     const input = await readInput(path).catch(() => null);
@@ -254,8 +255,15 @@ async function folderOf(
       preview ??= await save(dir, 'preview.png', (fileOf(made, 'preview.png') ?? photo).data);
       ms += made.stats.ms;
     } catch (error) {
-      if (wasStopped(error) || !(error instanceof PlainError)) throw error;
-      failed.push(file);
+      if (error instanceof PlainError) {
+        failed.push(file);
+        continue;
+      }
+      const why = wasStopped(error) ? 'You stopped it.' : fsPlain(error);
+      // A hundred photos may have taken an hour.
+      if (!why || files.length === 0) throw error;
+      cut = `- Not made: ${counted(total - files.length - failed.length, 'more picture')}. ${why}`;
+      break;
     }
   }
   if (files.length === 0)
@@ -273,6 +281,7 @@ async function folderOf(
   const summary = [
     `Made ${title} from "${batch.name}" on ${BG_WORDS[opts.background]}${size}, and a see-through cut-out of each.`,
     ...(failed.length > 0 ? [`- ${counted(failed.length, 'picture')} couldn't be used: ${names}`] : []),
+    ...(cut ? [cut] : []),
     sysText`- They're all in the "photos" folder (Show files). Made on this PC with ${ai.label(choice.model!)}${each}.`,
     ...(choice.notice ? [`- ${choice.notice}`] : []),
   ];

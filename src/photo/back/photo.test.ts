@@ -143,6 +143,26 @@ it('makes two photos of each in a folder, and names those it could not use', asy
   ai.close();
 });
 
+it('keeps the photos of a folder that were ready when its owner stopped it', async () => {
+  const folder = tempDir();
+  for (const name of ['1.png', '2.png', '3.png', '4.png']) await picture(join(folder, name), 200);
+  const folders = new PickedFolders();
+  const batch = folders.find(folders.add(folder).token);
+  const run = (stopAt: number) => {
+    const asked = job();
+    let cutouts = 0;
+    const refuse = () => {
+      if (++cutouts === stopAt) asked.handle.abort();
+      return false;
+    };
+    return make(photoAi({ refuse }).ai, {}, {}, tempDir(), asked, { aiDownload: true, batch });
+  };
+  await expect(run(1)).rejects.toMatchObject({ stopped: true });
+  const made = await run(3);
+  expect([made.title, made.files?.length]).toEqual(['2 listing photos', 2]);
+  expect(made.summary).toContain('- Not made: 2 more pictures. You stopped it.');
+});
+
 it('enlarges as many times as the form says, in words or numbers', async () => {
   const { ai, jobs } = photoAi();
   const dir = tempDir();
