@@ -40,6 +40,11 @@ test('G-code tells its time and filament in every slicer’s words', () => {
   const orca =
     '; model printing time: 40m; total estimated time: 45m 10s\n; total filament weight [g] : 7.25';
   expect(gcodeStats(orca)).toMatchObject({ seconds: 2710, grams: 7.3 });
+  const ofThree = `; total filament weight [g] : 8.38,2.60\n; filament: 1,3\n; filament_type = PLA;PLA;PETG\n; filament_colour = #FF0000;#00FF00;#0000FF`;
+  expect(gcodeStats(ofThree).colors).toEqual([
+    { color: '#ff0000', material: 'PLA', grams: 8.4 },
+    { color: '#0000ff', material: 'PETG', grams: 2.6 },
+  ]);
   expect(gcodeStats('G28')).toEqual({ seconds: null, grams: null, colors: [] });
 });
 

@@ -91,12 +91,19 @@ export function gcodeStats(text: string): SliceStats {
     .map((grams) => parseFloat(grams) || 0);
   const materials = comment('filament_type').split(';');
   const colors = comment('filament_colou?r').split(';');
+  // Bambu Studio weighs only those in use, and lists their numbers.
+  const inUse = (comment('filament').match(/\d+/g) ?? []).map(Number).sort((a, b) => a - b);
+  const placeOf = (i: number) => (inUse.length === used.length ? inUse[i]! - 1 : i);
   const sum = used.reduce((all, grams) => all + grams, 0);
   return {
     seconds: parseDuration(time),
     grams: sum > 0 ? tenth(sum) : null,
     colors: used
-      .map((grams, i) => ({ color: hex(colors[i]), material: materials[i] || null, grams: tenth(grams) }))
+      .map((grams, i) => ({
+        color: hex(colors[placeOf(i)]),
+        material: materials[placeOf(i)] || null,
+        grams: tenth(grams),
+      }))
       .filter(({ grams }) => grams > 0)
       .slice(0, MOST_COLORS),
   };
