@@ -70,11 +70,11 @@ export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
 }
 
 /** What is asked for a task: its own questions when it lists several, else all of it. */
-export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
-  if (rsQuestions?.length) return rsQuestions.slice(0, MOST_QUESTIONS);
+export function questionsOf({ task, rsQuestions }: AgentJob, most = MOST_QUESTIONS): string[] {
+  if (rsQuestions?.length) return rsQuestions.slice(0, most);
   const [ask, about] = parted(task);
   const questions = listed(ask);
-  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(ask, about)].filter(Boolean);
+  return questions.length ? questions.slice(0, most) : [wholeQuestion(ask, about)].filter(Boolean);
 }
 
 /** The questions of a list, without those that only the shop's own books answer. */

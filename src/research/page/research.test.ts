@@ -99,6 +99,15 @@ beforeEach(async () => {
   await research.refresh();
 });
 
+it('says when only some of the questions were looked up', async () => {
+  expect(await research.lookup('01', job, 'job1')).not.toHaveProperty('note');
+  const task = ['vase', 'lamp', 'bowl', 'tray'].map((one) => `What does a ${one} cost?`).join('\n');
+  expect(await research.lookup('01', { ...job, task }, 'job1')).toMatchObject({
+    brief: 'NOTES',
+    note: 'Only 1 of your 4 questions was looked up. The rest is from what the agent already knows.',
+  });
+});
+
 it('counts what lookups cost whatever became of them, and explains a failure only where it helps', async () => {
   expect(await research.lookup('01', job, 'job1')).toMatchObject({ brief: 'NOTES', cost: 0.01 });
   lookup = { ok: false, reason: 'stopped', stopped: true, cost: 0.02, lookups: 2 };

@@ -23,7 +23,12 @@ export async function lookUp(
   if (!answer.ok && answer.stopped) return { stopped: true };
   void live.refresh();
   const { cost } = answer;
-  if (answer.ok) return { brief: answer.brief, sources: answer.sources, cost };
+  if (answer.ok) {
+    const { brief, sources, lookups } = answer;
+    const all = job.rsQuestions ? 0 : questionsOf(job, Infinity).length;
+    const note = `Only ${lookups} of your ${all} questions ${lookups === 1 ? 'was' : 'were'} looked up. The rest is from what the agent already knows.`;
+    return { brief, sources, cost, ...(lookups < all && { note }) };
+  }
   if (answer.reason === 'off') return undefined;
   const why = SAID.includes(answer.reason) && answer.error ? ` ${answer.error}` : '';
   return {
