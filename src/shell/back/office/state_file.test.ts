@@ -85,6 +85,24 @@ test('the backup follows every ten minutes', () => {
   expect(get('state.bak.json')).toBe('{"n":4}');
 });
 
+test('an office that another program holds for seconds is waited for: its backup is older', () => {
+  put('state.bak.json', '{"old":1}');
+  symlinkSync('state.json', join(dir, 'state.json'));
+  let waited = 0;
+  const wait = (ms: number) => {
+    waited += ms;
+    if (waited < 3000) return;
+    rmSync(join(dir, 'state.json'));
+    put('state.json', '{"new":1}');
+  };
+  const held = openStateFile(
+    openDataFolder(() => dir),
+    () => {},
+    { wait },
+  );
+  expect(held.load()).toMatchObject({ from: 'file', data: { new: 1 } });
+});
+
 test('an office that stays locked is never replaced before it could be copied', async () => {
   symlinkSync('state.json', join(dir, 'state.json'));
   put('state.bak.json', '{"old":1}');

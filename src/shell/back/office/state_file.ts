@@ -28,7 +28,8 @@ export interface StateFile {
 
 const LONGEST = 300 * 1024 * 1024;
 const BACKUP_EVERY = 10 * 60_000;
-const LOAD_WAITS = [250, 250, 250];
+/** An antivirus may look at it for seconds, and the backup lacks the newest work. */
+const LOAD_WAITS = [250, 250, 250, 500, 1000, 1500];
 
 interface Deps {
   /** Where the office's paths lead. The page itself reads and writes them: a large office takes no second turn here. */
