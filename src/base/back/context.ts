@@ -18,7 +18,10 @@ export type { Log };
  */
 export interface ModuleContext {
   handle(channel: string, handler: CallHandler): void;
-  app: Pick<DesktopHost, 'version' | 'packaged' | 'path' | 'onWillQuit' | 'openHidden' | 'on' | 'printPdf'>;
+  app: Pick<
+    DesktopHost,
+    'version' | 'packaged' | 'locale' | 'path' | 'onWillQuit' | 'openHidden' | 'on' | 'printPdf'
+  >;
   seal: Sealing;
   shell: Pick<DesktopHost, 'openExternal' | 'openPath' | 'showInFolder' | 'trash'>;
   dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;

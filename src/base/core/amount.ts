@@ -8,6 +8,9 @@ const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
 /** Not those between two numbers: cells of a spreadsheet are no thousands of each other. */
 const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?!\d))/g;
 
+/** "kr. 150", "Rs. 500": this point begins no decimals. */
+const ABBREVIATED = /^[^\d-]*[a-z/]\./i;
+
 /** Japanese and Chinese keyboards type "１２０ｍｍ": the usual signs, each as wide as one of their own. */
 export const plainDigits = (text: string): string =>
   text.replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
@@ -30,6 +33,9 @@ export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'):
     plain(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
   return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
 }
+
+/** Whether 12.5 is written "12,5". Spreadsheets there take "12.5" for a word or a date, and part cells at semicolons. */
+export const hasDecimalComma = (locale: string): boolean => (0.5).toLocaleString(locale).includes(',');
 
 /** Magnets by the thousand, or a part that is counted in kilos: "1.000" is 1000, and "1.125" isn't. */
 export const readPieces = (text: string): number | null => readAmount(text, '', /[.,]000\s*$/.test(text));
@@ -58,7 +64,11 @@ function fraction(text: string): number {
 
 /** `thousands`: the signs that may set thousands apart where they could also begin the decimals. */
 function plain(text: string, thousands: string): number | null {
-  const typed = text.replace(SPACES, '').replace(/['’](?=\d{3}(?!\d))|^[^\d.,-]+|[^\d.,]+$/g, '');
+  // A point too many, as in "12..50" or at the end of a copied sentence, sets no thousands apart.
+  const typed = text
+    .replace(ABBREVIATED, '')
+    .replace(SPACES, '')
+    .replace(/['’](?=\d{3}(?!\d))|^[^\d.,-]+|[.,](?=[.,])|\D+$/g, '');
   if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
   // Nobody has a spool of 1,250 kg: those are grams.
   const sign = decimalSign(typed, thousands);

@@ -126,6 +126,8 @@ export interface DesktopHost {
   readonly runtime: string;
   readonly version: string;
   readonly packaged: boolean;
+  /** How numbers are written here, such as "de-DE": by the system's region, whatever language its windows have. */
+  locale(): string;
   path(name: 'documents' | 'desktop' | 'downloads' | 'temp' | 'home' | 'userData'): string;
   setPath(name: 'temp' | 'userData', dir: string): void;
   /** False: another copy runs on this data folder and was told. */

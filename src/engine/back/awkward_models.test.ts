@@ -289,14 +289,25 @@ test('"Fix model" makes each piece of a kit hollow, also when they came as one p
   expect((await printed()).volume / volume).toBeCloseTo(0.375, 1);
 });
 
-test('"Price calculator" weighs a long lath as it weighs short pieces of it', async () => {
+const price = (asked = {}) => {
   const form = { material: 'PLA', speed: 'fast', infill: 15, walls: 2, layer: 0.2, supports: false };
   const money = { power: 120, kwh: 0.2, price_kg: 20, labour_rate: 15, labour_min: 5, packaging: 0, fee: 0 };
-  const params = { ...form, ...money, currency: '$', markup: 100, failure: 0, quantity: 1 };
+  const rest = { currency: '$', markup: 100, failure: 0, quantity: 1 };
+  return studio('print_cost', { ...form, ...money, ...rest, ...asked });
+};
+
+test('the table of "Price calculator" adds up in a German spreadsheet', async () => {
+  await only(box);
+  const { files } = await price({ decimal_comma: true, quantity: 2 });
+  const [{ path }] = files as [{ path: string }];
+  expect(readFileSync(path, 'utf8')).toContain('"Your time";"1,25";"2,50"\r\n');
+});
+
+test('"Price calculator" weighs a long lath as it weighs short pieces of it', async () => {
   const grams: number[] = [];
   for (const long of [90, 900]) {
     await only({ ...box, size: [long, 30, 4] });
-    const { stats } = await studio('print_cost', params);
+    const { stats } = await price();
     grams.push((stats as { grams: number }).grams);
   }
   expect(grams[1]! / grams[0]! / 10).toBeCloseTo(1, 1);

@@ -1,3 +1,4 @@
+import { hasDecimalComma } from '../../base/core/amount.js';
 import type { ShopBook } from '../core/book.js';
 import { COST_PARTS, COSTS, r2, SOURCES } from '../core/moneycalc.js';
 import { STEPS, wantedIn } from '../core/orders.js';
@@ -67,8 +68,11 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
 }
 
 /** Rows as a file that spreadsheets open by a double click. */
-export function toCSV(rows: readonly Cell[][]): string {
-  return `\ufeff${rows.map((row) => `${row.map(cell).join(',')}\r\n`).join('')}`;
+export function toCSV(rows: readonly Cell[][], locale: string): string {
+  const isComma = hasDecimalComma(locale);
+  const written = (value: Cell) =>
+    typeof value === 'number' && isComma ? cell(value).replace(/(.+)\.(.+)/, '"$1,$2"') : cell(value);
+  return `\ufeff${rows.map((row) => `${row.map(written).join(isComma ? ';' : ',')}\r\n`).join('')}`;
 }
 
 export function cell(value: Cell): string {

@@ -55,7 +55,7 @@ export function fileCalls(shop: Shop, ctx: FileContext): Handlers<Calls> {
       if (!path) return CANCELED;
       const rows = exportRows(shop.book, shop.sums, range);
       try {
-        saveChosen(path, toCSV(rows));
+        saveChosen(path, toCSV(rows, ctx.app.locale()));
       } catch (error) {
         unreadable(error);
       }

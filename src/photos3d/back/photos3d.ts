@@ -6,6 +6,7 @@ import { userErr } from '../../base/back/plain_errors.js';
 import { fields, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { engineText, EngineRun, Refusal, STOPPED_ANSWER } from '../../engine/back/api.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { PHOTOS_3D, type PhotoAnswer, type PhotoLook } from '../core/channels.js';
 
 const LOOKS: readonly PhotoLook[] = ['studio', 'white', 'dark'];
@@ -34,7 +35,10 @@ export function register(ctx: Context): void {
       const { blend, kind, look } = fields(request);
       const file = ctx.inModels(blend);
       if (!file || !/\.blend$/i.test(file) || !existsSync(file))
-        return { ok: false, error: "The model's project file is missing, so photos can't be made." };
+        return {
+          ok: false,
+          error: whyMissing(blend, "The model's project file is missing, so photos can't be made."),
+        };
       const run = (photoJob = new EngineRun());
       const tell: Tell = (line, pct) =>
         ctx.toWin(PHOTOS_3D.onPhoto, { blend: text(blend), text: line, ...(pct !== undefined && { pct }) });

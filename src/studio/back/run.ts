@@ -7,6 +7,7 @@ import { jobId } from '../../base/back/jobs.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { newFolder } from '../../base/back/new_folder.js';
 import { STOPPED, stopError, wasStopped } from '../../base/back/stopped.js';
+import { hasDecimalComma } from '../../base/core/amount.js';
 import { usualPaper } from '../../base/core/paper.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -15,6 +16,7 @@ import { EngineRun, engineText } from '../../engine/back/api.js';
 import { coloredBeside, notePieces, titleOf } from '../../models/back/api.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { grab, imageTo3d, paidFor, running as builds } from '../../threed/back/api.js';
 import { CREDIT_USD } from '../../threed/core/meshy_price.js';
 import { ONE_RUN, type MakerDescriptor, type StudioResult } from '../core/channels.js';
@@ -184,7 +186,10 @@ class Work {
       const open = find(request.model, '.blend');
       if (!open)
         throw new PlainError(
-          'Pick one of your 3D models first. (If you picked one, its files were moved or deleted.)',
+          whyMissing(
+            request.model,
+            'Pick one of your 3D models first. (If you picked one, its files were moved or deleted.)',
+          ),
         );
       // A task may name it, a whole sentence; more words follow.
       const name = (text(request.modelName) || titleOf(dirname(open))).slice(0, 80);
@@ -202,7 +207,10 @@ class Work {
     const models = picked.map((model) => {
       const { stl: path, colored: inColors, name } = model;
       const stl = find(path, '.stl');
-      if (!stl) throw new PlainError('One of the models you picked was moved or deleted. Pick them again.');
+      if (!stl)
+        throw new PlainError(
+          whyMissing(path, 'One of the models you picked was moved or deleted. Pick them again.'),
+        );
       // eslint-disable-next-line no-control-regex
       const called = (text(name) || titleOf(dirname(stl))).replace(/[\u0000-\u001f]/g, ' ').slice(0, 80);
       const colored = find(inColors, '.3mf') ?? find(inColors, '.obj') ?? coloredBeside(stl);
@@ -316,7 +324,11 @@ class Work {
       const command = {
         cmd: 'studio',
         recipe: maker.id,
-        params: { ...safe, paper: usualPaper(Intl.DateTimeFormat().resolvedOptions().locale) },
+        params: {
+          ...safe,
+          paper: usualPaper(ctx.app.locale()),
+          decimal_comma: hasDecimalComma(ctx.app.locale()),
+        },
         out: dir,
         ...(open != null && { open }),
       };

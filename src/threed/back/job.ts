@@ -126,10 +126,13 @@ export class Job extends ModelBuild {
   /** The scene as the AI finds it, and its task. */
   private async begin(): Promise<string> {
     const { from, built, task } = this.job;
+    // Only beside it can be seen what is done already: "20% larger" would be done twice.
+    const before = built && from && (await this.send({ cmd: 'open', path: from })).scene;
     const left = built && (await this.send({ cmd: 'open', path: built }));
     if (left && left.ok) {
       await this.pushModel();
-      return `You were interrupted in the middle of this task. What you had built is loaded; build on from there and don't begin anew. Current scene:\n${JSON.stringify(left.scene)}\n\nThe task:\n${task}`;
+      const was = before ? `\n\nBefore this task the model was:\n${JSON.stringify(before)}` : '';
+      return `You were interrupted in the middle of this task. What you had built is loaded; build on from there and don't begin anew. Current scene:\n${JSON.stringify(left.scene)}${was}\n\nThe task:\n${task}`;
     }
     if (!from) {
       await this.send({ cmd: 'reset' });

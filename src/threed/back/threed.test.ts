@@ -14,6 +14,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/bridge.js';
 import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { measured } from '../../engine/fixtures/scene.js';
+import { elsewhere } from '../../sync/back/api.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
 import { cleanNews } from './clean_news.js';
@@ -390,9 +391,12 @@ test('an engine that can be started no more, or a key that is refused, leaves th
 
   services.requests.length = 0;
   services.next('anthropic', { silent: true });
-  await run({ jobId: 'quits', built: failed.files!.blend });
+  const { blend } = failed.files!;
+  await run({ jobId: 'quits', from: blend, built: blend });
   await expect.poll(() => services.requests.length).toBe(1);
-  expect(JSON.stringify(services.requests[0]!.body)).toMatch(/What you had built is loaded.*Luna/);
+  expect(JSON.stringify(services.requests[0]!.body)).toMatch(
+    /What you had built is loaded.*Before this task the model was.*Luna/,
+  );
   quit();
   expect(engines[1]!.dead).toBe(true);
   await end('quits');
@@ -415,6 +419,11 @@ test('two builds at once; who asks for a third, or for what cannot be built, rea
   expect(await run({ jobId: 'first' })).toMatchObject({ error: 'That 3D job is already running.' });
   expect(await run({ from: '/etc/passwd' })).toMatchObject({
     error: expect.stringMatching(/^The earlier model/),
+  });
+  // A new task would be paid for anew.
+  vi.spyOn(elsewhere(), 'mayCome').mockReturnValueOnce(true);
+  expect(await run({ from: '/synced/model.blend' })).toMatchObject({
+    error: expect.stringContaining('comes within a few minutes'),
   });
   const odd = await run({ jobId: 'a b' });
   expect(odd).toMatchObject({ ok: true, jobId: expect.stringMatching(/^[0-9a-f-]{36}$/) });

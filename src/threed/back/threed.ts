@@ -11,6 +11,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { countBuilds, engineText, ensurePinned, NOT_SET_UP, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { ownPrinter } from '../../printer/back/api.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { BUILDS, type BuildAnswer, type BuildNews, type BuildRefused, type Rates } from '../core/channels.js';
 import type { ModelBuild } from './build.js';
 import { paidFor } from './paid_for.js';
@@ -73,7 +74,10 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
   const built = model(request.built);
   if (!meshy && request.from !== null && !from && !built)
     return refuse(
-      "The earlier model file is missing, so it can't be revised. Send it as a new task instead.",
+      whyMissing(
+        request.from,
+        "The earlier model file is missing, so it can't be revised. Send it as a new task instead.",
+      ),
     );
   if (running.has(id)) return refuse('That 3D job is already running.');
   let dir: string;

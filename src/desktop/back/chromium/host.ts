@@ -112,6 +112,7 @@ export function chromiumHost(): DesktopHost {
     runtime: 'Chromium',
     version: (JSON.parse(readFileSync(packageFile(), 'utf8')) as { version: string }).version,
     packaged: false,
+    locale: () => Intl.DateTimeFormat().resolvedOptions().locale,
     path: (name) => folders[name],
     setPath(name, dir) {
       folders[name] = dir;

@@ -40,6 +40,8 @@ export function electronHost(): DesktopHost {
     runtime: `Electron ${process.versions.electron}`,
     version: app.getVersion(),
     packaged: app.isPackaged,
+    // It may end in something like "@latin", which no formatter takes.
+    locale: () => app.getSystemLocale().replace(/@.*/, ''),
     path: folder,
     setPath(name, dir) {
       app.setPath(name, dir);

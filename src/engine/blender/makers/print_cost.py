@@ -30,11 +30,14 @@ def run(params, out, say):
     money = lambda v: f'{p.currency}{v:.2f}'
     count = round(p.quantity)
     table = os.path.join(out, 'price.csv')
+    comma = params.get('decimal_comma')
+    amount = lambda v: f'{v:.2f}'.replace('.', ',' if comma else '.')
     with open(table, 'w', encoding='utf-8-sig', newline='') as file:
-        csv.writer(file).writerows(
+        form = {'delimiter': ';', 'quoting': csv.QUOTE_ALL} if comma else {}
+        csv.writer(file, **form).writerows(
             [
                 ['', f'Each ({p.currency})', f'All {count} ({p.currency})'],
-                *([name, f'{v:.2f}', f'{v * count:.2f}'] for name, v in rows),
+                *([name, amount(v), amount(v * count)] for name, v in rows),
             ]
         )
     preview = os.path.join(out, 'preview.png')
