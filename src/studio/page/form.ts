@@ -11,7 +11,7 @@ import { resultOf, type Around } from './result.js';
 import { stopRun } from './runs.js';
 import { CLOCK_SVG, signSvg } from './signs.js';
 import { STU } from './state.js';
-import { stuModels, type StudioView } from './view.js';
+import { isOlder, stuModels, type StudioView } from './view.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 
@@ -95,7 +95,7 @@ function stuSide(view: StudioView, around: FormAround): Drawn {
         run ? 'Making it…' : coming ? 'Coming soon' : result ? 'Make another' : 'Make it',
         // Not awaited: the button isn't busy while the form tells how the work goes.
         () => void around.make(),
-        result ? 'block big' : 'block big primary',
+        result && !isOlder(view) ? 'block big' : 'block big primary',
         { id: 'stuGo', disabled: run !== undefined || coming },
       ),
       el(

@@ -135,7 +135,7 @@ function base64(file: File): Promise<string> {
 
 function models(view: StudioView, changed: () => void): Drawn {
   const several = view.d.needs === 'models';
-  const found = shownModels(view.d, changed);
+  const found = shownModels(view, changed);
   const heading = several ? 'Pick your models and how many of each' : 'Pick one of your models';
   if (found.length === 0)
     return el(

@@ -14,7 +14,7 @@ import { own } from './own.js';
 import { runsChanged, stopRun } from './runs.js';
 import { signSvg } from './signs.js';
 import { STU, type StudioPageJob } from './state.js';
-import { stuModels, type StudioRerun, type StudioView } from './view.js';
+import { filledIn, NOT_ALL, stuModels, type StudioRerun, type StudioView } from './view.js';
 
 const MOST = 2;
 
@@ -61,7 +61,7 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   };
   const run: StudioPageJob = { d: view.d, view, status: 'Starting…', started: Date.now() };
   STU.jobs.set(id, run);
-  Object.assign(view, { jobId: id, err: '', info: '', result: null });
+  Object.assign(view, { jobId: id, err: '', info: '', result: null, madeOf: filledIn(view) });
   runsChanged();
   const done = own.office.atWork({
     id,
@@ -110,8 +110,10 @@ function whyNot(view: StudioView): string {
   const usable = stuModels(d).map((item) => item.uid);
   if (d.needs === 'model' && !usable.includes(view.model ?? '')) return 'Pick one of your models first.';
   if (d.needs === 'models') {
-    for (const picked of view.models.keys()) if (!usable.includes(picked)) view.models.delete(picked);
+    const gone = [...view.models.keys()].filter((picked) => !usable.includes(picked));
+    for (const picked of gone) view.models.delete(picked);
     if (view.models.size === 0) return 'Pick at least one of your models first.';
+    if (gone.length > 0) return NOT_ALL;
   }
   const { office } = own;
   const builds = Object.values(office.A).filter(

@@ -7,7 +7,7 @@ import { slicerFiles } from '../../models/core/model.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import { own } from './own.js';
-import type { StudioOpenOptions, Result, StudioView } from './view.js';
+import { isOlder, type StudioOpenOptions, type Result, type StudioView } from './view.js';
 
 export interface Around {
   changed(): void;
@@ -62,7 +62,8 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   const sliced = globalThis.PLM_SLICER ? stuPrintable(result) : [];
   const slice = async () => {
     const answer: HandedOver = await (model
-      ? PLM_SLICER.openModel(model, title)
+      ? // Its owner may have changed it in the 3D Workshop since.
+        PLM_SLICER.openModel(item()?.model ?? model, title)
       : PLM_SLICER.open(sliced, title));
     if (answer.split)
       await withItem(async (one) => {
@@ -77,10 +78,12 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   // Beside a video the model to print is an extra.
   const toPrint = sliced.length > 0 && (model || SLICED.test(first));
   const main = toPrint ? 'slicer' : model ? 'view' : 'files';
-  const look = (name: string) => (name === main ? 'primary' : '');
+  const older = isOlder(view);
+  const look = (name: string) => (name === main && !older ? 'primary' : '');
   const svg = d.local === 'vector' && files.find(({ type }) => type === 'svg');
   return done(
     title,
+    older && el('p.message.warn', 'Made before your last change.'),
     summary && el('p.stu-summary', summary),
     !model &&
       el(

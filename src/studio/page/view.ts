@@ -42,6 +42,18 @@ export interface Result {
   thumb?: string;
 }
 
+/** All that a run is made of. A model that was changed in the 3D Workshop has another project file. */
+export function filledIn({ d, vals, pic, model, models }: StudioView): [Picture | null, string] {
+  const picked = d.needs?.startsWith('model')
+    ? stuModels(d).filter(({ uid }) => uid === model || models.has(uid))
+    : [];
+  return [pic, JSON.stringify([vals, [...models], picked.map((one) => one.model!.blend)])];
+}
+
+/** Whether something else would be made by now: that is still to come. */
+export const isOlder = (view: StudioView): boolean =>
+  view.result !== null && filledIn(view).some((one, i) => one !== view.madeOf?.[i]);
+
 /** One maker's form, with its run and what that made. The photo makers' add-on keeps things of its own in it. */
 export interface StudioView extends PhotoForm {
   vals: Record<string, FieldValue>;
@@ -54,11 +66,14 @@ export interface StudioView extends PhotoForm {
   /** Tried again: this Inbox entry stays until another takes its place. */
   failure?: string;
   result: Result | null;
+  /** What was filled in when the last run began: the next picture may be picked meanwhile. */
+  madeOf?: ReturnType<typeof filledIn>;
   /** The key that Settings has to be opened for. */
   needKey: string | null;
 }
 
 const MOST_SHOWN = 60;
+export const NOT_ALL = "Not all picked models were found. Check what's picked before you make it.";
 
 /** The owner's models that a maker can work on, newest first. */
 export const stuModels = ({ needs }: MakerDescriptor, more = () => {}): InboxItem[] =>
@@ -66,9 +81,9 @@ export const stuModels = ({ needs }: MakerDescriptor, more = () => {}): InboxIte
     ({ error, model }) => !error && model?.blend && (needs !== 'models' || model.stl),
   );
 
-/** `more` is called when there are more. */
-export const shownModels = (maker: MakerDescriptor, more: () => void): InboxItem[] =>
-  stuModels(maker, more).slice(0, MOST_SHOWN);
+/** The newest, and what is picked: nobody should make more than they see. `more` is called when there are more. */
+export const shownModels = ({ d, model, models }: StudioView, more: () => void): InboxItem[] =>
+  stuModels(d, more).filter(({ uid }, i) => i < MOST_SHOWN || uid === model || models.has(uid));
 
 /** As `newView`. What the maker worked on last time may only lie in the Models folder, which isn't read at once. */
 export async function viewAgain(d: MakerDescriptor, options: StudioOpenOptions): Promise<StudioView> {
@@ -104,10 +119,7 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
     jobId: null,
     result: null,
     err: '',
-    info:
-      models && several.length < models.length
-        ? "Not all models of the last time were found. Check what's picked before you make it."
-        : '',
+    info: models && several.length < models.length ? NOT_ALL : '',
     needKey: null,
   };
 }
