@@ -30,6 +30,8 @@ export interface FilesDeps {
   sendOnly: boolean;
   /** Another file has that name on another computer, and this one's is still to get its own. */
   isHeld: (key: string) => boolean;
+  /** What couldn't be made here so far. All else comes first: these alone may fill each round. */
+  late: Set<string>;
   log: Log;
   now: () => number;
 }
@@ -48,7 +50,7 @@ const ROUND_FILES = 200;
 
 /** Moves some of the files that changed here or there. */
 export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promise<Round> {
-  const { room, memory, pieces, places, platform } = deps;
+  const { room, memory, pieces, places, platform, late } = deps;
   const scan = await scanFolders(places, platform, deps.now(), memory.folders);
   // A whole folder that is missing was moved or is offline; its files come back.
   for (const folder of scan.replaced)
@@ -72,15 +74,19 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   await restorePieces(room, scan, here, signal);
 
   const lost: string[] = [];
-  const coming = [...planned.take].filter(([key]) => !deps.sendOnly && !deps.isHeld(key));
+  const coming = [...planned.take]
+    .filter(([key]) => !deps.sendOnly && !deps.isHeld(key))
+    .toSorted(([a], [b]) => Number(late.has(a)) - Number(late.has(b)));
   const incoming = portion(coming, ([, { value }]) => Number(value?.size) || 0);
   let stuck = 0;
   await atOnce(incoming, async ([key, taken]) => {
     signal.throwIfAborted();
+    late.add(key);
     try {
-      if (await take(deps, scan.files.get(key), key, taken, signal))
+      if (await take(deps, scan.files.get(key), key, taken, signal)) {
         memory.note({ files: new Map([[key, taken.base]]) });
-      else stuck++;
+        late.delete(key);
+      } else stuck++;
     } catch (error) {
       signal.throwIfAborted();
       if (error instanceof Trouble && error.why !== 'missing' && error.why !== 'damaged') throw error;
@@ -95,7 +101,13 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
 
   const going = [...planned.send].filter(([key]) => !deps.isHeld(key));
   const outgoing = portion(going, ([, one]) => Number(one?.value.size) || 0);
-  const ready = await upload(deps, scan, outgoing, signal);
+  const ready = await upload(deps, scan, outgoing, signal).catch(async (error: unknown) => {
+    if (!(error instanceof Trouble && error.why === 'full')) throw error;
+    // It stays full until it knows what was removed. Not only in part: of a renamed file both names have to go along.
+    const known = await upload(deps, scan, going, signal, false);
+    if (known.size > 0) await deps.send(known);
+    throw error;
+  });
   if (ready.size > 0) await deps.send(ready);
   memory.save();
   pieces.save(new Set(scan.files.keys()));
@@ -133,25 +145,26 @@ function portion<T>(all: readonly T[], size: (one: T) => number): T[] {
   return some;
 }
 
-/** Brings the pieces to the server; gives the files that didn't change meanwhile. */
+/** Brings the pieces to the server, unless there is no room for `more`; gives the files that are whole there. */
 async function upload(
   { room }: FilesDeps,
   scan: Scan,
   outgoing: [string, Item | null][],
   signal: AbortSignal,
+  more = true,
 ): Promise<Map<string, Item | null>> {
-  const ready = new Map(outgoing);
   const blobs = new Map<string, () => Promise<Uint8Array | null>>();
+  const left = new Set<unknown>();
   for (const [key, one] of outgoing)
     list(one?.value.parts).forEach((part, index) =>
       blobs.set(text(part), async () => {
-        const piece = await readPiece(scan.files.get(key)!, index);
-        if (!piece) ready.delete(key);
+        const piece = more ? await readPiece(scan.files.get(key)!, index) : null;
+        if (!piece) left.add(part);
         return piece;
       }),
     );
   await room.upload(blobs, signal);
-  return ready;
+  return new Map(outgoing.filter(([, one]) => !list(one?.value.parts).some((part) => left.has(part))));
 }
 
 /** Sends pieces again that another computer could not read, where their file is still here. */

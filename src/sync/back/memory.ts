@@ -39,6 +39,8 @@ export interface Memory {
   readonly done: number;
   finished(now: number): void;
   base(store: Store): ReadonlyMap<string, Marks>;
+  /** Whether it was there once and then removed. */
+  isRemoved(store: Store, key: string): boolean;
   /** What the last scan found the main folders to be. Kept with the next save. */
   folders: ReadonlyMap<string, string>;
   /** The new names of models that are just making way for those of another computer. Kept with the next save. */
@@ -214,6 +216,8 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
       if (first) save();
     },
     base: (store) => base.get(store)!,
+    isRemoved: (store, key) =>
+      !base.get(store)!.has(key) && sameMarks(past.get(store)!.get(key)?.at(-1), REMOVED),
     get folders() {
       return folders;
     },

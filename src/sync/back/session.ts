@@ -48,6 +48,7 @@ export function openSession(code: string, deps: SessionDeps) {
   ];
   const files = dataFiles(DATA, () => hereIn(docsRoot, libRoot), deps.compare);
   const pieces = openPieces(join(dir, 'files.json'));
+  const late = new Set<string>();
 
   async function refresh(signal: AbortSignal): Promise<void> {
     if (await room.refresh(signal)) memory.seen(room.version, room.last, (store) => room.items(store));
@@ -84,8 +85,11 @@ export function openSession(code: string, deps: SessionDeps) {
 
     /** A file that the owner removed here is known. */
     mayCome(path: unknown): boolean {
-      const key = toPortable(text(path), hereIn(docsRoot, libRoot));
-      return typeof key === 'string' && key[0] === MARK && !memory.base('files').has(key.slice(1));
+      const marked = toPortable(text(path), hereIn(docsRoot, libRoot));
+      if (typeof marked !== 'string' || marked[0] !== MARK) return false;
+      const key = marked.slice(1);
+      if (memory.base('files').has(key)) return false;
+      return room.items('files').has(key) || !memory.isRemoved('files', key);
     },
 
     refresh,
@@ -136,6 +140,7 @@ export function openSession(code: string, deps: SessionDeps) {
           room,
           memory,
           questions,
+          late,
           pieces: await pieces,
           places: places(),
           sendOnly: moment === 'quit',
