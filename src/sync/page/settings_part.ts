@@ -124,7 +124,11 @@ async function useCode(): Promise<void> {
 
 async function loadNow(): Promise<void> {
   await act(load, () => letIn('yes', () => plm.sync.now()));
-  if (!load.hidden) say(news, 'Your agents are still at work. The changes load as soon as they are done.');
+  if (!load.hidden)
+    say(
+      news,
+      'The changes load by themselves once no agent is at work, no file is attached to a new task, and no 3D model is unsaved.',
+    );
 }
 
 async function startOver(): Promise<void> {
