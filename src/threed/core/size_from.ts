@@ -23,11 +23,11 @@ const SIZE = new RegExp(
 /** The size that a task asks for: "make it 120 mm tall". */
 export function sizeFrom(asked: string): WantedSize {
   const task = plainDigits(asked);
-  // The mark behind a number may end what is quoted: a sign that says "Mia 7".
-  const isQuoted = (end: number) => (task.slice(0, end).match(/["“”]/g)?.length ?? 0) % 2 === 1;
-  const found = [...task.matchAll(SIZE)].find(
-    ({ 2: unit, index }) => !/["”]/.test(unit!) || !isQuoted(index),
-  );
+  const isQuoted = (end: number) => (task.slice(0, end).match(/["“”„]/g)?.length ?? 0) % 2 === 1;
+  const sizes = [...task.matchAll(SIZE)];
+  // What is quoted may stand on a sign, or be a customer's whole wish. The mark behind a number may end it: "Mia 7".
+  const found =
+    sizes.find(({ index }) => !isQuoted(index)) ?? sizes.find(({ 2: unit }) => !/["”]/.test(unit!));
   if (!found) return { mm: 100, fit: 'height', said: false };
   const [, number, unit, word = ''] = found;
   const mm = readAmount(number!, 'mm')! * UNITS.find(([one]) => one.test(unit!.toLowerCase()))![1];
