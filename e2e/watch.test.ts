@@ -58,8 +58,14 @@ test('from the first opening to a failing print that is stopped although others 
   await tile('Ruby').getByText('Stop the print automatically').click();
   await page.getByRole('button', { name: 'Stop prints that fail' }).click();
 
+  const shown = () =>
+    tile('Ruby')
+      .locator('canvas')
+      .evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
   await look('fine', 'Looks fine (96% sure)');
+  const before = await shown();
   await look('empty', 'Looks fine (90% sure)');
+  expect(await shown()).not.toBe(before);
   expect(ruby.machine.busy).toBe(true);
 
   // The print farm and the 3D Workshop ask as well, all the time.
@@ -112,11 +118,11 @@ test('a printer beside Pelmora is watched through a webcam, also after a restart
   await box.getByRole('button', { name: /fake/ }).first().click();
   const tile = box.getByRole('region', { name: 'Old Ender' });
   await tile.getByText('Watch this printer').click();
-  await tile.getByAltText('Camera picture of Old Ender').waitFor();
+  await tile.getByRole('img', { name: 'Camera picture of Old Ender' }).waitFor();
   await tile.getByText('Watching until').waitFor();
 
   await app.restart();
   await app.page.locator('#toolsWatchDot').waitFor();
   const again = await openWatch(app.page);
-  await again.getByAltText('Camera picture of Old Ender').waitFor();
+  await again.getByRole('img', { name: 'Camera picture of Old Ender' }).waitFor();
 });

@@ -174,7 +174,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
   }
   try {
     const gray = shot.gray();
-    rt.view = shot.view();
+    rt.view = shot.view(rt.view);
     rt.viewAt = Date.now();
     rt.pre = precheck(gray, rt.prevGray, rt.refGray, rt.aiGray);
     if (printing) noteSight(target, missing(rt));

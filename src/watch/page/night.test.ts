@@ -69,7 +69,7 @@ const find = (id: unknown) => cameras.find((one) => one.id === id)!;
 
 async function grab(id: string): Promise<Shot> {
   if (!find(id)) throw new PlainError('gone');
-  const { name, gray, broken } = find(id);
+  const { gray, broken } = find(id);
   const at = night();
   if (broken?.(at)) {
     await new Promise((done) => setTimeout(done, 45_000));
@@ -77,7 +77,7 @@ async function grab(id: string): Promise<Shot> {
   }
   return {
     gray: () => new Uint8Array(PW * PH).fill(gray(at)),
-    view: () => `data:,${name}`,
+    view: () => document.createElement('canvas'),
     // Bytes after a picture's end are no part of it: here they say whose it is.
     forAi: () => `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(`#${id}`)]).toString('base64')}`,
     thumb: () => 'data:image/jpeg;base64,AAAA',

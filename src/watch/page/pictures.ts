@@ -6,8 +6,9 @@ import { PH, PW, toGray, type Frame } from '../core/precheck.js';
 export interface Shot {
   /** For the check on this computer. */
   gray(): Frame;
+  /** Drawn over the last one: the browser would keep a thousand images, if each were a new one. */
+  view(last: HTMLCanvasElement | null): HTMLCanvasElement;
   /** JPEG data URLs. */
-  view(): string;
   forAi(): string;
   thumb(): string;
   done(): void;
@@ -19,9 +20,8 @@ const surface = (width: number, height: number) => {
 };
 type Surface = ReturnType<typeof surface>;
 
-let made: Record<'small' | 'view' | 'ai', Surface> | undefined;
-const surfaces = () =>
-  (made ??= { small: surface(PW, PH), view: surface(320, 240), ai: surface(AI_PICTURE.w, AI_PICTURE.h) });
+let made: Record<'small' | 'ai', Surface> | undefined;
+const surfaces = () => (made ??= { small: surface(PW, PH), ai: surface(AI_PICTURE.w, AI_PICTURE.h) });
 
 function drawFit({ canvas, pen }: Surface, picture: ImageBitmap): void {
   const { width, height } = canvas;
@@ -35,7 +35,7 @@ function drawFit({ canvas, pen }: Surface, picture: ImageBitmap): void {
 
 /** Takes the picture over; `done` gives its memory back. */
 export function shotOf(picture: ImageBitmap): Shot {
-  const { small, view, ai } = surfaces();
+  const { small, ai } = surfaces();
   const jpeg = (on: Surface, quality: number) => {
     drawFit(on, picture);
     return on.canvas.toDataURL('image/jpeg', quality);
@@ -45,7 +45,11 @@ export function shotOf(picture: ImageBitmap): Shot {
       drawFit(small, picture);
       return toGray(small.pen.getImageData(0, 0, PW, PH).data);
     },
-    view: () => jpeg(view, 0.72),
+    view(last) {
+      const on = last ? { canvas: last, pen: last.getContext('2d')! } : surface(320, 240);
+      drawFit(on, picture);
+      return on.canvas;
+    },
     forAi: () => jpeg(ai, 0.85),
     thumb: () => jpeg(small, 0.7),
     done: () => picture.close(),

@@ -100,7 +100,7 @@ export interface TargetRun {
   blind: number;
   blindTold: boolean;
   /** The latest picture and when it was taken. */
-  view: string | null;
+  view: HTMLCanvasElement | null;
   viewAt: number;
   prevGray: Frame | null;
   /** The last picture that was known to be fine. */

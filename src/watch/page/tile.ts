@@ -80,7 +80,7 @@ function picture(target: TargetView): Drawn {
     return el(
       'div.watch-view',
       { key: 'view' },
-      el('img', { src: view, alt: `Camera picture of ${target.name}` }),
+      el('div', { role: 'img', 'aria-label': `Camera picture of ${target.name}` }, view),
       el('span.age.num', `Picture from ${ago(viewAt)}`),
     );
   return el(
