@@ -61,8 +61,8 @@ export function parseVerdict(text: unknown): { ok: true; v: Verdict } | { ok: fa
   const refuse = (why: string) => ({ ok: false as const, why });
   if (typeof text !== 'string') return refuse('not text');
   if (text.length > 4000) return refuse('too long');
-  // Some models say a sentence beside it. Of two objects nobody knows which one counts.
-  const json = /^[^{}]*(\{[^{}]*\})[^{}]*$/.exec(text)?.[1];
+  // Some models say a sentence beside it, and Gemini says some answers twice. Of two that differ nobody knows which counts.
+  const json = /^[^{}]*(\{[^{}]*\})(?:[^{}]*\1)*[^{}]*$/.exec(text)?.[1];
   if (!json) return refuse('not one object');
   // A JSON reader would silently keep the last of two equal keys.
   if (json.match(/"(?:status|reason|confidence)"\s*:/g)?.length !== 3)

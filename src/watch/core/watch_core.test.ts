@@ -5,21 +5,24 @@ import type { Verdict } from './watch_core.js';
 const good = '{"status":"ok","reason":"none","confidence":0.876}';
 
 describe('the AI’s answer', () => {
-  test.each([good, ` ${good}\n`, `\`\`\`json\n${good}\n\`\`\``, `The print looks fine. ${good}`])(
-    '%j is read',
-    (text) => {
-      expect(core.parseVerdict(text)).toEqual({
-        ok: true,
-        v: { status: 'ok', reason: 'none', confidence: 0.88 },
-      });
-    },
-  );
+  test.each([
+    good,
+    ` ${good}\n`,
+    `\`\`\`json\n${good}\n\`\`\``,
+    `The print looks fine. ${good}`,
+    `${good}\n${good}`,
+  ])('%j is read', (text) => {
+    expect(core.parseVerdict(text)).toEqual({
+      ok: true,
+      v: { status: 'ok', reason: 'none', confidence: 0.88 },
+    });
+  });
 
   test.each([
     [7, 'not text'],
     [good.padEnd(4001), 'too long'],
     ['Looks fine', 'not one object'],
-    [`${good} or ${good}`, 'not one object'],
+    [`${good} or ${good.replace('0.876', '0.9')}`, 'not one object'],
     [good.replace('{', '{"status":"failed",'), 'fields repeated or missing'],
     [good.replace('}', ',"say":"hi"}'), 'wrong fields'],
     [good.replace('"ok"', '"OK"'), 'unknown status'],
