@@ -1,3 +1,4 @@
+import { wontFit } from '../../../base/core/lettering.js';
 import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { viewOf } from '../../core/place.js';
@@ -17,6 +18,8 @@ const SHAPES = [
 const COLORS = ['#d8392b', '#e2a233', '#27336b', '#8aa653', '#1f7f80', '#eda08f'];
 
 let text = '';
+/** The engine makes no more letters than this. */
+const wrong = () => wontFit(text, { max: 60 });
 
 async function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: string): Promise<void> {
   workshop.panel = null;
@@ -44,6 +47,7 @@ export const add: Panel = {
       {
         onsubmit: (event) => {
           event.preventDefault();
+          if (wrong()) return;
           if (text.trim()) void put('text', text.trim());
           text = '';
         },
@@ -51,7 +55,6 @@ export const add: Panel = {
       el('input.input', {
         placeholder: 'Your text',
         'aria-label': 'Your text',
-        maxlength: 60,
         value: text,
         oninput: (event) => {
           text = (event.target as HTMLInputElement).value;
@@ -60,5 +63,6 @@ export const add: Panel = {
       }),
       press('Add 3D text', () => {}, 'small', { type: 'submit' }),
     ),
+    wrong() && el('p.message.bad', { role: 'status' }, wrong()),
   ],
 };
