@@ -6,43 +6,54 @@ import type { Editing } from '../editing.js';
 import { whenRedrawn, workshop, type Shown } from '../state.js';
 import { helper } from './helper.js';
 
-vi.mock('../view/view.js', () => ({ stage: () => ({}) }));
+vi.mock('../view/view.js', () => ({ stage: () => ({ sees: () => true }) }));
 vi.mock('../library/stock.js', () => ({ stock: () => null, partOf: () => undefined }));
-vi.hoisted(() => {
+const { steps, call } = vi.hoisted(() => {
   const steps = [{ op: 'supports', on: true }];
-  const call = async () => ({ ok: true, plan: { ok: true, steps }, raw: { steps } });
+  const call = vi.fn(async (..._asked: unknown[]) => ({
+    ok: true,
+    plan: { ok: true, steps },
+    raw: { steps },
+  }));
   vi.stubGlobal('plm', { z48: { on() {}, call }, sync: { onStatus() {}, status: async () => ({}) } });
+  return { steps, call };
 });
 
+vi.stubGlobal('PLM_REPORT', { on: () => false });
+const pays = vi.fn((ask: () => Promise<object>) => ask());
+vi.stubGlobal('PLM_AI', {
+  pick: async () => ({ provider: 'anthropic', model: '' }),
+  limit: () => '',
+  rates() {},
+  left() {},
+  pays,
+});
+workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
+const view = document.body;
+const press = (words: string) =>
+  [...view.querySelectorAll('button')].find((one) => one.textContent === words)!.click();
+
 test('a plan for one model is not offered for the next, and a question that comes while it is closed is read', async () => {
-  vi.stubGlobal('PLM_REPORT', { on: () => false });
-  const pays = vi.fn((ask: () => Promise<object>) => ask());
-  vi.stubGlobal('PLM_AI', {
-    pick: async () => ({ provider: 'anthropic', model: '' }),
-    limit: () => '',
-    rates() {},
-    left() {},
-    pays,
-  });
-  workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
   const open = (uid: string) => {
     workshop.item = { uid } as Shown;
     workshop.editing = {
-      parts: [box('a', [0, 0, 0], [1, 1, 1])],
-      chosen: [],
+      parts: ['a', 'b'].map((id) => box(id, [0, 0, 0], [1, 1, 1])),
+      chosen: ['b'],
       idle: async () => true,
     } as unknown as Editing;
   };
-  const view = document.body;
   const show = () => draw(view, helper());
   whenRedrawn(show);
   open('bowl');
   show();
-  const press = (words: string) =>
-    [...view.querySelectorAll('button')].find((one) => one.textContent === words)!.click();
   press('Ask');
   press('Make it 10 cm tall');
   await expect.poll(() => view.querySelector('#hpPlan')).not.toBeNull();
+  // Of many parts only the first are told of whole.
+  expect(call.mock.lastCall).toMatchObject([
+    expect.anything(),
+    { context: { parts: [{ id: 'b' }, { id: 'a' }] } },
+  ]);
   open('cup');
   show();
   expect(view.querySelector('#hpPlan')).toBeNull();
@@ -53,4 +64,27 @@ test('a plan for one model is not offered for the next, and a question that come
   await expect.poll(() => pays.mock.settledResults).toHaveLength(2);
   press('Ask');
   expect(view.textContent).toContain('Which side?');
+  press('Close');
+});
+
+test('a plan that fails at its second step says that the first is done', async () => {
+  steps.push({ op: 'supports', on: false });
+  const editing = {
+    parts: [box('a', [0, 0, 0], [1, 1, 1])],
+    chosen: [],
+    unsaved: 0,
+    idle: async () => true,
+    apply: async () => (editing.unsaved ? { ok: false, error: 'Too thin.' } : { ok: ++editing.unsaved > 0 }),
+  };
+  workshop.item = { uid: 'box' } as Shown;
+  workshop.editing = editing as unknown as Editing;
+  whenRedrawn(() => draw(view, helper()));
+  draw(view, helper());
+  pays.mockImplementation((ask) => ask());
+  press('Ask');
+  press('Make it 10 cm tall');
+  await expect.poll(() => view.querySelector('#hpPlan')).not.toBeNull();
+  press('Do it');
+  await expect.poll(() => view.textContent).toContain("That didn't work. Too thin.");
+  expect(view.textContent).toContain('The steps before it are done.');
 });

@@ -59,10 +59,12 @@ function go(next: State): void {
 function describe(): HelperModel {
   const { parts, chosen } = workshop.editing!;
   const box = together(wholeOf(parts).map(({ record }) => record));
+  // Of a full plate only the first parts are told of with their settings.
+  const told = parts.toSorted((a, b) => Number(chosen.includes(b.id)) - Number(chosen.includes(a.id)));
   return {
     units: 'mm',
     size: box ? sizeOf(box) : [0, 0, 0],
-    parts: parts.map((part) => ({
+    parts: told.map((part) => ({
       id: part.id,
       name: part.record.name,
       size: sizeOf(part.record),
@@ -177,10 +179,14 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
   const before = editing.unsaved;
   go({ at: 'working', click: false });
   const { ok, text } = await carryOut(steps, (click) => go({ at: 'working', click }));
+  const made = editing.unsaved - before;
+  // Who doesn't know it asks for all of it again, and has a model made twice as large a second time.
+  const tip = !ok && made > 0 && steps.length > 1 ? 'The steps before it are done.' : undefined;
   go({
     at: 'told',
     text: text ?? (ok ? 'Done.' : `That didn't work. ${workshop.news?.text ?? ''}`),
-    undo: { steps: editing.unsaved - before, end: editing.now },
+    tip,
+    undo: { steps: made, end: editing.now },
   });
 }
 
