@@ -28,10 +28,12 @@ test("a film goes to the phone from its own model, not from another's folder", a
   expect(toPhone()).toBe(0);
 });
 
-test('who opens another model while one is filmed reads which one that is', async () => {
+test('who opens another model while one is filmed reads which one that is, also after game files were refused', async () => {
   open('owl');
-  call.mockReturnValueOnce(new Promise(() => {}));
-  void makeFilm();
+  Object.assign(workshop.office, { note() {} });
+  let filmed = (_answer: never) => {};
+  call.mockReturnValueOnce(new Promise((done) => (filmed = done)));
+  const film = makeFilm();
   await vi.waitUntil(progress);
   const line = () => {
     draw(document.body, progress());
@@ -40,6 +42,12 @@ test('who opens another model while one is filmed reads which one that is', asyn
   expect(line()).toBe('Getting the model ready');
   open('mug');
   expect(line()).toBe('owl: Getting the model ready');
+  // They were begun before the film had taken their button away.
+  call.mockResolvedValueOnce({ ok: false, error: 'Wait for it, or press Stop.' } as never);
+  await makeGameFiles({ levels: ['light'], scale: 'printed' });
+  expect(line()).toBe('owl: Getting the model ready');
+  filmed({ ok: false } as never);
+  await film;
 });
 
 test('whoever went back to the office hears there what came of their film or game files', async () => {

@@ -33,6 +33,11 @@ async function run<T extends { ok: boolean; error?: string; stopped?: boolean }>
   what: string,
   work: Promise<T>,
 ): Promise<T | null> {
+  if (job) {
+    // Begun at the same moment: the back end refuses it, and the other keeps its progress.
+    tell((await attempt(work)).error, true);
+    return null;
+  }
   const title = modelName();
   job = { text: 'Getting the model ready', pct: 0, model: workshop.item?.uid, title };
   say();
