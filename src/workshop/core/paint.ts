@@ -4,6 +4,13 @@ import { triangleNormals, type Around, type Faces, type Look, type Surface } fro
 /** A surface whose faces can be colored one by one. */
 export type Paintable = Surface & { faces: Faces };
 
+/** How fine the faces have to become for a brush; null once they are, or can't be any finer. `side`: the longest under it. */
+export function finerFor(brush: number, side: number, longest: number): number | null {
+  const finest = longest / 150;
+  // A hair more, as points are rounded.
+  return side > Math.max(brush, 1.01 * finest) ? Math.max(brush / 4, finest) : null;
+}
+
 /** The middle of each face. */
 export function faceMiddles({ places, faces: { mesh, starts } }: Paintable): Float32Array {
   const middles = new Float32Array(3 * mesh.sizes.length);

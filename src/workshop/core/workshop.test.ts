@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { movedPoints, type Edit, type EditMesh, type ScenePart } from '../../editor/core/contract.js';
 import { Clay, middlePlane } from './clay.js';
 import { allEdges, connected } from './elements.js';
-import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from './paint.js';
+import { areaAround, faceMiddles, facesUnder, finerFor, painted, type Paintable } from './paint.js';
 import { stuck } from './needs.js';
 import { colored, placed, queued, type Part } from './parts.js';
 import { fromMesh, shade } from './surface.js';
@@ -168,6 +168,11 @@ test('paints under the brush, fills up to hard edges, and forgets colors nobody 
   const all = painted(two, new Uint16Array(96).fill(1), looks);
   expect(all.looks).toEqual([{ color: '#0000ff' }]);
   expect(all.colors.every((color) => color === 0)).toBe(true);
+});
+
+test('a fine brush paints a large part once its faces are as fine as they get', () => {
+  const size = finerFor(1, 200, 200)!;
+  expect(finerFor(1, size, 200)).toBeNull();
 });
 
 test('joints that were printed in place are said to stick once they are scaled down', () => {

@@ -146,7 +146,7 @@ export const editMode: Mode = {
   title: 'Points, edges and faces (Tab)',
   hint: 'Click to select, Shift+click for more, double-click for all that hangs together · Keys 1, 2, 3: points, edges, faces · Tab back',
 
-  enter: () => workOn(),
+  enter: () => workOn(undefined, false),
   leave() {
     wire?.removeFromParent();
     wire = null;

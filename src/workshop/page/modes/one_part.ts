@@ -6,14 +6,20 @@ import { step } from '../actions.js';
 import { redraw, say, workshop } from '../state.js';
 import { looks, partsList } from '../side/parts_list.js';
 import { stage } from '../view/view.js';
-import { showWhole } from './levels.js';
+import { lightLevel, showWhole } from './levels.js';
 
 /** Edit, Sculpt and Paint work on one part's own faces. */
+
+const isFinal = ({ record }: Part): boolean => !record.mods?.length;
+
+/** Undone to before it was made final or shown whole, it has faces here, but others in the engine. */
+const isReady = (part: Part): boolean =>
+  isFinal(part) && (lightLevel(part) === null || !['edit', 'paint'].includes(workshop.mode));
 
 /** The part at work, once its faces are there. */
 export function atWork(): Part | undefined {
   const [part, ...others] = workshop.editing?.selected ?? [];
-  return others.length || !part?.surface.faces ? undefined : part;
+  return others.length || !part?.surface.faces || !isReady(part) ? undefined : part;
 }
 
 /** Takes a part to work on; without one the chosen one, or the largest. */
@@ -32,13 +38,10 @@ export async function workOn(id?: string, sculpting = workshop.mode === 'sculpt'
   editing.choose([part.id]);
   // Only sculpting knows what to do with a lighter level.
   if (!sculpting && !(await showWhole(part))) return false;
-  if (editing.parts.find((one) => one.id === part.id)?.surface.faces) return true;
   // Points and faces are those of the finished shape.
-  if (
-    part.record.mods?.length &&
-    !(await step('Making its changes final…', { op: 'tomesh', ids: [part.id] }))
-  )
+  if (!isFinal(part) && !(await step('Making its changes final…', { op: 'tomesh', ids: [part.id] })))
     return false;
+  if (editing.parts.find((one) => one.id === part.id)?.surface.faces) return true;
   const answer = await editing.editable(part.id);
   if (!answer.ok && answer.error) say(answer.error, true);
   return answer.ok;
@@ -129,6 +132,9 @@ export const longest = ({ record: { low, high } }: Part) => Math.max(...low.map(
 /** The sides of a triangle, in millimetres. */
 export function sidesOf(part: Part, triangle: number): number[] {
   const { places, tris } = part.surface;
-  const [a, b, c] = [0, 1, 2].map((i) => new Vector3().fromArray(places, 3 * tris[3 * triangle + i]));
-  return [a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)].map((side) => side * scaleOf(part));
+  const { matrix } = stage().body(part.id)!;
+  const [a, b, c] = [0, 1, 2].map((i) =>
+    new Vector3().fromArray(places, 3 * tris[3 * triangle + i]).applyMatrix4(matrix),
+  );
+  return [a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)];
 }

@@ -3,7 +3,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
-import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from '../../core/paint.js';
+import { areaAround, faceMiddles, facesUnder, finerFor, painted, type Paintable } from '../../core/paint.js';
 import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
@@ -62,7 +62,7 @@ export const paintMode: Mode = {
   hint: sysText`Drag on the model to paint, beside it to turn it · 1 to 9 pick a color · Ctrl+Z undo`,
 
   async enter() {
-    const ready = await workOn();
+    const ready = await workOn(undefined, false);
     const part = atWork();
     if (part) {
       const [first, second] = palette();
@@ -146,8 +146,8 @@ export const paintMode: Mode = {
       return still;
     }
     // It would color a whole side where the ring shows a spot.
-    if (now.tool === 'brush' && Math.max(...sidesOf(part, hit.triangle)) > now.size) {
-      const size = Math.max(now.size / 4, longest(part) / 150);
+    const size = finerFor(now.size, Math.max(...sidesOf(part, hit.triangle)), longest(part));
+    if (now.tool === 'brush' && size) {
       void sayReady(part.id, finer(part, size), 'Its faces are fine enough now. Go on and paint.');
       return still;
     }
