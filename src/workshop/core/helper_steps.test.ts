@@ -69,6 +69,11 @@ test.each<[string, object, object]>([
   expect(deed(raw)).toMatchObject(expected);
 });
 
+test('a flat part is not blown up to give it a height', () => {
+  const taller = step({ op: 'scale', dim: 'height', size: 10, part: 'cube' });
+  expect(deedOf(taller, [box('cube', [0, 0, 0], [20, 20, 0])], [])).toMatchObject({ size: [1, 1, 1] });
+});
+
 test('without a selection there is nothing selected to change', () => {
   const turn = { op: 'rotate', degrees: 90, part: 'selected' };
   expect(deed(turn)).toEqual({ do: 'fail', text: 'Select a part first.' });

@@ -1,7 +1,7 @@
 import type { Edit, Vec } from '../../editor/core/contract.js';
 import type { PlanStep } from '../../helper/core/plan_rules.js';
 import { boxAround, dressed, wholeOf, type Part } from './parts.js';
-import { middleOf, sizeOf, type Box } from './place.js';
+import { growth, middleOf, sizeOf, type Box } from './place.js';
 import type { Plane } from './section.js';
 
 /** What a step of the robot helper's plan means on the model as it is now. */
@@ -128,7 +128,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       let factor = 'percent' in step ? step.percent / 100 : 0;
       if ('dim' in step) {
         const now = { width: size[0], depth: size[1], height: size[2], longest: Math.max(...size) }[step.dim];
-        factor = step.size / Math.max(now, 0.001);
+        factor = growth(now, step.size);
       }
       if ('dim' in step && step.only) {
         const i = step.dim === 'longest' ? size.indexOf(Math.max(...size)) : DIMS.indexOf(step.dim);

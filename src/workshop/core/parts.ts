@@ -83,17 +83,19 @@ const NOTHING: Surface = {
   looks: [{ color: '#c9c4b8' }],
 };
 
-/** The file has only the colors that show; the part's own list counts them all. */
+/**
+ * The file has only the colors that show; the part's own list counts them all. A surface with pictures has other looks
+ * than the colors it prints in: they come after those.
+ */
 function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
-  const looks = colors.map(
-    (color): Look => surface.looks.find((look) => look.color === color.toLowerCase()) ?? { color },
+  const shown = surface.uv ? [] : surface.looks;
+  const own = colors.map(
+    (color): Look => shown.find((look) => look.color === color.toLowerCase()) ?? { color },
   );
-  const to = surface.looks.map(({ color }) =>
-    Math.max(
-      0,
-      colors.findIndex((other) => other.toLowerCase() === color),
-    ),
-  );
+  const looks = surface.uv ? [...own, ...surface.looks] : own;
+  const placeOf = ({ color }: Look, i: number) =>
+    surface.uv ? own.length + i : colors.findIndex((other) => other.toLowerCase() === color);
+  const to = surface.looks.map((look, i) => Math.max(0, placeOf(look, i)));
   const through = kind === 'hole' || kind === 'support' ? 0.5 : undefined;
   return {
     ...surface,
@@ -104,7 +106,9 @@ function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
 
 function alike(old: Part, now: Surface, record: ScenePart): boolean {
   const { surface, record: was } = old;
-  if (surface.uv || now.uv || was.finish !== record.finish) return false;
+  if (!equal(surface.uv ?? [], now.uv ?? []) || was.finish !== record.finish) return false;
+  // The same triangles may lie in other faces.
+  if (was.faces !== record.faces) return false;
   // Another level has other points, though the engine shows the finest with all of them.
   if (was.levels?.now !== record.levels?.now) return false;
   if (
@@ -141,7 +145,7 @@ const tally = ({ colors, looks }: Surface) => {
   return counts;
 };
 
-function equal(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
+export function equal(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
   if (a.length !== b.length) return false;
   for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
   return true;
@@ -149,10 +153,11 @@ function equal(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
 
 /**
  * The part with its size and turn worked into its points, so that only its place is left. Not for parts that are made
- * anew from settings: those would lose it.
+ * anew from settings: those would lose it. Nor for those with a picture, which would lie elsewhere.
  */
-export function bakeable({ record: { kind, mods }, surface }: Part): boolean {
-  return !mods?.length && !surface.uv && ['mesh', 'text', 'hole'].includes(kind);
+export function bakeable({ record: { kind, mods, layers }, surface }: Part): boolean {
+  const pictured = surface.uv || layers?.some(({ color }) => !color);
+  return !mods?.length && !pictured && ['mesh', 'text', 'hole'].includes(kind);
 }
 
 export function baked(part: Part, m: Matrix): Part {

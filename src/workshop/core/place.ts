@@ -61,6 +61,8 @@ export function together(boxes: readonly Box[]): Box | null {
 }
 
 export const sizeOf = ({ low, high }: Box): Vec => [high[0] - low[0], high[1] - low[1], high[2] - low[2]];
+/** How many times as large it gets. What is flat stays so: after some tries the engine would refuse the numbers. */
+export const growth = (size: number, to: number): number => (size < 0.001 ? 1 : to / size);
 /** Whether they touch, or nearly do. */
 export const meet = (a: Box, b: Box): boolean =>
   a.low.every((low, i) => low < b.high[i] + 0.1 && b.low[i] < a.high[i] + 0.1);

@@ -46,7 +46,8 @@ interface Applied extends EditNotes {
 function upright(matrix: Matrix): Matrix {
   const [at, turn, size] = [new Vector3(), new Quaternion(), new Vector3()];
   matrixOf(matrix).decompose(at, turn, size);
-  return new Matrix4().compose(at, turn, size).transpose().elements;
+  // Out of a slant comes a turn that is none yet, and would slant again.
+  return new Matrix4().compose(at, turn.normalize(), size).transpose().elements;
 }
 
 /** Quick edits wait for the engine until there are this many. */
@@ -178,8 +179,11 @@ export class Editing {
     const waiting = this.now.ops;
     const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
     const does = (...names: Edit['op'][]) => names.includes(op.op);
-    // Only the engine can bring along the supports, and what stands on a part that has another size now.
+    const gone = before.filter((part) => does('delete') && !parts.includes(part));
+    // Only the engine can bring along the supports, and what stands on a part that has another size now. And hair springs
+    // back from under a hat that was taken off.
     const left =
+      gone.some(({ record: { on } }) => parts.some(({ id }) => id === on)) ||
       (parts.some(({ record }) => record.kind === 'support') &&
         does('xform', 'delete', 'verts', 'lv_light')) ||
       (does('xform') && loaded(before, parts));
@@ -362,15 +366,25 @@ export class Editing {
 
   /** The part with faces that can be picked one by one. */
   async editable(id: string): Promise<Result> {
+    // The mode that is being left may be asking for the same.
+    while (this.busy) await this.working;
     const part = this.parts.find((one) => one.id === id);
     if (!part) return { ok: false };
     if (part.surface.faces) return { ok: true };
+    // One color for all of it, or a slant: the engine's own surface has them only then.
+    const behind = this.now.ops.some(
+      (op) => op.op === 'color' || (op.op === 'xform' && op.items.some(({ matrix }) => slants(matrix))),
+    );
+    if (behind) {
+      const answer = await this.settle();
+      return answer.ok ? this.editable(id) : answer;
+    }
     return this.run('Getting its surface ready…', true, async () => {
       const answer = await attempt(plm.t3d.editMesh(this.sid, this.now.snap, id));
       if (!answer.ok) return answer;
       const mesh = readMesh(answer.data);
       const before = part.surface;
-      const surface = fromMesh(mesh, before.looks);
+      const surface = fromMesh(mesh, before.looks.slice(0, part.record.colors.length));
       // Every step that shows this surface gets its faces, so that undo finds them too.
       for (const step of this.steps)
         step.parts = step.parts.map((one) =>

@@ -37,7 +37,7 @@ export function partsList(): Drawn {
     el(
       `ul#${PLACES.parts}`,
       { onkeydown: move },
-      parts.map(({ id, record, surface }) => {
+      parts.map(({ id, record }) => {
         const on = chosen.includes(id);
         if (renaming === id) return el('li', { key: `${id} name` }, nameField(id, record.name));
         return el(
@@ -64,7 +64,7 @@ export function partsList(): Drawn {
                 }
               },
             },
-            el('i.swatch', { style: `background: ${looks(surface.looks.map(({ color }) => color))}` }),
+            el('i.swatch', { style: `background: ${looks(record.colors)}` }),
             el('span.clip', record.name),
             record.kind === 'hole' && el('span.tag', 'Hole'),
           ),

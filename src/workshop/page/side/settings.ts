@@ -3,7 +3,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Vec } from '../../../editor/core/contract.js';
 import { PLACES } from '../../core/places.js';
-import { middleOf, sizeOf, type Box } from '../../core/place.js';
+import { growth, middleOf, sizeOf, type Box } from '../../core/place.js';
 import {
   boxOf,
   changeInView,
@@ -93,7 +93,7 @@ function measures(box: Box): Drawn {
   const resize = (i: number, to: number) => {
     const all = keepShape;
     changeInView(chosenIds(), (now) => {
-      const factor = to / Math.max(sizeOf(now)[i], 0.001);
+      const factor = growth(sizeOf(now)[i], to);
       const [x, y, z] = [0, 1, 2].map((k) => (all || k === i ? factor : 1));
       return about(new Vector3(...footOf(now)), new Matrix4().makeScale(x, y, z));
     });
@@ -133,9 +133,14 @@ function measures(box: Box): Drawn {
 function colors(): Drawn {
   const parts = chosen();
   const [one] = parts;
-  const own = parts.length === 1 ? one.surface.looks.map(({ color }) => color) : [];
+  const own = parts.length === 1 ? one.record.colors : [];
   const at = slot?.id === one.id && slot.at < own.length ? slot.at : undefined;
-  const pick = (color: string) => workshop.editing!.color(chosenIds(), color, at);
+  const pick = async (color: string) => {
+    const editing = workshop.editing!;
+    // Under a picture only the engine knows which faces print in which color.
+    if (at === undefined || !one.surface.uv || (await editing.editable(one.id)).ok)
+      editing.color(chosenIds(), color, at);
+  };
   const choose = (next: number | undefined) => {
     slot = next === undefined ? null : { id: one.id, at: next };
     redraw();
@@ -166,7 +171,7 @@ function colors(): Drawn {
       ),
     colorRow(
       'Color',
-      at === undefined ? (own.length > 1 ? undefined : one.surface.looks[0]?.color) : own[at],
+      at === undefined ? (own.length > 1 ? undefined : one.record.colors[0]) : own[at],
       pick,
       7,
     ),

@@ -19,6 +19,7 @@ import {
   type Texture,
 } from 'three';
 import type { Matrix } from '../../../editor/core/contract.js';
+import { equal } from '../../core/parts.js';
 import { byColor, type Look, type Shaded, type Surface } from '../../core/surface.js';
 import { coarserOf, shadingOf } from './caches.js';
 import { softMaterial } from './soft_look.js';
@@ -78,7 +79,8 @@ export class Materials {
   }
 
   private texture(picture: NonNullable<Look['picture']>): Texture {
-    let texture = this.textures.get(picture);
+    // The editor and every copy of a part bring the same pictures anew: until they were read again it would be black.
+    let texture = this.textures.get(picture) ?? this.worn(picture.bytes);
     if (!texture) {
       const url = URL.createObjectURL(new Blob([picture.bytes], { type: picture.type }));
       texture = new TextureLoader().load(url, () => {
@@ -90,9 +92,15 @@ export class Materials {
       // Smaller copies would smear a picture's clear border over the whole part.
       texture.generateMipmaps = false;
       texture.minFilter = LinearFilter;
-      this.textures.set(picture, texture);
+      texture.userData.bytes = picture.bytes;
     }
+    this.textures.set(picture, texture);
     return texture;
+  }
+
+  private worn(bytes: Uint8Array): Texture | undefined {
+    const maps = [...this.made.values()].flatMap((material) => (material as MeshBasicMaterial).map ?? []);
+    return maps.find(({ userData }) => equal(userData.bytes as Uint8Array, bytes));
   }
 
   /** Pictures take much room on the card: those that nothing wears any more leave it. */

@@ -1,5 +1,5 @@
 import { Matrix4, Plane, Vector3 } from 'three';
-import { sizeOf, type Box } from '../../core/place.js';
+import { growth, sizeOf, type Box } from '../../core/place.js';
 import type { Stage } from './stage.js';
 
 export type Handles = 'move' | 'rotate' | 'scale';
@@ -244,7 +244,7 @@ export class Gizmo {
     const size = sizeOf(box);
     const middle = this.middle;
     const i = handle === 'all' ? size.indexOf(Math.max(...size)) : 'xyz'.indexOf(handle);
-    const before = Math.max(size[i], 0.01);
+    const before = size[i];
     let grown: number;
     if (handle === 'all') {
       const out = (p: Vector3) =>
@@ -255,7 +255,7 @@ export class Gizmo {
       grown = before + out(now) * 1.2;
     } else grown = before + (i === 2 ? 1 : 2) * now.sub(start).getComponent(i);
     const after = Math.max(0.5, snap ? Math.round(grown) : Math.round(grown * 10) / 10);
-    const factor = after / before;
+    const factor = growth(before, after);
     const factors =
       handle === 'all' ? [factor, factor, factor] : [0, 1, 2].map((k) => (k === i ? factor : 1));
     // What stands on the plate stays standing on it.
