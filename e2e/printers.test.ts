@@ -37,7 +37,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.getByRole('tab', { name: 'Send to printer' }).click();
   await page.locator('#wpAdd').click();
   await panel.getByLabel('Model').selectOption('Bambu Lab P1S');
-  await panel.getByLabel('Name').fill('Pearl');
+  await panel.getByLabel('Name').fill('Pearl, the P1S by the window');
   await panel.getByLabel('Address').fill(pearl.address);
   await panel.getByLabel('Serial number').fill(pearl.serial);
   await panel.getByLabel('Access code').fill(pearl.code);
@@ -63,6 +63,9 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.locator('#wpSave').click();
   await page.getByText('It answers.').waitFor();
   expect(await page.locator('.printer').count()).toBe(2);
+  // Whoever has two of one make tells them apart by the ends of their names.
+  const name = page.locator('.printer b', { hasText: 'Pearl' });
+  expect(await name.evaluate((it) => it.scrollWidth <= it.clientWidth)).toBe(true);
 
   await page.getByRole('tab', { name: 'Slice', exact: true }).click();
   await page.locator('#wpMake').click();
@@ -95,7 +98,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.locator('#wpNext').click();
   await page.locator('.printer', { hasText: 'Pearl' }).click();
   await page.locator('#wpSend').click();
-  await page.getByText('Pearl has started.').waitFor();
+  await page.getByText('by the window has started.').waitFor();
   expect(pearl.machine.busy).toBe(false);
   await page.locator('.printer', { hasText: 'Pearl' }).getByText('Getting ready').waitFor();
   await panel.getByRole('button', { name: 'Stop the print' }).waitFor();

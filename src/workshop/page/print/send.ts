@@ -126,7 +126,7 @@ function card(printer: PrinterView): Drawn {
       icon(KINDS[kind].icon),
       el(
         'span.grow',
-        el('b.clip', name),
+        el('b', name),
         el(
           'small.clip',
           send
