@@ -80,13 +80,13 @@ test('whoever went back to the office hears there that a model couldn’t be sli
   await again;
 });
 
-test('Stop holds while the model is still being changed', async () => {
+test('Stop holds while the model is still being changed, and ends no slice of My shop', async () => {
   let changed = () => {};
   const settings = () => new Promise<void>((done) => (changed = done));
   workshop.editing = { sid: 's', parts: [], chosen: [], now: { snap: 0, ops: [] }, settings } as never;
+  call.mockClear();
   const made = makeFile(choices.preset, 'Ruby');
   await stopMaking();
-  call.mockClear();
   changed();
   await made;
   expect(call).not.toHaveBeenCalled();

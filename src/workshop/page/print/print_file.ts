@@ -42,6 +42,8 @@ export const files = {
     text: string;
     pct?: number;
     stopping?: boolean;
+    /** The slicer was asked for it. Until then it may be at a file of My shop. */
+    asked: boolean;
   } | null,
 };
 
@@ -52,7 +54,7 @@ export function slicedMeanwhile(): string {
 }
 
 on(PRINTER_PROGRESS, (progress) => {
-  if (progress.what !== 'slice' || !files.slicing) return;
+  if (progress.what !== 'slice' || !files.slicing?.asked) return;
   Object.assign(files.slicing, { text: progress.text, pct: progress.pct });
   redraw();
 });
@@ -118,7 +120,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
     return false;
   }
   const title = onlyChosen() ? partsName() : modelName();
-  files.slicing = { of: { uid: item.uid, title }, text: 'Getting the model ready...' };
+  files.slicing = { of: { uid: item.uid, title }, text: 'Getting the model ready...', asked: !editing };
   redraw();
   const end = workshop.office.atWork({
     id: uid(),
@@ -137,6 +139,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
           if (files.slicing?.stopping) return { ok: false as const, code: 'ABORT' };
           of = { uid: item.uid, step: stepNow(), parts: partsNow() };
           const only = onlyChosen() ? { only: chosenIds() } : {};
+          files.slicing!.asked = true;
           return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
         })
       : printer.slice({ ...request, files: item.model?.stl ? [item.model.stl] : [] }),
@@ -175,7 +178,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
 export async function stopMaking(): Promise<void> {
   if (files.slicing) files.slicing.stopping = true;
   redraw();
-  await attempt(printer.slice_cancel());
+  if (files.slicing?.asked) await attempt(printer.slice_cancel());
 }
 
 /** Filament and electricity, at the prices of My shop. */
