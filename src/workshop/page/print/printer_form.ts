@@ -26,8 +26,8 @@ const SECRETS: Record<PrinterKind, { label: string; where: string }> = {
   moonraker: { label: 'API key', where: 'Only if your printer asks for one' },
 };
 
-let form: Required<Omit<PrinterForm, 'id' | 'secure'>> & { id?: string } = blank();
 let before: PrinterView | null = null;
+let form: Required<Omit<PrinterForm, 'id' | 'secure'>> & { id?: string } = blank();
 let trouble = '';
 let open = false;
 
@@ -42,8 +42,11 @@ function kindNow(): PrinterKind {
   return own.flavor === 'klipper' ? 'moonraker' : 'octoprint';
 }
 
+/** Once that one is saved, the next may be any: with another's plate its first print would run off it. */
 function modelFor(kind: PrinterKind): string {
-  return ownPrinter().family === familyOf(kind) ? choices.preset.printer : '';
+  const { printer: own } = choices.preset;
+  const isOthers = printers.list?.some(({ id, model }) => id !== before?.id && model === own);
+  return ownPrinter().family === familyOf(kind) && !isOthers ? own : '';
 }
 
 function blank(kind: PrinterKind = 'bambu'): typeof form {

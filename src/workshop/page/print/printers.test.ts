@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { draw } from '../../../base/page/draw.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
+import { setPreset } from './preset.js';
 import { formOpen, openForm, printerForm } from './printer_form.js';
 import { askAll, choosePrinter, printers, showCamera, stopPrint, testPrinter } from './printers.js';
 
@@ -38,6 +39,23 @@ test.each([true, false])('a printer’s test leaves the form of the next one alo
   await new Promise((done) => setTimeout(done, 20));
   draw(document.body, printerForm());
   expect([formOpen(), document.querySelector('.message.bad')?.textContent]).toEqual([true, '']);
+});
+
+test('the model of a second printer is asked for, not taken from the first one', () => {
+  const ruby = { id: 'ruby', kind: 'octoprint', model: 'ender3', address: 'ruby' } as PrinterView;
+  const modelOf = (saved: PrinterView | null) => {
+    openForm(saved);
+    draw(document.body, printerForm());
+    // It may be reached in another way by now.
+    document.querySelectorAll<HTMLElement>('[name=printerKind]')[2]!.click();
+    draw(document.body, printerForm());
+    return document.querySelector<HTMLSelectElement>('#wp-model')!.value;
+  };
+  setPreset({ printer: 'ender3' });
+  printers.list = [];
+  expect(modelOf(null)).toBe('ender3');
+  printers.list = [ruby];
+  expect([modelOf(null), modelOf(ruby)]).toEqual(['', 'ender3']);
 });
 
 test('the answer of a printer isn’t taken for that of another one, chosen meanwhile', async () => {
