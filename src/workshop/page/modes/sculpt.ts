@@ -145,9 +145,9 @@ export const sculptMode: Mode = {
     if (!hit || workshop.editing!.busy) return null;
     if (tookOther(hit)) return { move() {}, end() {}, cancel() {} };
     const part = atWork()!;
-    // Faces larger than the brush have nothing in between that it could move.
-    if (Math.max(...sidesOf(part, hit.triangle)) > now.size) {
-      const size = longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / now.size));
+    const size = longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / now.size));
+    // Faces larger than the brush have nothing in between that it could move. Those of a large part get no finer.
+    if (Math.max(...sidesOf(part, hit.triangle)) > Math.max(now.size, 2 * size)) {
       void sayReady(part.id, finer(part, size), 'Its surface is fine enough now. Go on and shape it.');
       return { move() {}, end() {}, cancel() {} };
     }
