@@ -173,7 +173,11 @@ test('a piece larger than the printer says so, and its plates go to the slicer o
 test('who opens a set that one plate has no room for hears that its pieces lie beside it', async () => {
   const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
   recallMade([{ ...rows[0], made: files }]);
-  const list = async () => ({ list: [{ id: 'prusa', name: 'PrusaSlicer' }], pick: 'prusa' });
+  // It was installed a moment ago: the last look around found none.
+  const list = async (anew?: boolean) => ({
+    list: anew ? [{ id: 'prusa', name: 'PrusaSlicer' }] : [],
+    pick: null,
+  });
   vi.stubGlobal('plm', { ...plm, slicer: { list, open: async () => ({ ok: true, plates: 2 }) } });
   await openInSlicer(rows[0]);
   expect(ST.made.get('QX0')).toMatchObject({ news: expect.stringContaining('2 plates: click "Arrange"') });

@@ -9,9 +9,11 @@ export { printable } from './printable.js';
 
 export { plateFields } from './plate_fields.js';
 
-/** The slicers on this computer. */
+/** The slicers that are there now; a new one is found without a restart. */
 export async function slicersHere(): Promise<{ list: SlicerView[]; pick: string | null }> {
-  return plm.slicer.list().catch(() => ({ list: [], pick: null }));
+  const nothing = { list: [], pick: null };
+  const known = await plm.slicer.list().catch(() => nothing);
+  return known.list.length ? known : plm.slicer.list(true).catch(() => nothing);
 }
 
 /** The one that the owner picked; until then the one that suits this printer, or the owner's. */

@@ -12,7 +12,7 @@ import type { PrinterCalls } from '../../printer/core/channels.js';
 import type { SliceNeed } from '../../printer/core/needs.js';
 import { likeliest, printerModel } from '../../printer/core/tables.js';
 import { arrangeWords, NEED_WORDS } from '../../printer/core/words.js';
-import { ownModel } from '../../printer/page/api.js';
+import { ownModel, slicersHere } from '../../printer/page/api.js';
 import { PLACES } from '../core/places.js';
 import { misfit } from '../core/fit.js';
 
@@ -106,16 +106,9 @@ function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void
   show.hidden = !file;
 }
 
-/** The slicers that are there now; a new one is found without a restart. */
-export async function slicers(): Promise<{ list: SlicerView[]; pick: string | null }> {
-  const nothing = { list: [], pick: null };
-  const known = await plm.slicer.list().catch(() => nothing);
-  return known.list.length ? known : plm.slicer.list(true).catch(() => nothing);
-}
-
 /** Hands a model to the owner's slicer and tells the first-print guide what came of it. */
 export async function handOver(request: SlicerRequest): Promise<HandedOver> {
-  const { list, pick } = await slicers();
+  const { list, pick } = await slicersHere();
   const slicer = list.length > 1 ? (pick ?? (await pickSlicer(list, pick))) : list[0]?.id;
   if (slicer === null) return { ok: false };
   const given = await attempt<SlicerAnswer>(

@@ -4,6 +4,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { panels, tabs } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
+import { slicersHere } from '../../../printer/page/api.js';
 import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
 import { PLACES } from '../../core/places.js';
 import { chosenIds, modelName, uncut } from '../actions.js';
@@ -18,13 +19,13 @@ import { notNow, sending, trustQuestion } from '../print/send.js';
 import type { Panel } from '../panel.js';
 import { wait } from '../new_models.js';
 import { openPanel, redraw, say, workshop, told } from '../state.js';
-import { handOver, openModel, pickSlicer, slicers, thereToo } from '../slicer.js';
+import { handOver, openModel, pickSlicer, thereToo } from '../slicer.js';
 import { modelToPhone } from '../to_phone.js';
 
 let found: { list: SlicerView[]; pick: string | null } | null = null;
 
 async function look(): Promise<void> {
-  found = await slicers();
+  found = await slicersHere();
   redraw();
 }
 
