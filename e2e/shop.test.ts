@@ -61,7 +61,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();
-  await page.keyboard.type('Vase');
+  await page.keyboard.type('Kindergeburtstagsdekoration');
   await box.getByLabel('Usual price').fill('20');
   await box.getByLabel('Print time').fill('0');
   const costs = box.getByRole('complementary', { name: 'What one piece costs' });
@@ -74,7 +74,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.getByLabel('Grams, line 1').fill('100');
   await costs.getByText('Total per piece$2.63').waitFor();
   await box.getByRole('button', { name: 'Add the product' }).click();
-  await box.getByRole('tab', { name: 'Vase' }).waitFor();
+  await box.getByRole('tab', { name: 'Kindergeburtstagsdekoration' }).waitFor();
 
   await tab('Overview');
   await box.getByRole('button', { name: 'Add a sale by hand' }).click();
@@ -92,6 +92,8 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await tab('Orders');
   const card = box.locator('.order-card', { hasText: 'Ada' });
   await column('New').getByText('$34.75 profit').waitFor();
+  // A word that is longer than the card's line would take the ends of the others out of sight.
+  expect(await card.locator('.order-items').evaluate((it) => it.scrollWidth <= it.clientWidth)).toBe(true);
 
   // The card is moved, and keeps the focus on its way.
   await card.focus();
@@ -136,15 +138,24 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
   await box.getByLabel('Cost each', { exact: true }).first().fill('8');
   await box.getByLabel('Cost each', { exact: true }).first().press('Enter');
   await box.getByLabel('Warn me below, Wax').fill('1.125');
+  // In the wrong row: Escape takes it back.
+  await box.getByLabel('Cost of one Wax').fill('80');
+  await box.getByLabel('Cost of one Wax').press('Escape');
   await box.getByLabel('How many Wax to add').fill('1.125');
   await box.getByLabel('How many Wax to add').press('Enter');
   await box.getByText('3.625', { exact: true }).waitFor();
-  expect(app.saved<ShopBook>('money.json').parts[0]!.lowAt).toBe(1.125);
+  expect(app.saved<ShopBook>('money.json').parts[0]).toMatchObject({ lowAt: 1.125, unitCost: 8 });
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();
   // It is in the file, alone and beside something that has no product.
   await box.getByLabel('Name', { exact: true }).fill('Desk Tidy, hexagon');
+  const names = box.getByLabel('Names or SKUs');
+  await names.focus();
+  // Two cells of a spreadsheet.
+  await app.page.evaluate(() => navigator.clipboard.writeText('TIDY-1\r\nTIDY-2\r\n'));
+  await app.page.keyboard.press('ControlOrMeta+v');
+  await expect.poll(() => names.inputValue()).toBe('TIDY-1, TIDY-2');
   await box.getByLabel('Your hands-on minutes').fill('1h30');
   await box.getByRole('button', { name: 'Add part' }).click();
   await box.getByLabel('How many, line 1').fill('0.125');
@@ -198,6 +209,11 @@ test('keys go through the list of products, and only the one that is picked is r
     return [products.map(({ match }) => match), orders[0]!.written?.products?.length];
   };
   await expect.poll(known).toEqual([[[], ['Gift'], []], 1]);
+
+  // The parcel's number goes along with any button that ships it.
+  await box.getByLabel('Tracking number').fill('9400 1118');
+  await box.getByRole('group', { name: 'Step' }).getByRole('button', { name: 'Shipped' }).click();
+  await column('Shipped').getByText('Tracking added').waitFor();
 });
 
 test('an orders file comes in; an order is made, sent to the printer, and done when that has finished', async () => {

@@ -101,6 +101,8 @@ put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
     ["figure('yeti')", /There are: dog, cat/],
     ["cake(press_lid(circle(20)), {'lid': '#ffffff'})", /colors lack these layers: Lid$/],
     ["design('no_such')", /no design called no_such/],
+    ["design('name_keychain', name='小明')", /No text face has 小明.* tell the owner/],
+    ["text('Zoë & محمد', 9)", /No text face has محد\./],
     ["design('litho_cylinder_lamp', photo='/etc/passwd')", /no setting called photo/],
   ] as const)
     expect(await refused('exec', { code: wrong })).toMatch(why);
@@ -147,6 +149,11 @@ put('Cup', [body, *name])`;
 
 test('a hyphen that a phone put into a number is one', async () => {
   const code = "print(size(text('5\u20115', 9)) == size(text('5-5', 9)))";
+  expect((await send('exec', { code })).printed).toBe('True\n');
+});
+
+test('a soft hyphen in a name is none', async () => {
+  const code = "print(size(text('An\u00adna', 9)) == size(text('Anna', 9)))";
   expect((await send('exec', { code })).printed).toBe('True\n');
 });
 
@@ -553,6 +560,25 @@ print('\\ud800')`;
     (await send('exec', { code: "print(math.pi > 3)\nput('A', block('A', '#ff0000', 5, 5, 5))" })).printed,
   ).toBe('True\n');
   await send('blend', { path: file('after.blend') });
+});
+
+test('pictures that an antivirus still reads end no film and no photo', () => {
+  const script = `
+import os, sys
+sys.path.insert(0, ${q(engineRoot)})
+from kit.picture_file import scratch
+from kit.solid import ball
+from makers.shared import pictures
+def held(*path, **more):
+    raise PermissionError
+with scratch() as folder:
+    os.unlink = os.remove = held
+    pictures.of_bodies([ball('A', '#ff0000', (0, 0, 9), 9)], pictures.frame(folder, 1), 'white', wide=32, high=32, samples=1)
+print('made', flush=True)`;
+  const printed = execFileSync(realEngine(), ['-b', '--factory-startup', '--python-expr', script], {
+    encoding: 'utf8',
+  });
+  expect(printed).toMatch(/^made$/m);
 });
 
 test('a step that never ends is ended, and the engine goes on', () => {

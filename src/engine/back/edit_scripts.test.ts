@@ -789,6 +789,13 @@ test('a second layer of strokes comes with its own bytes only, and the first sta
   expect((await layers(['One', 'Two'], [1, 1], up(4))).high[2] - before).toBeCloseTo(4);
   expect((await layers(['One', 'Two'], [0, 1])).high[2] - before).toBeCloseTo(-6);
   expect((await layers(['Two'], [1])).strokes).toEqual([{ name: 'Two', amount: 1 }]);
+  await apply({ op: 'sculpt_levels', id, do: 'add' });
+  expect((await layers(['Two'], [1])).high[2] - (await layers(['Two'], [0])).high[2]).toBeGreaterThan(1);
+  const [even] = (await apply({ op: 'mesh', id, do: 'smooth', faces: [0] })).parts;
+  expect(even!.levels).toMatchObject({ count: 2 });
+  // Other points can have neither: what is sculpted on them would be refused.
+  const [grown] = (await apply({ op: 'mesh', id, do: 'extrude', faces: [0], amount: 1 })).parts;
+  expect([grown!.levels, grown!.strokes]).toEqual([undefined, undefined]);
 });
 
 test('an imported character learns to move', async () => {
@@ -859,6 +866,15 @@ test('a design that was sold smaller than it is offered today keeps its size, al
   expect(sold!.high[0] - sold!.low[0]).toBeLessThan(36);
   const [renamed] = (await apply({ op: 'part_update', id: sold!.id, params: { name: 'Eva' } })).parts;
   expect(renamed!.high[0] - renamed!.low[0]).toBeLessThan(36);
+});
+
+test('a design for an edge of 18.5 mm is made for 18.5 mm, as its settings say', async () => {
+  await send('reset');
+  const params = { edge: 18 };
+  const [round] = (await apply({ op: 'part', part: 'sponge_saddle', params, plate: true })).parts;
+  const [exact] = (await apply({ op: 'part_update', id: round!.id, params: { edge: 18.5 } })).parts;
+  const deep = ({ low, high }: typeof round & object) => high[1] - low[1];
+  expect(deep(exact!) - deep(round!)).toBeCloseTo(0.5);
 });
 
 test.each([

@@ -1,17 +1,18 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { dayKey } from '../../base/core/dates.js';
 import { offerPhones } from '../../phone/back/offer.js';
 import { notePieces } from '../../models/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
 import { checkOffer, encodeCode, type BuyerChoice, type PageDesign } from '../../personalize/core/pcodec.js';
 import type { OrderView } from '../core/channels.js';
-import { isOutdated, madeOf } from '../core/made_for.js';
+import { isOutdated, madeOf, materialsOf } from '../core/made_for.js';
 import { calledFor } from '../core/match.js';
 import { r2 } from '../core/moneycalc.js';
 import { FINISHED, PRINTED, STEPS, type OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
-import { cell } from './accountant.js';
+import { cell, toCSV } from './accountant.js';
 import { myShop } from './api.js';
 
 let shop: ReturnType<typeof openShop>;
@@ -70,13 +71,19 @@ test('a finished order with another quantity takes its stock anew', async () => 
 });
 
 test.each([
-  ['Size:Small,Primary color:Black', [1000, 939.5]],
-  ['Primary color:Red', [939.5, 1000]],
-  ['Color:Black', [1000, 939.5]],
-  ['Size:Black', [939.5, 1000]],
-])('an order for %j takes the spool of that color, printed here or not', async (variations, left) => {
-  const black = { material: 'PLA', color: 'Matte black', grams: 1000 } as const;
-  good(await shop.calls.stock_save('spools', black));
+  ['Size:Small,Primary color:Black', 'Matte black 2'],
+  ['Primary color:Red', 'Teal'],
+  ['Color:Black', 'Matte black 2'],
+  ['Size:Black', 'Teal'],
+  ['Color:Coral', 'Silk coral'],
+  ['Color:Coral with black letters', 'Silk coral'],
+  ['Color:White on black', 'Matte black 2'],
+  ['Color:Black & gold', 'Silk black & gold'],
+])('an order for %j takes the spool of that color, printed here or not: %s', async (variations, color) => {
+  const colors = ['Teal', 'Matte black 2', 'Silk coral', 'Silk black & gold'];
+  for (const one of colors.slice(1))
+    good(await shop.calls.stock_save('spools', { material: 'PLA', color: one, grams: 1000 }));
+  const left = colors.map((one) => (one === color ? 939.5 : 1000));
   const grams = async () => good(await shop.calls.state()).spools.map((one) => one.grams);
   const items = [{ name: 'Vase', qty: 2, variations }];
   const { id } = good(await shop.calls.order_save({ items })).order;
@@ -141,6 +148,10 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect(report.topProducts[0]).toMatchObject({ name: 'Tag', profit: report.profit });
   await move(noted.id, 'done');
   expect(await left()).toEqual([1000, 980, 900]);
+
+  // Its letters stay as they are.
+  expect((await sell('', { variations: 'Primary color:Black' })).spools).toEqual([[white, black]]);
+  expect((await sell('', { variations: 'Color:Black' })).spools).toEqual([[white, spool]]);
 
   // Two pieces of one item, each in its own colors.
   const listed = await sell('', { qty: 2, variations: `Personalization:${codeOf(1, 1)} ${codeOf(1, 0)}` });
@@ -252,7 +263,7 @@ test('an order that prints the last of a roll leaves it empty, and the next one 
 });
 
 test('another color than the recipe names is taken of its own roll, whichever of the two is removed', async () => {
-  const black = { material: 'PLA', color: 'Black', grams: 1000, costPerKg: 40 } as const;
+  const black = { material: 'PLA', color: 'Matte black', grams: 1000, costPerKg: 40 } as const;
   const own = good(await shop.calls.stock_save('spools', black)).item.id;
   good(await shop.calls.stock_remove('spools', spool));
   const items = [{ name: 'Vase', total: 25, variations: 'Color: Black' }];
@@ -260,8 +271,25 @@ test('another color than the recipe names is taken of its own roll, whichever of
   const material = async () => good(await shop.calls.orders('')).orders[0]!.money.costParts.material;
   await move(id, 'done');
   expect([(await stock())[0], await material()]).toEqual([969.75, 1.21]);
+  good(await shop.calls.stock_save('spools', { ...black, color: 'Black', costPerKg: 99 }));
   good(await shop.calls.stock_remove('spools', own));
   expect(await material()).toBe(1.21);
+});
+
+test('a sale costs what its second color did, though that roll was gone by then', async () => {
+  const gold = { material: 'PLA', color: 'Gold', grams: 10, costPerKg: 100 } as const;
+  const other = good(await shop.calls.stock_save('spools', gold)).item.id;
+  const recipe = { colors: [spool, other].map((one) => ({ spool: one, grams: 10 })) };
+  good(await shop.calls.product_save({ id: vase, recipe }));
+  good(await shop.calls.stock_remove('spools', other));
+  const { id } = await order();
+  expect((await move(id, 'done')).order.money.costParts.material).toBe(1.2);
+});
+
+test('a piece is still printed of what it always was once the last roll of that was removed', async () => {
+  const { items } = await order();
+  good(await shop.calls.stock_remove('spools', spool));
+  expect(materialsOf(items, good(await shop.calls.state()))).toEqual(['PLA']);
 });
 
 test('an order that changes rolls halfway takes from each what was printed of it', async () => {
@@ -725,6 +753,21 @@ test('a sale typed by hand and the order of that number in a file are one if the
   }
 });
 
+test('who typed a sale without its number hears that the file has one of that day and price', async () => {
+  const typed = { date: '2026-01-02', items: [{ name: 'Gift', total: 5 }] };
+  const { id } = good(await shop.calls.order_save({ ...typed, source: 'etsy' })).order;
+  good(await shop.calls.order_save({ date: '2026-01-02', items: [{ name: 'At the market', total: 6 }] }));
+  const file =
+    'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5\n1/2/26,8002,2,Vase,1,6';
+  shop.pick(join(shop.dir, 'orders.csv'));
+  writeFileSync(join(shop.dir, 'orders.csv'), file);
+  const { warnings } = good(await shop.calls.import_pick());
+  expect(warnings).toContainEqual(expect.stringContaining('compare them with #8001.'));
+  good(await shop.calls.order_save({ id, ref: '8001' }));
+  await shop.bringIn(file, {}, true);
+  expect(good(await shop.calls.report(null, null)).report).toMatchObject({ sales: 3, revenue: 17 });
+});
+
 test('of a sale typed by hand, too, a file that has it as shipped says that its stock was never used', async () => {
   good(await shop.calls.order_save({ ref: '8002', items: [{ name: 'Vase', total: 7 }] }));
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
@@ -768,7 +811,7 @@ test('an order that was printed while its file was made on another computer keep
 });
 
 test('an order whose label was bought before it was printed is named: it goes to Shipped', async () => {
-  const day = (ago: number) => new Date(Date.now() - ago * 86_400_000).toISOString().slice(0, 10);
+  const day = (ago: number) => dayKey(Date.now() - ago * 86_400_000);
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   const bringIn = async (...sent: string[]) => {
     const rows = sent.map((date, i) => `${day(9)},${8001 + i},${i},Vase,1,5,${date}`);
@@ -813,9 +856,14 @@ test.each([
   expect(cell(value)).toBe(written);
 });
 
+test('amounts add up in a German spreadsheet, too', () => {
+  expect(toCSV([['Vase, blue', 1234.5, -3]], 'de-DE')).toBe('\ufeff"Vase, blue";"1234,5";-3\r\n');
+});
+
 test('the accountant gets every order of the range, and nothing in it is a formula', async () => {
   const { id } = await order();
-  good(await shop.calls.order_save({ id, date: '2026-03-07', tracking: '+49 "1"', ref: '=SUM(A1)' }));
+  // Typed as 3/7/26.
+  good(await shop.calls.order_save({ id, date: '0026-03-07', tracking: '+49 "1"', ref: '=SUM(A1)' }));
   good(await shop.calls.order_save({ date: '2026-04-01', items: [{ name: 'x', total: 5 }] }));
   await move(id, 'cancelled');
   shop.pick(join(shop.dir, 'sales.csv'));
@@ -1092,4 +1140,21 @@ test('a product with a newer version than its orders are made from says so', asy
   expect(await shop.calls.product_model(vase)).toMatchObject({
     error: expect.stringMatching(/looks damaged/),
   });
+});
+
+test('while My shop adds up what many orders earn, Pelmora answers others', async () => {
+  const row = (i: number) => `01/02/26,${5000 + i},${7000 + i},Vase,1,25,25`;
+  const rows = Array.from({ length: 400 }, (_, i) => row(i));
+  await shop.bringIn(
+    `Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Item Total\n${rows.join('\n')}\n`,
+  );
+  // Each of them costs something else now.
+  good(await shop.calls.settings({ kwh: 0.5 }));
+  let [ms, turns] = [0, 0];
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (ms += 20));
+  onTestFinished(() => clock.mockRestore());
+  const others = setInterval(() => turns++, 0);
+  good(await shop.calls.state());
+  clearInterval(others);
+  expect(turns).toBeGreaterThan(0);
 });

@@ -127,6 +127,11 @@ describe('codes as they really arrive', () => {
     ['{Eve} 2x {Ian}', 1, 2],
     ['{Eve} x 120, 150x {Ian}', 120, 150],
     ['“{Eve}” x2, 3x „{Ian}“', 2, 3],
+    ['{Eve} - x2\nx3 {Ian}', 2, 3],
+    ['{Eve} x2 {Ian}', 2, 1],
+    ['{Eve} 2 pcs, 3 pieces {Ian}', 2, 3],
+    ['{Eve} x100g, 20 x 30 {Ian}', 1, 1],
+    ['alex99: {Eve}\nKey ring 5 pcs {Ian}', 1, 1],
     ['{Eve}, {Ian}\nQuantity: 2\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\n{Ian}\nQuantity: 2', 1, 1],
     ['Order #1001\n\nQuantity: 2\n\n{Eve}\nOrder #1002\nQuantity: 3\n{Ian}', 2, 3],
@@ -256,6 +261,11 @@ describe("the shop's own questions", () => {
   test.each([
     ['lines', `Name: Ava\nFont: Friendly script\n${rest}`, { text: 'Ava', font: 'pacifico', kc_width: 60 }],
     [
+      'an order in My shop',
+      `Personalization:Name: Ava ↵ Font: Tall bold ↵ ${rest.replaceAll('\n', ' ↵ ')}`,
+      { text: 'Ava' },
+    ],
+    [
       'one line',
       `name = Ava, font: friendly, ${rest.replaceAll('\n', ' | ')}`,
       { text: 'Ava', font: 'pacifico' },
@@ -309,6 +319,16 @@ describe("the shop's own questions", () => {
     ['\n2 items, paid with a card. Thank you!', undefined],
   ])('below a name, %j is not lost without a word if it may belong to it', (below, unread) => {
     const row = parseOrder(saved, 0, `Name: Ava\n${below}\nFont: Tall bold\n${rest}`, context);
+    expect({ unread: undefined, ...row }).toMatchObject({ ok: true, texts: ['Ava'], unread });
+  });
+
+  test.each([
+    ['Can you add a heart?', 'Can you add a heart'],
+    ['Thank you so much!!', undefined],
+    ['Quantity: 1', undefined],
+    ['\nShipping address', undefined],
+  ])('a wish below the last answer is asked about: %j', (below, unread) => {
+    const row = parseOrder(saved, 0, `Name: Ava\nFont: Tall bold\n${rest}\n${below}`, context);
     expect({ unread: undefined, ...row }).toMatchObject({ ok: true, texts: ['Ava'], unread });
   });
 

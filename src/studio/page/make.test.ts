@@ -12,7 +12,7 @@ import { stuGo } from './make.js';
 import { own } from './own.js';
 import { resultOf, stuPrintable, type Around } from './result.js';
 import { STU } from './state.js';
-import { newView, renewed, viewAgain } from './view.js';
+import { isOlder, newView, NOT_ALL, renewed, viewAgain } from './view.js';
 
 const model = (uid: string, stl: string | null = `/${uid}/model_v2.stl`) =>
   ({
@@ -217,13 +217,37 @@ test('sends the picked models by their newest files, and is under way until the 
   });
   office.arrive.mockImplementation(() => expect(working).toEqual([]));
   const models = [{ stl: '/dragon/model.stl', count: 3 }, { stl: '/gone/model.stl' }];
-  expect(newView(maker({ needs: 'models' }), { models }).info).toContain('Not all models');
+  expect(newView(maker({ needs: 'models' }), { models }).info).toBe(NOT_ALL);
   await start(maker({ needs: 'models' }), true, { models });
   expect(run.mock.calls[0]![0]).toMatchObject({
     models: [{ stl: '/dragon/model_v2.stl', name: 'dragon', count: 3 }],
   });
   expect(row).toBe('QR <codes> · Starting…');
   expect(office.arrive).toHaveBeenCalledOnce();
+});
+
+test('a plate is older than a piece on it that was changed in the 3D Workshop since', async () => {
+  const view = await start(maker({ needs: 'models' }), true, { modelUid: 'dragon' });
+  expect(isOlder(view)).toBe(false);
+  own.office.S.inbox[0]!.model!.blend = '/dragon/model_v3.blend';
+  expect(isOlder(view)).toBe(true);
+});
+
+test('a picked model that was removed from the Inbox since is not left out without a word', async () => {
+  own.office.S.inbox.push(model('owl'));
+  const view = newView(maker({ needs: 'models' }), { modelUid: 'dragon' });
+  view.models.set('owl', 1);
+  own.office.S.inbox.pop();
+  const go = () =>
+    stuGo(
+      view,
+      () => true,
+      () => {},
+    );
+  await go();
+  expect([view.err, run.mock.calls.length]).toEqual([NOT_ALL, 0]);
+  await go();
+  expect(run).toHaveBeenCalledOnce();
 });
 
 test('a field shows while all that it waits for holds; a slicer gets what it likes best', () => {
@@ -249,10 +273,35 @@ test.each([
   vi.stubGlobal('PLM_SLICER', {});
   run.mockResolvedValue({ ...good, files: paths.map((path) => ({ path, label: '', type: '' })) });
   const place = document.createElement('div');
-  draw(place, resultOf(await start(maker()), {} as Around));
-  const buttons = [...place.querySelectorAll('button.primary')];
-  expect(buttons.map(({ textContent }) => textContent)).toEqual([likely]);
+  const view = await start(maker());
+  const amber = () => {
+    draw(place, resultOf(view, {} as Around));
+    return [...place.querySelectorAll('button.primary')].map(({ textContent }) => textContent);
+  };
+  expect(amber()).toEqual([likely]);
   expect(place.textContent).toContain('Open in my slicer');
+  // The next name is typed already: this would print the last one.
+  view.vals.password = 'another';
+  expect(amber()).toEqual([]);
+  view.vals.password = 'secret';
+  expect(amber()).toEqual([likely]);
+  // Picked while this was made.
+  view.pic = { url: '', name: 'next.png', mime: 'image/png', data: '' };
+  expect(amber()).toEqual([]);
+});
+
+test('a model that was changed in the 3D Workshop since goes to the slicer as it is now', async () => {
+  const openModel = vi.fn(() => Promise.resolve({ ok: true }));
+  vi.stubGlobal('PLM_SLICER', { openModel });
+  const made = { ...model('sign').model!, stl: '/sign/model.stl', faces: 12, size: null, openEdges: 0 };
+  run.mockResolvedValue({ ...good, kind: 'model', files: [], model: made });
+  const view = await start(maker());
+  const saved = { ...arrivals()[0]!, model: { ...made, stl: '/sign/model_v2.stl' } };
+  own.office.S.inbox.push(saved);
+  const place = document.createElement('div');
+  draw(place, resultOf(view, { changed() {} } as Around));
+  place.querySelector<HTMLElement>('button.primary')!.click();
+  expect(openModel).toHaveBeenCalledWith(saved.model, good.title);
 });
 
 test.each([
@@ -302,4 +351,16 @@ test('of several pictures that are dropped at once, its owner hears which one is
   at.querySelector('label')!.dispatchEvent(drop);
   await expect.poll(() => view.info).toBe('One picture at a time: this one is mug.png.');
   expect(view.pic?.name).toBe('mug.png');
+});
+
+test('an old plate that is made another time shows its pieces, however many models are newer', () => {
+  const all = Array.from({ length: 99 }, (_, i) => model(`m${i}`));
+  vi.stubGlobal('PLM_MODELS', { all: () => all });
+  const view = newView(maker({ needs: 'models' }), { models: [{ stl: '/m98/model.stl' }] });
+  const at = document.createElement('div');
+  draw(
+    at,
+    stuInputHtml(view, () => {}),
+  );
+  expect([...at.querySelectorAll('input:checked')].map((one) => one.getAttribute('value'))).toEqual(['m98']);
 });

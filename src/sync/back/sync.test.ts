@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { answerSync, syncBackup } from '../../../e2e/services/sync.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -106,6 +106,25 @@ test('both computers change things, files too, and end alike', async () => {
   expect(b.trash).toEqual(['removed.md']);
 });
 
+test('a full server hears of files that were removed to make room, though new ones still wait for that', async () => {
+  const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
+  for (const name of ['old film.mp4', 'kept.md']) a.write(name, name);
+  await pair(a, b);
+  const { fetch } = globalThis;
+  const full = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, asked) => {
+    const isLarge = asked?.method === 'PUT' && (asked.body as Uint8Array).length > 1_000_000;
+    return isLarge ? new Response(null, { status: 507 }) : fetch(url, asked);
+  });
+  // One alone fills a round.
+  for (const name of ['new film.mp4', 'its copy.mp4']) a.write(name, 'new '.repeat(17_000_000));
+  rmSync(join(a.docs, 'old film.mp4'));
+  renameSync(join(a.docs, 'kept.md'), join(a.docs, 'renamed.md'));
+  for (const one of [a, b]) await one.sync.now();
+  full.mockRestore();
+  expect(a.sync.status()).toMatchObject({ trouble: expect.stringContaining('is full') });
+  expect(readdirSync(b.docs)).toEqual(['renamed.md']);
+});
+
 test('a new file joins the others in a folder that was copied from a Mac, with its accents apart', async () => {
   const [a, b] = [computer('aaaa'), computer('bbbb')];
   a.write('Models/Cafe\u0301/model.stl', 'one');
@@ -192,10 +211,41 @@ test('a file that was never here may be on its way, and a removed one is gone', 
   const why = (path: string) => whyMissing(path, 'It is gone.');
   rmSync(join(b.docs, 'Models', 'lamp'), { recursive: true });
   expect(why(join(b.docs, 'Models', 'lamp', 'model.stl'))).toBe('It is gone.');
+  // Also once the other computers know of it.
+  await b.sync.now();
+  expect(why(join(b.docs, 'Models', 'lamp', 'model.stl'))).toBe('It is gone.');
+  // Another one was made by that name.
+  await a.sync.now();
+  a.write('Models/lamp/model.stl', 'new lamp');
+  await a.sync.now();
+  await b.sync.startup(10_000);
+  expect(why(join(b.docs, 'Models', 'lamp', 'model.stl'))).toContain('it comes within a few minutes');
   expect(why(join(b.docs, 'Models', 'owl', 'model.stl'))).toContain('it comes within a few minutes');
   expect(why(join(b.dir, 'owl.stl'))).toBe('It is gone.');
   b.sync.setOn(false);
   expect(why(join(b.docs, 'Models', 'owl', 'model.stl'))).toBe('It is gone.');
+});
+
+test('many files that cannot be removed here keep no new ones away', async () => {
+  const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
+  for (let n = 0; n < 200; n++) a.write(`Models/old/${n}.stl`, `${n}`);
+  await pair(a, b);
+  // As in a folder on a network drive, which has no recycle bin.
+  b.trash.push = () => {
+    throw new Error('no bin');
+  };
+  rmSync(join(a.docs, 'Models', 'old'), { recursive: true });
+  for (const [one, choice] of [
+    [a, 'remove'],
+    [b, 'accept'],
+  ] as const) {
+    await one.sync.now();
+    expect(one.sync.mass(choice)).toEqual({ ok: true });
+    await one.sync.now();
+  }
+  a.write('Models/vase/model.stl', 'a vase');
+  for (const one of [a, b, b]) await one.sync.now();
+  expect(b.read('Models/vase/model.stl')).toBe('a vase');
 });
 
 test('while another program holds what sync knows, other work goes on without it', async () => {

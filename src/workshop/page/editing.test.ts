@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Edit, ScenePart } from '../../editor/core/contract.js';
+import { takeIn } from '../core/parts.js';
+import { slants } from '../core/place.js';
 import { Editing } from './editing.js';
 
 const record = (id: string): ScenePart => ({
@@ -13,8 +15,8 @@ const record = (id: string): ScenePart => ({
   colors: ['#ff0000'],
 });
 
-/** One triangle a part, as the engine writes it. */
-function glb(ids: string[], places: number[][] = []): Uint8Array {
+/** One triangle a part, as the engine writes it; `more` is what its material has besides a color. */
+function glb(ids: string[], places: number[][] = [], more?: object): Uint8Array {
   const body = new Uint8Array(48);
   new Float32Array(body.buffer, 0, 9).set([0, 0, 0, 1, 0, 0, 0, 1, 0]);
   new Uint32Array(body.buffer, 36, 3).set([0, 1, 2]);
@@ -28,8 +30,16 @@ function glb(ids: string[], places: number[][] = []): Uint8Array {
         ...(i in places && { matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, ...places[i], 1] }),
       })),
     ],
-    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, indices: 1, material: 0 }] }],
-    materials: [{ name: '#ff0000' }],
+    meshes: [
+      {
+        primitives: [
+          { attributes: { POSITION: 0, ...(more && { TEXCOORD_0: 0 }) }, indices: 1, material: 0 },
+        ],
+      },
+    ],
+    materials: [{ name: '#ff0000', ...more }],
+    textures: [{ source: 0 }],
+    images: [{ mimeType: 'image/png', bufferView: 0 }],
     accessors: [
       { bufferView: 0, componentType: 5126, count: 3 },
       { bufferView: 1, componentType: 5125, count: 3 },
@@ -56,6 +66,20 @@ const answer = (snap: number, ids: string[]) => ({
 });
 
 const at = (x: number) => [1, 0, 0, x, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+
+test('a part shows the picture it came with, and lists the colors it prints in', () => {
+  const pictured = glb(['a'], [], { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } });
+  const colors = ['#ff0000', '#0000ff'];
+  const records = [{ ...record('a'), colors }];
+  const before = takeIn(pictured, records);
+  const [{ surface }] = before;
+  expect(surface.looks[surface.colors[0]].picture).toBeDefined();
+  expect(surface.looks.slice(0, 2)).toEqual(colors.map((color) => ({ color })));
+  // A new one with every change elsewhere would fill the memory.
+  expect(takeIn(pictured, records, before)[0].surface).toBe(surface);
+  // Paint lies on faces, and the engine just split these.
+  expect(takeIn(pictured, [{ ...records[0], faces: 2 }], before)[0].surface).not.toBe(surface);
+});
 
 test('quick edits wait for the next engine step, survive its refusal, and are one undo step each', async () => {
   const editApply = vi.fn();
@@ -107,6 +131,17 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
   editApply.mockResolvedValueOnce(answer(2, ['a']));
   await editing.apply([{ op: 'duplicate', ids: ['a'] }], 'Making a copy…');
   expect(editApply.mock.lastCall!.slice(0, 2)).toEqual(['s', 0]);
+});
+
+test('a mode gets the faces that the one before it is still asking for', async () => {
+  const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
+  const data = new Uint8Array(Uint32Array.of(0x4d4d4c50, 0, 0, 0, 0, 0, 0, 0).buffer);
+  vi.stubGlobal('plm', { t3d: { editOpen, editMesh: () => Promise.resolve({ ok: true, data }) } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const both = [editing.editable('a'), editing.editable('a')];
+  expect(await Promise.all(both)).toEqual([{ ok: true }, { ok: true }]);
 });
 
 test('Undo pressed in the middle of a step takes that step back, and none after saving', async () => {
@@ -188,6 +223,19 @@ test('the engine hears of a part that is turned over on another one before it go
   await editing.idle();
 });
 
+test('a figure that lost its hat shows at once as the engine makes it then', async () => {
+  const parts = [record('figure'), { ...record('hat'), on: 'figure' }];
+  const editOpen = async () => ({ ...answer(0, ['figure', 'hat']), parts, sid: 's' });
+  const bare = { ...answer(1, ['figure']), parts: [{ ...record('figure'), high: [1, 2, 0] }] };
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply: async () => bare } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  editing.remove(['hat']);
+  await editing.idle();
+  expect(editing.parts.map(({ record: { high } }) => high)).toEqual([[1, 2, 0]]);
+});
+
 test('a thickened part shows the size that it really has once it was made higher', async () => {
   const mods = [{ id: 'm', kind: 'thicken', on: true, settings: { thickness: 2 } }];
   const thick = (high: number) => ({
@@ -255,6 +303,40 @@ test('widening a turned part keeps what is shown and what the engine gets the sa
   expect(editApply.mock.lastCall![2]).toEqual(
     [slant, at(5)].map((matrix) => ({ op: 'xform', items: [{ id: 'a', matrix }] })),
   );
+});
+
+test.each([
+  ['a picture stays where it lies on a turned part that is widened', {}, false],
+  ['a turned part with a tint gets just as wide as it was pulled', { color: '#00ff00' }, true],
+])('%s', async (_, tint, slanted) => {
+  const parts = [{ ...record('a'), layers: [{ id: 'l', name: 'Logo', on: true, amount: 1, ...tint }] }];
+  vi.stubGlobal('plm', { t3d: { editOpen: async () => ({ ...answer(0, ['a']), parts, sid: 's' }) } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  // Upside down, turned by 45°, then twice as wide.
+  editing.place(() => [{ id: 'a', matrix: [-2, 2, 0, 0, 1, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1] }]);
+  // It counts on the part's own space, which a slant would change.
+  expect(slants((editing.now.ops[0] as Edit<'xform'>).items[0].matrix)).toBe(slanted);
+});
+
+test('a part that was recolored or widened askew is painted and shaped as it is shown', async () => {
+  const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
+  const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));
+  const editMesh = vi.fn().mockResolvedValue({ ok: false });
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply, editMesh } });
+  const changes: ((editing: Editing) => void)[] = [
+    (editing) => editing.color(['a'], '#00ff00'),
+    (editing) =>
+      editing.place(() => [{ id: 'a', matrix: [2, -2, 0, 0, 1, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }]),
+  ];
+  for (const change of changes) {
+    const opened = await Editing.open('m.blend', () => {});
+    if (!opened.ok) throw new Error(opened.error);
+    change(opened.editing);
+    await opened.editing.editable('a');
+    expect(editMesh).toHaveBeenLastCalledWith('s', 1, 'a');
+  }
 });
 
 test('a setting that is typed is one step, passes over what came too fast, and lets nothing after it get lost', async () => {

@@ -74,6 +74,15 @@ describe('files', () => {
     expect(orders.map(({ items }) => items[0]!.name)).toEqual(['a "b" c;d', 'e "f"']);
   });
 
+  test.each([
+    ['The Millers\r\nEst. 2024\n', 'The Millers ↵ Est. 2024'],
+    ['QX1-TYE5-0-Ava\n_Rose-CE', 'QX1-TYE5-0-Ava _Rose-CE'],
+  ])('the lines that a buyer typed can be told apart, but no code is cut: %j', async (typed, variations) => {
+    const text = `Order ID,Item Name,Transaction ID,Date Paid,Variations\n1,Sign,9,1/2/26,"${typed}"`;
+    const { orders } = await read(text);
+    expect(orders[0]!.items).toMatchObject([{ variations }]);
+  });
+
   test.each(['sep=;\r\n', 'Table 1\n', '\n\n', ';;;\r\n', 'Orders, September\n\n'])(
     'what a spreadsheet writes above the columns: %j',
     async (above) => {
@@ -172,6 +181,12 @@ describe('files', () => {
     expect((await read(whole.trimEnd())).skipped).toEqual([]);
   });
 
+  test('of Etsy orders only those are canceled whose money all went back', async () => {
+    const part = sample(ORDERS).replace(',81.32,,', ',81.32,Partially Refunded,');
+    const { orders } = await read(part.replace(',39.00,,', ',39.00,Refunded,'));
+    expect(orders.map(({ status }) => status)).toMatchObject({ 2: 'cancelled', 3: 'shipped' });
+  });
+
   test('dates that a spreadsheet turned around are pointed out', async () => {
     const { warnings } = await read(sample(ORDERS).replace('09/04/25', '2009-04-25'));
     expect(warnings[0]).toContain('from 2009-04-25 to 2025-09-23');
@@ -215,6 +230,14 @@ describe('in the shop', () => {
       expect(sales - discount + shipping).toBeCloseTo(revenue, 5);
   });
 
+  test('sales tax of a sale by hand is told apart from what the marketplaces collected', async () => {
+    await shop.bringIn(ORDERS);
+    await shop.bringIn(TIKTOK);
+    good(await shop.calls.order_save({ tax: 2.1, items: [{ name: 'Vase', total: 30 }] }));
+    const { report } = good(await shop.calls.report(null, null));
+    expect(report).toMatchObject({ tax: 8.7, taxByHand: 2.1 });
+  });
+
   test('Etsy in British words', async () => {
     const { preview } = await shop.bringIn('EtsySoldOrders2020-british.csv');
     expect(preview.warnings).toContainEqual(expect.stringContaining('2 orders are in GBP'));
@@ -244,6 +267,17 @@ describe('in the shop', () => {
     await shop.bringIn(ORDERS);
     await shop.bringIn(ITEMS);
     expect(await second()).toMatchObject({ 102: wanted });
+  });
+
+  test('an item whose lines an earlier version read as one is still the same beside a new one', async () => {
+    const typed = (...texts: string[]) =>
+      texts.reduce(
+        (file, text, i) => `${file}\n1,Sign,${i},1/2/26,"${text}"`,
+        'Order ID,Item Name,Transaction ID,Date Paid,Variations',
+      );
+    await shop.bringIn(typed('Ava Rose'));
+    await shop.bringIn(typed('Ben', 'Ava\nRose'));
+    expect((await all())[0]!.items.map(({ variations }) => variations)).toEqual(['Ava Rose', 'Ben']);
   });
 
   test('an order that Etsy calls new stays where it is; a shipped one moves on; a cancelled one stays cancelled', async () => {
@@ -299,6 +333,9 @@ describe('in the shop', () => {
     expect(await note()).toBe(`My code: ${code} · My code: ${code}`);
     await shop.bringIn(noted('Blue bag'));
     expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue bag`);
+    // Earlier versions read its lines as one.
+    await shop.bringIn(noted('"Blue\nbag"'));
+    expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue ↵ bag`);
   });
 
   test('another code for a known order is pointed out once, and asked about when the order is made', async () => {
@@ -320,6 +357,11 @@ describe('in the shop', () => {
     shop = openShop();
     await shop.bringIn(sample(ITEMS).replace(ava, `${ava.replace('-', ' - ')}-thanks`));
     expect(await warnings(ITEMS)).not.toContain('than your book');
+
+    // Cut off, it may be for any name.
+    shop = openShop();
+    await shop.bringIn(ITEMS);
+    expect(await warnings(sample(ITEMS).replace(ava, 'QX1-TYE5-0'))).toContain('than your book');
   });
 
   test('TikTok: amounts on every line count once, refunds and cancellations count, and stock comes back', async () => {

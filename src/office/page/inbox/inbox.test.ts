@@ -15,6 +15,7 @@ const back = fakeBack({
 });
 const { S } = await import('../state/office.js');
 await import('./inbox.js');
+await import('../state/sync_swap.js');
 
 let sent: { id: string; task: string; files: Attachment[]; extra?: JobExtra }[] = [];
 let notes: string[] = [];
@@ -29,6 +30,7 @@ provide({
   chooseAgent: chosen,
   keptJob: () => undefined,
   whyNotWork: () => '',
+  filesWaiting: () => false,
 });
 
 const item = (uid: string, more: Partial<InboxItem> = {}): InboxItem => ({
@@ -72,14 +74,18 @@ test('what the owner made is theirs, though it lies at the 3D designer’s desk'
 });
 
 test('only the latest removal can be undone, for a while', () => {
+  document.getElementById('raBox')!.style.display = 'none';
   show(item('a'), item('b'), item('c'));
   click('b', 'del');
   click('c', 'del');
   S.inbox = [];
+  // Another office, brought by sync, would take it along.
+  expect(PLM_SYNC.busy()).toBe(true);
   undo()!.click();
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['c']);
   click('c', 'del');
   vi.advanceTimersByTime(15_000);
+  expect(PLM_SYNC.busy()).toBe(false);
   expect(undo()).toBeUndefined();
 });
 
@@ -169,6 +175,12 @@ test('after a restart a failed task runs again, unless its files have to be atta
   click('wings', 'retry');
   expect(sent[2]).toMatchObject({ task: 'Task wings', extra: { kind: 'model', from: 'm.blend' } });
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'talk']);
+});
+
+test('who sends a picture back after a restart reads that the agent no longer has the logo', () => {
+  show(item('a', { kind: 'img', files: ['logo.png'] }), item('b', { kind: 'img' }));
+  for (const uid of ['a', 'b']) click(uid, 'redo');
+  expect(notes).toEqual([expect.stringContaining('no longer has logo.png')]);
 });
 
 test("after a restart a schedule's failed task runs again with all it needs", () => {

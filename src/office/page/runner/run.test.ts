@@ -158,6 +158,13 @@ test('notes from the web go with the task in place of the paid search', async ()
   expect(S.inbox[0]).toMatchObject({ checked: true, sources: [{ title: 'A' }], cost: 3.02 });
   // Live Research has counted its own lookups.
   expect(S.usage.cost).toBe(3);
+  A['08']!.state = 'idle';
+  assign('08', 'Look up postage, too', [], { threadOf: S.inbox[0]!.uid });
+  await settled();
+  expect(asked[0]!.request.task).toMatch(
+    /other pages than those of the notes below: leave them out\.\n\nNOTES$/,
+  );
+  await answer();
 
   research.lookup = async () => ({ stopped: true }) as never;
   assign('02', 'And ribbons?');
@@ -403,6 +410,31 @@ test('two changes in a row build on each other', async () => {
   await settled();
   expect(back.asked('img.load')).toEqual([['mug.png'], ['blue.png']]);
   expect(S.inbox.map(({ pics }) => pics![0]!.path)).toEqual(['hat.png', 'blue.png', 'mug.png']);
+});
+
+test('a picture or model that is sent back has the files with it that it was made from', async () => {
+  const logo = { name: 'logo.png', mime: 'image/png', data: 'AAAA' };
+  back.answers['img.load'] = (path: string) => ({ ok: true, name: path, mime: 'image/png', data: 'AAAA' });
+  back.answers['img.generate'] = () => ({ ok: true, images: [{ path: 'flyer.png', mime: 'image/png' }] });
+  assign('17', 'A flyer with our logo', [logo]);
+  await settled();
+  A['17']!.state = 'idle';
+  await office.sendBack(S.inbox[0]!, 'Leave the logo as it is', false);
+  await settled();
+  expect(back.asked('img.generate').at(-1)).toMatchObject([
+    { attachments: [{ name: 'flyer.png' }, logo], prompt: expect.stringContaining('The first attached') },
+  ]);
+
+  S.team['04'] = { ...S.team['04']!, t3d: true };
+  const model = { dir: 'd', blend: 'v1.blend', glb: 'g', stl: null, preview: null };
+  Object.assign(S.inbox[0]!, { id: '04', kind: '3d', model });
+  await office.sendBack(S.inbox[0]!, 'The logo is too flat', false);
+  await settled();
+  const [{ jobId, attachments }] = back.asked<[{ jobId: string; attachments: object[] }]>('t3d.run').at(-1)!;
+  expect(attachments).toEqual([logo]);
+  back.emit('t3d.onProgress', { jobId, type: 'error', stopped: true });
+  await settled();
+  S.team['04'] = { ...S.team['04'], t3d: false };
 });
 
 test('a model is changed as it was saved by then, and once for a double click', async () => {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder } from '../../../base/back/data_folder.js';
@@ -87,6 +87,20 @@ test('a backup brings back My shop, and the offers that were deleted since', asy
   await call('app:restore');
   expect(await call('app:put-back')).toEqual({ ok: true });
   expect(good(await my.calls.state()).parts).toHaveLength(1);
+  my.quit();
+});
+
+test('a backup holds My shop also where that was just opened from its own backup', async () => {
+  const before = openShop(dir);
+  await before.calls.stock_save('parts', { name: 'Magnet', qty: 5 });
+  before.quit();
+  renameSync(join(dir, 'money.json'), join(dir, 'money.json.bak1'));
+  writeFileSync(join(dir, 'money.json'), '{"v":2,"parts":[');
+  const my = openShop(dir);
+  expect(good(await my.calls.state()).recovered).toBe('bak1');
+  picked = join(dir, 'my.plmbackup');
+  await call('app:backup', '{}');
+  expect(readFileSync(picked, 'utf8')).toContain('Magnet');
   my.quit();
 });
 
