@@ -90,7 +90,8 @@ export async function shortest(room: Room, found: Played): Promise<Played> {
       i = Math.min(i, best.steps.length - 1);
     }
   }
-  return best;
+  // What was needed by a step that is gone now can go, too.
+  return best.steps.length < found.steps.length ? shortest(room, best) : best;
 }
 
 /** Names and numbers differ from game to game. */
