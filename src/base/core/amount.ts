@@ -9,7 +9,7 @@ const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
 const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?!\d))/g;
 
 /** "kr. 150", "Rs. 500": this point begins no decimals. */
-const ABBREVIATED = /^[^\d-]*[a-z/]\./i;
+const ABBREVIATED = /^[^\d-]*[\p{L}/]\./u;
 
 /** Japanese and Chinese keyboards type "１２０ｍｍ": the usual signs, each as wide as one of their own. */
 export const plainDigits = (text: string): string =>
