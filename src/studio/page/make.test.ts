@@ -288,6 +288,8 @@ test.each([
   // Picked while this was made.
   view.pic = { url: '', name: 'next.png', mime: 'image/png', data: '' };
   expect(amber()).toEqual([]);
+  Object.assign(view, { pic: null, batch: { token: 'next folder' } });
+  expect(amber()).toEqual([]);
 });
 
 test('a model that was changed in the 3D Workshop since goes to the slicer as it is now', async () => {

@@ -43,11 +43,11 @@ export interface Result {
 }
 
 /** All that a run is made of. A model that was changed in the 3D Workshop has another project file. */
-export function filledIn({ d, vals, pic, model, models }: StudioView): [Picture | null, string] {
+export function filledIn({ d, vals, pic, batch, model, models }: StudioView): [Picture | null, string] {
   const picked = d.needs?.startsWith('model')
     ? stuModels(d).filter(({ uid }) => uid === model || models.has(uid))
     : [];
-  return [pic, JSON.stringify([vals, [...models], picked.map((one) => one.model!.blend)])];
+  return [pic, JSON.stringify([vals, batch?.token, [...models], picked.map((one) => one.model!.blend)])];
 }
 
 /** Whether something else would be made by now: that is still to come. */
