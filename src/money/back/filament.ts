@@ -87,7 +87,7 @@ export function usedBefore(order: ShopOrder): ShopOrder {
     ? Number(isSent || file !== null)
     : plates.filter(({ state }) => state === 'printed').length / (plates.length || 1);
   const made = items.flatMap((item): TakenLine[] => {
-    const { now, kept } = makesOf(order, item);
+    const { now, held, kept } = makesOf(order, item);
     const { printed, fitted } = now;
     const pieces: [StockKind, number][] = isSent
       ? [
@@ -95,7 +95,8 @@ export function usedBefore(order: ShopOrder): ShopOrder {
           [ENDED.there, -kept],
           [ENDED.broken, kept + printed - fitted],
         ]
-      : [[ENDED.there, printed * part]];
+      : // What the order asks for by now may never have been printed.
+        [[ENDED.there, (isFinal ? printed : held) * part]];
     return pieces.flatMap(([kind, some]) => {
       const amount = thousandths(some);
       return item.productId && amount !== 0 ? [{ kind, id: item.productId, amount }] : [];

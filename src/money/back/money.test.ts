@@ -962,6 +962,20 @@ test.each([
   expect(costParts.material).toBeCloseTo(used[0] * 0.605, 1);
 });
 
+test('who wants more pieces while the first one is printed pays for those that were made', async () => {
+  const { id, items } = await order();
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const make = async () => {
+    const { pieces } = good(await shop.calls.order_pieces(id));
+    const asked = good(await shop.calls.orders(id)).orders[0]!;
+    return good(await shop.calls.order_file(id, [{ stl }], madeOf(asked, pieces, []))).order;
+  };
+  const { file } = await make();
+  good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty: 4 }] }));
+  good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
+  expect((await make()).money.costParts.material).toBeCloseTo(5 * 0.605, 1);
+});
+
 test('what was canceled of an order earned its product nothing', async () => {
   good(await shop.calls.product_save({ name: 'Ring' }));
   const items = [

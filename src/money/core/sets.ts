@@ -61,9 +61,9 @@ export const madeEarlier = (
 
 /**
  * What the order's file makes of an item, and that with all that earlier ones made: it may hold only what broke or got lost.
- * `kept`: made earlier, and not sent.
+ * `held`: pieces in the file. `kept`: made earlier, and not sent.
  */
-export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes; kept: number } {
+export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes; held: number; kept: number } {
   const { items = [], file } = order;
   // Several items may share the pieces of one product.
   const same = items.filter(({ productId }) => productId === item.productId);
@@ -96,6 +96,7 @@ export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes; ke
       fitted: part(fitted + sumOf(sent)),
       packed: part(packed + sumOf(sent.map((pieces) => Math.min(sold, pieces)))),
     },
+    held: part(made),
     kept: part(kept),
   };
 }
