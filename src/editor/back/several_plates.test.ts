@@ -126,7 +126,17 @@ test('a project of one plate stays as it lies, and an item that is too large is 
 test('an order of a kit that reaches beyond the plate is laid out on plates, in its colors', async () => {
   const { files, engine, dir } = await opened(project(PLATE, item(50, 0), item(357, 0), item(664, 0)));
   const bed = { bed: 'custom', bed_w: 180, bed_d: 180, bed_h: 180, spacing: 5, rotate: true, split: false };
-  const models = [{ stl: files.stl, colored: files.obj, name: 'Kit', count: 2 }];
+  const tag = { op: 'add', shape: 'box', size: [9, 9, 7], color: '#d4a63a' };
+  await engine.send({ cmd: 'reset' });
+  await engine.send({ cmd: 'edit_apply', ops: [tag] });
+  // Only one of them says its color: the other is a file of the seller's own.
+  const [gold, any] = [join(dir, 'gold'), join(dir, 'any')];
+  for (const path of [`${gold}.stl`, `${any}.stl`]) await engine.send({ cmd: 'stl', path });
+  await engine.send({ cmd: 'glb', path: `${gold}.glb` });
+  const models = [
+    { stl: files.stl, colored: files.obj, name: 'Kit', count: 2 },
+    ...[gold, any].map((path) => ({ stl: `${path}.stl`, name: 'Tag', count: 1 })),
+  ];
   const answer = await engine.send({
     cmd: 'studio',
     recipe: 'batch_plate',
@@ -135,7 +145,9 @@ test('an order of a kit that reaches beyond the plate is laid out on plates, in 
   });
   const { plates } = answer.model as { plates: { stl: string; threemf: string }[] };
   const printed = plates.map(({ threemf }) => printedBy(threemf));
-  expect(printed.reduce((sum, { objects }) => sum + objects, 0)).toBe(6);
-  for (const plate of printed) expect(plate).toMatchObject({ height: 7, tools: [0, 1] });
+  expect(printed.reduce((sum, { objects }) => sum + objects, 0)).toBe(8);
+  const kit = { height: 7, tools: expect.arrayContaining([0, 1]) as unknown };
+  for (const plate of printed) expect(plate).toMatchObject(kit);
+  expect(new Set(printed.flatMap(({ tools }) => tools)).size).toBe(3);
   for (const { stl } of plates) expect(Math.max(...measured(stl).size)).toBeLessThan(180);
 });
