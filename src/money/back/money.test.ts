@@ -78,9 +78,13 @@ test.each([
   ['Color:Coral', 'Silk coral'],
   ['Color:Coral with black letters', 'Silk coral'],
   ['Color:White on black', 'Matte black 2'],
-  ['Color:Black & gold', 'Silk black & gold'],
+  ['Color:Black and gold', 'Silk black & gold'],
+  ['Finish:Matte', 'Teal'],
+  ['Letter color:Coral,Base color:Black', 'Matte black 2'],
+  ['Color:Navy', 'Navy blue'],
+  ['Color:Blue', 'Teal'],
 ])('an order for %j takes the spool of that color, printed here or not: %s', async (variations, color) => {
-  const colors = ['Teal', 'Matte black 2', 'Silk coral', 'Silk black & gold'];
+  const colors = ['Teal', 'Matte black 2', 'Silk coral', 'Silk black & gold', 'Navy blue'];
   for (const one of colors.slice(1))
     good(await shop.calls.stock_save('spools', { material: 'PLA', color: one, grams: 1000 }));
   const left = colors.map((one) => (one === color ? 939.5 : 1000));

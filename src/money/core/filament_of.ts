@@ -1,7 +1,7 @@
 import { hexOf } from '../../personalize/core/named_colors.js';
-import type { Recipe, ShopBook } from './book.js';
+import type { Recipe, ShopBook, Spool } from './book.js';
 import { inUse, likeIn, likeOf } from './in_use.js';
-import { colorsIn } from './said.js';
+import { colorsIn, wordsIn } from './said.js';
 import { usedBy } from './used.js';
 import type { SoldIn, TakenLine } from './sets.js';
 
@@ -43,12 +43,11 @@ export function filamentOf(
   const made = usedBy(order);
   // "Color" alone may be that of the letters.
   const isMain = /\b(?:primary|main|base) colou?r *:/i.test(item.variations ?? '');
-  /** Whether one can tell which of the recipe's colors they stand for. */
-  const isClear = ({ length }: Colors) =>
-    usual.length === 1 || usual.length === length || (length === 1 && isMain);
-  for (const { colors, count } of pieces)
-    for (const { spool, grams } of isClear(colors) ? inColors(usual, colors, book, made) : usual)
+  for (const { colors, count } of pieces) {
+    const isClear = isMain || usual.length === 1 || usual.length === colors.length;
+    for (const { spool, grams } of isClear ? inColors(usual, colors, book, made) : usual)
       lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
+  }
   return [...lines].map(([spool, grams]) => ({ spool, grams }));
 }
 
@@ -92,27 +91,32 @@ function inColors(
     const recipe = stock.spools.find(({ id }) => id === now);
     const material = (recipe ?? stock.gone.find(({ id }) => id === line.spool))?.material;
     if (!chosen || !material) return line;
-    // "Black with white letters" and "White on black" are mostly black.
-    const most = chosen.name.replace(/.* on /i, '').split(/ (?:with|and|\+) | ?[&/]/i)[0]!;
-    const hex = hexOf(most);
-    const words = (name: string) => ` ${name.toLowerCase()} `;
     // The recipe's own comes first.
     const all = [...(recipe ? [recipe] : []), ...stock.spools.filter((one) => one.material === material)];
-    // "Silk coral" is coral, but "Blue gray" isn't blue.
-    const called = (name: string) =>
-      all.find(
-        ({ color }) => words(color).includes(words(name)) && (!hexOf(name) || hexOf(color) === hexOf(name)),
-      );
-    const own =
-      all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
-      // Its roll may be removed by now.
-      made.find(
-        ({ id }) =>
-          likeIn(stock, 'spools', id) === likeOf('spools', { material, color: chosen.name, grams: 0 }),
-      ) ??
-      called(chosen.name) ??
-      called(most) ??
-      all.find(({ color }) => hex && hexOf(color) === hex);
+    // What it was made of may be removed by now.
+    const like = likeOf('spools', { material, color: chosen.name, grams: 0 });
+    const own = made.find(({ id }) => likeIn(stock, 'spools', id) === like) ?? spoolFor(chosen.name, all);
     return own && own !== recipe ? { ...line, spool: own.id } : line;
   });
 }
+
+/**
+ * The spool that a buyer's words mean: the one of that name, or else one whose name has them in it. Where there is neither, the
+ * same is tried for what most of the piece is, and the last that counts is how it looks.
+ */
+function spoolFor(asked: string, spools: readonly Spool[]): Spool | undefined {
+  const names = spools.map(({ color }) => wordsIn(color));
+  const called = (name: string) => {
+    const [words, hex] = [wordsIn(name), hexOf(name)];
+    // "Silk coral" is coral, but "Blue gray" isn't blue.
+    const isSo = ({ color }: Spool, i: number) => names[i]!.includes(words) && (!hex || hexOf(color) === hex);
+    return spools[names.indexOf(words)] ?? (NO_COLOR.test(words) ? undefined : spools.find(isSo));
+  };
+  // "Black with white letters" and "White on black" are mostly black.
+  const most = asked.replace(/.* on /i, '').split(/ (?:with|and|\+) | ?[&/]/i)[0]!;
+  const hex = hexOf(most);
+  return called(asked) ?? called(most) ?? spools.find(({ color }) => hex && hexOf(color) === hex);
+}
+
+/** "Finish:Matte" fits any color, and "White 2" may be the second roll of white. */
+const NO_COLOR = /^ (?:silk|matte|glossy|metallic|light|dark|\d+) $/;

@@ -15,6 +15,12 @@ const SHADES = new Set(
   lilac lavender coral peach`),
 );
 
+/** To compare what is called alike: "Black & Gold" is "black and gold". */
+export const wordsIn = (text: string): string =>
+  ` ${wordsOf(text)
+    .filter((word) => word !== 'and')
+    .join(' ')} `;
+
 /** What the buyer chose for an item, which makes it another kind, its color aside; and what else was typed there. */
 export function choiceIn(variations: string, codes: readonly string[]): { chosen: string; typed: string } {
   const text = withoutCodes(variations.replace(/not requested on this item\.?/i, ''), codes);
@@ -31,11 +37,12 @@ export function choiceIn(variations: string, codes: readonly string[]): { chosen
   };
 }
 
-/** The colors that the buyer chose for an item; none where none were to be chosen. */
+/** The colors that the buyer chose for an item, that of all of it first; none where none were to be chosen. */
 export const colorsIn = (variations: string): string[] =>
   choicesIn(variations)
     .split(',')
     .filter((one) => /(?:colou?r|farbe|couleur|kleur)[^:]*:/i.test(one) || isColor(one) || isOfColors(one))
+    .toSorted((a, b) => Number(OF_ALL.test(b)) - Number(OF_ALL.test(a)))
     .map(valueOf);
 
 /** TikTok writes "10 cm"; at Etsy "Chain:45 cm" is no size of the piece, nor is "Pack size:4" or "Collar size:Small". */
@@ -55,7 +62,6 @@ export function designFor(
   const sized = choices.find((one) => SIZE.test(one.trim()));
   const colored = choices.find(isColorOfAll) ?? '';
   const color = valueOf(colored);
-  const wordsIn = (text: string) => ` ${wordsOf(text).join(' ')} `;
   const isSized = sized !== undefined && wordsIn(valueOf(sized)) !== wordsIn(size);
   // "Navy blue" is navy, and "Matte grey" gray.
   const isAlike = (one: string) =>
@@ -72,10 +78,10 @@ export function designFor(
   return [design, isSized && size, isOther && other].filter(Boolean).join(', ');
 }
 
+const OF_ALL = /^\W*(?:(?:primary|main|base) )?colou?r\W*:/i;
 /** "Primary color:Red", not "Ring color:Gold", nor "Color:Custom". TikTok's "Gold" may be of anything. */
 const isColorOfAll = (choice: string): boolean =>
-  /^\W*(?:(?:primary|main|base) )?colou?r\W*:/i.test(choice) &&
-  wordsOf(valueOf(choice)).some((word) => COLORS.has(word));
+  OF_ALL.test(choice) && wordsOf(valueOf(choice)).some((word) => COLORS.has(word));
 
 /** Etsy writes them first: "Size:Small,Primary color:Teal,Personalization:…"; TikTok has no options' names. */
 const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];

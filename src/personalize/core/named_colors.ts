@@ -23,11 +23,12 @@ export const PRESETS: readonly PaletteColor[] = Object.entries({
 }).map(([name, hex]) => ({ name, hex }));
 
 const ANY = PRESETS.map(({ name }) => name).join('|');
-const NAMED = new RegExp(`\\b(?:(?:${ANY})[ -])*(${ANY})\\b`, 'gi');
+const NAMED = new RegExp(`\\b(?:(?:${ANY}) )*(${ANY})\\b`, 'gi');
 
-/** What a filament looks like that is called so: "Black silk 2" is black, "Blue gray" gray, and "Black with white letters" neither. */
+/** What a filament looks like that is called so: "Black silk 2" is black, "Navy blue" navy, "Blue gray" gray, and "Black with white letters" neither. */
 export function hexOf(filament: string): string | undefined {
-  const [named, other] = filament.replace(/grey/i, 'gray').matchAll(NAMED);
+  const words = filament.replace(/grey/i, 'gray').replace(/(?<=navy) blue|(?<=mint) green/i, '');
+  const [named, other] = words.matchAll(NAMED);
   const color = other ? undefined : named?.[1]!.toLowerCase();
   return PRESETS.find(({ name }) => name.toLowerCase() === color)?.hex;
 }
