@@ -134,19 +134,6 @@ describe('a form that events draw again', () => {
   });
 });
 
-test('a button that was pushed away by what was typed before gets the click, unless the pointer left it', () => {
-  const clicked: string[] = [];
-  const onclick = ({ target }: Event) => void clicked.push((target as Element).tagName);
-  draw(place, el('div', { onclick }, el('input'), el('button', 'Duplicate')));
-  for (const to of [11, 60]) {
-    place.querySelector('input')!.focus();
-    const mouse = (type: string, clientX: number) => new MouseEvent(type, { bubbles: true, clientX });
-    place.querySelector('button')!.dispatchEvent(mouse('mousedown', 10));
-    place.firstElementChild!.dispatchEvent(mouse('click', to));
-  }
-  expect(clicked).toEqual(['BUTTON', 'DIV']);
-});
-
 test('a row whose button is gone keeps the focus, so that a second Enter does nothing', () => {
   const row = (approved: boolean) =>
     draw(

@@ -35,37 +35,6 @@ export function fieldInUse(): HTMLInputElement | HTMLTextAreaElement | null {
   return at?.matches(TEXT) ? (at as HTMLInputElement | HTMLTextAreaElement) : null;
 }
 
-/*
- * A field tells its change when it is left, and what is drawn for that may push the button that was pressed from under
- * the pointer. The browser then clicks what holds both places.
- */
-let pressed: { on: HTMLElement; x: number; y: number } | null = null;
-
-document.addEventListener(
-  'mousedown',
-  ({ target, button, clientX: x, clientY: y }) => {
-    const on = button === 0 && fieldInUse() ? (target as Element).closest('button') : null;
-    pressed = on && { on, x, y };
-  },
-  true,
-);
-document.addEventListener(
-  'click',
-  (event) => {
-    if (!pressed) return;
-    const { on, x, y } = pressed;
-    pressed = null;
-    const isHeldStill = Math.hypot(event.clientX - x, event.clientY - y) < 5;
-    // The change may also have closed its dialog, or brought up a question over it.
-    const isThere = on.checkVisibility() && !on.closest('[inert]');
-    if (!isHeldStill || !isThere || on.contains(event.target as Node)) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    on.click();
-  },
-  true,
-);
-
 export function keepTyped(tag: string, props: Props): Props {
   if (!/^(input|select|textarea)$/.test(tag) || props.oninput) return props;
   const name = /^(radio|checkbox)$/.test(String(props.type)) ? 'checked' : 'value';

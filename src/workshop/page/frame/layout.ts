@@ -99,7 +99,7 @@ addEventListener(
   'pointerdown',
   ({ target }) => {
     if (target instanceof Element && target.closest('.ws-side :is(button, summary, label.check)'))
-      pressed = window.setTimeout(letGo, 500);
+      pressed = window.setTimeout(letGo, 3000);
   },
   true,
 );
