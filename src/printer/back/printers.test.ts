@@ -46,7 +46,9 @@ async function owner(form: PrinterForm, size = 3_000_000) {
   };
   const job = await pick(bambu ? 'Vase.gcode.3mf' : 'Vase.gcode');
   const send = (start = true) => made.call.send(id, job, { start });
-  const sending = () => expect.poll(() => made.events.some(({ pct }) => pct! > 0)).toBe(true);
+  // Looks often: on a fast computer the whole file is through in the time between two usual looks.
+  const sending = () =>
+    expect.poll(() => made.events.some(({ pct }) => pct! > 0), { interval: 1 }).toBe(true);
   return { ...made, id, job, pick, whole, send, sending };
 }
 
