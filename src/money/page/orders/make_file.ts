@@ -2,8 +2,7 @@ import { inside, listed } from '../../../base/core/listed.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
-import { keep, kept } from '../../../base/page/kept.js';
-import type { PrinterCalls } from '../../../printer/core/channels.js';
+import type { PrinterCalls, PrintPreset } from '../../../printer/core/channels.js';
 import { checkPreset, MATERIALS, QUALITIES, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
 import { onPlates } from '../../../studio/page/api.js';
 import { filamentFor, layoutOf, nextPlate, withMaterials } from '../../core/plates.js';
@@ -17,8 +16,6 @@ const printer = calls<PrinterCalls>('printer');
 
 /** Between two tries while the slicer has other work, in milliseconds. */
 const TURN = 2000;
-/** The 3D Workshop's choices that the last order was sliced with. */
-const BEFORE = 'pelmora.sliced';
 
 /** Makes everything that the order needs into its print file, whose first plate is sliced where the printer is known. */
 export async function makeFile(id: string): Promise<void> {
@@ -112,12 +109,9 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
     const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
-    // The last choices of the 3D Workshop may have been for a quick trial, and no button here tells of them.
-    const choices = choicesOf(presets.last, needed);
-    const isNew = choices !== choicesOf(kept(BEFORE), needed);
-    keep(BEFORE, presets.last);
-    const news = `Sliced like your last model in the 3D Workshop: ${choices}. To choose anew, open it in your slicer.`;
-    return { sliced: true, note: [note, isNew && news].filter(Boolean).join(' ') };
+    const choices = unusual(presets.last, needed);
+    const how = choices && `Sliced as last chosen in the 3D Workshop: ${choices}.`;
+    return { sliced: true, note: [note, how].filter(Boolean).join(' ') };
   }
   const why = answer.error || 'Something went wrong.';
   const code = 'code' in answer ? answer.code : undefined;
@@ -131,10 +125,15 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
   };
 }
 
-/** But for the printer, and for the material where the order tells it. */
-function choicesOf(preset: unknown, needed: string): string {
-  const { material, quality, supports, strength, brim } = checkPreset(preset);
-  const choices = [MATERIALS[material], QUALITIES[quality], SUPPORTS[supports], STRENGTH[strength]];
-  const names = [...choices.map(({ name }) => name), ...(brim ? ['Brim'] : [])];
-  return listed(names.slice(needed ? 1 : 0).map(inside));
+/** What orders are sliced with because it was last chosen in the 3D Workshop: perhaps for a quick trial. */
+function unusual({ material, quality, supports, strength, brim }: PrintPreset, needed: string): string {
+  const usual = checkPreset(null);
+  const names = [
+    !needed && material !== usual.material && MATERIALS[material]!.name,
+    quality !== usual.quality && QUALITIES[quality]!.name,
+    supports !== usual.supports && SUPPORTS[supports]!.name,
+    strength !== usual.strength && STRENGTH[strength]!.name,
+    brim && 'Brim',
+  ];
+  return listed(names.filter((name) => name !== false).map(inside));
 }

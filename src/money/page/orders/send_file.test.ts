@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { keep } from '../../../base/page/kept.js';
 import type { OfficeApi } from '../../../office/core/context.js';
+import { checkPreset } from '../../../printer/core/tables.js';
 import { own, ST } from '../state.js';
 import { sendOrder } from './send_file.js';
 
@@ -17,7 +17,6 @@ interface Slice {
   gap?: string;
   error?: string;
   last?: object;
-  before?: object;
 }
 
 /** After a restart nothing is sliced. What each click on "Send" says; null: then its card says something else. */
@@ -26,13 +25,7 @@ test.each<[string, Slice, (RegExp | null)[]]>([
   [
     'the choices of a trial',
     { ok: true, last: TRIAL },
-    [/^done: Sent to Ruby.* 3D Workshop: fast .* brim\./],
-  ],
-  // Who always prints so needn't read it with each order.
-  [
-    'the last order’s choices',
-    { ok: true, last: TRIAL, before: TRIAL },
-    [/^done: Sent to Ruby(?!.*Workshop)/],
+    [/^done: Sent to Ruby.* 3D Workshop: fast \(0\.28 mm\) and brim\.$/],
   ],
   [
     'a gap',
@@ -57,13 +50,12 @@ test.each<[string, Slice, (RegExp | null)[]]>([
     low: [],
     settings: {},
   };
-  keep('pelmora.sliced', slice.before);
   let job: string | null = null;
   const answers: Record<string, () => object> = {
     'money:state': () => state,
     'money:plate_job': () => ({ job, ...alike, gap: job ? slice.gap : undefined }),
     'money:plate_sliced': () => ((job = 'sliced'), {}),
-    'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: slice.last ?? {} }),
+    'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: checkPreset(slice.last) }),
     'printer:about': () => ({ over: '' }),
     'printer:slice': () => slice,
     'printer:send': () => ({ started: true }),
