@@ -1,3 +1,4 @@
+import { listed } from '../../base/core/listed.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
 import { press } from '../../base/page/kit/drawn.js';
@@ -34,8 +35,8 @@ export function overviewTab(): Drawn {
 }
 
 function moneyCard(report: MoneySummary): Drawn {
-  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, foreign } = report;
-  const { tax, taxByHand } = report;
+  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, tax, foreign } =
+    report;
   const sold = report.perProduct.filter(({ qty }) => qty > 0).map(({ id }) => ({ productId: id }));
   const isRough = unmatched > 0 || costsMissing(sold);
   const part = `${Math.round((profit / revenue) * 100)}% of money in`;
@@ -87,23 +88,19 @@ function moneyCard(report: MoneySummary): Drawn {
             ),
           ),
         mixedSums(foreign, report.currency).map((line) => el('p', { key: line }, line)),
-        tax > taxByHand &&
-          el(
-            'p.hint',
-            { key: 'tax' },
-            `Sales tax the marketplaces collected (not your money, not counted above): ${money(tax - taxByHand)}.`,
-          ),
-        taxByHand > 0 &&
-          el(
-            'p.hint',
-            { key: 'taxByHand' },
-            `Sales tax on your other sales (not your money, not counted above): ${money(taxByHand)}. If you collected it yourself, you have to hand it on.`,
-          ),
+        tax > 0 && el('p.hint', `Sales tax (not your money, not counted above): ${listed(taxesOf(report))}.`),
       ),
       el('div.row', ways()),
     ),
   );
 }
+
+const taxesOf = ({ tax, taxByHand }: MoneySummary): string[] => [
+  ...(tax > taxByHand ? [`${money(tax - taxByHand)} collected by the marketplaces`] : []),
+  ...(taxByHand > 0
+    ? [`${money(taxByHand)} on sales typed by hand, which you have to hand on if you collected it yourself`]
+    : []),
+];
 
 function tile(label: string, value: string, about: string, look = ''): Drawn {
   return el(
