@@ -35,6 +35,8 @@ test.each([
   [' ', true],
   ['zoe vase', false],
   ['october 2025', false],
+  // March 25
+  ['03/25', false],
 ])('%j finds the order: %j', (typed, is) => {
   expect(orderFinder(typed)(ORDER)).toBe(is);
 });

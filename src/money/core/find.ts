@@ -8,11 +8,9 @@ const MONTHS = [monthsIn('en-US'), monthsIn()];
 /** "2026-09-13" in the ways in which it may be typed. */
 function written(date: string): string[] {
   const padded = date.split('-');
-  const days = [padded, padded.map((one) => String(Number(one)))].flatMap(([year = '', month, day]) => [
+  const days = [padded, padded.map((one) => String(Number(one)))].flatMap(([year, month, day]) => [
     `${year}-${month}-${day}`,
     `${month}/${day}/${year}`,
-    // As Etsy writes it.
-    `${month}/${day}/${year.slice(2)}`,
     `${day}.${month}.${year}`,
   ]);
   return [...days, ...MONTHS.map((all) => all[Number(padded[1]) - 1] ?? '')];
@@ -24,8 +22,11 @@ export function orderFinder(
 ): (order: Pick<ShopOrder, 'ref' | 'buyer' | 'date' | 'items' | 'note' | 'tracking'>) => boolean {
   const holds = finder(typed);
   if (holds('')) return () => true;
+  // Etsy writes 09/03/25.
+  const holdsDay = finder(typed.replace(/(?<=\d\/\d+\/)(?!20)\d\d(?!\d)/g, '20$&'));
   return ({ ref, buyer, date, items, note, tracking }) => {
     const sold = items.flatMap(({ name, sku, variations }) => [name, sku, variations]);
-    return holds(folded([ref, buyer, tracking, note, ...written(date), ...sold].join('\n')));
+    const told = folded([ref, buyer, tracking, note, ...written(date), ...sold].join('\n'));
+    return holds(told) || holdsDay(told);
   };
 }
