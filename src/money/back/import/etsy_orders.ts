@@ -19,8 +19,9 @@ export function etsyOrders(): RowReader {
       if (unread) doubtful.add(ref);
       const qty = row.pieces('numberofitems');
       const shipped = row.raw('dateshipped', 'dateposted') !== '';
+      const status = row.raw('status');
       // Where only a part of the money went back, the rest is still to be made.
-      const isOff = /cancel|refund/i.test(row.raw('status')) && amounts.refunded === 0;
+      const isOff = /cancel/i.test(status) || (/refund/i.test(status) && amounts.refunded === 0);
       return {
         source: 'etsy',
         ref,

@@ -181,10 +181,13 @@ describe('files', () => {
     expect((await read(whole.trimEnd())).skipped).toEqual([]);
   });
 
-  test('of Etsy orders only those are canceled whose money all went back', async () => {
+  test('an Etsy order of which only a part was refunded isn’t canceled', async () => {
     const part = sample(ORDERS).replace(',81.32,,', ',81.32,Partially Refunded,');
     const { orders } = await read(part.replace(',39.00,,', ',39.00,Refunded,'));
     expect(orders.map(({ status }) => status)).toMatchObject({ 2: 'cancelled', 3: 'shipped' });
+    // Something was kept of it, as its shipping.
+    const off = await read(part.replace('Partially Refunded', 'Canceled'));
+    expect(off.orders[3]!.status).toBe('cancelled');
   });
 
   test('dates that a spreadsheet turned around are pointed out', async () => {
