@@ -61,7 +61,8 @@ export async function askAboutTwin(
 
 /** Who types only day and month of December's sales in January would have them in the new year. */
 export function askAboutDate(date = ''): Promise<boolean> {
-  if (date <= dayKey()) return Promise.resolve(true);
+  // Its year may have been typed as 27.
+  if (date.slice(2) <= dayKey().slice(2)) return Promise.resolve(true);
   return own.office.confirm({
     title: 'Is the date right?',
     text: `This sale is dated ${when(date)}, and that day hasn't come yet. Save it anyway?`,

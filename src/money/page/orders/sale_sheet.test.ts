@@ -16,7 +16,11 @@ test('an item whose product was removed is still told by its name', () => {
   expect(document.querySelector<HTMLInputElement>('[aria-label="Item name"]')?.value).toBe('Vase');
 });
 
-test('a sale of December that is typed in January isn’t saved under the new year unasked', async () => {
+test.each([
+  '2027-12-30',
+  // 12/30/27
+  '0027-12-30',
+])('a sale of December that is typed in January as %s isn’t saved unasked', async (typed) => {
   vi.setSystemTime(new Date(2027, 0, 2));
   document.body.innerHTML = '<div id="app"></div>';
   const order = { id: 'or1', date: '2027-01-02', items: [{ name: 'Vase', qty: 1, total: 20 }], money: {} };
@@ -24,7 +28,7 @@ test('a sale of December that is typed in January isn’t saved under the new ye
   own.office = { confirm: async () => false } as unknown as OfficeApi;
   openSale(order as unknown as OrderView);
   const date = document.querySelector<HTMLInputElement>('[type="date"]')!;
-  date.value = '2027-12-30';
+  date.value = typed;
   date.dispatchEvent(new Event('input'));
   document.querySelector('form')!.dispatchEvent(new Event('submit', { cancelable: true }));
   await vi.waitFor(() => expect(document.body.textContent).toContain('Correct the date'));
