@@ -256,9 +256,8 @@ function makeBox(m: Manager): () => void {
 
   function saveSettings(): void {
     const { time, cap } = typed;
-    const before = m.settings;
     // Who only allows more jobs may have taken the plan out of the schedule.
-    const isOnlyCap = cap !== before.cap && time === before.time;
+    const isOnlyCap = cap !== m.settings.cap && time === m.settings.time;
     Object.assign(m.settings, { cap, ...(isTime(time) && { time }) });
     typed.time = m.settings.time;
     if (!isOnlyCap) makeSchedules(m);
