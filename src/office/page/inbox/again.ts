@@ -84,7 +84,7 @@ export function retry(item: InboxItem): void {
     ...startedWith(item),
   };
   const billed = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
-  if (!job && item.files.length && !item.threadOf && !extra.changes && IDS.includes(item.id)) {
+  if (!job && item.files.length && !item.threadOf && IDS.includes(item.id)) {
     office.chooseAgent(whoDoes(item.id, extra), task, extra);
     const names = item.files.join(', ');
     const why = "Files aren't kept after Pelmora restarts.";

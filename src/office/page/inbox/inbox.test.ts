@@ -158,12 +158,14 @@ test('after a restart a failed task runs again, unless its files have to be atta
   show(
     item('plain', { error: true, cost: 0.6 }),
     item('files', { error: true, files: ['a.pdf', 'b.pdf'], from: { kind: 'text' } }),
+    item('logo', { error: true, files: ['logo.png'], from: { kind: 'model', changes: 'talk' } }),
     item('chat', { error: true, threadOf: 'talk', files: ['a.pdf'] }),
     item('talk'),
     item('wings', { error: true, from: { kind: 'model', from: 'm.blend' } }),
   );
   click('plain', 'retry');
   expect(notes.at(-1)).toMatch(/is trying again\. The first try may have been billed too \(about 60¢\)\.$/);
+  click('logo', 'retry');
   click('files', 'retry');
   expect(sent).toHaveLength(1);
   expect(chosen).toHaveBeenCalledWith('01', 'Task files', { kind: 'text' });
@@ -174,7 +176,7 @@ test('after a restart a failed task runs again, unless its files have to be atta
   expect(sent[1]).toMatchObject({ task: 'Task chat', extra: { threadOf: 'talk' } });
   click('wings', 'retry');
   expect(sent[2]).toMatchObject({ task: 'Task wings', extra: { kind: 'model', from: 'm.blend' } });
-  expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'talk']);
+  expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'logo', 'talk']);
 });
 
 test('who sends a picture back after a restart reads that the agent no longer has the logo', () => {

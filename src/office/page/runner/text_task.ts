@@ -26,7 +26,7 @@ import { saySwitched } from './switched.js';
 /** In place of the agent's own job, which would make a list of priorities of a colleague's letter. */
 const STANDS_IN = 'Do what the task asks for, as the teammate would whose work it was.';
 
-/** The conversation's own are no longer shown then, and its "[2]" would lead to a page about something else. */
+/** Below the answer stand the pages of the new notes alone: an old "[2]" would lead to one of them. */
 const OTHER_PAGES =
   '\n\nNumbers like [1] in the conversation stand for other pages than those of the notes below: leave them out.';
 
