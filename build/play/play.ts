@@ -80,18 +80,18 @@ export async function anyGame(room: Room, number: number, most = 40): Promise<St
   return [String(number), ...deeds];
 }
 
-/** The shortest of these steps after which the same is wrong. */
-export async function shortest(room: Room, found: Played): Promise<Played> {
+/** The shortest of these steps after which the same is wrong. A step may take seconds: first it leaves out `many` at once. */
+export async function shortest(room: Room, found: Played, many = found.steps.length >> 1): Promise<Played> {
   let best = found;
-  for (let i = best.steps.length - 2; i > 0; i--) {
-    const fewer = await replay(room, best.steps.toSpliced(i, 1));
-    if (fewer.faults.length > 0 && kind(fewer) === kind(found)) {
-      best = fewer;
-      i = Math.min(i, best.steps.length - 1);
-    }
+  for (let end = best.steps.length - 1; end > 1;) {
+    const from = Math.max(1, end - many);
+    const fewer = await replay(room, best.steps.toSpliced(from, end - from));
+    if (fewer.faults.length > 0 && kind(fewer) === kind(found)) best = fewer;
+    end = Math.min(from, best.steps.length - 1);
   }
+  if (many > 1) return shortest(room, best, many >> 1);
   // What was needed by a step that is gone now can go, too.
-  return best.steps.length < found.steps.length ? shortest(room, best) : best;
+  return best.steps.length < found.steps.length ? shortest(room, best, 1) : best;
 }
 
 /** Names and numbers differ from game to game. */
