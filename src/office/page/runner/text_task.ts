@@ -72,11 +72,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
                 systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
                 (job.report ? '' : `\n${SEND_RULE}`) +
                 (notes.brief ? neighbours.research!.RS_SYS : ''),
-              task:
-                asked +
-                facts +
-                (notes.brief && talk?.sources?.length ? OTHER_PAGES : '') +
-                addition(job, notes),
+              task: asked + facts + (notes.brief && talk ? OTHER_PAGES : '') + addition(job, notes),
               attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
               web: searches,
             }),
