@@ -132,6 +132,7 @@ describe('codes as they really arrive', () => {
     ['{Eve} 2 pcs, 3 pieces {Ian}', 2, 3],
     ['{Eve} x100g, 20 x 30 {Ian}', 1, 1],
     ['alex99: {Eve}\nKey ring 5 pcs {Ian}', 1, 1],
+    ['SKU KC-X2: {Eve}\nalex_x99: {Ian}', 1, 1],
     ['{Eve}, {Ian}\nQuantity: 2\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\n{Ian}\nQuantity: 2', 1, 1],
     ['Order #1001\n\nQuantity: 2\n\n{Eve}\nOrder #1002\nQuantity: 3\n{Ian}', 2, 3],

@@ -138,9 +138,9 @@ function timesBefore(text: string): number {
   const near = plainSigns(text);
   const [, first] =
     /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(near) ?? [];
-  // Behind a word they are part of it: "alex99", "BMW X5", "Key ring 5 pcs", "60 mm x20".
+  // Behind a word they are part of it: "alex99", "BMW X5", "KC-X2", "Key ring 5 pcs", "60 mm x20".
   const [, second, pieces] =
-    /(?<![\p{L}\d"] ?)(?:[x×](\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))[ :'"(-]{1,3}$/iu.exec(near) ?? [];
+    /(?<![\p{L}\w"][ /-]?)(?:[x×](\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))[ :'"(-]{1,3}$/iu.exec(near) ?? [];
   return Number(first ?? second ?? pieces ?? 0);
 }
 
