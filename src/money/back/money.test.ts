@@ -966,18 +966,24 @@ test.each([
   expect(costParts.material).toBeCloseTo(used[0] * 0.605, 1);
 });
 
-test('who wants more pieces while the first one is printed pays for those that were made', async () => {
+test.each([
+  ['who wants four while one is printed', [1, 'file', 4, 'printed', 'file'], 5],
+  ['who wants one of three that are printed, and lost it', [3, 'file', 'printed', 1, 'shipped', 'file'], 2],
+] as const)('%s pays for the pieces that were made', async (_, events, pieces) => {
   const { id, items } = await order();
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
-  const make = async () => {
-    const { pieces } = good(await shop.calls.order_pieces(id));
-    const asked = good(await shop.calls.orders(id)).orders[0]!;
-    return good(await shop.calls.order_file(id, [{ stl }], madeOf(asked, pieces, []))).order;
-  };
-  const { file } = await make();
-  good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty: 4 }] }));
-  good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
-  expect((await make()).money.costParts.material).toBeCloseTo(5 * 0.605, 1);
+  const seen = async () => good(await shop.calls.orders(id)).orders[0]!;
+  for (const event of events)
+    if (typeof event === 'number')
+      good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty: event }] }));
+    else if (event === 'shipped') await move(id, event);
+    else if (event === 'printed')
+      good(await shop.calls.plate_is(id, (await seen()).file!.plates[0]!.id, event));
+    else {
+      const made = madeOf(await seen(), good(await shop.calls.order_pieces(id)).pieces, []);
+      good(await shop.calls.order_file(id, [{ stl }], made));
+    }
+  expect((await seen()).money.costParts.material).toBeCloseTo(pieces * 0.605, 1);
 });
 
 test('what was canceled of an order earned its product nothing', async () => {

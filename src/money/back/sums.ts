@@ -67,8 +67,11 @@ export class Sums {
       const like = likeIn(book, kind, id);
       const same = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
       const lines = kind === 'spools' && same.length === 0 ? others : same;
-      const all = lines.reduce((sum, { amount }) => sum + amount, 0);
-      if (all > 0) return lines.map((line) => ({ id: line.id, part: line.amount / all }));
+      // What an earlier parcel needed less than its prints took is noted below zero.
+      const amounts = new Map<string, number>();
+      for (const line of lines) amounts.set(line.id, (amounts.get(line.id) ?? 0) + line.amount);
+      const all = [...amounts.values()].reduce((sum, amount) => sum + amount, 0);
+      if (all > 0) return [...amounts].map(([own, amount]) => ({ id: own, part: amount / all }));
       const now = isOver ? usedOn(order.date, book, kind, id) : inUse(book, kind, id);
       return [{ id: now ?? '', part: 1 }];
     };
