@@ -280,6 +280,14 @@ test('another color than the recipe names is taken of its own roll, whichever of
   expect(await material()).toBe(1.21);
 });
 
+test('a sale costs what was taken for it, also once there is a roll of the color that one of its buyers chose', async () => {
+  const items = ['Color:Navy', ''].map((variations) => ({ name: 'Vase', total: 25, variations }));
+  const { id } = good(await shop.calls.order_save({ items })).order;
+  const { material } = (await move(id, 'done')).order.money.costParts;
+  good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Navy', grams: 1000, costPerKg: 99 }));
+  expect(good(await shop.calls.orders(id)).orders[0]!.money.costParts.material).toBe(material);
+});
+
 test('a sale costs what its second color did, though that roll was gone by then', async () => {
   const gold = { material: 'PLA', color: 'Gold', grams: 10, costPerKg: 100 } as const;
   const other = good(await shop.calls.stock_save('spools', gold)).item.id;

@@ -4,6 +4,7 @@ import { filamentOf } from '../core/filament_of.js';
 import { inUse, likeIn, usedOn } from '../core/in_use.js';
 import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
 import { isFinished, type StockKind } from '../core/orders.js';
+import { makesOf } from '../core/sets.js';
 import { usedBy } from '../core/used.js';
 import { needs } from './stock.js';
 
@@ -60,13 +61,27 @@ export class Sums {
     const isOver = isFinished(order.status);
     const used = isOver ? usedBy(order) : needs(book, order);
     const colors = order.items.map((item) => filamentOf(order, item, { ...book, products }, this.colorsOf));
-    const asked = new Set(colors.flat().map(({ spool }) => likeIn(book, 'spools', spool)));
-    // What was bought, renamed or removed since doesn't change which filament it took.
-    const others = used.filter(({ kind, id }) => kind === 'spools' && !asked.has(likeIn(book, kind, id)));
+    // What was bought, renamed or removed since doesn't change which filament it took: of that, what is left for such a color.
+    const others = () => {
+      const asked = new Map<string, number>();
+      const ask = (like: string, grams: number) => asked.set(like, (asked.get(like) ?? 0) + grams);
+      for (const [i, item] of order.items.entries()) {
+        const { printed } = makesOf(order, item).all;
+        for (const { spool, grams } of colors[i]!) ask(likeIn(book, 'spools', spool), grams * printed);
+      }
+      const left = used.map((line) => {
+        const like = likeIn(book, line.kind, line.id);
+        const own = Math.min(line.amount, asked.get(like) ?? 0);
+        ask(like, -own);
+        return { ...line, amount: line.amount - own };
+      });
+      // Grams are rounded.
+      return left.filter(({ kind, amount }) => kind === 'spools' && amount > 0.1);
+    };
     const whence: Whence = (kind, id) => {
       const like = likeIn(book, kind, id);
       const same = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
-      const lines = kind === 'spools' && same.length === 0 ? others : same;
+      const lines = kind === 'spools' && same.length === 0 ? others() : same;
       // What an earlier parcel needed less than its prints took is noted below zero.
       const amounts = new Map<string, number>();
       for (const line of lines) amounts.set(line.id, (amounts.get(line.id) ?? 0) + line.amount);
