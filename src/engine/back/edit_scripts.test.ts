@@ -561,6 +561,14 @@ test('each copy stands by itself on the plate, also beside pieces, other copies 
   ]);
 });
 
+test('a cut that grazes the tip of another piece goes through', async () => {
+  await send('reset');
+  const { parts } = await apply({ ...box, shape: 'cone', size: [0.1, 0.1, 20] }, { ...box, at: [40, 0, 0] });
+  const cut = { op: 'cut', at: [0, 0, 19.9993], normal: [0, 0, 1], join: 'flat' } as const;
+  expect((await apply({ op: 'join', ids: parts.map(({ id }) => id) }, cut)).parts).toHaveLength(2);
+  expect((await printed()).open).toBe(0);
+});
+
 test('the upper piece of a cut model is set down beside the lower one, not in it', async () => {
   await send('reset');
   const { parts } = await apply(box, { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });

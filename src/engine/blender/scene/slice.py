@@ -203,7 +203,7 @@ def _lid(points, edges, pins):
     area = surface.linked(len(t), one[~line], two[~line])
     size = np.abs(turn)
     largest = np.lexsort((size, area))
-    largest = largest[np.append(np.diff(area[largest]) != 0, True)]
+    largest = largest[np.diff(area[largest], append=-1) != 0]
     middle = spots[t[largest]].mean(1)
     keep = _around(middle, points[:, :2], border)
     for center, _, profile in held:
