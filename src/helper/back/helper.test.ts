@@ -88,6 +88,18 @@ test('the AI reads the words on a part with their lines: without them, three nam
   expect(data.parts[0].settings).toEqual([names]);
 });
 
+test('of a full plate the AI reads the settings of what is selected, wherever it stands', async () => {
+  const settings = [{ key: 'text', label: 'Text', now: 'Mia' }];
+  const parts = Array.from({ length: 12 }, (_, i) => ({ id: `p${i}`, settings }));
+  void ask({ context: { parts, selected: ['p9'] } });
+  const data = JSON.parse(ai.mock.calls[0][0].task.split('\n')[3]) as {
+    parts: { id: string; settings?: object }[];
+  };
+  expect(data.parts).toHaveLength(12);
+  const told = data.parts.filter((part) => part.settings).map(({ id }) => id);
+  expect(told).toEqual(['p0', 'p1', 'p2', 'p3', 'p4', 'p5', 'p6', 'p9']);
+});
+
 test('prose instead of a plan costs money and says what to do', async () => {
   const asked = ask();
   open[0].answer('I would cut it in half.');

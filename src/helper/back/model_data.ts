@@ -77,18 +77,21 @@ function setting(given: unknown): Setting {
 
 export function modelData(context: unknown): HelperModelData {
   const given = fields(context);
+  const all = [...list(given.selected), ...list(given.parts).map((part) => fields(part).id)];
+  // The chosen ones and the first, so that a full plate doesn't cost more than a plan is reckoned at.
+  const whole = [...new Set(all)].slice(0, LIM.set);
   const parts = list(given.parts)
     .slice(0, LIM.parts)
     .map(fields)
     .filter(({ id }) => fits(id))
-    .map(({ id, name, size: long, at, kind, settings, closed }, i) => ({
+    .map(({ id, name, size: long, at, kind, settings, closed }) => ({
       id: String(id),
       name: clean(name, LIM.name) || 'part',
       size_mm: size(long),
       ...(Array.isArray(at) && { at_mm: place(at) }),
-      // The first ones, so that a full plate doesn't cost more than a plan is reckoned at.
-      ...(i < LIM.set && list(settings).length > 0 && { settings: list(settings).slice(0, 12).map(setting) }),
-      ...(i < LIM.set &&
+      ...(whole.includes(id) &&
+        list(settings).length > 0 && { settings: list(settings).slice(0, 12).map(setting) }),
+      ...(whole.includes(id) &&
         list(closed).length > 0 && {
           closed_settings: list(closed)
             .slice(0, 12)

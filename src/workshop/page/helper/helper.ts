@@ -59,12 +59,10 @@ function go(next: State): void {
 function describe(): HelperModel {
   const { parts, chosen } = workshop.editing!;
   const box = together(wholeOf(parts).map(({ record }) => record));
-  // Of a full plate only the first parts are told of with their settings.
-  const told = parts.toSorted((a, b) => Number(chosen.includes(b.id)) - Number(chosen.includes(a.id)));
   return {
     units: 'mm',
     size: box ? sizeOf(box) : [0, 0, 0],
-    parts: told.map((part) => ({
+    parts: parts.map((part) => ({
       id: part.id,
       name: part.record.name,
       size: sizeOf(part.record),
