@@ -68,12 +68,22 @@ export async function replay(room: Room, steps: Steps): Promise<Played> {
   }
 }
 
+/** Of the deeds in each room. To open a game may take seconds. */
+const known = new Map<Room, string[]>();
+
+async function namesOf(room: Room): Promise<string[]> {
+  if (!known.has(room)) {
+    const game = await room(new Chance(1));
+    known.set(room, Object.keys(game.deeds));
+    await game.close();
+  }
+  return known.get(room)!;
+}
+
 /** Steps of a game that nobody has played before. */
 export async function anyGame(room: Room, number: number, most = 40): Promise<Steps> {
   const chance = new Chance(number);
-  const game = await room(new Chance(number));
-  const names = Object.keys(game.deeds);
-  await game.close();
+  const names = await namesOf(room);
   const deeds = Array.from({ length: chance.whole(5, most) }, () => {
     return `${chance.one(names)}:${chance.whole(1, 99_999)}`;
   });
