@@ -82,9 +82,18 @@ test.each([
   ['Finish:Matte', 'Teal'],
   ['Letter color:Coral,Base color:Black', 'Matte black 2'],
   ['Color:Navy', 'Navy blue'],
-  ['Color:Blue', 'Teal'],
+  ['Color:Blue', 'Dark blue'],
+  ['Color:Green', 'Mint green'],
 ])('an order for %j takes the spool of that color, printed here or not: %s', async (variations, color) => {
-  const colors = ['Teal', 'Matte black 2', 'Silk coral', 'Silk black & gold', 'Navy blue'];
+  const colors = [
+    'Teal',
+    'Matte black 2',
+    'Silk coral',
+    'Silk black & gold',
+    'Navy blue',
+    'Dark blue',
+    'Mint green',
+  ];
   for (const one of colors.slice(1))
     good(await shop.calls.stock_save('spools', { material: 'PLA', color: one, grams: 1000 }));
   const left = colors.map((one) => (one === color ? 939.5 : 1000));

@@ -115,7 +115,9 @@ function spoolFor(asked: string, spools: readonly Spool[]): Spool | undefined {
   // "Black with white letters" and "White on black" are mostly black.
   const most = asked.replace(/.* on /i, '').split(/ (?:with|and|\+) | ?[&/]/i)[0]!;
   const hex = hexOf(most);
-  return called(asked) ?? called(most) ?? spools.find(({ color }) => hex && hexOf(color) === hex);
+  const alike = called(asked) ?? called(most) ?? spools.find(({ color }) => hex && hexOf(color) === hex);
+  // Where navy is the only blue there is, it is sold as that: Etsy has no other word.
+  return alike ?? spools.find(({ color }, i) => hex && hexOf(color) && names[i]!.endsWith(wordsIn(most)));
 }
 
 /** "Finish:Matte" fits any color, and "White 2" may be the second roll of white. */
