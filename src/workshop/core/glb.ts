@@ -56,9 +56,10 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     const { byteOffset = 0, byteLength } = gltf.bufferViews![at];
     return { from: body + byteOffset, byteLength };
   };
+  // Copies: one part that is kept for Undo would hold the whole file in memory.
   const floats = (at: number, each: number): Float32Array => {
     const { bufferView, byteOffset = 0, count } = gltf.accessors![at];
-    return new Float32Array(data.buffer, view(bufferView).from + byteOffset, count * each);
+    return new Float32Array(data.buffer, view(bufferView).from + byteOffset, count * each).slice();
   };
   const indexes = (at: number): Uint32Array => {
     const { bufferView, byteOffset = 0, count, componentType } = gltf.accessors![at];
@@ -69,7 +70,7 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
   // Textures are kept by these objects: one for each image, however many parts wear it.
   const pictures = (gltf.images ?? []).map(({ bufferView, mimeType }) => {
     const { from, byteLength } = view(bufferView);
-    return { type: mimeType, bytes: new Uint8Array(data.buffer as ArrayBuffer, from, byteLength) };
+    return { type: mimeType, bytes: new Uint8Array(data.buffer as ArrayBuffer, from, byteLength).slice() };
   });
   const look = (at: number | undefined): Look => {
     const material = at === undefined ? {} : gltf.materials![at];

@@ -81,6 +81,11 @@ test('a part shows the picture it came with, and lists the colors it prints in',
   expect(takeIn(pictured, [{ ...records[0], faces: 2 }], before)[0].surface).not.toBe(surface);
 });
 
+test('a part that is kept for Undo doesn’t hold the whole model in memory', () => {
+  const [{ surface }] = takeIn(glb(['a']), [record('a')]);
+  expect(surface.places.buffer.byteLength).toBe(36);
+});
+
 test('quick edits wait for the next engine step, survive its refusal, and are one undo step each', async () => {
   const editApply = vi.fn();
   vi.stubGlobal('plm', {
