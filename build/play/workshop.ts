@@ -1,7 +1,324 @@
-import type { Room } from './play.js';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { Matrix4, Vector3 } from 'three';
+import { PlainError } from '../../src/base/core/plain_error.js';
+import { EditSession } from '../../src/editor/back/session.js';
+import { movedPoints, type Edit } from '../../src/editor/core/contract.js';
+import { Bridge, Refusal } from '../../src/engine/back/api.js';
+import { findEngine } from '../../src/engine/back/find.js';
+import { areaAround, painted, type Paintable } from '../../src/workshop/core/paint.js';
+import { boxAround, dressed, takeIn, type Part } from '../../src/workshop/core/parts.js';
+import { middleOf, sizeOf } from '../../src/workshop/core/place.js';
+import { shade } from '../../src/workshop/core/surface.js';
+import { Editing } from '../../src/workshop/page/editing.js';
+import { Chance, type Game, type Room } from './play.js';
 
-export const room: Room = async () => ({
-  deeds: { wait: async () => 'nothing happens' },
-  faults: async () => [],
-  close: async () => {},
-});
+/**
+ * The 3D Workshop's editor on the real 3D engine. It shows many changes at once and tells the engine later: what it shows
+ * has to be what the engine makes of them, or the owner's work is refused when they save it.
+ */
+
+const COLORS = ['#d8392b', '#2b6cd8', '#1a1a1a', '#ffffff'];
+const BOX = { op: 'add', shape: 'box', size: [20, 30, 40], color: '#d8392b' } as const;
+/** What can be on the plate at first. */
+const MODELS: ((engine: Bridge, folder: string) => Promise<unknown>)[] = [
+  async () => {},
+  (engine) => engine.send({ cmd: 'edit_apply', ops: [{ op: 'part', part: 'name_keychain', params: {} }] }),
+  (engine) => engine.send({ cmd: 'parts_starter', starter: 'body_woman' }),
+  pictured,
+];
+
+/** A box with a photo on each side, as a scan has it. */
+async function pictured(engine: Bridge, folder: string): Promise<void> {
+  const file = (name: string) => join(folder, name);
+  const photo = { raw: { width: 2, height: 1, channels: 3 } } as const;
+  await sharp(Buffer.from([220, 30, 30, 20, 60, 200]), photo)
+    .png()
+    .toFile(file('photo.png'));
+  writeFileSync(file('scan.mtl'), 'newmtl photo\nmap_Kd photo.png\n');
+  const corners = ['0 0 0', '9 0 0', '9 9 0', '0 9 0', '0 0 9', '9 0 9', '9 9 9', '0 9 9'];
+  const sides = ['4321', '5678', '1265', '2376', '3487', '4158'];
+  const lines = [
+    'mtllib scan.mtl\nusemtl photo',
+    ...corners.map((at) => `v ${at}`),
+    'vt 0 0\nvt 1 0\nvt 1 1\nvt 0 1',
+    ...sides.map((side) => `f ${[...side].map((corner, i) => `${corner}/${i + 1}`).join(' ')}`),
+  ];
+  writeFileSync(file('scan.obj'), lines.join('\n'));
+  await engine.send({ cmd: 'user_import', path: file('scan.obj'), fmt: 'obj', name: 'Scan' });
+  await engine.send({ cmd: 'user_import_finish', scale: 5 });
+}
+
+/** Changes that only the engine can do; `id` is the part's, `other` another one's if there is one. */
+const TOOLS: ((chance: Chance, id: string, other: string, at: Vector3) => Edit)[] = [
+  () => BOX,
+  (_, id) => ({ op: 'duplicate', ids: [id] }),
+  (chance, id) => ({ op: 'mirror', ids: [id], axis: chance.one(['x', 'y', 'z']) }),
+  (chance, id, other) => ({ op: chance.one(['union', 'difference', 'intersect']), id, with: [other] }),
+  (chance, id, _, at) => ({
+    op: 'cut',
+    ids: [id],
+    at: [at.x, at.y, at.z],
+    normal: chance.one([[0, 0, 1] as const, [1, 0, 0] as const]),
+    join: 'pegs',
+  }),
+  (chance, id) => ({ op: 'round', ids: [id], radius: 0.6, edges: chance.one(['all', 'top']) }),
+  (_, id) => ({ op: 'simplify', ids: [id], keep: 0.5 }),
+  (chance, id) => ({ op: 'mod_add', id, kind: chance.one(['mirror', 'bevel', 'thicken', 'twist']) }),
+  (_, id) => ({ op: 'tomesh', ids: [id] }),
+  (chance, id) => ({ op: 'sculpt_levels', id, do: chance.one(['add', 'add', 'show', 'remove']), level: 0 }),
+  (_, id) => ({ op: 'sculpt_cleanup', id, do: 'smooth' }),
+  (chance, id) => ({
+    op: 'mesh',
+    id,
+    do: chance.one(['extrude', 'delete', 'smooth', 'flip']),
+    faces: [chance.whole(0, 5)],
+  }),
+  (_, id) => ({ op: 'align', ids: [id], axis: 'z', to: 'plate' }),
+  () => ({ op: 'supports', on: true }),
+];
+
+/** How much of a part has which color, in mm². A picture isn't what it prints in. */
+function areas({ matrix, surface: { places, tris, colors, looks, uv } }: Part): Map<string, number> {
+  const found = new Map<string, number>();
+  const to = new Matrix4().fromArray(matrix).transpose();
+  const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()];
+  for (let t = 0; t < colors.length && !uv; t++) {
+    [a, b, c].forEach((corner, i) => corner.fromArray(places, 3 * tris[3 * t + i]!).applyMatrix4(to));
+    const color = looks[colors[t]!]!.color.toLowerCase();
+    found.set(color, (found.get(color) ?? 0) + b.sub(a).cross(c.sub(a)).length() / 2);
+  }
+  return found;
+}
+
+/** What an owner would see. */
+function differences(shown: readonly Part[], real: readonly Part[]): string[] {
+  const names = (parts: readonly Part[]) =>
+    parts.map(({ record: { name, kind } }) => `${name} (${kind})`).join();
+  if (names(shown) !== names(real)) return [`shown is ${names(shown)}; there is ${names(real)}`];
+  return shown.flatMap((part, i) => {
+    const other = real[i]!;
+    const found: string[] = [];
+    const compare = (what: string, a: unknown, b: unknown) => {
+      const near =
+        typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) < 0.02 + 0.01 * Math.abs(b);
+      if (!near && String(a) !== String(b))
+        found.push(`${part.record.kind}: ${what} is shown as ${a} and is ${b}`);
+    };
+    compare('its color', part.record.colors.join().toLowerCase(), other.record.colors.join().toLowerCase());
+    for (const side of ['low', 'high'] as const)
+      part.record[side].forEach((at, axis) =>
+        compare(`its ${side} ${'xyz'[axis]}`, at, other.record[side][axis]),
+      );
+    const own = areas(part);
+    for (const [color, area] of areas(other))
+      if (own.size) compare('a colored area', own.get(color) ?? 0, area);
+    return found;
+  });
+}
+
+export const room: Room = async (start) => {
+  const folder = mkdtempSync(join(tmpdir(), 'pelmora-play-'));
+  const exe = findEngine('');
+  if (!exe) throw new Error('There is no 3D engine here. `npm test` fetches it on Linux.');
+  const wrong: string[] = [];
+
+  const answer = async <T extends object>(work: Promise<T>) => {
+    try {
+      return { ok: true as const, ...(await work) };
+    } catch (error) {
+      const { message, cause } = error as Error;
+      if (!(error instanceof PlainError) || (error instanceof Refusal && error.fault))
+        wrong.push(`the engine failed: ${String(cause ?? message)}`);
+      return { ok: false as const, error: message };
+    }
+  };
+  let session: EditSession;
+  const t3d = {
+    editOpen: (src: string) => answer((session = new EditSession({ exe, src })).open()),
+    editApply: (_: string, base: number, ops: readonly Edit[]) => answer(session.apply(base, ops)),
+    editMesh: (_: string, base: number, id: string) =>
+      answer(session.meshGet(base, id).then((data) => ({ data }))),
+    editSave: (_: string, base: number, ops: readonly Edit[]) => answer(session.save(base, ops)),
+  };
+  Object.assign(globalThis, { plm: { t3d }, reportError: (error: Error) => wrong.push(String(error.stack)) });
+
+  const engine = new Bridge(exe);
+  await engine.start();
+  await engine.send({ cmd: 'reset' });
+  await start.one(MODELS)(engine, folder);
+  await engine.send({ cmd: 'edit_apply', ops: [BOX, { op: 'add', shape: 'text', text: 'Ada' }] });
+  await engine.send({ cmd: 'blend', path: join(folder, 'model.blend') });
+  await engine.quit();
+
+  let editing: Editing;
+  /** The model at each step as the engine had it. Undo and redo have to find it again. */
+  const known = new WeakMap<object, readonly Part[]>();
+  const open = async (path: string) => {
+    const opened = await Editing.open(path, (_, failed) => {
+      if (failed?.error) wrong.push(failed.error);
+    });
+    if (!opened.ok) throw new Error(opened.error);
+    editing = opened.editing;
+  };
+  await open(join(folder, 'model.blend'));
+
+  const solid = () => editing.parts.filter(({ record }) => record.kind !== 'support');
+  const any = (chance: Chance) => chance.one(solid());
+  const partOf = (id: string) => editing.parts.find((part) => part.id === id);
+  const tool = async (op: Edit) => {
+    const done = await editing.apply([op], '');
+    return `${JSON.stringify(op, (key, value: unknown) => (key === 'blob' ? undefined : value))} ${done.ok ? '' : done.error}`;
+  };
+  /** Moved, turned or resized around its middle, with what it wears. */
+  const change = (chance: Chance, by: Matrix4) => {
+    const { id, record } = any(chance);
+    editing.place((all) => {
+      const parts = dressed(all, [id]);
+      const middle = new Vector3(...middleOf(boxAround(parts)!));
+      const way = new Matrix4()
+        .setPosition(middle)
+        .multiply(by)
+        .multiply(new Matrix4().setPosition(middle.negate()));
+      return parts.map((part) => {
+        const matrix = way.clone().multiply(new Matrix4().fromArray(part.matrix).transpose());
+        return { id: part.id, matrix: matrix.transpose().elements.slice() };
+      });
+    });
+    return record.name;
+  };
+  /** With faces of its own that a brush can work on. */
+  const ready = async ({ id, record }: Part, light = false) => {
+    const { levels, mods } = record;
+    if (levels && !light) await tool({ op: 'sculpt_levels', id, do: 'show', level: levels.count - 1 });
+    if (mods?.length) await tool({ op: 'tomesh', ids: [id] });
+    const answered = await editing.editable(id);
+    return answered.ok ? (partOf(id) as Part & { surface: Paintable }) : undefined;
+  };
+
+  const deeds: Game['deeds'] = {
+    move: async (chance) =>
+      change(chance, new Matrix4().setPosition(chance.whole(-10, 10), chance.whole(-10, 10), 0)),
+    turn: async (chance) =>
+      change(
+        chance,
+        new Matrix4().makeRotationAxis(
+          new Vector3(
+            ...chance.one([
+              [1, 0, 0],
+              [0, 0, 1],
+            ] as const),
+          ),
+          chance.one([0.5, Math.PI / 2]),
+        ),
+      ),
+    widen: async (chance) => change(chance, new Matrix4().makeScale(chance.one([0.6, 1.5]), 1, 1)),
+    async color(chance) {
+      const { id, record } = any(chance);
+      const color = chance.one(COLORS);
+      editing.color([id], color);
+      return `${record.name} ${color}`;
+    },
+    async paint(chance) {
+      const part = await ready(any(chance));
+      if (!part) return 'not ready';
+      const { id, surface } = part;
+      const color = chance.one(COLORS);
+      const looks = [...surface.looks, { color }];
+      const given = surface.faces.mesh.colors.slice();
+      for (const face of areaAround(surface, shade(surface).around, chance.whole(0, given.length - 1)))
+        given[face] = looks.length - 1;
+      const next = painted(surface, given, looks);
+      const colors = next.looks.map((look) => look.color);
+      const blob = new Uint8Array(next.faces.mesh.colors.slice().buffer);
+      editing.surface({ op: 'facemat', id, colors, blob }, next);
+      return `${part.record.name} ${color}`;
+    },
+    async sculpt(chance) {
+      let part = await ready(any(chance), true);
+      if (part && part.surface.faces.mesh.sizes.length < 300) {
+        const size = Math.max(...sizeOf(part.record)) / 40;
+        await tool({ op: 'sculpt_detail', id: part.id, size, keep: true });
+        part = await ready(part, true);
+      }
+      if (!part) return 'not ready';
+      const { id, surface, record } = part;
+      const places = surface.places.slice();
+      const from = 3 * chance.whole(0, places.length / 3 - 1);
+      const spot = new Vector3().fromArray(places, from);
+      const near = [...Array(places.length / 3).keys()].filter(
+        (point) => spot.distanceTo(new Vector3().fromArray(places, 3 * point)) < 5,
+      );
+      for (const point of near) places[3 * point + 2]! += 2;
+      const blob = movedPoints(
+        near,
+        near.flatMap((point) => [...places.subarray(3 * point, 3 * point + 3)]),
+      );
+      const mesh = { ...surface.faces.mesh, places };
+      const { count, now } = record.levels ?? { count: 1, now: 0 };
+      const op: Edit<'verts' | 'lv_light'> =
+        now < count - 1 ? { op: 'lv_light', id, level: now, blob } : { op: 'verts', id, blob };
+      editing.surface(op, { ...surface, places, faces: { ...surface.faces, mesh } });
+      return `${near.length} points of ${record.name}`;
+    },
+    async remove(chance) {
+      const { id, record } = any(chance);
+      if (solid().length > 1) editing.remove([id]);
+      return record.name;
+    },
+    async undo(chance) {
+      const times = chance.whole(1, 3);
+      for (let i = 0; i < times; i++) editing.undo();
+      return `${times} steps`;
+    },
+    async redo() {
+      editing.redo();
+      return 'one step';
+    },
+    async tool(chance) {
+      const part = any(chance);
+      return tool(chance.one(TOOLS)(chance, part.id, any(chance).id, new Vector3(...middleOf(part.record))));
+    },
+    async save() {
+      await editing.idle();
+      const shown = editing.parts;
+      const saved = await editing.save();
+      if (!saved.ok) return `refused: ${wrong.push(`it can't be saved: ${saved.error}`)}`;
+      session.kill();
+      await open(saved.files.blend);
+      wrong.push(...differences(shown, editing.parts).map((what) => `opened again, ${what}`));
+      return `version ${saved.version}`;
+    },
+    /** Clicks don't wait for the engine. */
+    async hurry(chance) {
+      const names = ['move', 'widen', 'color', 'paint', 'remove', 'undo', 'tool'];
+      const both = [1, 2].map(async () => {
+        const name = chance.one(names);
+        return `${name} ${await deeds[name]!(new Chance(chance.whole(1, 99_999)))}`;
+      });
+      return (await Promise.all(both)).join(' while ');
+    },
+  };
+
+  return {
+    deeds,
+    async faults() {
+      await editing.idle();
+      const { now } = editing;
+      const there = await t3d.editApply('', now.snap, now.ops);
+      if (!there.ok) return [...wrong.splice(0), `what is shown as done is refused later: ${there.error}`];
+      const real = takeIn(there.glb, there.parts);
+      wrong.push(...differences(now.parts, real));
+      wrong.push(...differences(known.get(now) ?? real, real).map((what) => `after undo and redo, ${what}`));
+      known.set(now, real);
+      if (solid().length === 0) await tool(BOX);
+      return wrong.splice(0);
+    },
+    async close() {
+      session.kill();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+};
