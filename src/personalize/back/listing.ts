@@ -136,7 +136,8 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   lists.forEach(({ label, options, choose }, i) => {
     const { value, below } = answer(label);
     // Right below the last answer stands what the buyer adds, and behind an empty line how a mail goes on.
-    if (text.includes(`${value}\n${below}`)) unread ||= saidIn(below, []).slice(0, 80);
+    if (text.includes(`${value}\n${below}`) && !OF_SHOP.test(below))
+      unread ||= saidIn(below, []).slice(0, 80);
     const place = placeOf(value, options);
     const asked = design.texts.length + i < MOST_QUESTIONS;
     if (place >= 0) choose(choice, place);
@@ -151,6 +152,10 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   const row = rowFor(offer, page, choice, made.ok ? made.code : '', context);
   return row.ok && unread ? { ...row, unread, flagged: true } : row;
 }
+
+/** "Quantity 1", "$18.00", "1 item", "Ship by Sep 23": who copies a whole order has them below its answers. */
+const OF_SHOP =
+  /^(?:(?:(?:quantity|qty|order|transaction id|(?:sub)?total|price|shipping|\d+ ?[x×]) ?[#$€£]?|[#$€£])[\d.,]+|\d+ items?|ship by .*)$/i;
 
 /** The order's text as it can be read. */
 function exampleOf(text: string, { texts }: PageDesign, lists: readonly Choice[]): string {

@@ -327,6 +327,9 @@ describe("the shop's own questions", () => {
     ['Can you add a heart?', 'Can you add a heart'],
     ['Thank you so much!!', undefined],
     ['Quantity: 1', undefined],
+    ['Quantity 1', undefined],
+    ['$18.00', undefined],
+    ['2 x hearts', '2 x hearts'],
     ['\nShipping address', undefined],
   ])('a wish below the last answer is asked about: %j', (below, unread) => {
     const row = parseOrder(saved, 0, `Name: Ava\nFont: Tall bold\n${rest}\n${below}`, context);
