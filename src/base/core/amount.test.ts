@@ -69,6 +69,7 @@ test.each([
   ['1 h 15', 1.25],
   ['90 min', 1.5],
   ['1 day 2 hours 30 minutes', 26.5],
+  ['2 1/2', 2.5],
   ['two', null],
   ['2 weeks', null],
 ])('%s in a field for hours is %s', (typed, hours) => {
@@ -83,6 +84,7 @@ test.each([
   ['1 h 30 min', 90],
   ['1,5 h', 90],
   ['1 min 30', 1.5],
+  ['1/2 h', 30],
   ['two', null],
 ])('%s in a field for minutes is %s', (typed, minutes) => {
   expect(readAmount(typed, 'min')).toBe(minutes);

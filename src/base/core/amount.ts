@@ -41,7 +41,8 @@ export const hasDecimalComma = (locale: string): boolean => (0.5).toLocaleString
 export const readPieces = (text: string): number | null => readAmount(text, '', /[.,]000\s*$/.test(text));
 
 /** "1.5", "1:30", "1h 30" or "90 min". A number without a word is in the field's unit, and after another one in the next smaller. */
-function time(text: string, own: 'h' | 'min'): number | null {
+function time(typed: string, own: 'h' | 'min'): number | null {
+  const text = typed.replace(FRACTION, (half) => String(fraction(half)));
   const clock = /\d+(?::\d+)+/.exec(text)?.[0];
   const sizes = own === 'h' ? [24, 1, 1 / 60, 1 / 3600] : [1440, 60, 1, 1 / 60];
   let sum: number | null = null;
