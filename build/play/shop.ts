@@ -1,215 +1,208 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { dayKey } from '../../src/base/core/dates.js';
-import type { OrderView } from '../../src/money/core/channels.js';
 import { madeOf } from '../../src/money/core/made_for.js';
-import { isOpen, STATUSES, type StockKind } from '../../src/money/core/orders.js';
+import { isOpen, isShipped, STATUSES } from '../../src/money/core/orders.js';
+import { nextPlate } from '../../src/money/core/plates.js';
 import { good, openShop } from '../../src/money/fixtures/open_shop.js';
+import { etsyItems, etsyOrders, stockUp, tiktok, type Sale } from '../../src/money/fixtures/sales.js';
+import { offerPrinters, type PrinterApi } from '../../src/printer/back/api.js';
+import type { Print } from '../../src/printer/core/prints.js';
+import { Note, type Plate } from './order_note.js';
 import type { Chance, Room } from './play.js';
-import { FILES, processing, type Sale } from './shop/market.js';
-import { asked, Notebook, Order, type Line, type Product, type Use } from './shop/notebook.js';
 
-const cents = (amount: number) => Math.round(amount * 100) / 100;
-/** Etsy's orders file doesn't say what was sold. */
-const UNNAMED: Product = { id: '', name: 'Etsy order', price: 10, hours: 0, uses: [] };
-const today = () => dayKey(Date.now());
-
-/** My shop: orders come in, are changed, made, printed and sent, while stock is bought and used up. */
+const FILES = { 'Etsy items': etsyItems, 'Etsy orders': etsyOrders, TikTok: tiktok };
+/** My shop: orders come in, are changed, printed and sent, while its owner's notebook sums up beside it. */
 export const room: Room = async () => {
   let shop = openShop();
   const { dir } = shop;
-  const notes = new Notebook();
-  const { things, products, orders } = notes;
+  const { spool, magnet } = await stockUp(shop);
+  const stock = { grams: 1000, magnets: 50 };
   const market: Sale[] = [];
+  const notes: Note[] = [];
+  const jobs: { print: Print; note: Note; plate: Plate }[] = [];
+  let onPrint: (print: Print) => void = () => {};
+  offerPrinters({
+    list: () => [],
+    prints: () => jobs.map(({ print }) => print),
+    onPrint: (listener: typeof onPrint) => void (onPrint = listener),
+    onOthersLook() {},
+    answerNeeds() {},
+    status: () => new Promise(() => {}),
+  } as unknown as PrinterApi);
 
-  async function buy(kind: StockKind, name: string, had: number, price: number) {
-    const form =
-      kind === 'spools' ? { color: name, grams: had, costPerKg: price } : { name, qty: had, unitCost: price };
-    const { id } = good(await shop.calls.stock_save(kind, form)).item;
-    const thing = { id, kind, name, had, price };
-    things.push(thing);
-    return thing;
-  }
-  async function invent(name: string, price: number, hours: number, uses: Use[]) {
-    const of = (kind: StockKind) => uses.filter(({ thing }) => thing.kind === kind);
-    const counted = (kind: StockKind) => of(kind).map(({ thing, amount }) => ({ id: thing.id, qty: amount }));
-    const colors = of('spools').map(({ thing, amount }) => ({ spool: thing.id, grams: amount }));
-    const recipe = { colors, parts: counted('parts'), packaging: counted('packaging'), hours };
-    const { id } = good(await shop.calls.product_save({ name, price, recipe })).product;
-    products.push({ id, name, price, hours, uses });
-  }
-  const teal = await buy('spools', 'Teal', 300, 20);
-  await buy('spools', 'Black', 1000, 30);
-  const magnet = { thing: await buy('parts', 'Magnet', 20, 0.1), amount: 1 };
-  const box = { thing: await buy('packaging', 'Box', 50, 0.5), amount: 1 };
-  await invent('Vase', 25, 2, [{ thing: teal, amount: 30.25 }, magnet, box]);
-  await invent('Tag', 8, 0.25, [{ thing: teal, amount: 4.07 }, box]);
-
-  function basket(chance: Chance): Line[] {
-    const bought = chance.is(0.4) ? products : [chance.one(products)];
-    return bought.map((product) => {
-      const qty = chance.whole(1, 3);
-      return { product, qty, total: cents(product.price * qty), color: chance.is(0.3) ? 'Black' : '' };
-    });
-  }
-  const seen = async ({ id }: Order) => good(await shop.calls.orders(id)).orders[0]!;
-  /** Something that is done to one of the orders. */
+  const sold = (chance: Chance, source: Sale['source']): Sale => ({
+    source,
+    ref: `${700_000 + market.length + notes.length * 1000}`,
+    day: dayKey(),
+    what: chance.one(['Vase', 'Tag']),
+    qty: chance.whole(1, 3),
+    shipping: chance.one([0, 450]),
+    refund: 0,
+    cancelled: false,
+    shipped: '',
+  });
+  const seen = async ({ id }: Note) => good(await shop.calls.orders(id)).orders[0]!;
+  /** Something that is done to an order: mostly the last one, as much has to happen to one before it goes wrong. */
   const toOrder =
-    (isFit: (order: Order) => boolean, act: (order: Order, chance: Chance) => Promise<string>) =>
+    (isFit: (note: Note) => boolean, act: (note: Note, chance: Chance) => Promise<string>) =>
     async (chance: Chance) => {
-      const fit = orders.filter((order) => !order.isRemoved && isFit(order));
+      const fit = notes.filter((note) => !note.isRemoved && isFit(note));
       if (fit.length === 0) return 'no such order';
-      const order = chance.one(fit);
-      return `${order.ref} ${await act(order, chance)}`;
+      const note = chance.is(0.6) ? fit.at(-1)! : chance.one(fit);
+      return `${note.sale.ref} ${await act(note, chance)}`;
     };
-  const any = () => true;
-
-  async function bringIn(kind: keyof typeof FILES, sales: Sale[]) {
-    await shop.bringIn(FILES[kind](sales));
-    for (const sale of sales) {
-      const { ref, source, shipping, discount, refund } = sale;
-      let order = orders.find((one) => one.ref === ref);
-      if (!order) {
-        order = new Order(source, ref, [], shipping, discount);
-        order.id = good(await shop.calls.orders(ref)).orders[0]!.id;
-        order.step = sale.shipped ? 'shipped' : 'new';
-        orders.push(order);
-      }
-      order.isRemoved = false;
-      const isNamed = order.lines.some(({ product }) => product !== UNNAMED);
-      if (kind !== 'Etsy orders' && !isNamed) {
-        order.lines = sale.lines.map((line) => ({ ...line }));
-        if (order.isDone && order.isOurs) order.used = notes.needed(order);
-      } else if (order.lines.length === 0) {
-        const total = sale.lines.reduce((sum, line) => sum + line.total, 0);
-        const qty = sale.lines.reduce((sum, line) => sum + line.qty, 0);
-        order.lines = [{ product: UNNAMED, qty, total, color: '' }];
-      }
-      if (sale.canceled) notes.move(order, 'cancelled');
-      else if (sale.shipped) notes.ship(order);
-      if (kind !== 'Etsy items') order.refund = refund;
-      if (kind === 'Etsy orders') order.fee = processing(sale);
-    }
-  }
 
   return {
     deeds: {
       async sell(chance) {
-        const order = new Order(
-          'manual',
-          `M${orders.length}`,
-          basket(chance),
-          chance.one([0, 4.5]),
-          chance.one([0, 2]),
-        );
-        const { ref, lines, shipping, discount } = order;
-        const items = lines.map(({ product, qty, total, color }) => {
-          return {
-            name: product.name,
-            productId: product.id,
-            qty,
-            total,
-            variations: color && `Color:${color}`,
-          };
-        });
-        order.id = good(await shop.calls.order_save({ ref, shipping, discount, items })).order.id;
-        orders.push(order);
-        return `${ref}: ${asked(lines)}`;
+        const note = new Note(sold(chance, 'manual'));
+        const { ref, what: name, qty, shipping } = note.sale;
+        const items = [{ name, qty, total: (note.good.price * qty) / 100 }];
+        note.id = good(await shop.calls.order_save({ ref, shipping: shipping / 100, items })).order.id;
+        notes.push(note);
+        return `${ref}: ${qty} ${name}`;
       },
       async sellOnline(chance) {
-        const source = chance.one(['etsy', 'tiktok'] as const);
-        const ref = `${700_000 + market.length}`;
-        const [shipping, discount] = [chance.one([0, 4.5]), chance.one([0, 2])];
-        const lines = basket(chance);
-        market.push({
-          source,
-          ref,
-          day: today(),
-          lines,
-          shipping,
-          discount,
-          refund: 0,
-          shipped: '',
-          canceled: '',
-        });
-        return `${source} ${ref}: ${asked(lines)}`;
+        const sale = sold(chance, chance.one(['etsy', 'tiktok']));
+        market.push(sale);
+        return `${sale.source} ${sale.ref}: ${sale.qty} ${sale.what}`;
       },
       async marketplace(chance) {
-        const going = market.filter(({ canceled }) => !canceled);
-        if (going.length === 0) return 'nothing happens';
-        const sale = chance.one(going);
+        const sale = market.length > 0 && chance.one(market);
+        if (!sale || sale.cancelled) return 'nothing happens';
+        // Etsy's files leave out what was canceled.
         const what = chance.one(
-          sale.source === 'etsy' ? ['shipped', 'refund'] : ['shipped', 'refund', 'canceled'],
+          sale.source === 'etsy' ? ['shipped', 'refund'] : ['shipped', 'refund', 'cancelled'],
         );
-        Object.assign(sale, { [what]: what === 'refund' ? 3 : today() });
+        Object.assign(sale, { [what]: { shipped: dayKey(), refund: 300, cancelled: true }[what] });
         return `${sale.ref} ${what}`;
       },
       async bringIn(chance) {
         const kind = chance.one(Object.keys(FILES) as (keyof typeof FILES)[]);
-        const there = market.filter(({ source }) => (source === 'tiktok') === (kind === 'TikTok'));
-        const some = chance.is(0.5) ? there : there.filter(() => chance.is(0.5));
-        if (some.length === 0) return 'no file';
-        await bringIn(kind, some);
-        return `${kind}: ${some.map(({ ref }) => ref).join(', ')}`;
+        const all = market.filter(({ source }) => (source === 'tiktok') === (kind === 'TikTok'));
+        const sales = chance.is(0.5) ? all : all.filter(() => chance.is(0.5));
+        if (sales.length === 0) return 'no file';
+        await shop.bringIn(FILES[kind](sales));
+        for (const sale of sales) {
+          let note = notes.find(({ sale: { ref } }) => ref === sale.ref);
+          if (!note) {
+            notes.push((note = new Note({ ...sale, refund: 0 })));
+            note.id = good(await shop.calls.orders(sale.ref)).orders[0]!.id;
+            note.isNamed = false;
+          }
+          note.isRemoved = false;
+          if (kind !== 'Etsy items') note.sale.refund = sale.refund;
+          if (kind !== 'Etsy orders') note.isNamed = true;
+          if (sale.cancelled) note.move('cancelled');
+          else if (sale.shipped) note.ship();
+        }
+        return `${kind}: ${sales.map(({ ref }) => ref).join(', ')}`;
       },
-      move: toOrder(any, async (order, chance) => {
-        const step = chance.one(STATUSES);
-        good(await shop.calls.order_status(order.id, step));
-        notes.move(order, step);
-        return `is ${step}`;
-      }),
-      edit: toOrder(any, async (order, chance) => {
-        const line = chance.one(order.lines);
-        line.qty = chance.whole(1, 5);
-        line.total = cents(line.product.price * line.qty);
-        const { items } = await seen(order);
-        const changed = items.map((item, i) => {
-          const { qty, total } = order.lines[i]!;
-          return { ...item, qty, total };
-        });
-        good(await shop.calls.order_save({ id: order.id, items: changed }));
-        if (order.isDone && order.isOurs) order.used = notes.needed(order);
-        return `has ${line.qty} ${line.product.name} now`;
-      }),
-      remove: toOrder(any, async (order) => {
-        good(await shop.calls.order_remove(order.id));
-        order.isRemoved = true;
-        return 'is removed';
-      }),
+      move: toOrder(
+        () => true,
+        async (note, chance) => {
+          const step = chance.one(STATUSES.filter((one) => one !== note.step));
+          good(await shop.calls.order_status(note.id, step));
+          note.move(step);
+          return `is ${step}`;
+        },
+      ),
+      edit: toOrder(
+        ({ sale, isNamed }) => isNamed && sale.refund === 0,
+        async (note, chance) => {
+          const qty = chance.whole(1, 5);
+          const [item] = (await seen(note)).items;
+          const items = [{ ...item, qty, total: (note.good.price * qty) / 100 }];
+          good(await shop.calls.order_save({ id: note.id, items }));
+          note.sale.qty = qty;
+          return `has ${qty} now`;
+        },
+      ),
+      remove: toOrder(
+        () => true,
+        async (note) => {
+          good(await shop.calls.order_remove(note.id));
+          note.leavePrinter();
+          note.isRemoved = true;
+          return 'is removed';
+        },
+      ),
       file: toOrder(
-        ({ step }) => step !== 'cancelled' && step !== 'shipped',
-        async (order, chance) => {
-          const view = await seen(order);
-          const { pieces } = good(await shop.calls.order_pieces(order.id));
-          const plates = Array.from({ length: chance.whole(1, 3) }, (_, i) => ({
-            stl: join(dir, 'Models', order.ref, `${i}.stl`),
-          }));
-          good(await shop.calls.order_file(order.id, plates, madeOf(view, pieces, []), view.status));
-          notes.make(order, plates.length);
+        ({ step, isNamed }) => isNamed && step !== 'cancelled' && !isShipped(step),
+        async (note, chance) => {
+          const order = await seen(note);
+          const { pieces } = good(await shop.calls.order_pieces(note.id));
+          const stl = join(dir, 'Models', note.sale.ref, 'plate.stl');
+          const plates = Array.from({ length: chance.whole(1, 3) }, () => ({ stl }));
+          good(await shop.calls.order_file(note.id, plates, madeOf(order, pieces, []), order.status));
+          note.make(plates.length);
           return `gets ${plates.length} plates`;
         },
       ),
-      print: toOrder(
-        ({ step, plates }) => isOpen(step) && plates.some(({ state }) => state !== 'printed'),
-        async (order) => {
-          const next = order.plates.findIndex(({ state }) => state !== 'printed');
-          const { file } = await seen(order);
-          good(await shop.calls.plate_is(order.id, file!.plates[next]!.id, 'printed'));
-          notes.print(order, order.plates[next]!);
-          return `has plate ${next + 1} printed`;
+      send: toOrder(
+        ({ step, heldFor, asked, plates }) =>
+          isOpen(step) && heldFor === asked && plates.some(({ state }) => !state.startsWith('print')),
+        async (note) => {
+          const { file } = await seen(note);
+          const next = nextPlate(file)!;
+          good(await shop.calls.plate_job(note.id, next.id));
+          const [id, now] = [`print${jobs.length}`, Date.now()];
+          const whose = { order: note.id, plate: next.id };
+          const print = {
+            id,
+            printer: 'pr',
+            for: whose,
+            sent: now,
+            started: now,
+            seen: true,
+            ended: null,
+          } as Print;
+          const plate = note.plates[file!.plates.indexOf(next)]!;
+          jobs.push({ print, note, plate });
+          onPrint(print);
+          note.waste(plate);
+          Object.assign(plate, { state: 'printing', print: id });
+          note.step = 'printing';
+          return `prints plate ${note.plates.indexOf(plate) + 1}`;
         },
       ),
-      async buy(chance) {
-        const { kind, name, price } = chance.one(things);
-        await buy(kind, name, kind === 'spools' ? 200 : 10, cents(price * chance.one([1, 2])));
-        return name;
+      async printer(chance) {
+        const going = jobs.filter(({ print }) => !print.ended);
+        if (going.length === 0) return 'rests';
+        const { print, note, plate } = chance.one(going);
+        const how = chance.one(['done', 'done', 'stopped', 'failed', 'unknown'] as const);
+        print.ended = { how, at: Date.now(), progress: how === 'failed' ? 40 : null };
+        onPrint(print);
+        if (note.plates.includes(plate) && plate.state === 'printing' && plate.print === print.id) {
+          plate.state = how === 'done' ? 'printed' : how;
+          plate.part ||= { done: 1, stopped: 1, failed: 0.4, unknown: 0 }[how];
+          note.look(note.step === 'printing' && !note.isRemoved);
+        }
+        return `${how} with a plate of ${note.sale.ref}`;
       },
+      say: toOrder(
+        ({ step, plates }) => isOpen(step) && plates.length > 0,
+        async (note, chance) => {
+          const place = chance.whole(0, note.plates.length - 1);
+          const plate = note.plates[place]!;
+          const word = plate.state === 'printed' || chance.is(0.2) ? 'todo' : 'printed';
+          good(await shop.calls.plate_is(note.id, (await seen(note)).file!.plates[place]!.id, word));
+          if (word === 'printed' || plate.state === 'printing') plate.part = 1;
+          if (word === 'todo' && plate.print) note.waste(plate);
+          if (word === 'todo') Object.assign(plate, { part: 0, print: '' });
+          plate.state = word;
+          note.look(true);
+          return `has plate ${place + 1} ${word}`;
+        },
+      ),
       async refill(chance) {
-        const thing = chance.one(things.filter(({ gone }) => !gone));
-        const more = chance.whole(-10, 50);
-        good(await shop.calls.stock_add(thing.kind, thing.id, more));
-        thing.had += more;
-        return `${more} ${thing.name}`;
+        const [grams, magnets] = [chance.whole(-50, 500), chance.whole(-5, 20)];
+        good(await shop.calls.stock_add('spools', spool, grams));
+        good(await shop.calls.stock_add('parts', magnet, magnets));
+        stock.grams += grams;
+        stock.magnets += magnets;
+        return `${grams} g and ${magnets} magnets`;
       },
       async restart() {
         shop.quit();
@@ -220,47 +213,35 @@ export const room: Room = async () => {
 
     async faults() {
       const found: string[] = [];
-      const expect = (what: string, is: unknown, wanted: unknown) => {
-        const isRight =
-          typeof is === 'number' && typeof wanted === 'number'
-            ? Math.abs(is - wanted) < 0.011
-            : is === wanted;
-        if (!isRight) found.push(`${what}: ${String(is)} instead of ${String(wanted)}`);
+      const compare = (what: string, is: number | string, wanted: number | string) => {
+        if (typeof is === 'string' ? is !== wanted : !(Math.abs(is - Number(wanted)) < 0.011))
+          found.push(`${what}: ${is} instead of ${wanted}`);
       };
-      const state = good(await shop.calls.state());
-      const all = good(await shop.calls.orders('')).orders;
-      const own = orders.filter(({ isRemoved }) => !isRemoved);
-      expect(
-        'orders',
+      const { spools, parts } = good(await shop.calls.state());
+      const { orders } = good(await shop.calls.orders(''));
+      const { report } = good(await shop.calls.report(null, null));
+      const there = notes.filter(({ isRemoved }) => !isRemoved);
+      const refs = (all: { ref: string }[]) =>
         all
           .map(({ ref }) => ref)
           .toSorted()
-          .join(),
-        own
-          .map(({ ref }) => ref)
-          .toSorted()
-          .join(),
-      );
-      for (const order of own) {
-        const view = all.find(({ id }) => id === order.id);
-        if (!view) continue;
-        expect(`step of "${order.ref}"`, view.status, order.step);
-        const money = notes.money(order);
-        for (const what of ['revenue', 'fees', 'costs'] as const)
-          expect(`${what} of "${order.ref}"`, view.money[what], money[what]);
+          .join();
+      compare('orders', refs(orders), refs(there.map(({ sale }) => sale)));
+      for (const note of there) {
+        const order = orders.find(({ id }) => id === note.id);
+        if (!order) continue;
+        compare(`step of "${order.ref}"`, order.status, note.step);
+        compare(`revenue of "${order.ref}"`, order.money.revenue, note.revenue);
+        compare(`costs of "${order.ref}"`, order.money.costs, note.costs);
       }
-      const stock = [...state.spools, ...state.parts, ...state.packaging];
-      for (const thing of things.filter(({ gone }) => !gone)) {
-        const item = stock.find(({ id }) => id === thing.id)!;
-        expect(`${thing.name} left`, 'grams' in item ? item.grams : item.qty, notes.left(thing));
-      }
-      const { report } = good(await shop.calls.report(null, null));
-      const counted = all.filter(({ status }) => status !== 'cancelled');
-      for (const what of ['revenue', 'fees', 'costs', 'profit'] as const) {
-        const sum = (sums: number, { money }: OrderView) => sums + money[what];
-        expect(`${what} in all`, report[what], counted.reduce(sum, 0));
-      }
-      expect('log', shop.logged.join('\n'), '');
+      const sum = (amounts: number[]) => amounts.reduce((all, one) => all + one, 0);
+      compare('grams', spools[0]!.grams, stock.grams - sum(notes.map(({ grams }) => grams)));
+      const fitted = notes.filter(({ isDone }) => isDone).map(({ magnets }) => magnets);
+      compare('magnets', parts[0]!.qty, stock.magnets - sum(fitted));
+      const counted = orders.filter(({ status }) => status !== 'cancelled').map(({ money }) => money);
+      for (const what of ['revenue', 'fees', 'costs', 'profit'] as const)
+        compare(`${what} in all`, report[what], sum(counted.map((money) => money[what])));
+      compare('log', shop.logged.join('\n'), '');
       return found;
     },
     async close() {
