@@ -336,7 +336,8 @@ describe('in the shop', () => {
     expect(await note()).toBe(`My code: ${code} · My code: ${code}`);
     await shop.bringIn(noted('Blue bag'));
     expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue bag`);
-    // Earlier versions read its lines as one.
+    // Earlier versions read its lines as one, and add that to a note that has them.
+    await shop.bringIn(noted('Blue ↵ bag · Blue bag'));
     await shop.bringIn(noted('"Blue\nbag"'));
     expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue ↵ bag`);
   });

@@ -201,11 +201,13 @@ function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): 
     newCodes(order, codes).some((code) => !added.includes(code)) ? variations : [],
   );
   const told = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
-  const known = note
-    .split(NOTE_PARTS)
-    .map((part) =>
-      told.includes(part) ? part : (told.find((one) => part && inOne(one).startsWith(inOne(part))) ?? part),
-    );
+  const parts = note.split(NOTE_PARTS);
+  const known = parts.flatMap((part) => {
+    const whole = !told.includes(part) && told.find((one) => part && inOne(one).startsWith(inOne(part)));
+    if (!whole) return part;
+    // On another computer, an earlier version has added it beside that.
+    return parts.includes(whole) ? [] : whole;
+  });
   const more = told.filter((one) => !known.some((part) => part.includes(one)));
   return [...known, ...more].filter(Boolean).join(NOTE_PARTS);
 }
