@@ -44,7 +44,7 @@ export const check = createKeyCheck({
   show(message, look) {
     say(line, message, look);
     again.hidden = look !== 'bad';
-    line.scrollIntoView({ block: 'nearest' });
+    for (const part of [line, again]) part.scrollIntoView({ block: 'nearest' });
   },
   good: (isGood) => (next.disabled = !isGood),
   count: track,
