@@ -2,37 +2,19 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { NO_TEXT, type AiRequest, type Attachment } from '../../src/ai/core/request.js';
 import { openDataFolder } from '../../src/base/back/data_folder.js';
-import { list } from '../../src/base/core/read.js';
-import type { Fields } from '../../src/base/core/result.js';
 import { defaults } from '../../src/office/core/defaults.js';
 import { MAX_INBOX } from '../../src/office/core/state.js';
 import { openStateFile } from '../../src/shell/back/office/state_file.js';
 import { openUnderWay } from '../../src/shell/back/office/under_way.js';
-import { openPage } from './office_page.js';
+import { openPage, type Page } from './office_page.js';
+import { Services, wordsIn } from './office_services.js';
 import type { Chance, Room } from './play.js';
 
 const START = Date.UTC(2026, 5, 1, 8);
 /** In memory, where there is one: the office writes each change at once. */
 const DISK = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
 const KEYS = { anthropic: true, openai: true };
-
-type Request = AiRequest & { attachments: Attachment[] };
-interface Asked {
-  request: Request;
-  kind: 'text' | 'picture' | 'model';
-  /** The words that it is about. */
-  word: string;
-  /** US dollars, as the office expects it. */
-  cost: number;
-  isStopping?: boolean;
-  end: (answer: object) => void;
-}
-
-/** Whatever is written by the owner or paid for has a word of its own in it, by which it is found again. */
-const wordsIn = (text: string): string[] =>
-  text.match(/(?:task|phone|plan|wish|edit|file|answer)\d+x/g) ?? [];
 
 export const room: Room = async (chance) => {
   const dir = mkdtempSync(join(DISK, 'play-office-'));
@@ -43,76 +25,13 @@ export const room: Room = async (chance) => {
   let words = 0;
   /** Has to be somewhere. */
   const owned = new Set<string>();
-  /** Was sent by the owner, and no service has been asked since. */
-  const wishes = new Set<string>();
-  const fileOf = new Map<string, string>();
   let removed: string[] = [];
-  let asked: Asked[] = [];
-  let billed = 0;
   let keys = KEYS;
-  let stopsAtOnce = true;
 
   function owns(kind: string): string {
     const word = `${kind}${++words}x`;
     owned.add(word);
     return word;
-  }
-
-  function ask(request: Request, kind: Asked['kind'] = 'text'): Promise<object> {
-    const about = wordsIn(request.task).filter((word) => !/^(file|answer|edit)/.test(word));
-    // A message comes after its conversation, and before what a picture or model was made for.
-    const word = about.at(kind === 'text' ? -1 : 0)!;
-    if (!wishes.delete(word)) wrong.push(`Asked again without the owner's wish: "${word}"`);
-    const file = fileOf.get(word);
-    if (file && !request.attachments.some(({ name }) => name.startsWith(file)))
-      wrong.push(`Asked without "${file}"`);
-    const bills = list(underWay.read().bills) as Fields[];
-    const bill = bills.find(({ job }) => job === request.jobId);
-    if (!bill) wrong.push(`Asked before its price was noted: "${word}"`);
-    return new Promise((end) => {
-      asked.push({ request, kind, word, cost: Number(bill?.cost), end });
-    });
-  }
-
-  /** A build tells by and by what it costs. */
-  async function build(request: Request): Promise<object> {
-    const { jobId } = request;
-    const tell = (news: object) => page.tell('t3d.onProgress', { jobId, ...news });
-    const first = 0.2;
-    tell({ type: 'usage', cost: first, mayCost: 0.3 });
-    billed += first;
-    void ask(request, 'model').then((end) => {
-      const { ok, text, cost, ...more } = end as { ok: boolean; text: string; cost: number };
-      const files = { blend: `${text}.blend`, dir: text };
-      tell({
-        ...more,
-        type: ok ? 'done' : 'error',
-        summary: text,
-        files: ok ? files : null,
-        cost: first + cost,
-      });
-    });
-    return { ok: true };
-  }
-
-  function answer(one: Asked, how: string): void {
-    asked = asked.filter((other) => other !== one);
-    const cost = how === 'fails' || how === 'stopped' ? 0 : one.cost;
-    billed += cost;
-    const perToken = page.S.settings.rates[one.request.provider]!.in / 1e6;
-    const used = one.kind === 'text' ? { inTok: cost / perToken, outTok: 0, searches: 0 } : { cost };
-    if (how === 'answers') {
-      const text = owns('answer');
-      one.end({ ok: true, text, images: [{ path: `${text}.png`, mime: 'image/png', data: '' }], ...used });
-    } else if (how === 'says nothing' && one.kind !== 'model')
-      one.end({ ok: true, text: NO_TEXT, images: [], ...used });
-    else one.end({ ok: false, stopped: how === 'stopped', error: 'Overloaded.', ...used });
-  }
-
-  function stop(jobId: string): void {
-    const one = asked.find(({ request }) => request.jobId === jobId);
-    if (one) one.isStopping = true;
-    if (one && stopsAtOnce) answer(one, 'stopped');
   }
 
   const office = defaults(START);
@@ -126,7 +45,9 @@ export const room: Room = async (chance) => {
   state.saveNow(JSON.stringify(office));
   let archive = '';
 
+  const services = new Services(underWay, () => page, owns, wrong);
   const back = {
+    ...services.calls,
     'state.load': () => state.load(),
     'state.save': (pieces: string[]) => state.save(pieces).then(() => ({ ok: true })),
     'state.saveNow': (whole: string) => [state.saveNow(whole)].length > 0,
@@ -137,18 +58,12 @@ export const room: Room = async (chance) => {
     'keys.status': () => keys,
     'keys.trouble': () => '',
     'phone.list': () => [],
-    'ai.call': (request: Request) => ask(request),
-    'ai.stop': stop,
-    'img.generate': (request: Request) => ask(request, 'picture'),
-    'img.stop': stop,
-    't3d.run': build,
-    't3d.stop': stop,
     'img.load': () => ({ ok: true, name: 'old.png', mime: 'image/png', data: 'AAAA' }),
     'app.log': (line: string) => wrong.push(`The page failed: ${line}`),
   };
   const rejected = (error: Error) => void wrong.push(`The page failed: ${error.stack}`);
   process.on('unhandledRejection', rejected);
-  let page = await openPage(back, { now: START, kept: {} });
+  let page: Page = await openPage(back, { now: START, kept: {} });
 
   const agents = () => Object.values(page.A);
   /** What an agent carries to the owner is in the Inbox already. */
@@ -170,9 +85,9 @@ export const room: Room = async (chance) => {
   const BUTTONS: Record<string, (words: string[], click: () => Promise<void>, chance: Chance) => unknown> = {
     async Stop(_, click, chance) {
       giveUp(wordsIn(page.offered()));
-      stopsAtOnce = chance.is(0.7);
+      services.stopsAtOnce = chance.is(0.7);
       await click();
-      if (stopsAtOnce) hasStopped();
+      if (services.stopsAtOnce) hasStopped();
     },
     async 'Cancel queued'(_, click) {
       const queued = wordsIn(JSON.stringify(agents().map(({ queue }) => queue)) + page.offered());
@@ -181,11 +96,11 @@ export const room: Room = async (chance) => {
     },
     async 'Bring it back'(_, click) {
       const [word] = wordsIn(page.offered());
-      for (const one of [word, fileOf.get(word!)]) if (one) owned.add(one);
+      for (const one of [word, services.fileOf.get(word!)]) if (one) owned.add(one);
       await click();
     },
     async 'Try again'([word], click) {
-      wishes.add(word!);
+      services.wishes.add(word!);
       await click();
     },
     async Reply(_, click, chance) {
@@ -196,8 +111,9 @@ export const room: Room = async (chance) => {
         if (!editor.hidden) page.type('.vw-editor', `${editor.value} ${owns('edit')}`);
         if (chance.is(0.7)) await page.press('Save edits');
       } else if (!page.find('#viewBox .spinner')) {
-        if (!page.find('#vwAsk').value) page.type('#vwAsk', `Now ${owns('wish')}`);
-        wishes.add(wordsIn(page.find('#vwAsk').value)[0]!);
+        if (!page.find('#vwAsk').value)
+          page.type('#vwAsk', `${chance.one(['Shorter', 'Look up postage, too:'])} ${owns('wish')}`);
+        services.wishes.add(wordsIn(page.find('#vwAsk').value)[0]!);
         await page.press('Send to agent', '#viewBox');
       }
       await page.press('Close', '#viewBox');
@@ -207,15 +123,14 @@ export const room: Room = async (chance) => {
       const box = '.entry-feedback:not([hidden]) textarea';
       const word = page.find(box).value || owns('wish');
       page.type(box, word);
-      wishes.add(word);
+      services.wishes.add(word);
       await page.press('Send feedback');
-      // Not taken: it isn't kept there for long.
-      if (page.find(box)?.value) for (const all of [owned, wishes]) all.delete(word);
+      if (page.find(box)?.value) services.wishes.delete(word);
     },
     async Remove(words, click) {
       removed = words.filter((word) => owned.has(word));
       await click();
-      giveUp(removed);
+      for (const word of removed) owned.delete(word);
     },
     async Undo(_, click) {
       await click();
@@ -232,28 +147,28 @@ export const room: Room = async (chance) => {
       async give(chance) {
         if (!page.find('#task').value) {
           page.choose('#agentSel', chance.one(['01', '02', '08', '13', '17']));
-          page.type('#task', `Write ${owns('task')}`);
+          page.type('#task', `${chance.one(['Write', 'Look up what medals cost now:'])} ${owns('task')}`);
           if (chance.is(0.3)) await page.drop(`${owns('file')}.png`);
         }
         const [word] = wordsIn(page.find('#task').value);
         const [file] = wordsIn(page.attached().join());
         const offered = wordsIn(page.offered());
-        wishes.add(word!);
-        if (file) fileOf.set(word!, file);
+        services.wishes.add(word!);
+        if (file) services.fileOf.set(word!, file);
         await page.press('Send to agent', '#tab-assign');
         if (!page.find('#task').value) giveUp(offered);
-        else wishes.delete(word!);
+        else services.wishes.delete(word!);
         return `${word} ${file ?? ''} ${page.find('#note').textContent}`;
       },
       async phone(chance) {
         const task = owns('phone');
-        wishes.add(task);
+        services.wishes.add(task);
         const { ok, note, error } = await page.fromPhone({
           t: 'task',
           agent: chance.one(['01', '08', '17']),
           task,
         });
-        if (!ok) wishes.delete(task);
+        if (!ok) services.wishes.delete(task);
         if (!ok) owned.delete(task);
         return `${task} ${note ?? error}`;
       },
@@ -261,7 +176,7 @@ export const room: Room = async (chance) => {
         if (page.find('#task').value) return 'a task is being written';
         const time = new Date(page.now() + chance.whole(1, 90) * 60_000).toTimeString().slice(0, 5);
         const plan = owns('plan');
-        wishes.add(plan);
+        services.wishes.add(plan);
         page.choose('#agentSel', chance.one(['01', '08', '17']));
         page.type('#task', plan);
         page.choose('#repeat', 'daily');
@@ -285,13 +200,13 @@ export const room: Room = async (chance) => {
         return `${name}${times > 1 ? ', twice' : ''} (${words.join(' ')})`;
       },
       async answer(chance) {
-        if (asked.length === 0) return 'nobody was asked';
-        const one = chance.one(asked);
+        if (services.asked.length === 0) return 'nobody was asked';
+        const one = chance.one(services.asked);
         const ends = one.isStopping
           ? ['answers', 'stopped']
           : ['answers', 'answers', 'fails', 'says nothing'];
         const how = chance.one(ends);
-        answer(one, how);
+        services.answer(one, how);
         await page.pass(0);
         if (one.isStopping) hasStopped();
         return `${one.word} ${how}`;
@@ -315,24 +230,20 @@ export const room: Room = async (chance) => {
         if (isCrash) {
           // Changes are gathered for a moment before they are written, but not what is paid for.
           await page.pass(300);
-          if (asked[0] && !asked[0].isStopping) answer(asked[0], 'answers');
+          if (services.asked[0] && !services.asked[0].isStopping)
+            services.answer(services.asked[0], 'answers');
           for (let moments = chance.whole(10, 60); moments > 0; moments--) await Promise.resolve();
         } else page.leave();
         const left = page.end();
-        for (const { cost, isStopping, word } of asked) {
-          billed += cost;
-          if (isStopping) lost.push(word, fileOf.get(word) ?? '');
-        }
-        asked = [];
-        fileOf.clear();
+        lost.push(...services.leave());
         page = await openPage(back, await left);
         giveUp(lost);
         return isCrash ? 'after a crash' : '';
       },
       async evening() {
         keys = KEYS;
-        for (let i = 0; i < 100 && (i < 3 || asked.length > 0); i++) {
-          for (const one of asked) answer(one, 'answers');
+        for (let i = 0; i < 100 && (i < 3 || services.asked.length > 0); i++) {
+          for (const one of services.asked) services.answer(one, 'answers');
           await page.pass(20_000);
         }
         const busy = agents().filter(({ state, queue }) => state !== 'idle' || queue.length > 0);
@@ -342,7 +253,7 @@ export const room: Room = async (chance) => {
     },
     async faults() {
       const { cost } = page.S.usage;
-      if (Math.abs(cost - billed) > 1e-6) wrong.push(`Billed $${billed}, counted $${cost}`);
+      if (Math.abs(cost - services.billed) > 1e-6) wrong.push(`Billed $${services.billed}, counted $${cost}`);
       return [...wrong.splice(0), ...missing().map((word) => `Gone: "${word}"`)];
     },
     async close() {

@@ -10,6 +10,7 @@ import { ROOT } from '../build_app.js';
 
 const ENTRY = `
   import './office/page/data.js';
+  import './research/page/research.js';
   import './phone/page/phone.js';
   import './office/page/app.js';
   export { S } from './office/page/state/office.js';
@@ -38,9 +39,6 @@ const SCRIPT = new Script(made.outputFiles[0]!.text, { filename: 'office.js' });
 const [, BODY] = /<body>([\s\S]*)<\/body>/.exec(
   readFileSync(join(ROOT, 'src/office/page/index.html'), 'utf8'),
 )!;
-
-/** Where the owner types; a view keeps what is typed there in the browser. */
-const BOXES = '#task, .entry-feedback textarea';
 
 const settled = async () => {
   for (let i = 0; i < 3; i++) await new Promise((done) => setImmediate(done));
@@ -185,8 +183,8 @@ export async function openPage(answers: Record<string, (...args: never[]) => unk
       document.dispatchEvent(new window.Event('visibilitychange'));
       await clock.pass(0);
     },
-    /** What was stopped a moment ago, as the Assign tab offers it back. */
-    offered: () => texts('.assign-undo').join(' '),
+    /** What was stopped, until the page ends or another one is. */
+    offered: () => texts('.assign-undo, .entry-feedback textarea').join(' '),
     choose(selector: string, value: string) {
       find(selector).value = value;
       find(selector).dispatchEvent(new window.Event('change', { bubbles: true }) as unknown as Event);
@@ -195,7 +193,7 @@ export async function openPage(answers: Record<string, (...args: never[]) => unk
       find(selector).value = text;
       find(selector).dispatchEvent(new window.Event('input', { bubbles: true }) as unknown as Event);
     },
-    typed: () => JSON.stringify([texts(BOXES), { ...window.localStorage }]),
+    typed: () => JSON.stringify([texts('#task'), { ...window.localStorage }]),
     /** As its owner closes the window. */
     leave() {
       for (const name of ['beforeunload', 'pagehide']) window.dispatchEvent(new window.Event(name));
