@@ -351,6 +351,15 @@ test('"Split for printing" cuts a figure as one, too, and its pegs hold', async 
   expect((await lower('pegs')) - (await lower('none'))).toBeGreaterThan(100);
 });
 
+test('"Split for printing" cuts where inches were typed as fractions', async () => {
+  await only({ ...box, size: [20, 20, 100] });
+  await split({ cuts: '3/4, 2 1/2 in' });
+  const long = (await apply()).parts.map(({ low, high }) =>
+    Math.max(...high.map((mm, i) => Math.round(mm - low[i]!))),
+  );
+  expect(long.sort((a, b) => a - b)).toEqual([20, 37, 44]);
+});
+
 test('"Split for printing" loses nothing of a scan that is open below', async () => {
   const id = await only({ ...can, size: [70, 70, 110] });
   const { volume } = await printed();

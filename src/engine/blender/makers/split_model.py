@@ -115,8 +115,11 @@ def by_hand(p, low, high):
     """Typed places count before equal pieces."""
     axis = 'XYZ'.index(p.axis)
     span = high[axis] - low[axis]
+    # Inches are often typed as 2 1/2.
+    broken = lambda found: str(int(found[1] or 0) + int(found[2]) / int(found[3]))
+    places = re.sub(r'(?:(\d+)[ -]+)?(\d+)/([1-9]\d*)', broken, p.cuts.lower())
     # "12,5" is one place, "50,100" are two.
-    numbers = re.findall(r'(\d+(?:\.\d+|,\d(?!\d))?)(?=[\s;,"]|$|mm|cm|in)\s*(mm|cm|in|")?', p.cuts.lower())
+    numbers = re.findall(r'(\d+(?:\.\d+|,\d(?!\d))?)(?=[\s;,"]|$|mm|cm|in)\s*(mm|cm|in|")?', places)
     typed, unit = [], 'mm'
     # In "10, 20 cm" both are centimeters.
     for v, own in reversed(numbers):
