@@ -93,28 +93,27 @@ function areas({ matrix, surface: { places, tris, colors, looks, uv } }: Part): 
   return found;
 }
 
-/** What an owner would see. */
+/** What an owner would see: other parts, colors or sizes. */
 function differences(shown: readonly Part[], real: readonly Part[]): string[] {
-  const names = (parts: readonly Part[]) =>
-    parts.map(({ record: { name, kind } }) => `${name} (${kind})`).join();
-  if (names(shown) !== names(real)) return [`shown is ${names(shown)}; there is ${names(real)}`];
+  const listed = (parts: readonly Part[]) =>
+    parts.map(({ record: { name, kind, colors } }) => `${name} (${kind}, ${colors.join(' ').toLowerCase()})`);
+  if (String(listed(shown)) !== String(listed(real)))
+    return [`the list shows ${listed(shown).join(', ')} and should show ${listed(real).join(', ')}`];
   return shown.flatMap((part, i) => {
     const other = real[i]!;
     const found: string[] = [];
-    const compare = (what: string, a: unknown, b: unknown) => {
-      const near =
-        typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) < 0.02 + 0.01 * Math.abs(b);
-      if (!near && String(a) !== String(b))
-        found.push(`${part.record.kind}: ${what} is shown as ${a} and is ${b}`);
+    const compare = (what: string, is: number, should: number) => {
+      if (Math.abs(is - should) > 0.02 + 0.01 * Math.abs(should))
+        found.push(
+          `${part.record.kind}: ${what} shows as ${is.toFixed(2)} and should be ${should.toFixed(2)}`,
+        );
     };
-    compare('its color', part.record.colors.join().toLowerCase(), other.record.colors.join().toLowerCase());
     for (const side of ['low', 'high'] as const)
       part.record[side].forEach((at, axis) =>
-        compare(`its ${side} ${'xyz'[axis]}`, at, other.record[side][axis]),
+        compare(`${side} ${'xyz'[axis]}`, at, other.record[side][axis]!),
       );
     const own = areas(part);
-    for (const [color, area] of areas(other))
-      if (own.size) compare('a colored area', own.get(color) ?? 0, area);
+    for (const [color, area] of areas(other)) if (own.size > 0) compare('a color', own.get(color) ?? 0, area);
     return found;
   });
 }
@@ -201,19 +200,11 @@ export const room: Room = async (start) => {
   const deeds: Game['deeds'] = {
     move: async (chance) =>
       change(chance, new Matrix4().setPosition(chance.whole(-10, 10), chance.whole(-10, 10), 0)),
-    turn: async (chance) =>
-      change(
-        chance,
-        new Matrix4().makeRotationAxis(
-          new Vector3(
-            ...chance.one([
-              [1, 0, 0],
-              [0, 0, 1],
-            ] as const),
-          ),
-          chance.one([0.5, Math.PI / 2]),
-        ),
-      ),
+    async turn(chance) {
+      const angle = chance.one([0.5, Math.PI / 2]);
+      const way = new Matrix4();
+      return change(chance, chance.is(0.5) ? way.makeRotationX(angle) : way.makeRotationZ(angle));
+    },
     widen: async (chance) => change(chance, new Matrix4().makeScale(chance.one([0.6, 1.5]), 1, 1)),
     async color(chance) {
       const { id, record } = any(chance);
@@ -226,10 +217,12 @@ export const room: Room = async (start) => {
       if (!part) return 'not ready';
       const { id, surface } = part;
       const color = chance.one(COLORS);
-      const looks = [...surface.looks, { color }];
+      const looks = [...surface.looks];
+      let number = looks.findIndex((look) => look.color === color);
+      if (number < 0) number = looks.push({ color }) - 1;
       const given = surface.faces.mesh.colors.slice();
       for (const face of areaAround(surface, shade(surface).around, chance.whole(0, given.length - 1)))
-        given[face] = looks.length - 1;
+        given[face] = number;
       const next = painted(surface, given, looks);
       const colors = next.looks.map((look) => look.color);
       const blob = new Uint8Array(next.faces.mesh.colors.slice().buffer);
@@ -281,11 +274,25 @@ export const room: Room = async (start) => {
       const part = any(chance);
       return tool(chance.one(TOOLS)(chance, part.id, any(chance).id, new Vector3(...middleOf(part.record))));
     },
+    /** The model follows, but not every letter. */
+    async type(chance) {
+      const { id, record } = any(chance);
+      if (!record.letters) return 'nothing to type';
+      const gesture = `typed ${chance.next()}`;
+      const typed = ['M', 'Mi', 'Mia'].map((text) =>
+        editing.adjust(gesture, { op: 'cad_rebuild', id, values: { text } }, ''),
+      );
+      await Promise.all(typed);
+      return 'Mia';
+    },
     async save() {
       await editing.idle();
       const shown = editing.parts;
       const saved = await editing.save();
-      if (!saved.ok) return `refused: ${wrong.push(`it can't be saved: ${saved.error}`)}`;
+      if (!saved.ok) {
+        wrong.push(`it can't be saved: ${saved.error}`);
+        return 'refused';
+      }
       session.kill();
       await open(saved.files.blend);
       wrong.push(...differences(shown, editing.parts).map((what) => `opened again, ${what}`));
@@ -293,7 +300,7 @@ export const room: Room = async (start) => {
     },
     /** Clicks don't wait for the engine. */
     async hurry(chance) {
-      const names = ['move', 'widen', 'color', 'paint', 'remove', 'undo', 'tool'];
+      const names = ['move', 'widen', 'color', 'paint', 'type', 'remove', 'undo', 'tool'];
       const both = [1, 2].map(async () => {
         const name = chance.one(names);
         return `${name} ${await deeds[name]!(new Chance(chance.whole(1, 99_999)))}`;
