@@ -93,9 +93,13 @@ function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
     (color): Look => shown.find((look) => look.color === color.toLowerCase()) ?? { color },
   );
   const looks = surface.uv ? [...own, ...surface.looks] : own;
-  const placeOf = ({ color }: Look, i: number) =>
-    surface.uv ? own.length + i : colors.findIndex((other) => other.toLowerCase() === color);
-  const to = surface.looks.map((look, i) => Math.max(0, placeOf(look, i)));
+  let last = -1;
+  const to = surface.looks.map(({ color }, i) => {
+    if (surface.uv) return own.length + i;
+    // Both have the same order, and a color may stand there twice.
+    last = colors.findIndex((other, at) => at > last && other.toLowerCase() === color);
+    return Math.max(0, last);
+  });
   const through = kind === 'hole' || kind === 'support' ? 0.5 : undefined;
   return {
     ...surface,

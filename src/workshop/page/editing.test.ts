@@ -16,7 +16,7 @@ const record = (id: string): ScenePart => ({
 });
 
 /** One triangle a part, as the engine writes it; `more` is what its material has besides a color. */
-function glb(ids: string[], places: number[][] = [], more?: object): Uint8Array {
+function glb(ids: string[], places: number[][] = [], more?: object, pieces = 1): Uint8Array {
   const body = new Uint8Array(48);
   new Float32Array(body.buffer, 0, 9).set([0, 0, 0, 1, 0, 0, 0, 1, 0]);
   new Uint32Array(body.buffer, 36, 3).set([0, 1, 2]);
@@ -32,9 +32,11 @@ function glb(ids: string[], places: number[][] = [], more?: object): Uint8Array 
     ],
     meshes: [
       {
-        primitives: [
-          { attributes: { POSITION: 0, ...(more && { TEXCOORD_0: 0 }) }, indices: 1, material: 0 },
-        ],
+        primitives: Array(pieces).fill({
+          attributes: { POSITION: 0, ...(more && { TEXCOORD_0: 0 }) },
+          indices: 1,
+          material: 0,
+        }),
       },
     ],
     materials: [{ name: '#ff0000', ...more }],
@@ -79,6 +81,13 @@ test('a part shows the picture it came with, and lists the colors it prints in',
   expect(takeIn(pictured, records, before)[0].surface).toBe(surface);
   // Paint lies on faces, and the engine just split these.
   expect(takeIn(pictured, [{ ...records[0], faces: 2 }], before)[0].surface).not.toBe(surface);
+});
+
+test('two colors of a part that were made alike can be told apart again', () => {
+  const [{ surface }] = takeIn(glb(['a'], [], undefined, 2), [
+    { ...record('a'), colors: ['#ff0000', '#ff0000'] },
+  ]);
+  expect([...surface.colors]).toEqual([0, 1]);
 });
 
 test('a part that is kept for Undo doesn’t hold the whole model in memory', () => {
