@@ -191,7 +191,8 @@ export const room: Room = async (chance) => {
         const button = chance.one(page.buttons(name));
         const entry = button.closest<HTMLElement>('li');
         const item = page.S.inbox.find(({ uid }) => uid === entry?.dataset.uid);
-        const words = wordsIn(item ? JSON.stringify(item) : (entry?.textContent ?? ''));
+        const typedThere = entry?.querySelector('textarea')?.value;
+        const words = wordsIn(item ? JSON.stringify([item, typedThere]) : (entry?.textContent ?? ''));
         const times = chance.is(0.1) ? 2 : 1;
         const typed = wordsIn(page.find('#task').value);
         await BUTTONS[name]!(words, () => page.click(button, times), chance);
