@@ -228,6 +228,8 @@ export const room: Room = async (chance) => {
       async restart(chance) {
         const isCrash = chance.is(0.5);
         const lost = wordsIn(page.offered() + page.attached().join());
+        // A task in the box is kept as its words alone.
+        for (const word of wordsIn(page.find('#task').value)) services.looked.delete(word);
         if (isCrash) {
           // Changes are gathered for a moment before they are written, but not what is paid for.
           await page.pass(300);

@@ -37,7 +37,7 @@ export class Services {
   /** The file that goes with a task. */
   readonly fileOf = new Map<string, string>();
   /** Isn't paid for again when its answer has failed. */
-  private looked = new Set<string>();
+  readonly looked = new Set<string>();
 
   constructor(
     private underWay: UnderWayFile,
