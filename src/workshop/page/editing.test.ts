@@ -334,6 +334,19 @@ test.each([
   expect(slants((editing.now.ops[0] as Edit<'xform'>).items[0].matrix)).toBe(slanted);
 });
 
+test('a tipped part with a picture still stands on the plate once it is widened', async () => {
+  const parts = [{ ...record('a'), layers: [{ id: 'l', name: 'Logo', on: true, amount: 1 }] }];
+  vi.stubGlobal('plm', { t3d: { editOpen: async () => ({ ...answer(0, ['a']), parts, sid: 's' }) } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const tip = Math.SQRT1_2;
+  editing.place(() => [
+    { id: 'a', matrix: [3 * tip, 0, 3 * tip, 0, 0, 1, 0, 0, -tip, 0, tip, tip, 0, 0, 0, 1] },
+  ]);
+  expect(editing.parts[0].record.low[2]).toBeCloseTo(0);
+});
+
 test('a part that was recolored or widened askew is painted and shaped as it is shown', async () => {
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
   const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));

@@ -18,7 +18,7 @@ import {
   type Part,
 } from '../core/parts.js';
 import type { ShownPart } from '../core/glb.js';
-import { slants } from '../core/place.js';
+import { bounds, slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
 import { matrixOf } from './view/body.js';
 
@@ -42,12 +42,14 @@ interface Applied extends EditNotes {
   msel: MeshSelection | null;
 }
 
-/** The nearest place, turn and size without a slant. */
-function upright(matrix: Matrix): Matrix {
+/** The nearest place, turn and size without a slant. The part's foot stays as high as it was meant to be. */
+function upright({ surface: { places } }: Part, matrix: Matrix): Matrix {
   const [at, turn, size] = [new Vector3(), new Quaternion(), new Vector3()];
   matrixOf(matrix).decompose(at, turn, size);
   // Out of a slant comes a turn that is none yet, and would slant again.
-  return new Matrix4().compose(at, turn.normalize(), size).transpose().elements;
+  const straight = new Matrix4().compose(at, turn.normalize(), size).transpose().elements;
+  straight[11] += bounds(places, matrix).low[2] - bounds(places, straight).low[2];
+  return straight;
 }
 
 /** Quick edits wait for the engine until there are this many. */
@@ -214,7 +216,7 @@ export class Editing {
       const matrix = to.get(part.id)!;
       if (!slants(matrix)) return placed(part, matrix);
       if (bakeable(part)) return baked(part, matrix);
-      const straight = upright(matrix);
+      const straight = upright(part, matrix);
       to.set(part.id, straight);
       return placed(part, straight);
     });
