@@ -52,6 +52,13 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   expect(await page.locator('#studioDot').textContent()).toBe('1');
 
   await box.getByText('Ready', { exact: true }).waitFor();
+  const again = box.getByRole('button', { name: 'Make another' });
+  const top = async () => (await again.boundingBox())!.y;
+  const before = await top();
+  await width.fill('500');
+  await width.press('Tab');
+  await box.getByText('Made before your last change.').waitFor();
+  expect(Math.abs((await top()) - before), 'a press that ends the typing hits it').toBeLessThan(15);
   await box.getByRole('button', { name: 'Open in inbox' }).click();
   const entry = page.locator('#tab-inbox [data-uid]').first();
   expect(await entry.textContent()).toContain('3D Studio');

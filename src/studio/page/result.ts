@@ -83,7 +83,6 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   const svg = d.local === 'vector' && files.find(({ type }) => type === 'svg');
   return done(
     title,
-    older && el('p.message.warn', 'Made before your last change.'),
     summary && el('p.stu-summary', summary),
     !model &&
       el(
@@ -112,6 +111,12 @@ export function resultOf(view: StudioView, around: Around): Drawn {
         }),
       press('Show files', () => file(first, 'folder'), look('files')),
       press('Open in inbox', () => showInInbox(result.uid, around)),
+    ),
+    // Pressing a button may end the typing: what is said of it then must not push the button away.
+    el(
+      'p.message.warn',
+      { style: { visibility: older ? 'visible' : 'hidden' } },
+      'Made before your last change.',
     ),
     svg &&
       el(
