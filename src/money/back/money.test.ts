@@ -81,6 +81,7 @@ test.each([
   ['Color:Black and gold', 'Silk black & gold'],
   ['Finish:Matte', 'Teal'],
   ['Letter color:Coral,Base color:Black', 'Matte black 2'],
+  ['Schriftfarbe:Navy,Farbe:Coral mit Mint', 'Silk coral'],
   ['Color:Navy', 'Navy blue'],
   ['Color:Blue', 'Dark blue'],
   ['Color:Green', 'Mint green'],

@@ -113,7 +113,9 @@ function spoolFor(asked: string, spools: readonly Spool[]): Spool | undefined {
     return spools[names.indexOf(words)] ?? (NO_COLOR.test(words) ? undefined : spools.find(isSo));
   };
   // "Black with white letters" and "White on black" are mostly black.
-  const most = asked.replace(/.* on /i, '').split(/ (?:with|and|\+) | ?[&/]/i)[0]!;
+  const most = asked
+    .replace(/.* (?:on|auf|sur|op) /i, '')
+    .split(/ (?:with|and|mit|und|avec|et|met|en|\+) | ?[&/]/i)[0]!;
   const hex = hexOf(most);
   const alike = called(asked) ?? called(most) ?? spools.find(({ color }) => hex && hexOf(color) === hex);
   // Where navy is the only blue there is, it is sold as that: Etsy has no other word.

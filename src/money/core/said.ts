@@ -78,7 +78,7 @@ export function designFor(
   return [design, isSized && size, isOther && other].filter(Boolean).join(', ');
 }
 
-const OF_ALL = /^\W*(?:(?:primary|main|base) )?colou?r\W*:/i;
+const OF_ALL = /^\W*(?:(?:primary|main|base) )?(?:colou?r|farbe|couleur|kleur)\W*:/i;
 /** "Primary color:Red", not "Ring color:Gold", nor "Color:Custom". TikTok's "Gold" may be of anything. */
 const isColorOfAll = (choice: string): boolean =>
   OF_ALL.test(choice) && wordsOf(valueOf(choice)).some((word) => COLORS.has(word));
