@@ -21,7 +21,7 @@ export function etsyOrders(): RowReader {
       const shipped = row.raw('dateshipped', 'dateposted') !== '';
       const status = row.raw('status');
       // Where only a part of the money went back, the rest is still to be made.
-      const isOff = /cancel/i.test(status) || (/refund/i.test(status) && amounts.refunded === 0);
+      const isOff = /cancel/i.test(status) || (/^(?!.*part).*refund/i.test(status) && amounts.refunded === 0);
       return {
         source: 'etsy',
         ref,

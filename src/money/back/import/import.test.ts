@@ -185,6 +185,8 @@ describe('files', () => {
     const part = sample(ORDERS).replace(',81.32,,', ',81.32,Partially Refunded,');
     const { orders } = await read(part.replace(',39.00,,', ',39.00,Refunded,'));
     expect(orders.map(({ status }) => status)).toMatchObject({ 2: 'cancelled', 3: 'shipped' });
+    const untold = await read(part.replace('2.11,59.95', '0.00,0.00'));
+    expect(untold.orders[3]!.status).toBe('shipped');
     // Something was kept of it, as its shipping.
     const off = await read(part.replace('Partially Refunded', 'Canceled'));
     expect(off.orders[3]!.status).toBe('cancelled');
