@@ -919,6 +919,20 @@ test.each([
   expect(joined!.design).toBeUndefined();
 });
 
+test('a part whose sculpted layers an earlier version lost can be sculpted on', async () => {
+  await send('reset');
+  const { id } = (await apply(box)).parts[0]!;
+  const strokes = (name: string) =>
+    ({ op: 'sculpt_layers', id, names: [name], amounts: [1], blob: bytes(Array(24).fill(1)) }) as Edit;
+  await apply(strokes('Nose'));
+  const path = file('sculpted.blend');
+  await send('edit_snapshot', { path });
+  writeFileSync(path, readFileSync(path, 'latin1').replaceAll('strokes Nose', 'another name'), 'latin1');
+  const { parts } = await send('edit_open', { path });
+  expect((parts as ScenePart[])[0]!.strokes).toBeUndefined();
+  expect((await apply(strokes('Ear'))).parts[0]!.strokes).toEqual([{ name: 'Ear', amount: 1 }]);
+});
+
 test('hand work is told after opening', async () => {
   await send('reset');
   const placed = await apply(

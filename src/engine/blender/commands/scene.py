@@ -20,6 +20,11 @@ def load(path):
         raise Refused("That model couldn't be opened. It may be damaged.") from None
     parts.found()
     parts.flattened()
+    for part in parts.every():
+        # Earlier versions still name the sculpted layers of a surface that has been replaced.
+        layers = ['strokes ' + stroke['name'] for stroke in parts.facts(part).get('strokes', [])]
+        if any(layer not in part.data.attributes for layer in layers):
+            parts.note(part, strokes=None)
 
 
 @command('reset')
