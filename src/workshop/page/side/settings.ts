@@ -14,6 +14,7 @@ import {
   duplicate,
   mirror,
   remove,
+  step,
 } from '../actions.js';
 import { colorsItself } from '../library/params.js';
 import { IN_SETTINGS } from '../panels.js';
@@ -135,12 +136,11 @@ function colors(): Drawn {
   const [one] = parts;
   const own = parts.length === 1 ? one.record.colors : [];
   const at = slot?.id === one.id && slot.at < own.length ? slot.at : undefined;
-  const pick = async (color: string) => {
-    const editing = workshop.editing!;
-    // Under a picture only the engine knows which faces print in which color.
-    if (at === undefined || !one.surface.uv || (await editing.editable(one.id)).ok)
-      editing.color(chosenIds(), color, at);
-  };
+  const pick = (color: string) =>
+    at !== undefined && one.surface.uv
+      ? // Under a picture only the engine knows which faces print in which color.
+        step('Coloring…', { op: 'color', ids: chosenIds(), color, slot: at })
+      : workshop.editing!.color(chosenIds(), color, at);
   const choose = (next: number | undefined) => {
     slot = next === undefined ? null : { id: one.id, at: next };
     redraw();
