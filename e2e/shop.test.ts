@@ -151,11 +151,11 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
   // It is in the file, alone and beside something that has no product.
   await box.getByLabel('Name', { exact: true }).fill('Desk Tidy, hexagon');
   const names = box.getByLabel('Names or SKUs');
-  await names.focus();
-  // Two cells of a spreadsheet.
+  await names.fill('TIDY-0');
+  // Two cells of a spreadsheet, behind what is there.
   await app.page.evaluate(() => navigator.clipboard.writeText('TIDY-1\r\nTIDY-2\r\n'));
   await app.page.keyboard.press('ControlOrMeta+v');
-  await expect.poll(() => names.inputValue()).toBe('TIDY-1, TIDY-2');
+  await expect.poll(() => names.inputValue()).toBe('TIDY-0, TIDY-1, TIDY-2');
   await box.getByLabel('Your hands-on minutes').fill('1h30');
   await box.getByRole('button', { name: 'Add part' }).click();
   await box.getByLabel('How many, line 1').fill('0.125');

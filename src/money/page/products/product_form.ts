@@ -202,7 +202,9 @@ function pasteLines(event: ClipboardEvent): void {
       .split(/\s*[\t\r\n]\s*/) ?? [];
   if (lines.length < 2) return;
   event.preventDefault();
-  document.execCommand('insertText', false, lines.join(', '));
+  const { value, selectionStart } = event.target as HTMLInputElement;
+  const isBehindName = /[^\s,]\s*$/.test(value.slice(0, selectionStart!));
+  document.execCommand('insertText', false, `${isBehindName ? ', ' : ''}${lines.join(', ')}`);
 }
 
 function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model' | 'modelName'>): Drawn {
