@@ -153,9 +153,9 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   return row.ok && unread ? { ...row, unread, flagged: true } : row;
 }
 
-/** "Quantity 1", "$18.00", "1 item", "Ship by Sep 23": who copies a whole order has them below its answers. */
+/** "Quantity 1", "$18.00", "18,00 €", "1 item", "Ship by Sep 23": who copies a whole order has them below its answers. */
 const OF_SHOP =
-  /^(?:(?:(?:quantity|qty|order|transaction id|(?:sub)?total|price|shipping|\d+ ?[x×]) ?[#$€£]?|[#$€£])[\d.,]+|\d+ items?|ship by .*)$/i;
+  /^(?:(?:(?:quantity|qty|order|transaction id|(?:sub)?total|price|shipping|\d+ ?[x×]) ?[#$€£]?|[#$€£])[\d.,]+|[a-z]{2,3} ?\$?[\d.,]+[.,]\d\d|[\d.,]+[.,]\d\d ?[\p{L}\p{Sc}]{1,3}|\d+ items?|ship by .*)$/iu;
 
 /** The order's text as it can be read. */
 function exampleOf(text: string, { texts }: PageDesign, lists: readonly Choice[]): string {

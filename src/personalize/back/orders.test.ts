@@ -329,6 +329,9 @@ describe("the shop's own questions", () => {
     ['Quantity: 1', undefined],
     ['Quantity 1', undefined],
     ['$18.00', undefined],
+    ['18,00 €', undefined],
+    ['CA$18.00', undefined],
+    ['12.05.2024', '12.05.2024'],
     ['2 x hearts', '2 x hearts'],
     ['\nShipping address', undefined],
   ])('a wish below the last answer is asked about: %j', (below, unread) => {
