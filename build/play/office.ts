@@ -138,7 +138,7 @@ export const room: Room = async (chance) => {
     },
     async Delete(words, click) {
       await click();
-      giveUp(words);
+      for (const word of words) owned.delete(word);
     },
   };
 
