@@ -78,20 +78,23 @@ test('letters stay on their plate, each color on its filament, from the open mod
   const obj = await keep({ files: [files.obj] });
   expect(unzipEntry(readFileSync(obj), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
 
-  // Several of them on one plate, beside a piece of one other color, and one of whichever is there.
+  // Several of them on one plate, beside a piece of one other color, and two of whichever is there.
   const all = { op: 'delete', ids: parts.map(({ id }) => id) } as unknown as Edit;
   const coin = await session.save(base, [all, box([20, 20, 2], [0, 0, 1], '#facc15')]);
+  const design = { op: 'part', part: 'journal_stencil', params: {}, plate: true } as unknown as Edit;
+  const stencil = await session.save(base, [all, design]);
   const plain = join(dir, 'own.stl');
   copyFileSync(coin.files.stl!, plain);
   const models = [
     { stl: files.stl, colored: files.obj, name: 'Tag', count: 2 },
     { stl: coin.files.stl, name: 'Coin', count: 1 },
+    { stl: stencil.files.stl, name: 'Stencil', count: 1 },
     { stl: plain, name: 'Own', count: 1 },
   ];
   const params = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200, spacing: 5, rotate: true, models };
   const plate = await session.send({ cmd: 'studio', recipe: 'batch_plate', params, out: dir });
   const { path } = (plate.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
-  expect(printedBy(path)).toMatchObject({ objects: 4, height: open.height, tools: [0, 1, 2, 3] });
+  expect(printedBy(path)).toMatchObject({ objects: 5, height: open.height, tools: [0, 1, 2, 3] });
   expect(unzipEntry(readFileSync(path), '3D/3dmodel.model')!.toString()).not.toContain('Filament 5');
 });
 

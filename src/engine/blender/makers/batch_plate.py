@@ -2,8 +2,10 @@
 
 import json
 import os
+import re
 import struct
 
+import bpy
 import numpy as np
 from kit.cake import cake
 from kit.outline import rect
@@ -198,15 +200,33 @@ def in_colors(row, shape, palette, known):
 
 
 def own_color(path):
-    """Of a model of one colour, which only the GLB beside its STL tells."""
+    """Of a model of one colour, which only the GLB beside its STL tells. None where nobody chose it."""
+    base = os.path.splitext(path)[0]
     try:
-        with open(os.path.splitext(path)[0] + '.glb', 'rb') as file:
+        with open(base + '.glb', 'rb') as file:
             (length,) = struct.unpack('<I', file.read(20)[12:16])
             look = json.loads(file.read(length))['materials'][0]['pbrMetallicRoughness']
         color = colors.from_linear(look['baseColorFactor'])
-        return color if color != colors.PLAIN else None
+        return color if color != colors.PLAIN and not as_it_came(base + '.blend') else None
     except (OSError, ValueError, LookupError, struct.error):
         return None
+
+
+def as_it_came(path):
+    """Whether a project holds only Library designs in the colours that they have by themselves."""
+    if not os.path.isfile(path):
+        return False
+    with bpy.data.libraries.load(path, link=True) as (there, here):
+        here.objects = there.objects
+    made = [(parts.facts(o), parts.palette(o)) for o in here.objects if parts.KEY in o]
+    for library in list(bpy.data.libraries):
+        bpy.data.libraries.remove(library)
+    return bool(made) and all(
+        'design' in f
+        and palette == f.get('made', [palette])[-1]
+        and not any(re.fullmatch('#[0-9a-fA-F]{6}', str(v)) for v in f['design']['params'].values())
+        for f, palette in made
+    )
 
 
 def placed(shape, x, y, turn, deep=None):
