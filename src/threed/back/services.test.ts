@@ -263,6 +263,7 @@ test.each([
   ['高さ１５ｃｍの花瓶', 150, 'height', true],
   ['a sign that says “Mia 7”, 1.5 in tall', 38.1, 'height', true],
   ['a sign that says „Bar 50 cm“, 200 mm wide', 200, 'longest', true],
+  ["a sign that says 'Bar 50 cm', for the bar's door, 200 mm wide", 200, 'longest', true],
   ['Ava wrote: "Make it 20 cm tall!"', 200, 'height', true],
 ])('the size in "%s"', (task, mm, fit, said) => {
   expect(sizeFrom(task)).toEqual({ mm, fit, said });

@@ -23,7 +23,11 @@ const SIZE = new RegExp(
 /** The size that a task asks for: "make it 120 mm tall". */
 export function sizeFrom(asked: string): WantedSize {
   const task = plainDigits(asked);
-  const isQuoted = (end: number) => (task.slice(0, end).match(/["“”„]/g)?.length ?? 0) % 2 === 1;
+  const isQuoted = (end: number) => {
+    const before = task.slice(0, end);
+    // A single mark behind a letter or number is an apostrophe, or feet.
+    return (before.match(/["“”„«»]/g)?.length ?? 0) % 2 === 1 || /(?<!\w)['‘][^'’]*$/.test(before);
+  };
   const sizes = [...task.matchAll(SIZE)];
   // What is quoted may stand on a sign, or be a customer's whole wish. The mark behind a number may end it: "Mia 7".
   const found =
