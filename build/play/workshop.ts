@@ -285,6 +285,12 @@ export const room: Room = async (start) => {
       await Promise.all(typed);
       return 'Mia';
     },
+    /** Back from the brushes. */
+    async object() {
+      await editing.idle();
+      editing.showPictures();
+      return 'whole parts';
+    },
     async save() {
       await editing.idle();
       const shown = editing.parts;

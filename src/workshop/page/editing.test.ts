@@ -158,6 +158,23 @@ test('a mode gets the faces that the one before it is still asking for', async (
   expect(await Promise.all(both)).toEqual([{ ok: true }, { ok: true }]);
 });
 
+test('a part whose faces were looked at, and not changed, shows its picture again', async () => {
+  const pictured = glb(['a'], [], { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } });
+  const editOpen = () => Promise.resolve({ ...answer(0, ['a']), glb: pictured, sid: 's' });
+  const data = new Uint8Array(Uint32Array.of(0x4d4d4c50, 0, 0, 0, 0, 0, 0, 0).buffer);
+  vi.stubGlobal('plm', { t3d: { editOpen, editMesh: () => Promise.resolve({ ok: true, data }) } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const [{ surface }] = editing.parts;
+  await editing.editable('a');
+  editing.rename('a', 'Cup');
+  editing.showPictures();
+  expect(editing.parts[0]).toMatchObject({ record: { name: 'Cup' }, surface });
+  editing.undo();
+  expect(editing.parts[0].surface).toBe(surface);
+});
+
 test('Undo pressed in the middle of a step takes that step back, and none after saving', async () => {
   const answers: ((answer: unknown) => void)[] = [];
   const later = () => new Promise((done) => answers.push(done));

@@ -71,6 +71,8 @@ export class Editing {
   following = false;
   private adjusted: { gesture: string; step: Step } | null = null;
   private working: Promise<unknown> = Promise.resolve();
+  /** What parts with pictures showed before their faces came, which have none. */
+  private readonly pictured = new Map<Surface, Surface>();
   /** Saved or closed: whatever was still waiting for that has nothing to change any more. */
   private over = false;
 
@@ -387,6 +389,7 @@ export class Editing {
       const mesh = readMesh(answer.data);
       const before = part.surface;
       const surface = fromMesh(mesh, before.looks.slice(0, part.record.colors.length));
+      if (before.uv) this.pictured.set(surface, before);
       // Every step that shows this surface gets its faces, so that undo finds them too.
       for (const step of this.steps)
         step.parts = step.parts.map((one) =>
@@ -394,6 +397,16 @@ export class Editing {
         );
       return { ok: true };
     });
+  }
+
+  /** Parts whose faces weren't changed show their pictures again: they looked as if they were lost. */
+  showPictures(): void {
+    for (const step of this.steps)
+      step.parts = step.parts.map((one) => {
+        const surface = this.pictured.get(one.surface);
+        return surface ? { ...one, surface } : one;
+      });
+    this.pictured.clear();
   }
 
   /** The whole model as the changes would make it; nothing of it is kept. */

@@ -35,7 +35,9 @@ export const objectMode: Mode = {
 
   async enter() {
     const parts = chosen();
-    return parts.length !== 1 || showWhole(parts[0]);
+    if (parts.length === 1 && !(await showWhole(parts[0]))) return false;
+    workshop.editing?.showPictures();
+    return true;
   },
 
   tools: (): Drawn => [
