@@ -28,6 +28,12 @@ import { launchSlicer } from './launch.js';
 import { EditSession } from './session.js';
 import { registerSlicers } from './slicer_calls.js';
 
+// One of these tests empties the folder of print files, in which others may just be writing.
+await vi.hoisted(async () => {
+  const { mkdtempSync } = await import('node:fs');
+  process.env.TMPDIR = mkdtempSync(`${process.env.TMPDIR}/`);
+});
+
 // There is no built thread here: the conversion then runs in place.
 vi.mock('node:worker_threads', () => ({
   Worker: class {
