@@ -85,6 +85,7 @@ test.each([
   ['Color:Navy', 'Navy blue'],
   ['Color:Blue', 'Dark blue'],
   ['Color:Green', 'Mint green'],
+  ['Color:Forest green', 'Mint green'],
 ])('an order for %j takes the spool of that color, printed here or not: %s', async (variations, color) => {
   const colors = [
     'Teal',

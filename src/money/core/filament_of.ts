@@ -118,8 +118,10 @@ function spoolFor(asked: string, spools: readonly Spool[]): Spool | undefined {
     .split(/ (?:with|and|mit|und|avec|et|met|en|\+) | ?[&/]/i)[0]!;
   const hex = hexOf(most);
   const alike = called(asked) ?? called(most) ?? spools.find(({ color }) => hex && hexOf(color) === hex);
-  // Where navy is the only blue there is, it is sold as that: Etsy has no other word.
-  return alike ?? spools.find(({ color }, i) => hex && hexOf(color) && names[i]!.endsWith(wordsIn(most)));
+  // Where navy blue is the only one there is, it is sold as blue, or as dark blue; and plain blue as navy blue.
+  const shade = (name: string) => hexOf(name) && hexOf(name.replace(/.* /, ''));
+  const wanted = shade(most);
+  return alike ?? spools.find(({ color }) => wanted && shade(color) === wanted);
 }
 
 /** "Finish:Matte" fits any color, and "White 2" may be the second roll of white. */
