@@ -180,6 +180,7 @@ describe('an order’s money', () => {
   test.each([
     ['a mug that is thrown, not printed', { parts: [{ id: 'clay', qty: 1 }] }, 0, false],
     ['a key ring in a shop that prints', { parts: [{ id: 'clay', qty: 1 }] }, 1, true],
+    ['a tile cut by hand there', { parts: [{ id: 'clay', qty: 1 }], labourMin: 9 }, 1, false],
     ['what takes print time', { parts: [{ id: 'clay', qty: 1 }], hours: 1 }, 0, true],
     ['what has a box only', { packaging: [{ id: 'box', qty: 1 }] }, 0, true],
   ])('%s: lacks filament?', (_what, recipe, spools, lacks) => {

@@ -72,6 +72,8 @@ const allOf = (cost: CostParts) => COST_PARTS.reduce((sum, part) => sum + cost[p
 export interface PieceCost extends CostParts {
   grams: number;
   hours: number;
+  /** Hands-on. */
+  minutes: number;
   total: number;
   missing: ('spool' | 'part' | 'packaging')[];
 }
@@ -225,12 +227,13 @@ export function pieceCost(
 
   const hours = pos(recipe?.hours, 10_000);
   const power = ((hours * num(settings, 'power', 120, 0, 5000)) / 1000) * num(settings, 'kwh', 0.2, 0, 10);
-  const labour = (pos(recipe?.labourMin, 600) / 60) * pos(settings?.labourRate, 1000);
+  const minutes = pos(recipe?.labourMin, 600);
+  const labour = (minutes / 60) * pos(settings?.labourRate, 1000);
   const parts = fromStock(recipe?.parts, stock?.parts, 'part');
   const packaging = fromStock(recipe?.packaging, stock?.packaging, 'packaging');
   const failure = (material + power) * (num(settings, 'failure', 5, 0, 50) / 100);
   const cost: CostParts = { material, power, parts, packaging, labour, failure };
-  return { ...cost, grams, hours, total: allOf(cost), missing: [...missing] };
+  return { ...cost, grams, hours, minutes, total: allOf(cost), missing: [...missing] };
 }
 
 export function costOf(piece: PieceCost, makes: Makes): CostParts & { total: number } {
@@ -238,9 +241,14 @@ export function costOf(piece: PieceCost, makes: Makes): CostParts & { total: num
   return { ...cost, total: allOf(cost) };
 }
 
-/** A shop without filament also makes things by hand: of parts, and in no print time. */
-export const lacksFilament = ({ grams, hours, parts }: PieceCost, spools: readonly unknown[]): boolean =>
-  grams === 0 && (hours > 0 || parts === 0 || spools.length > 0);
+/**
+ * What is cut or sewn is made of parts, in no print time. In a shop that prints it takes hands-on minutes, too: with a key
+ * ring alone, a print still lacks its filament.
+ */
+export const lacksFilament = (
+  { grams, hours, minutes, parts }: PieceCost,
+  spools: readonly unknown[],
+): boolean => grams === 0 && (hours > 0 || parts === 0 || (spools.length > 0 && minutes === 0));
 
 /** A piece costs more than is known. A spool that was removed still counts, at the usual price. */
 export const lacksCosts = (cost: PieceCost, spools: readonly unknown[]): boolean =>

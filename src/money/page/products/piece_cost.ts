@@ -70,9 +70,10 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
       el(
         'p.message.warn',
         { key: 'none' },
-        'No filament is counted yet, so a piece costs you more than this.',
-        spools.length === 0 &&
-          ' Made without a printer? Add its material under Parts and set the print time to 0.',
+        'No filament is counted yet, so a piece costs you more than this. Made without a printer? ',
+        spools.length === 0
+          ? 'Add its material under Parts and set the print time to 0.'
+          : 'Add its material under Parts, set the print time to 0 and type your hands-on minutes.',
       ),
     !lacksCosts(piece, spools) &&
       el(
