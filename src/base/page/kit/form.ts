@@ -34,6 +34,8 @@ export interface NumberParts {
   isPieces?: boolean;
   /** How far an arrow key goes, with Shift ten times as far. */
   step?: number;
+  /** What "10%" is a part of. */
+  whole?: number;
   /** What it goes back to when it is left without a number; else it stays empty. */
   usual?: number;
   /** After the number: "g", "mm", "%". */
@@ -98,7 +100,7 @@ function coin(currency: string): { before: string; decimals: number; isMoney: tr
 function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: string): VNode {
   const { isPieces, value, onvalue, min = 0, max = Infinity, step = 1, usual = null } = parts;
   const { decimals = isPieces ? 3 : 2 } = parts;
-  const { isMoney, unit, before, error, id, placeholder, disabled, required } = parts;
+  const { isMoney, whole, unit, before, error, id, placeholder, disabled, required } = parts;
   // Of money finer than cents, "0.155" but "0.20".
   const shown = (n: number | null) =>
     n === null
@@ -106,10 +108,11 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
       : isMoney
         ? n.toFixed(decimals).replace(/(?<=\.\d\d)0$/, '')
         : String(+n.toFixed(decimals));
-  const read = (field: HTMLInputElement) =>
-    isPieces
-      ? readPieces(field.value)
-      : readAmount(field.value, unit, decimals < 3 && (isMoney || decimals === 0));
+  const read = ({ value: typed }: HTMLInputElement) => {
+    if (isPieces) return readPieces(typed);
+    const amount = readAmount(typed, unit, decimals < 3 && (isMoney || decimals === 0));
+    return amount !== null && whole !== undefined && typed.includes('%') ? (amount / 100) * whole : amount;
+  };
   return el(
     'span.amount',
     {

@@ -49,3 +49,17 @@ test.each([
   count!.dispatchEvent(new Event('change', { bubbles: true }));
   expect(paid!.value).toBe(price);
 });
+
+test('a discount of "10%" takes a tenth off, not 10 dollars', () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  Object.assign(ST, { d: { products: [], settings: { currency: 'USD' }, board: [] } });
+  const items = ['Vase', 'Bowl'].map((name) => ({ name, qty: 1, total: 37.35 }));
+  openSale({ id: 'or1', items, money: {} } as unknown as OrderView);
+  const discount = [...document.querySelectorAll('label')].find((one) =>
+    one.textContent.startsWith('Discount'),
+  );
+  const field = discount!.querySelector('input')!;
+  field.value = '10%';
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(field.value).toBe('7.47');
+});

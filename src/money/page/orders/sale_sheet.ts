@@ -155,6 +155,7 @@ export function openSale(order?: OrderView): void {
       label,
       value: typed[key] ?? (key === 'discount' ? order?.money.discount : order?.[key]) ?? 0,
       onvalue: (value) => set({ [key]: value ?? 0 }),
+      ...(key === 'discount' && { whole: rows.reduce((sum, { total }) => sum + total, 0) }),
     });
 
   function itemRow(row: SaleRow): Drawn {
