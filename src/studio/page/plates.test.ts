@@ -77,6 +77,19 @@ test.each([
   expect(answer).toMatchObject({ ok: true, plates: [{ stl }] });
 });
 
+test('who has several printers and picked none is told which one a piece is too large for', async () => {
+  const confirm = vi.fn(async () => false);
+  own.office = { confirm } as unknown as OfficeApi;
+  const call = async (channel: string) =>
+    channel === 'z48:printer:about'
+      ? { ok: true, needs: [], over: '5 mm too wide' }
+      : { ok: true, last: { printer: 'ender3' }, plate: [220, 220, 250] };
+  vi.stubGlobal('plm', { z48: { call } });
+  await onPlates([{ stl: '/bowl.stl', name: 'Bowl', count: 1 }], { title: 'order 8005' }, () => {});
+  const text = expect.stringContaining('Bowl is 5 mm too wide for your Creality Ender-3.');
+  expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ text }));
+});
+
 test('one kit that is wider than its plate is laid out, and nothing of it is cut', async () => {
   const run = vi.fn(async (_request: StudioRequest) => ({
     ok: true,

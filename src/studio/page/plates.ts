@@ -3,6 +3,8 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { Size } from '../../models/core/model.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
+import { printerModel } from '../../printer/core/tables.js';
+import { misfit } from '../../workshop/core/fit.js';
 import { ONE_RUN } from '../core/channels.js';
 import { own } from './own.js';
 import { runMaker } from './run_maker.js';
@@ -95,16 +97,19 @@ async function ofOneMaterial(
  */
 async function wayOnto(
   pieces: readonly Piece[],
-  { bed, printer = 'your printer' }: Layout,
+  { bed, printer }: Layout,
 ): Promise<'whole' | 'loose' | 'split'> {
   let way: 'whole' | 'loose' = 'whole';
   for (const { stl, name } of pieces) {
     const about = await attempt(calls<PrinterCalls>('printer').about(stl, bed));
     if (about.ok && about.spread) way = 'loose';
     if (about.ok && about.over) {
+      // Which one it was measured for isn't known to an owner of several who has picked none for this.
+      const known = printer ? null : await attempt(calls<PrinterCalls>('printer').presets());
+      const over = known?.ok ? misfit(about.over, printerModel(known.last.printer, known.plate)) : about.over;
       const agreed = await own.office.confirm({
-        title: `It doesn't fit on ${printer}`,
-        text: `${name} is ${about.over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
+        title: `It doesn't fit on ${printer ?? 'your printer'}`,
+        text: `${name} is ${over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
         yes: 'Split to fit',
         danger: false,
       });
