@@ -27,3 +27,11 @@ test.each([
 ])('%j is called %j', (work, name) => {
   expect(documentName(work)).toBe(name);
 });
+
+test.each([
+  ['**Brightline**\nSpringfield\n\nMaria Lopez\n\n# Estimate 118\n\nTotal: $900', 'Estimate 118'],
+  ['# BRIGHTLINE\n\n**Estimate 118**\n\nTotal: $900', 'Estimate 118'],
+  ['**Brightline**\n\nDear Maria Lopez,\n\nit is ready.', 'Message to Maria Lopez'],
+])('%j under the letterhead of Brightline is called %j', (work, name) => {
+  expect(documentName(work, 'Brightline')).toBe(name);
+});

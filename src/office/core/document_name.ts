@@ -1,4 +1,4 @@
-import { markdown, plainOf } from '../../base/core/markdown.js';
+import { markdown, plainOf, type Block } from '../../base/core/markdown.js';
 import { letterName } from './letters.js';
 import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
@@ -6,8 +6,11 @@ import { shortened, shortTitle } from './short_title.js';
 /** A listing begins with it, and would be called "Title" like all others. */
 const TITLE = /^(?:.{1,20} listing\n\s*)?[\s#*_]*title(?: \([^)\n]*\))?[\s#*_]*(?::[\s*_]*|\n\s*)/i;
 
-/** What a piece of work is, by its own words: a customer reads it as the document's title and its file's name. */
-export function documentName(whole: string): string {
+/**
+ * What a piece of work is, by its own words: a customer reads it as the document's title and its file's name. `business`
+ * on top of it is a letterhead.
+ */
+export function documentName(whole: string, business = ''): string {
   const work = whole.replace(TITLE, '');
   const [line = ''] = unmarked(work).split('\n', 1);
   // A table's first line are the names of its columns, and code says nothing.
@@ -15,15 +18,19 @@ export function documentName(whole: string): string {
     line.includes('\t') || /^(?:```|<[!a-z])/i.test(work)
       ? ''
       : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
-  return forFile(heading(work) || letterName(work)) || forFile(begins) || 'Document';
+  return forFile(heading(work, business) || letterName(work)) || forFile(begins) || 'Document';
 }
 
-function heading(work: string): string {
-  const [top] = markdown(work);
-  if (top?.kind === 'heading') return plainOf(top.runs);
-  if (top?.kind !== 'paragraph') return '';
+function heading(work: string, business: string): string {
+  const [top = '', ...others] = markdown(work).map(titleIn);
+  return top && top.toLowerCase() === business.toLowerCase() ? (others.find(Boolean) ?? '') : top;
+}
+
+function titleIn(block: Block): string {
+  if (block.kind === 'heading') return plainOf(block.runs);
+  if (block.kind !== 'paragraph') return '';
   // Models also set a title in bold.
-  const [first, next] = top.runs;
+  const [first, next] = block.runs;
   return first?.bold && (next?.text ?? '\n').startsWith('\n') ? first.text : '';
 }
 

@@ -35,7 +35,7 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
   const work = workOf(item, text);
   const subtitle = [S.settings.biz.name, longDate(item.at)].filter(Boolean).join(' · ');
   const answer = await attempt(
-    plm.app.exportDoc(kind, documentName(work), work, subtitle),
+    plm.app.exportDoc(kind, documentName(work, S.settings.biz.name), work, subtitle),
     "Pelmora couldn't save the document. Try again.",
   );
   if (!answer.ok) return { text: answer.error ?? '', bad: true };
@@ -46,7 +46,7 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const work = workOf(item, words);
   const answer = await attempt(
-    plm.app.save(`${documentName(work)}.txt`, `${unmarked(work, ' | ')}\n`),
+    plm.app.save(`${documentName(work, S.settings.biz.name)}.txt`, `${unmarked(work, ' | ')}\n`),
     "Pelmora couldn't save the file. Try again.",
   );
   if (answer === true) return { text: 'Saved.' };
