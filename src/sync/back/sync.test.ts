@@ -44,7 +44,8 @@ const result = (uid: string, at = 1, more: Fields = {}) => ({
 
 test('a second computer gets the whole office, and the server can read nothing of it', async () => {
   const agent = { name: 'Quentin Quotewriter', budget: 3, provider: 'grok' };
-  const a = computer('aaaa', { team: { '02': agent }, usage: { cost: 3 } });
+  const settings = { setupDone: true, budget: 10 };
+  const a = computer('aaaa', { settings, team: { '02': agent }, usage: { cost: 3 } });
   const model = join(a.docs, 'Models', 'lamp', 'model.stl');
   a.write('Models/lamp/model.stl', 'solid lamp '.repeat(1_000_000));
   a.write('Models/draft/.plm-draft', '');
@@ -59,12 +60,12 @@ test('a second computer gets the whole office, and the server can read nothing o
         result('quote', 1, { parts: ['a word'] }),
       ]),
   );
-  const b = computer('bbbb', { settings: {}, team: teamFrom('contractor'), usage: { cost: 1 } });
+  const b = computer('bbbb', { settings: { budget: 20 }, team: teamFrom('contractor'), usage: { cost: 1 } });
   const from = services.requests.length;
   await pair(a, b);
 
   expect(b.office()).toMatchObject({
-    settings: { setupDone: true },
+    settings,
     team: { '02': agent },
     usage: { cost: 1 },
     inbox: [{ uid: 'lamp', model: { stl: join(b.docs, 'Models', 'lamp', 'model.stl') } }, { uid: 'quote' }],
@@ -595,11 +596,13 @@ test('who joins with an old backup adds what is lacking, and changes nothing els
   };
   const [a, b] = [
     computer('aaaa', {
+      settings: { setupDone: true, budget: 10 },
       team: { '02': agent },
       inbox: [result('one', 1, { text: 'Newer.' })],
       schedules: [daily],
     }),
     computer('bbbb', {
+      settings: { setupDone: true, budget: 90 },
       team: { '02': { ...agent, instr: 'Sell more', img: true, budget: 50, provider: 'grok' } },
       inbox: [result('two', 2), result('one')],
       schedules: [{ ...daily, restored: true, paused: true }],
@@ -609,8 +612,12 @@ test('who joins with an old backup adds what is lacking, and changes nothing els
   await pair(a, b);
   await a.sync.now();
   expect(a.office()).toEqual({ ...before, inbox: [result('two', 2), ...before.inbox] });
-  // What was agreed with an agent holds on each computer.
-  expect(b.office()).toEqual({ ...a.office(), team: { '02': { ...agent, budget: 50, provider: 'grok' } } });
+  // The limits hold on each computer, as does what else was agreed with an agent.
+  expect(b.office()).toEqual({
+    ...a.office(),
+    settings: { setupDone: true, budget: 90 },
+    team: { '02': { ...agent, budget: 50, provider: 'grok' } },
+  });
   expect(b.read(readdirSync(b.docs)[0]!)).toMatch(/Sell more[^]*The one\./);
 });
 

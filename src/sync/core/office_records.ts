@@ -8,7 +8,8 @@ import { kindOf, type Changes, type Item, type Rec } from './records.js';
 
 /** Parts of the office that are one record each. Everything else in it belongs to one computer. */
 const PARTS: Readonly<Record<string, readonly string[]>> = {
-  'details/setup': settingsThatAre('shared'),
+  // The monthly limit stays on each computer, and a new one begins with it.
+  'details/setup': [...settingsThatAre('shared'), 'budget'],
   'details/manager': managerSettingsThat('sync'),
 };
 const KINDS = ['team', ...Object.values(LISTS).map(({ record }) => record)];
@@ -57,15 +58,17 @@ export function changeOffice(office: Fields, changes: Changes): Fields {
   const settings = { ...fields(office.settings) };
   const team = new Map(Object.entries(fields(office.team)));
   const next: Fields = { ...office, settings };
+  // A computer that was never set up begins with the limits of the others.
+  const isSetUp = settings.setupDone === true;
   for (const [key, value] of changes) {
     const [kind, id = ''] = key.split('/');
     if (kind === 'team' && !value) team.delete(id);
     if (!value) continue;
-    // A computer that was never set up begins with the limits of the others.
-    const own = fields(office.settings).setupDone === true && team.get(id);
+    const own = isSetUp && team.get(id);
     if (kind === 'team') team.set(id, own ? { ...value, ...termsOf(own) } : value);
     if (key === 'details/business') settings.biz = value;
-    if (key === 'details/setup') Object.assign(settings, pick(value, PARTS[key]!));
+    if (key === 'details/setup')
+      Object.assign(settings, pick(value, PARTS[key]!), isSetUp && { budget: settings.budget });
     if (key === 'details/manager') next.biz = { ...fields(office.biz), ...pick(value, PARTS[key]!) };
   }
   next.team = Object.fromEntries(team);
