@@ -200,7 +200,7 @@ test('pieces that fit only the other way round are turned, not cut, and lie clea
   const { select } = await apply({ op: 'part', part: 'growth_chart', params: {}, plate: true });
   const { parts } = await apply({ op: 'cut', ids: select!, bed: [250, 210, 220], join: 'flat' });
   const sizes = parts.map(({ low, high }) => [0, 1].map((i) => Math.round(high[i]! - low[i]!)).join(' × '));
-  expect(sizes.toSorted()).toEqual(['20 × 20', '211 × 46', '211 × 46', '211 × 46', '211 × 46', '223 × 46']);
+  expect(sizes.toSorted()).toEqual(['20 × 20', ...Array<string>(5).fill('211 × 46')]);
   const meet = (a: ScenePart, b: ScenePart) =>
     a !== b && [0, 1].every((i) => a.low[i]! < b.high[i]! && b.low[i]! < a.high[i]!);
   expect(parts.filter((a) => parts.some((b) => meet(a, b)))).toEqual([]);

@@ -205,7 +205,8 @@ def growth_chart(p):
         last = i == p.count - 1
         plate = rect(w, 200)
         if last:
-            plate = union(rect(w, 200), move(circle(w / 2), 0, 100))
+            # A flat arch, no longer than a knob: it fits a plate of 220 mm.
+            plate = union(plate, move(circle(w / 2, squash=22 / w), 0, 100))
         else:
             plate = union(plate, knob(100, 0))
         if i:
