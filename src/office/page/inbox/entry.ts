@@ -1,5 +1,6 @@
 import { costTag } from '../../../base/core/money.js';
 import { shortDate } from '../../../base/core/dates.js';
+import { h } from '../../../base/page/dom.js';
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import { madeBy } from '../../core/made_by.js';
 import type { InboxItem } from '../../core/state.js';
@@ -25,19 +26,24 @@ export function entry(item: InboxItem): Drawn {
     research(item),
     body(item),
     actionRow(item),
-    // Opened by "Send back"; that stays so while the entry is drawn again.
-    el(
-      'div.entry-feedback',
-      { hidden: true },
-      el('textarea.input', {
-        rows: 2,
-        placeholder: 'What should change?',
-        'aria-label': 'What should change?',
-      }),
-      act('resend', 'Send feedback', ''),
-    ),
+    feedback(item),
     markup(neighbours.phone?.messageHtml(item.uid)),
   );
+}
+
+/** Built once for each result: what is being written there outlives a search that hides it, and a removal that is undone. */
+const feedbacks = new Map<string, HTMLElement>();
+
+/** Opened by "Send back". */
+function feedback({ uid }: InboxItem): HTMLElement {
+  let box = feedbacks.get(uid);
+  if (!box) {
+    const words = { placeholder: 'What should change?', 'aria-label': 'What should change?' };
+    box = h('div.entry-feedback', { hidden: true }, h('textarea.input', { rows: 2, ...words }));
+    box.append(h('button.btn.small', { type: 'button', 'data-act': 'resend' }, 'Send feedback'));
+    feedbacks.set(uid, box);
+  }
+  return box;
 }
 
 export function brokenEntry({ uid, id }: InboxItem): Drawn {

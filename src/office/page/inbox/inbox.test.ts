@@ -100,6 +100,11 @@ test('feedback that is being typed stays while other results arrive and this one
   expect(box().value).toBe('Make it blue');
   expect(box().checkVisibility()).toBe(true);
   expect([...document.querySelectorAll<HTMLElement>('.entry')].map((e) => e.dataset.uid)).toEqual(['b', 'a']);
+  // A search hides it as this does.
+  click('a', 'del');
+  undo()!.click();
+  expect(box().value).toBe('Make it blue');
+  expect(box().checkVisibility()).toBe(true);
 });
 
 test('feedback that was sent leaves its box until that is stopped; that for an agent who left stays', async () => {
