@@ -12,13 +12,22 @@ import { Note, type Plate } from './order_note.js';
 import type { Chance, Room } from './play.js';
 
 const FILES = { 'Etsy items': etsyItems, 'Etsy orders': etsyOrders, TikTok: tiktok };
+const COLORS = ['White', 'Blue', 'Red'] as const;
+type Color = (typeof COLORS)[number];
+
 /** My shop: orders come in, are changed, printed and sent, while its owner's notebook sums up beside it. */
 export const room: Room = async () => {
   let shop = openShop();
   const { dir } = shop;
   const { spool, magnet } = await stockUp(shop);
-  const stock = { grams: 1000, magnets: 50 };
-  const market: Sale[] = [];
+  good(await shop.calls.stock_save('spools', { id: spool, color: 'White' }));
+  const stock = { magnets: 50, White: 1000, Blue: 0, Red: 0 };
+  const buyRoll = async (color: Color) => {
+    good(await shop.calls.stock_save('spools', { color, grams: 1000, costPerKg: 20 }));
+    stock[color] += 1000;
+  };
+  for (const color of COLORS.slice(1)) await buyRoll(color);
+  const market: ReturnType<typeof sold>[] = [];
   const notes: Note[] = [];
   const jobs: { print: Print; note: Note; plate: Plate }[] = [];
   let onPrint: (print: Print) => void = () => {};
@@ -31,17 +40,21 @@ export const room: Room = async () => {
     status: () => new Promise(() => {}),
   } as unknown as PrinterApi);
 
-  const sold = (chance: Chance, source: Sale['source']): Sale => ({
-    source,
-    ref: `${700_000 + market.length + notes.length * 1000}`,
-    day: dayKey(),
-    what: chance.one(['Vase', 'Tag']),
-    qty: chance.whole(1, 3),
-    shipping: chance.one([0, 450]),
-    refund: 0,
-    cancelled: false,
-    shipped: '',
-  });
+  const sold = (chance: Chance, source: Sale['source']) => {
+    const colors = chance.one([['White'], ['Blue'], ['Blue', 'Red']]);
+    const sale: Sale = {
+      source,
+      ref: `${700_000 + market.length + notes.length * 1000}`,
+      day: dayKey(),
+      what: chance.one(['Vase', 'Tag']),
+      qty: colors.length * chance.whole(1, 3),
+      shipping: chance.one([0, 450]),
+      refund: 0,
+      cancelled: false,
+      shipped: '',
+    };
+    return { ...sale, colors };
+  };
   const seen = async ({ id }: Note) => good(await shop.calls.orders(id)).orders[0]!;
   /** Something that is done to an order: mostly the last one, as much has to happen to one before it goes wrong. */
   const toOrder =
@@ -55,18 +68,24 @@ export const room: Room = async () => {
 
   return {
     deeds: {
+      /** By hand; perhaps one that an orders file will have, too. */
       async sell(chance) {
-        const note = new Note(sold(chance, 'manual'));
-        const { ref, what: name, qty, shipping } = note.sale;
-        const items = [{ name, qty, total: (note.good.price * qty) / 100 }];
-        note.id = good(await shop.calls.order_save({ ref, shipping: shipping / 100, items })).order.id;
+        const online = market.find((sale) => notes.every(({ sale: { ref } }) => ref !== sale.ref));
+        const sale = online && chance.is(0.5) ? { ...online, refund: 0 } : sold(chance, 'manual');
+        const { source, ref, what: name, colors, shipping } = sale;
+        const note = new Note(sale);
+        const qty = sale.qty / colors.length;
+        const total = (note.good.price * qty) / 100;
+        const items = colors.map((color) => ({ name, variations: `Color: ${color}`, qty, total }));
+        const typed = { source, ref, shipping: shipping / 100, items };
+        note.id = good(await shop.calls.order_save(typed)).order.id;
         notes.push(note);
-        return `${ref}: ${qty} ${name}`;
+        return `${ref}: ${sale.qty} ${name}, ${colors.join(' and ')}`;
       },
       async sellOnline(chance) {
         const sale = sold(chance, chance.one(['etsy', 'tiktok']));
         market.push(sale);
-        return `${sale.source} ${sale.ref}: ${sale.qty} ${sale.what}`;
+        return `${sale.source} ${sale.ref}: ${sale.qty} ${sale.what}, ${sale.colors.join(' and ')}`;
       },
       async marketplace(chance) {
         const sale = market.length > 0 && chance.one(market);
@@ -112,11 +131,11 @@ export const room: Room = async () => {
         ({ sale, isNamed }) => isNamed && sale.refund === 0,
         async (note, chance) => {
           const qty = chance.whole(1, 5);
-          const [item] = (await seen(note)).items;
-          const items = [{ ...item, qty, total: (note.good.price * qty) / 100 }];
+          const total = (note.good.price * qty) / 100;
+          const items = (await seen(note)).items.map((item) => ({ ...item, qty, total }));
           good(await shop.calls.order_save({ id: note.id, items }));
-          note.sale.qty = qty;
-          return `has ${qty} now`;
+          note.sale.qty = qty * items.length;
+          return `has ${note.sale.qty} now`;
         },
       ),
       remove: toOrder(
@@ -197,12 +216,28 @@ export const room: Room = async () => {
         },
       ),
       async refill(chance) {
-        const [grams, magnets] = [chance.whole(-50, 500), chance.whole(-5, 20)];
-        good(await shop.calls.stock_add('spools', spool, grams));
+        const { id, color } = chance.one(good(await shop.calls.state()).spools);
+        const [grams, magnets] = [chance.whole(-900, 500), chance.whole(-5, 20)];
+        good(await shop.calls.stock_add('spools', id, grams));
         good(await shop.calls.stock_add('parts', magnet, magnets));
-        stock.grams += grams;
+        stock[color as Color] += grams;
         stock.magnets += magnets;
-        return `${grams} g and ${magnets} magnets`;
+        return `${grams} g of ${color} and ${magnets} magnets`;
+      },
+      async buy(chance) {
+        const color = chance.one(COLORS);
+        await buyRoll(color);
+        return `another roll of ${color}`;
+      },
+      /** Orders go on calling it as before. */
+      async rename(chance) {
+        const sold = notes.filter(({ isNamed, isRemoved }) => isNamed && !isRemoved);
+        if (sold.length === 0) return 'nothing was sold';
+        const { what } = chance.one(sold).sale;
+        const { id } = good(await shop.calls.state()).products.find(({ name }) => name.startsWith(what))!;
+        const name = `${what} ${chance.whole(1, 99)}`;
+        good(await shop.calls.product_save({ id, name, price: chance.whole(5, 50) }));
+        return `${what} is ${name}`;
       },
       async restart() {
         shop.quit();
@@ -235,7 +270,13 @@ export const room: Room = async () => {
         compare(`costs of "${order.ref}"`, order.money.costs, note.costs);
       }
       const sum = (amounts: number[]) => amounts.reduce((all, one) => all + one, 0);
-      compare('grams', spools[0]!.grams, stock.grams - sum(notes.map(({ grams }) => grams)));
+      for (const color of COLORS) {
+        const left = spools.filter((spool) => spool.color === color).map(({ grams }) => grams);
+        const used = notes.map(({ grams, sale: { colors = [] } }) =>
+          colors.includes(color) ? grams / colors.length : 0,
+        );
+        compare(`grams of ${color}`, sum(left), stock[color] - sum(used));
+      }
       const fitted = notes.filter(({ isDone }) => isDone).map(({ magnets }) => magnets);
       compare('magnets', parts[0]!.qty, stock.magnets - sum(fitted));
       const counted = orders.filter(({ status }) => status !== 'cancelled').map(({ money }) => money);
