@@ -14,7 +14,7 @@ import type { Chance, Room } from './play.js';
 const START = Date.UTC(2026, 5, 1, 8);
 /** In memory, where there is one: the office writes each change at once. */
 const DISK = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
-const KEYS = { anthropic: true, openai: true };
+const KEYS = { anthropic: true, openai: true, meshy: true };
 
 export const room: Room = async (chance) => {
   const dir = mkdtempSync(join(DISK, 'play-office-'));
@@ -83,7 +83,10 @@ export const room: Room = async (chance) => {
 
   /** What a click on a button means for the words that it is about. */
   const BUTTONS: Record<string, (words: string[], click: () => Promise<void>, chance: Chance) => unknown> = {
-    async Stop(_, click, chance) {
+    async Stop([word, of], click, chance) {
+      // A change goes back to the box of its result. That may be removed by now, or hold another one.
+      const isTaken = wordsIn(page.offered()).some((one) => one.startsWith('wish'));
+      if (of && (isTaken || !owned.has(of))) owned.delete(word!);
       giveUp(wordsIn(page.offered()));
       services.stopsAtOnce = chance.is(0.7);
       await click();
@@ -101,6 +104,12 @@ export const room: Room = async (chance) => {
     },
     async 'Try again'([word], click) {
       services.wishes.add(word!);
+      await click();
+    },
+    /** The model is about the picture's own task, but has only the picture. */
+    async 'Make it 3D'([word], click) {
+      services.wishes.add(word!);
+      services.fileOf.delete(word!);
       await click();
     },
     async Reply(_, click, chance) {
@@ -161,16 +170,16 @@ export const room: Room = async (chance) => {
         return `${word} ${file ?? ''} ${page.find('#note').textContent}`;
       },
       async phone(chance) {
-        const task = owns('phone');
-        services.wishes.add(task);
-        const { ok, note, error } = await page.fromPhone({
-          t: 'task',
-          agent: chance.one(['01', '08', '17']),
-          task,
-        });
-        if (!ok) services.wishes.delete(task);
-        if (!ok) owned.delete(task);
-        return `${task} ${note ?? error}`;
+        const word = owns('phone');
+        services.wishes.add(word);
+        const agent = chance.one(['01', '08', '17']);
+        const { uid } = (chance.is(0.4) && page.S.inbox.length > 0 && chance.one(page.S.inbox)) || {};
+        const { ok, note, error } = await page.fromPhone(
+          uid ? { t: 'redo', uid, feedback: word } : { t: 'task', agent, task: word },
+        );
+        if (!ok) services.wishes.delete(word);
+        if (!ok) owned.delete(word);
+        return `${word} ${uid ? 'sent back: ' : ''}${note ?? error}`;
       },
       async schedule(chance) {
         if (page.find('#task').value) return 'a task is being written';
@@ -221,7 +230,7 @@ export const room: Room = async (chance) => {
         return `${seconds} s ${isAway ? 'with the window closed' : ''}`;
       },
       async settings(chance) {
-        keys = { anthropic: chance.is(0.8), openai: chance.is(0.8) };
+        keys = { ...KEYS, anthropic: chance.is(0.8), openai: chance.is(0.8) };
         page.S.settings.budget = chance.one([0.05, 20, 20]);
         return `${JSON.stringify(keys)}, a limit of $${page.S.settings.budget}`;
       },
