@@ -77,6 +77,39 @@ const TOOLS: ((chance: Chance, id: string, other: string, at: Vector3) => Edit)[
     faces: [chance.whole(0, 5)],
   }),
   (_, id) => ({ op: 'align', ids: [id], axis: 'z', to: 'plate' }),
+  (chance, id) => ({ op: 'deform', ids: [id], kind: chance.one(['bend', 'twist']), axis: 'z', amount: 45 }),
+  (chance, id) => ({
+    op: 'repeat',
+    ids: [id],
+    kind: chance.one(['line', 'grid', 'circle']),
+    axis: 'x',
+    count: 3,
+  }),
+  (_, id, other) => ({ op: 'scatter', id, on: other, count: 3 }),
+  (_, _id, _other, at) => ({
+    op: 'block',
+    shape: 'cylinder',
+    size: [5, 5, 90],
+    at: at.toArray(),
+    hole: true,
+  }),
+  () => ({ op: 'hole_cut' }),
+  (_, id) => ({ op: 'remesh', ids: [id], size: 2 }),
+  (_, id, other) => ({ op: 'join', ids: [id, other] }),
+  (chance, id) => ({ op: 'paint_finish', ids: [id], finish: chance.one(['silk', 'wood']) }),
+  (_, id, _other, { x, y, z }) => ({
+    op: 'paint_image',
+    id,
+    width: 2,
+    height: 1,
+    at: [x, y, 2 * z],
+    normal: [0, 0, 1],
+    up: [0, 1, 0],
+    size: 10,
+    blob: Uint8Array.of(220, 30, 30, 255, 20, 60, 200, 255),
+  }),
+  (_, id) => ({ op: 'paint_flatten', id, colors: 4 }),
+  (chance) => ({ op: 'cad_new', kind: chance.one(['box', 'gear', 'hinge']), values: {} }),
   () => ({ op: 'supports', on: true }),
 ];
 
@@ -241,10 +274,10 @@ export const room: Room = async (start) => {
       const places = surface.places.slice();
       const from = 3 * chance.whole(0, places.length / 3 - 1);
       const spot = new Vector3().fromArray(places, from);
-      const near = [...Array(places.length / 3).keys()].filter(
-        (point) => spot.distanceTo(new Vector3().fromArray(places, 3 * point)) < 5,
-      );
-      for (const point of near) places[3 * point + 2]! += 2;
+      const far = (point: number) => spot.distanceTo(new Vector3().fromArray(surface.places, 3 * point));
+      const near = [...Array(places.length / 3).keys()].filter((point) => far(point) < 5);
+      // As a brush does, without a step at its edge.
+      for (const point of near) places[3 * point + 2]! += 2 - 0.4 * far(point);
       const blob = movedPoints(
         near,
         near.flatMap((point) => [...places.subarray(3 * point, 3 * point + 3)]),
@@ -258,7 +291,9 @@ export const room: Room = async (start) => {
     },
     async remove(chance) {
       const { id, record } = any(chance);
-      if (solid().length > 1) editing.remove([id]);
+      // Only the engine has what comes back in a mini's place.
+      if (record.instead_of) await tool({ op: 'delete', ids: [id] });
+      else if (solid().length > 1) editing.remove([id]);
       return record.name;
     },
     async undo(chance) {
@@ -274,13 +309,47 @@ export const room: Room = async (start) => {
       const part = any(chance);
       return tool(chance.one(TOOLS)(chance, part.id, any(chance).id, new Vector3(...middleOf(part.record))));
     },
+    async figure(chance) {
+      const one = solid().find(({ record }) => record.figure);
+      if (!one) return 'nobody stands there';
+      const { id, record } = one;
+      const { poses, outfits } = record.figure!;
+      return tool(
+        chance.one<Edit>([
+          { op: 'pose', id, pose: chance.one(poses) },
+          { op: 'dress', id, outfit: chance.one(outfits) },
+          { op: 'expression', id, face: 'laugh' },
+          { op: 'minify', id, height: 30, base: 'round', instead: true },
+        ]),
+      );
+    },
+    async modifier(chance) {
+      const changed = solid().filter(({ record }) => record.mods?.length);
+      if (changed.length === 0) return 'nothing to adjust';
+      const { id, record } = chance.one(changed);
+      const { id: mod, on } = chance.one(record.mods!);
+      return tool(
+        chance.one<Edit>([
+          { op: 'mod_show', id, mod, on: !on },
+          { op: 'mod_move', id, mod, to: 0 },
+          { op: 'mod_apply', id, mod },
+          { op: 'mod_remove', id, mod },
+        ]),
+      );
+    },
     /** The model follows, but not every letter. */
     async type(chance) {
       const { id, record } = any(chance);
-      if (!record.letters) return 'nothing to type';
+      if (!record.letters && !record.design) return 'nothing to type';
       const gesture = `typed ${chance.next()}`;
       const typed = ['M', 'Mi', 'Mia'].map((text) =>
-        editing.adjust(gesture, { op: 'cad_rebuild', id, values: { text } }, ''),
+        editing.adjust(
+          gesture,
+          record.letters
+            ? { op: 'cad_rebuild', id, values: { text } }
+            : { op: 'part_update', id, params: { name: text } },
+          '',
+        ),
       );
       await Promise.all(typed);
       return 'Mia';
@@ -303,6 +372,11 @@ export const room: Room = async (start) => {
       await open(saved.files.blend);
       wrong.push(...differences(shown, editing.parts).map((what) => `opened again, ${what}`));
       return `version ${saved.version}`;
+    },
+    /** It may end by itself. */
+    async engine() {
+      session.bridge?.kill();
+      return 'is gone';
     },
     /** Clicks don't wait for the engine. */
     async hurry(chance) {
