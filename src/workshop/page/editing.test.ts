@@ -162,7 +162,8 @@ test('a part whose faces were looked at, and not changed, shows its picture agai
   const pictured = glb(['a'], [], { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } });
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), glb: pictured, sid: 's' });
   const data = new Uint8Array(Uint32Array.of(0x4d4d4c50, 0, 0, 0, 0, 0, 0, 0).buffer);
-  vi.stubGlobal('plm', { t3d: { editOpen, editMesh: () => Promise.resolve({ ok: true, data }) } });
+  const editMesh = vi.fn().mockResolvedValue({ ok: true, data });
+  vi.stubGlobal('plm', { t3d: { editOpen, editMesh } });
   const opened = await Editing.open('m.blend', () => {});
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
@@ -171,8 +172,15 @@ test('a part whose faces were looked at, and not changed, shows its picture agai
   editing.rename('a', 'Cup');
   editing.showPictures();
   expect(editing.parts[0]).toMatchObject({ record: { name: 'Cup' }, surface });
+  const { parts } = editing;
+  editing.showPictures();
+  // Another list would be drawn anew.
+  expect(editing.parts).toBe(parts);
   editing.undo();
   expect(editing.parts[0].surface).toBe(surface);
+  await editing.editable('a');
+  expect(editing.parts[0].surface.faces).toBeDefined();
+  expect(editMesh).toHaveBeenCalledOnce();
 });
 
 test('Undo pressed in the middle of a step takes that step back, and none after saving', async () => {

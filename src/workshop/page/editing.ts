@@ -72,7 +72,9 @@ export class Editing {
   private adjusted: { gesture: string; step: Step } | null = null;
   private working: Promise<unknown> = Promise.resolve();
   /** What parts with pictures showed before their faces came, which have none. */
-  private readonly pictured = new Map<Surface, Surface>();
+  private readonly pictured = new WeakMap<Surface, Surface>();
+  /** Their faces, for the next look: those of a large scan take seconds to come. */
+  private readonly faced = new WeakMap<Surface, Surface>();
   /** Saved or closed: whatever was still waiting for that has nothing to change any more. */
   private over = false;
 
@@ -384,12 +386,17 @@ export class Editing {
       return answer.ok ? this.editable(id) : answer;
     }
     return this.run('Getting its surface ready…', true, async () => {
-      const answer = await attempt(plm.t3d.editMesh(this.sid, this.now.snap, id));
-      if (!answer.ok) return answer;
-      const mesh = readMesh(answer.data);
       const before = part.surface;
-      const surface = fromMesh(mesh, before.looks.slice(0, part.record.colors.length));
-      if (before.uv) this.pictured.set(surface, before);
+      let surface = this.faced.get(before);
+      if (!surface) {
+        const answer = await attempt(plm.t3d.editMesh(this.sid, this.now.snap, id));
+        if (!answer.ok) return answer;
+        surface = fromMesh(readMesh(answer.data), before.looks.slice(0, part.record.colors.length));
+        if (before.uv) {
+          this.pictured.set(surface, before);
+          this.faced.set(before, surface);
+        }
+      }
       // Every step that shows this surface gets its faces, so that undo finds them too.
       for (const step of this.steps)
         step.parts = step.parts.map((one) =>
@@ -402,11 +409,12 @@ export class Editing {
   /** Parts whose faces weren't changed show their pictures again: they looked as if they were lost. */
   showPictures(): void {
     for (const step of this.steps)
-      step.parts = step.parts.map((one) => {
-        const surface = this.pictured.get(one.surface);
-        return surface ? { ...one, surface } : one;
-      });
-    this.pictured.clear();
+      // The view draws the whole model again for another list, even of the same parts.
+      if (step.parts.some(({ surface }) => this.pictured.has(surface)))
+        step.parts = step.parts.map((one) => {
+          const surface = this.pictured.get(one.surface);
+          return surface ? { ...one, surface } : one;
+        });
   }
 
   /** The whole model as the changes would make it; nothing of it is kept. */
