@@ -222,16 +222,32 @@ test('flat models are solid all through, and print at a good pace', async () => 
   expect(((await slice()) as { seconds: number }).seconds).toBeLessThan(3600);
 });
 
+/** A cube with something at that height. */
+const cubeAnd = (model: string, mm: number) =>
+  (cube(15) + model.replace(/\d+$/gm, (z) => String(Number(z) + mm))).replace(
+    'endsolid cube\nsolid cube\n',
+    '',
+  );
+
+test('an arm that hangs in the air is told, unless it gets supports', async () => {
+  installSlicer();
+  const { slice, file } = withModel();
+  expect(await slice()).toMatchObject({ ok: true, unsupported: false });
+  writeFileSync(file, cubeAnd(box([45, 8, 5]), 10));
+  expect(await slice()).toMatchObject({ ok: true, unsupported: true });
+  const preset = { printer: 'mk4', supports: 'auto' };
+  expect(await slice({ preset })).toMatchObject({ ok: true, unsupported: false });
+});
+
 test('a gap that the slicer finds in a model is told', async () => {
   installSlicer();
   const { slice, file, api } = withModel();
-  expect(await slice()).toMatchObject({ ok: true, note: null });
-  const above = cube(15).replace(/\d+$/gm, (z) => String(Number(z) + 20));
-  writeFileSync(file, (cube(15) + above).replace('endsolid cube\nsolid cube\n', ''));
-  const note = expect.stringContaining('between 15 and 20 mm up there is nothing to print');
+  expect(await slice()).toMatchObject({ ok: true, gap: undefined });
+  writeFileSync(file, cubeAnd(cube(15), 20));
+  const gap = expect.stringContaining('between 15 and 20 mm up there is nothing to print');
   const done = await slice();
-  expect(done).toMatchObject({ ok: true, note });
-  expect(api.job((done as { job: string }).job)).toMatchObject({ gap: note });
+  expect(done).toMatchObject({ ok: true, gap });
+  expect(api.job((done as { job: string }).job)).toMatchObject({ gap });
 });
 
 /** Where the script finds the result's path. */
@@ -258,7 +274,9 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
   const sliced = join(dir, 'made.3mf');
   writeFileSync(sliced, zip([{ name: 'Metadata/plate_1.gcode', data: Buffer.from(GCODE) }]));
   const told = join(dir, 'told');
-  installSlicer(`printf '%s\\n' "$@" > '${told}'; cp '${sliced}' Vase.gcode.3mf`, [
+  const warning =
+    'plate 1: found NON_CRITICAL slicing warnings: It seems object model.stl has floating cantilever.';
+  installSlicer(`printf '%s\\n' "$@" > '${told}'; echo '${warning}' >&2; cp '${sliced}' Vase.gcode.3mf`, [
     'Bambu Studio',
     'bambu-studio',
   ]);
@@ -267,12 +285,13 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
     name: 'Vase.gcode.3mf',
     kind: '3mf',
     slicer: 'Bambu Studio',
+    unsupported: true,
     note: expect.stringContaining('A1 mini'),
   });
   const folder = /.*(?=.model\.stl)/.exec(readFileSync(told, 'utf8'))![0];
   const args = readFileSync(told, 'utf8').replaceAll(folder, '.').trim().replaceAll('\n', ' ');
   expect(args).toBe(
-    '--slice 0 --arrange 1 --load-settings ./machine.json;./process.json --load-filaments ./filament.json --outputdir . --export-3mf Vase.gcode.3mf ./model.stl',
+    '--debug 2 --slice 0 --arrange 1 --load-settings ./machine.json;./process.json --load-filaments ./filament.json --outputdir . --export-3mf Vase.gcode.3mf ./model.stl',
   );
   expect(readdirSync(folder)).toEqual(['Vase.gcode.3mf', 'owner']);
 });

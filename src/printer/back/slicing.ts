@@ -21,6 +21,7 @@ import {
   type PrintPreset,
   type Sliced,
 } from '../core/channels.js';
+import { hasJoints } from '../core/joints.js';
 import { needsOfStl, type SliceNeed } from '../core/needs.js';
 import type { Printable } from '../core/printable.js';
 import { checkPlate, checkPreset, type PrinterModel } from '../core/tables.js';
@@ -45,6 +46,8 @@ interface CliSlicer extends Named {
 
 interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
   needs: SliceNeed[];
+  unsupported: boolean;
+  gap?: string;
   slicer: string;
   printer: string;
   note: string | null;
@@ -128,7 +131,7 @@ export class Slicing {
       // Of what can't be read, the slicer says what it thinks.
       const needs = await readFile(model)
         .then(needsOfStl)
-        .catch(() => []);
+        .catch((): SliceNeed[] => []);
       const room = await ontoPlate(model, printer.bed, AROUND);
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
@@ -142,14 +145,16 @@ export class Slicing {
       );
       const file = join(dir, name);
       const { seconds, grams } = await resultOf(file, ended, slicer.name);
+      const gap = gapIn(ended.output);
+      // Supports don't mend a gap, nor a part that holds on to nothing.
+      const unsupported = !gap && !needs.includes('hold') && (await lacksSupports(ended.output, model));
       for (const left of await readdir(dir))
         if (left !== name && left !== OWNER)
           // One that an antivirus still reads goes with the folder.
           await rm(join(dir, left), { recursive: true, force: true }).catch(() => {});
       signal.throwIfAborted();
-      const gap = gapIn(ended.output);
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed, gap });
-      const told = { needs, note: gap ?? note };
+      const told = { needs, unsupported, gap, note };
       return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, ...told };
     } catch (error) {
       await dropFolder(dir);
@@ -251,7 +256,8 @@ async function settingsFor(
   for (const name of Object.keys(presets) as (keyof typeof presets)[])
     await writeFile(path(name), JSON.stringify(presets[name]));
   const args = [
-    ['--slice', '0', '--arrange', '1'],
+    // With its warnings, which it usually keeps to itself.
+    ['--debug', '2', '--slice', '0', '--arrange', '1'],
     ['--load-settings', `${path('machine')};${path('process')}`],
     ['--load-filaments', path('filament')],
     ['--outputdir', dir, '--export-3mf', result, model],
@@ -267,6 +273,21 @@ function gapIn(output: string): string | undefined {
     `Look at this before you print: between ${from} and ${to} mm up there is nothing to print, and what is above would hang in the air. ` +
     'If the model has holes there, click "Edit model", pick "Sculpt", then "Close holes", and make the file again.'
   );
+}
+
+/**
+ * How PrusaSlicer, and then the others, name parts with nothing below them. What else they complain of, as "Low bed
+ * adhesion", they find in many models that print well.
+ */
+const HANGS =
+  /Floating object part|Floating bridge anchors|Collapsing overhang|has floating (?:regions|cantilever)/;
+
+/** Joints that print in place hang, too, but only by a hair, and supports would lock them. */
+async function lacksSupports(output: string, model: string): Promise<boolean> {
+  if (!HANGS.test(output)) return false;
+  return readFile(model)
+    .then((bytes) => !hasJoints(readStl(bytes)))
+    .catch(() => true);
 }
 
 /** The file decides, not the exit code: slicers end with 0 without a file, and with others after a good one. */

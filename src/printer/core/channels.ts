@@ -197,6 +197,10 @@ export interface PrinterCalls {
       grams: number | null;
       /** What it was sliced without. */
       needs: SliceNeed[];
+      /** The slicer says that it needs supports, and it has none. */
+      unsupported: boolean;
+      /** What the slicer says of a gap in the model. */
+      gap?: string;
       note: string | null;
     }
   >;

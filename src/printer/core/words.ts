@@ -49,6 +49,9 @@ export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
   },
 };
 
+/** Of a file that was sliced without the supports that it needs. What to do follows after a colon. */
+export const UNSUPPORTED = 'Part of it has nothing below it, so the print may fail';
+
 /** Where a printer's certificate is trusted and its address stands, for who is told elsewhere to check them; otherwise empty. */
 export function trustPlace(why: string, code = ''): string {
   const what = code.startsWith('CERT_') ? 'it' : /\bcheck the address\b/i.test(why) && 'the address';

@@ -4,6 +4,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls, PrintPreset } from '../../../printer/core/channels.js';
 import { checkPreset, MATERIALS, QUALITIES, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
+import { UNSUPPORTED } from '../../../printer/core/words.js';
 import { onPlates } from '../../../studio/page/api.js';
 import { filamentFor, layoutOf, nextPlate, withMaterials } from '../../core/plates.js';
 import { madeOf, materialsOf } from '../../core/made_for.js';
@@ -105,13 +106,15 @@ export async function sliceNext(id: string, tell: Tell): Promise<Slice> {
     answer = await attempt(printer.slice(request));
   }
   if (answer.ok) {
-    const { job, grams, seconds, note } = answer;
+    const { job, grams, seconds, unsupported, gap, note } = answer;
     const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
     const choices = unusual(presets.last, needed);
     const how = choices && `Sliced as last chosen in the 3D Workshop: ${choices}.`;
-    return { sliced: true, note: [note, how].filter(Boolean).join(' ') };
+    const warning =
+      gap ?? (unsupported && `${UNSUPPORTED}: open it in your slicer to print it with supports.`);
+    return { sliced: true, note: [warning, note, how].filter(Boolean).join(' ') };
   }
   const why = answer.error || 'Something went wrong.';
   const code = 'code' in answer ? answer.code : undefined;

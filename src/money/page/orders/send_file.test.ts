@@ -15,6 +15,7 @@ interface Slice {
   ok: boolean;
   note?: string;
   gap?: string;
+  unsupported?: boolean;
   error?: string;
   last?: object;
 }
@@ -23,13 +24,18 @@ interface Slice {
 test.each<[string, Slice, (RegExp | null)[]]>([
   ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
   [
+    'a part in the air',
+    { ok: true, unsupported: true },
+    [/^done: Sent to Ruby.* Part of it has nothing below it, .* in your slicer /],
+  ],
+  [
     'the choices of a trial',
     { ok: true, last: TRIAL },
     [/^done: Sent to Ruby.* 3D Workshop: fast \(0\.28 mm\) and brim\.$/],
   ],
   [
     'a gap',
-    { ok: true, note: GAP, gap: GAP },
+    { ok: true, gap: GAP },
     [
       /^failed: .* nothing to print\. To print it as it is, send it again\.$/,
       null,

@@ -24,6 +24,8 @@ export interface PrintFile extends Sliced {
   note: string | null;
   /** What it was sliced without. */
   needs: readonly SliceNeed[];
+  unsupported?: boolean;
+  gap?: string;
   /** What it was made with; null for a file of the owner's. */
   preset: PrintPreset | null;
   /** The plate that it was made for. */

@@ -3,7 +3,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { news, nothing } from '../../../base/page/kit/news.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
 import { isAlike } from '../../../printer/core/tables.js';
-import { NEED_WORDS, statusLine, WHICH_WORK } from '../../../printer/core/words.js';
+import { NEED_WORDS, statusLine, UNSUPPORTED, WHICH_WORK } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
 import { choices } from './preset.js';
@@ -66,7 +66,9 @@ export function sending(toFile: () => void, make: () => unknown): Drawn {
 /** What would be sent now. */
 export function fileLine(): Drawn {
   const file = fileNow();
-  const doubt = file?.old?.tag ?? (file?.needs.length ? 'Check' : null);
+  const warning =
+    file?.gap ?? (file?.unsupported && `${UNSUPPORTED}: choose "Supports where needed" and slice it again.`);
+  const doubt = file?.old?.tag ?? (file?.needs.length || warning ? 'Check' : null);
   return (
     file &&
     el(
@@ -81,6 +83,7 @@ export function fileLine(): Drawn {
         file.needs.map((need) =>
           el('p.message.warn', `${NEED_WORDS[need].title} ${NEED_WORDS[need].spoiled}`),
         ),
+        warning && el('p.message.warn', warning),
         file.note && el('p.hint', file.note),
       ),
     )
