@@ -7,6 +7,7 @@ import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { stlBytes } from '../src/editor/core/stl.js';
 import type { ShopState } from '../src/money/core/channels.js';
 import { PRINTED } from '../src/money/core/orders.js';
+import { FINISHING } from '../src/money/core/used.js';
 import { ownersApp } from './owner.js';
 import { startBambu } from './services/printers/bambu.js';
 import type { Machine } from './services/printers/machine.js';
@@ -252,11 +253,11 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     revenue: 20 * (pieces('coasters') + pieces('trays')),
   });
   // What is printed is gone from the spool, also when nobody wants it anymore: as much as the slicers said.
-  const { ref, id, prints = {} } = board[0]!;
+  const { ref, id, used: entries } = board[0]!;
   const { coasters, trays } = sales.find((one) => one.ref === ref)!;
   const recipe = GRAMS.coaster * coasters + GRAMS.tray * trays;
-  const used = Object.values(prints)
-    .flat()
+  const used = Object.entries(entries)
+    .flatMap(([cause, lines]) => (cause === FINISHING ? [] : lines))
     .reduce((sum, { amount }) => sum + amount, 0);
   expect(Math.abs(used - recipe)).toBeLessThan(GRAMS.coaster);
   await call('money:order_status', id, 'cancelled');

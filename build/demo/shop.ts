@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { dayKey } from '../../src/base/core/dates.js';
-import { needs } from '../../src/money/back/stock.js';
+import { needs } from '../../src/money/back/needs.js';
 import type {
   MadeFor,
   Plate,
@@ -13,8 +13,10 @@ import type {
   Spool,
   StockItem,
 } from '../../src/money/core/book.js';
+import { BOOK_VERSION } from '../../src/money/core/book_version.js';
 import { FEE_DEFAULTS } from '../../src/money/core/fees.js';
 import type { OrderItem, OrderStatus } from '../../src/money/core/orders.js';
+import { FINISHING } from '../../src/money/core/used.js';
 import { findCodes } from '../../src/personalize/core/pcodec.js';
 import type { PrintFor } from '../../src/printer/core/channels.js';
 import { demoOffers, SOME_ORDERS } from './offers.js';
@@ -115,7 +117,7 @@ export function demoShop(now = Date.now()): ShopBook {
     created: dayKey(now - 130 * DAY),
   }));
   const book: ShopBook = {
-    v: 3,
+    v: BOOK_VERSION,
     settings: {
       currency: 'USD',
       kwh: 0.18,
@@ -143,7 +145,9 @@ export function demoShop(now = Date.now()): ShopBook {
     ...book,
     orders: orders
       .map((one) =>
-        one.status === 'done' || one.status === 'packed' ? { ...one, taken: needs(book, one) } : one,
+        one.status === 'done' || one.status === 'packed'
+          ? { ...one, used: { [FINISHING]: needs(book, one) } }
+          : one,
       )
       .reverse(),
   };
@@ -231,8 +235,7 @@ function order(ago: number, now: number): ShopOrder {
     note: ago === 4 ? 'Could you post it before Friday? Thank you!' : '',
     codes,
     file: shipped === null ? null : { madeFor: made(items), plates: printed(items, ago) },
-    taken: [],
-    printState: null,
+    used: { [FINISHING]: [] },
     history: [{ s: status, at: shipped ?? at }],
     shippedOn: shipped === null ? null : dayKey(shipped),
     added: at,

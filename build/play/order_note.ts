@@ -52,7 +52,7 @@ export class Note {
     return this.plates.reduce((sum, { part }) => sum + (part * this.held) / this.plates.length, 0);
   }
   get grams(): number {
-    const pieces = this.isDone ? this.wanted : this.printed;
+    const pieces = this.isDone ? Math.max(this.wanted, this.printed) : this.printed;
     return this.isNamed ? ((pieces + this.wasted) * this.good.grams) / 100 : 0;
   }
   /** Who made too many has put their magnets into them. */
@@ -86,7 +86,7 @@ export class Note {
     const made = this.isDone ? this.wanted : part * this.held;
     this.leavePrinter();
     if (this.plates.length > 0) {
-      this.wasted += this.isDone ? made : this.printed;
+      this.wasted += Math.max(made, this.printed);
       if (made > 0) this.earlier.push(made);
     }
     this.plates = Array.from({ length: plates }, () => ({ state: 'todo', part: 0, print: '' }));

@@ -600,6 +600,9 @@ test('a print takes the filament of the pieces in its file, whatever its order a
   await items(1);
   good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
   expect(await grams()).toBe(850);
+  good(await shop.calls.plate_is(id, file!.plates[1]!.id, 'printed'));
+  good(await shop.calls.order_status(id, 'done'));
+  expect(await grams()).toBe(700);
 });
 
 test('the printers hear which files are still to be printed', async () => {

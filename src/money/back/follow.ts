@@ -7,11 +7,11 @@ import { isBefore, PRINTED, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting, isToPrint, unseenOf, withUnseen } from '../core/plates.js';
 import { Farm } from './farm.js';
-import { withPrint } from './filament.js';
 import { withLook } from '../core/joined_order.js';
 import { goingOf, printOf } from '../core/used.js';
 import { timesOf } from '../core/written.js';
 import { changeOrder } from './orders.js';
+import { withPrint } from './used.js';
 import type { Shop } from './shop.js';
 
 /**
@@ -90,13 +90,13 @@ export class Follower {
     const begun = file?.begun ?? Math.min(...prints.map(({ sent }) => sent));
     let next: ShopOrder = { ...order, file: { ...file!, plates, begun } };
     for (const { id, ended, for: whose } of prints) {
-      if (!ended || order.prints?.[id]) continue;
+      if (!ended || order.used[id]) continue;
       const plate = plates.find((one) => rootOf(one.id) === rootOf(whose!.plate))!;
       next = withPrint(shop.book, next, plate, partOf(ended), id);
     }
-    if (changed.length === 0 && next.prints === order.prints) return;
+    if (changed.length === 0 && next.used === order.used) return;
     // What another computer's file was printed for beside this one.
-    const left = plates.filter((plate) => !plate.extra || goingOf(plate, next).length > 0);
+    const left = plates.filter((plate) => !plate.extra || goingOf(plate, next.used).length > 0);
     next = { ...next, file: { ...next.file!, plates: left } };
 
     const began = changed.some(
@@ -221,7 +221,7 @@ function asSeen(plate: Plate, own: readonly Print[], order: ShopOrder): Plate {
     if (state === plate.state) return plate;
     const { alsoPrints: _, unseen: __, ...one } = plate;
     // What another computer still makes of it.
-    const also = goingOf(plate, order).filter((print) => print !== id);
+    const also = goingOf(plate, order.used).filter((print) => print !== id);
     return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also.sort() }) };
   };
   const done = own.find(({ ended }) => ended?.how === 'done');

@@ -328,14 +328,6 @@ test('an order that changes rolls halfway takes from each what was printed of it
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.05, 969.75]);
 });
 
-test('a recipe of an earlier version names removed stock by what it was called', async () => {
-  const file = join(shop.dir, 'money.json');
-  writeFileSync(file, readFileSync(file, 'utf8').replace(`"spool":"${spool}"`, '"spool":"gone1jbzf40"'));
-  shop = openShop(shop.dir);
-  const { products } = good(await shop.calls.state());
-  expect(products[0]!.recipe.colors).toEqual([{ spool, grams: 30.25 }]);
-});
-
 test('stock that runs low is reported once, and again only after it was filled up', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });

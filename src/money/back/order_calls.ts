@@ -15,12 +15,12 @@ import { r2 } from '../core/moneycalc.js';
 import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
 import { isBefore, isShipped, isStep, PRINTED, STEPS, type OrderItem } from '../core/orders.js';
 import { isLeft, isPrinted, isToPrint } from '../core/plates.js';
-import { anew, rootOf } from '../core/plate_id.js';
+import { anew } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { matcher, pickOf, remembering } from '../core/match.js';
+import { usedBy } from '../core/used.js';
 import { timesOf, wrote } from '../core/written.js';
-import { usedBefore, withGoing, withPrint } from './filament.js';
 import { notHere } from './not_here.js';
 import { withCodes } from './order_codes.js';
 import {
@@ -35,6 +35,7 @@ import {
 } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
+import { madeBefore, withGoing, withPrint, withStock } from './used.js';
 import { day } from './values.js';
 
 type Calls = Pick<
@@ -220,19 +221,16 @@ export function orderCalls(
         });
       });
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
-      const old = order.file?.plates ?? [];
-      const again = isShipped(order.status);
-      const before = withGoing(shop.book, order);
-      const instead = [...(order.file?.instead ?? []), ...old.slice(0, 1).map((plate) => rootOf(plate.id))];
-      const { begun } = order.file ?? {};
+      const [, over] = withStock(shop.book, order, withGoing(shop.book, order));
+      const { used, earlier } = madeBefore(over);
       const file = {
         madeFor: madeFor ?? madeOf(order, [], shop.book.products),
         plates,
-        again,
-        instead,
-        begun,
+        again: isShipped(order.status),
+        earlier,
+        begun: order.file?.begun,
       };
-      const changed = cleanOrder({ ...usedBefore(before), file });
+      const changed = cleanOrder({ ...order, used, file });
       const saved =
         order.status !== 'file' && isBefore(order.status, 'cancelled')
           ? shop.move(changed, 'file')
@@ -262,9 +260,8 @@ export function orderCalls(
     plate_is(id, plate, state) {
       const old = shop.order(id);
       // The word that it was printed is taken back; a print that a printer made goes by a name of its own.
-      const word = old.prints?.[String(plate)]?.map((line) => ({ ...line, amount: 0 }));
-      const prints = { ...old.prints, ...(word && { [String(plate)]: word }) };
-      let order = withPlate({ ...old, prints }, plate, (one) =>
+      const { [String(plate)]: _, ...used } = old.used;
+      let order = withPlate({ ...old, used }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }
           : { ...one, id: anew(one.id), state: 'todo', print: undefined, unseen: undefined },
@@ -320,7 +317,8 @@ export function orderCalls(
         const known = shop.book.products.some(({ id }) => id === item.productId);
         const total = fields(value).total == null ? r2(item.unit * item.qty) : item.total;
         // What took stock goes on telling of which product it was, also when that is gone.
-        const gone = old?.taken.length && old.items.some(({ productId }) => productId === item.productId);
+        const gone =
+          old && usedBy(old).length > 0 && old.items.some(({ productId }) => productId === item.productId);
         return {
           ...item,
           total,

@@ -2,18 +2,15 @@ import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderFinder } from '../core/find.js';
-import { byDate, isFinished, isShipped, type OrderStatus } from '../core/orders.js';
+import { byDate, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
 import { isWaiting, relinker } from '../core/match.js';
 import { asRemoved, broughtBack } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
-import { usedBy } from '../core/used.js';
 import { wrote } from '../core/written.js';
-import { withGoing, withPrinted } from './filament.js';
 import { CAP } from './records.js';
-import { needs, takeInstead } from './stock.js';
+import { withGoing, withStock } from './used.js';
 import { newId } from './values.js';
-import type { TakenLine } from '../core/sets.js';
 
 type Orders = ShopBook['orders'];
 
@@ -23,55 +20,17 @@ export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
   return { ...book, orders: book.orders.map((one) => (one.id === order.id ? order : one)) };
 }
 
-/**
- * The book with an order as it is from now on. Whatever changes about it, its stock follows here: finishing takes all that
- * it needs, once. Before that, and when it goes back or is canceled, only the filament of what was printed is gone.
- */
+/** The book with an order as it is from now on, and with its stock. */
 export function changeOrder(book: ShopBook, old: ShopOrder, changed: ShopOrder): ShopBook {
   const [stocked, order] = withStock(book, old, changed);
   return withOrder(stocked, order);
 }
 
-/** The same for one of many orders: it isn't put into the book yet. */
-export function withStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
-  const printed = withPrinted(book, changed);
-  const order = { ...printed, taken: takenBy(book, old, printed) };
-  return [takeInstead(book, usedBy(old), usedBy(order)), order];
-}
-
-function takenBy(book: ShopBook, old: ShopOrder, order: ShopOrder): TakenLine[] {
-  const [was, is] = [old, order].map(({ status, file }) => isFinished(status) && !file?.again);
-  if (!is) return [];
-  if (!was) return needs(book, order);
-  const { taken } = old;
-  const isSame = taken.length > 0 && soldAs(old) === soldAs(order);
-  const isKnown = areKnown(book, [...old.items, ...order.items]);
-  return !isSame && isKnown && hasUsed(order) ? needs(book, order) : taken;
-}
-
-/** The book with the stock of those orders that sync has made of two computers'. */
-export function settled(book: ShopBook): ShopBook {
-  let next = book;
-  const orders = book.orders.map((merged) => {
-    if (!merged.unsettled) return merged;
-    const { unsettled: _, ...order } = merged;
-    const isAnew =
-      isFinished(order.status) && !order.file?.again && hasUsed(order) && areKnown(book, order.items);
-    const whole = withPrinted(book, isAnew ? { ...order, taken: needs(book, order) } : order);
-    next = takeInstead(next, usedBy(order), usedBy(whole));
-    return whole;
-  });
-  return { ...next, orders };
-}
-
-const soldAs = ({ items }: ShopOrder): string =>
-  items.map(({ productId, qty }) => `${productId} ${qty}`).join();
-
 /** Its stock comes back as when it is canceled. What was printed stays gone. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
-  const gone = asRemoved(withGoing(book, withPrinted(book, order)));
+  const [stocked, gone] = withStock(book, order, asRemoved(withGoing(book, order)));
   return withoutOldest({
-    ...takeInstead(book, usedBy(order), usedBy(gone)),
+    ...stocked,
     orders: book.orders.filter((one) => one.id !== order.id),
     removed: [...book.removed, gone],
   });
@@ -81,7 +40,7 @@ export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
 export function withoutOldest(book: ShopBook): ShopBook {
   const [old, removed] = [book.removed.slice(0, -CAP.removed), book.removed.slice(-CAP.removed)];
   if (old.length === 0) return book;
-  const prints = old.flatMap((order) => Object.entries(order.prints ?? {}));
+  const prints = old.flatMap((order) => Object.entries(order.used));
   const spools = book.spools.map((spool) => {
     const used = prints.flatMap(([print, lines]) =>
       lines.flatMap(({ id, amount }) => (id === spool.id && amount !== 0 ? [[print, -amount]] : [])),
@@ -178,22 +137,6 @@ export const unlinked = (order: ShopOrder, product: string): ShopOrder =>
         items: order.items.map((item) => (item.productId === product ? { ...item, productId: null } : item)),
       }
     : order;
-
-/** Of a product that is gone, nobody knows anymore what it takes. */
-const areKnown = (book: ShopBook, items: ShopOrder['items']): boolean =>
-  items.every(({ productId }) => !productId || book.products.some(({ id }) => id === productId));
-
-/**
- * Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. Orders of
- * earlier versions, which have no `cameIn`, don't say who shipped them.
- */
-export const hasUsed = (order: ShopOrder): boolean =>
-  usedBy(order).length > 0 ||
-  order.history.some(
-    ({ s, file }) =>
-      isFinished(s) &&
-      (s !== 'shipped' || order.source === 'manual' || (order.cameIn !== undefined && !file)),
-  );
 
 /** The orders, oldest first, in one of the steps (every step without any) that hold what was typed, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {

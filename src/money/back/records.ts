@@ -1,4 +1,4 @@
-import { fields, list, text } from '../../base/core/read.js';
+import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { dayKey } from '../../base/core/dates.js';
 import {
@@ -21,15 +21,15 @@ import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import type { Step } from '../core/history.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
 import {
-  isMade,
   isStep,
   MOST_WORDS,
   STATUSES,
   STOCK_KINDS,
   type OrderItem,
   type StockKind,
+  type StockLine,
 } from '../core/orders.js';
-import type { TakenLine } from '../core/sets.js';
+import type { EarlierFile } from '../core/counts.js';
 import { thousandths } from '../core/used.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
@@ -211,18 +211,26 @@ export function cleanItem(value: unknown): OrderItem {
   };
 }
 
-function cleanFile(raw: Fields): OrderFile | null {
-  const { file } = raw;
+function cleanFile(file: unknown): OrderFile | null {
   if (!isRecord(file)) return null;
-  const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(raw, file)];
-  const instead = list(file.instead).filter(isId).slice(-20);
+  const earlier = list(file.earlier).slice(-CAP.plates).map(cleanEarlier);
   return {
     madeFor: isRecord(file.madeFor) ? cleanMadeFor(file.madeFor) : null,
-    plates: plates.slice(0, CAP.plates).map(cleanPlate),
+    plates: list(file.plates).slice(0, CAP.plates).map(cleanPlate),
     ...(file.again === true && { again: true }),
-    ...(instead.length > 0 && { instead }),
+    ...(earlier.length > 0 && { earlier }),
     ...(typeof file.begun === 'number' && { begun: within(file.begun, 0, LATEST, 0) }),
   };
+}
+
+function cleanEarlier(value: unknown): EarlierFile {
+  const { id, pieces } = fields(value);
+  const count = (of: unknown) => within(of, 0, 1e6, 0);
+  const made = Object.entries(fields(pieces)).map(([product, of]) => [
+    str(product, 40),
+    { made: count(fields(of).made), sent: count(fields(of).sent) },
+  ]);
+  return { id: str(id, 40), pieces: Object.fromEntries(made) as EarlierFile['pieces'] };
 }
 
 function cleanMadeFor({ note, items, pieces }: Fields): MadeFor {
@@ -246,14 +254,6 @@ function cleanMadeFor({ note, items, pieces }: Fields): MadeFor {
   };
 }
 
-/** Up to the book's version 2 a file was one plate, and nobody knew how its print went but the order's step. */
-function onlyPlate({ id, status, sent }: Fields, file: Fields): Fields {
-  const state =
-    isStep(status) && isMade(status) ? 'printed' : status === 'printing' && sent ? 'printing' : 'todo';
-  // The same at every reading, so that a print can name it.
-  return { ...file, id: text(id).replace(/^or/, 'pl'), state };
-}
-
 export function cleanPlate(value: unknown): Plate {
   const p = fields(value);
   const alsoPrints = list(p.alsoPrints).map((print) => str(print, 40));
@@ -274,12 +274,12 @@ export function cleanPlate(value: unknown): Plate {
   };
 }
 
-function cleanTaken(value: unknown, least = 0): TakenLine[] {
+function cleanLines(value: unknown): StockLine[] {
   return list(value)
     .filter(isRecord)
     .flatMap(({ kind, id, amount: of }) =>
       STOCK_KINDS.includes(kind as StockKind) && isId(id)
-        ? [{ kind: kind as StockKind, id, amount: within(of, least, 1e6, 0) }]
+        ? [{ kind: kind as StockKind, id, amount: within(of, -1e6, 1e6, 0) }]
         : [],
     );
 }
@@ -308,10 +308,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       .map((at) => within(at, 0, LATEST, 0))
       .slice(-CAP.written),
   ]);
-  const prints = Object.entries(fields(o.prints)).map(([print, lines]) => [
-    str(print, 40),
-    cleanTaken(lines, -1e6),
-  ]);
+  const used = Object.entries(fields(o.used)).map(([cause, lines]) => [str(cause, 40), cleanLines(lines)]);
   return {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
@@ -336,17 +333,8 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     tracking: str(o.tracking, 60),
     note: str(o.note, MOST_WORDS),
     codes: cleanCodes(o.codes),
-    file: cleanFile(o),
-    taken: cleanTaken(o.taken),
-    ...(prints.length > 0 && { prints: Object.fromEntries(prints) as ShopOrder['prints'] }),
-    printState: isRecord(o.printState)
-      ? {
-          state: str(o.printState.state, 40),
-          progress: maybe(o.printState.progress, (n) => within(n, 0, 100, null)),
-          at: within(o.printState.at, 0, LATEST, 0),
-          problem: o.printState.problem === true,
-        }
-      : null,
+    file: cleanFile(o.file),
+    used: Object.fromEntries(used) as ShopOrder['used'],
     history: list(o.history).flatMap(cleanStep).slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),
@@ -359,6 +347,5 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     ...(Array.isArray(o.forgone) && {
       forgone: o.forgone.slice(0, CAP.forgone).map((deed) => str(deed, 60)),
     }),
-    ...(o.unsettled === true && { unsettled: true }),
   };
 }

@@ -9,13 +9,13 @@ import type { ShopBook, ShopOrder } from '../core/book.js';
 import { isCanceledAndMade } from '../core/history.js';
 import { doubtsOf } from '../core/joined_order.js';
 import { isFinished, isOpen, STATUSES, type OrderStatus } from '../core/orders.js';
-import { usedBy } from '../core/used.js';
+import { FINISHING, usedBy } from '../core/used.js';
+import { needsToFinish } from './needs.js';
 import { Follower } from './follow.js';
 import { incoming, mergeFile } from './import/merge.js';
 import type { ImportedOrder } from './import/rows.js';
 import { orderCalls } from './order_calls.js';
 import { Shop } from './shop.js';
-import { needs } from './stock.js';
 import type { MoneyStore } from './store.js';
 import { readBook } from './whole_book.js';
 
@@ -150,7 +150,7 @@ const SPOOL = 'sp00000001';
 const BOX = 'pk00000001';
 const GRAMS: Record<string, number> = { Vase: 100, Tidy: 30, Lamp: 70 };
 const START = readBook({
-  v: 3,
+  v: 35,
   settings: { started: '2026-09-01' },
   spools: [{ id: SPOOL, material: 'PLA', grams: 50_000 }],
   packaging: [{ id: BOX, name: 'Box', qty: 500 }],
@@ -363,7 +363,7 @@ function faults(computers: readonly Computer[]): string[] {
   }
 
   const prints = computers.flatMap((at) => at.prints).filter(({ ended }) => ended);
-  const noted = new Set(book.orders.flatMap((order) => Object.keys(order.prints ?? {})));
+  const noted = new Set(book.orders.flatMap((order) => Object.keys(order.used)));
   const gone = [...deeds].some(({ what }) => what === 'removed');
   if (!gone && prints.some(({ id }) => !noted.has(id))) found.add('print without its order');
 
@@ -376,10 +376,11 @@ function faults(computers: readonly Computer[]): string[] {
       order.history.some(({ s }) => s === 'done' || s === 'packed');
     if (
       isUsed &&
-      canonical(needs(book, order) as unknown as Json) !== canonical(order.taken as unknown as Json)
+      canonical(needsToFinish(book, order) as unknown as Json) !==
+        canonical((order.used[FINISHING] ?? null) as unknown as Json)
     )
       found.add('stock of an order');
-    if (!isFinished(order.status) && order.taken.length > 0)
+    if (!isFinished(order.status) && order.used[FINISHING])
       found.add('stock of an order that is not finished');
   }
   const [spool, box] = [book.spools[0]!, book.packaging[0]!];
@@ -410,7 +411,7 @@ function faultsOf(order: ShopOrder, what: string, values: readonly string[]): st
 
 /** The shop as its owner sees it: without how it came there. */
 function seen({ book: { orders, spools, packaging } }: Computer): string {
-  const hidden = { cameIn: 0, added: 0, history: [], written: {}, prints: {}, forgone: [] };
+  const hidden = { cameIn: 0, added: 0, history: [], written: {}, used: {}, forgone: [] };
   const shown = orders.toSorted((a, b) => (a.id < b.id ? -1 : 1)).map((order) => ({ ...order, ...hidden }));
   const left = spools.map((spool) => ({ ...spool, refills: {} }));
   return canonical(copyOf({ left, packaging, orders: shown }) as unknown as Json);

@@ -6,6 +6,7 @@ import { build } from 'esbuild';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { ShopBook } from '../core/book.js';
+import { usedBy } from '../core/used.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 
 /** Brings in overlapping files, prints, finishes and takes back, without a pause; says how many orders are in. */
@@ -60,7 +61,7 @@ test('killed again and again, whatever it does, the shop has lost nothing and co
       expect(orders.map(({ ref }) => ref)).toEqual(orders.map((_, i) => `${1000 + i}`));
       expect(orders.length).toBeGreaterThanOrEqual(Number(said.trim().split('\n').at(-1)));
       const finished = orders.filter(({ status }) => status === 'done');
-      expect(finished.flatMap(({ taken }) => taken)).toHaveLength(finished.length);
+      expect(finished.flatMap(usedBy)).toHaveLength(finished.length);
       expect(spools[0]!.grams).toBe(100_000 - 10 * finished.length);
       taken += finished.length;
     }

@@ -1,10 +1,14 @@
 import type { ShopBook, Spool, StockItem } from '../core/book.js';
-import { leftWords, STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
-import { codeColors } from '../../personalize/back/api.js';
-import { filamentOf } from '../core/filament_of.js';
-import { inUse, leftOf, likeIn, likeOf, nameOf } from '../core/in_use.js';
-import { makesOf, type Sold, type SoldIn, type TakenLine } from '../core/sets.js';
-import { madeFrom, thousandths } from '../core/used.js';
+import {
+  leftWords,
+  STOCK_KINDS,
+  type LowStockItem,
+  type StockKind,
+  type StockLeft,
+  type StockLine,
+} from '../core/orders.js';
+import { leftOf, likeOf, nameOf } from '../core/in_use.js';
+import { thousandths } from '../core/used.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
 
@@ -56,61 +60,22 @@ export function lowWords(items: readonly LowStockItem[]): string {
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
-/** What finishing the order takes from stock. A set is packed as one. What is made already stays taken from where it was. */
-export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): TakenLine[] {
-  const [wanted, lines] = [new Map<string, TakenLine>(), new Map<string, TakenLine>()];
-  const put = (into: typeof lines, kind: StockKind, id: string, amount: number) =>
-    into.set(id, { kind, id, amount: amount + (into.get(id)?.amount ?? 0) });
-  const add = (kind: StockKind, usual: string, amount: number) =>
-    put(wanted, kind, inUse(book, kind, usual) ?? usual, amount);
-  for (const item of order.items) {
-    const { printed, fitted, packed } = makesOf(order, item).now;
-    const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
-    for (const { spool, grams } of filamentOf(order, item, book, codeColors()))
-      add('spools', spool, grams * printed);
-    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
-    for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
-  }
-  const made = madeFrom(order).flatMap((line) => (line.amount > 0 ? { ...line } : []));
-  for (const { kind, id, amount } of wanted.values()) {
-    const like = likeIn(book, kind, id);
-    const same = made.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
-    let left = amount;
-    for (const line of same.toSorted((a, b) => Number(b.id === id) - Number(a.id === id))) {
-      const part = Math.min(left, line.amount);
-      line.amount -= part;
-      left -= part;
-      put(lines, kind, line.id, part);
-    }
-    if (book[kind].some((one) => one.id === id)) put(lines, kind, id, left);
-  }
-  return [...lines.values()]
-    .map((line) => ({ ...line, amount: thousandths(line.amount) }))
-    .filter((line) => line.amount !== 0);
-}
-
-/** Takes the lines from stock (-1) or gives them back (1); stock that is gone is passed over. */
-export function moveStock<B extends Stocked>(book: B, lines: readonly TakenLine[], sign: 1 | -1): B {
-  if (lines.length === 0) return book;
-  const amounts = new Map<string, number>();
-  for (const { kind, id, amount } of lines)
-    amounts.set(`${kind} ${id}`, (amounts.get(`${kind} ${id}`) ?? 0) + sign * amount);
-  const moved = <T extends Spool | StockItem>(kind: StockKind, items: readonly T[]) =>
-    items.map((item) => {
-      const amount = amounts.get(`${kind} ${item.id}`);
-      return amount ? withMore(item, amount) : item;
-    });
+/** The stock where these lines are used in place of those `before`; what is gone from it is passed over. */
+export function usedInstead<B extends Stocked>(
+  book: B,
+  before: readonly StockLine[],
+  lines: readonly StockLine[],
+): B {
+  const more = new Map<string, number>();
+  for (const { id, amount } of before) more.set(id, (more.get(id) ?? 0) + amount);
+  for (const { id, amount } of lines) more.set(id, (more.get(id) ?? 0) - amount);
+  if ([...more.values()].every((amount) => amount === 0)) return book;
+  const moved = <T extends Spool | StockItem>(items: readonly T[]) =>
+    items.map((item) => (more.get(item.id) ? withMore(item, more.get(item.id)!) : item));
   return {
     ...book,
-    spools: moved('spools', book.spools),
-    parts: moved('parts', book.parts),
-    packaging: moved('packaging', book.packaging),
+    spools: moved(book.spools),
+    parts: moved(book.parts),
+    packaging: moved(book.packaging),
   };
 }
-
-/** Gives `before` back to stock and takes the other lines. */
-export const takeInstead = <B extends Stocked>(
-  book: B,
-  before: readonly TakenLine[],
-  lines: readonly TakenLine[],
-): B => moveStock(moveStock(book, before, 1), lines, -1);

@@ -5,6 +5,7 @@ import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { pathsOf } from '../../sync/core/portable.js';
 import { BOOK_VERSION } from '../core/book_version.js';
+import { usedBy } from '../core/used.js';
 import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
 
 const MINUTE = 60_000;
@@ -104,36 +105,39 @@ test('a book of a newer version is shown and never written', () => {
   expect(get('money.json')).toMatchObject({ v: BOOK_VERSION + 1 });
 });
 
-test('the oldest books are brought up to date, and kept as they were', () => {
-  const old = {
-    v: 1.5,
-    stock: [{ color: 'Red', left: 12.345, price: 18 }],
-    sales: [{ name: 'Vase', date: '2025-02-03', amount: 20 }],
-    fees: { tiktok: { referralPct: 6 }, etsy: { note: 'x', listing: 99 } },
+test('an earlier book is brought up to date, and kept as it was', () => {
+  const line = (id: string, amount: number, kind = 'spools') => ({ kind, id, amount });
+  const [teal, vase] = ['sp00000001', 'pd00000001'];
+  // Two vases that were sent, of which one is printed once more; the other print of it failed.
+  const order = {
+    id: 'or00000001',
+    status: 'done',
+    items: [{ name: 'Vase', qty: 2, productId: vase }],
+    file: {
+      madeFor: null,
+      plates: [{ id: 'pl000000000002', state: 'printed', print: 'b' }],
+      instead: ['pl1'],
+    },
+    taken: [line(teal, 100), line('pk00000001', 1, 'packaging')],
+    prints: {
+      a: [line(teal, 40)],
+      b: [line(teal, 102)],
+      'sent pl1': [line(teal, 200), line('pk00000001', 2, 'packaging'), line(vase, 2, 'packaging')],
+      // The seller took back that it was printed.
+      pl000000000002: [line(teal, 0)],
+    },
+    history: [{ s: 'done', at: 1 }],
   };
+  const old = { v: 4, spools: [{ id: teal, grams: 658 }], orders: [{ ...order }] };
   put('money.json', old);
-  const { spools, orders, fees } = store().open();
-  expect(spools).toMatchObject([{ color: 'Red', grams: 12.345, costPerKg: 18 }]);
-  expect(orders).toMatchObject([{ status: 'shipped', date: '2025-02-03', items: [{ qty: 1, total: 20 }] }]);
-  expect([fees.tiktok.referralPct, fees.etsy.listing, fees.etsy.note]).toEqual([
-    8,
-    10,
-    expect.stringMatching(/^Based/),
-  ]);
+  const { orders, spools } = store().open();
+  expect(spools[0]!.grams).toBe(658);
+  expect(orders[0]!.file!.earlier).toEqual([{ id: 'pl1', pieces: { [vase]: { made: 2, sent: 2 } } }]);
+  const used = usedBy(orders[0]!);
+  const sumOf = (id: string) => used.reduce((sum, one) => sum + (one.id === id ? one.amount : 0), 0);
+  expect([sumOf(teal), sumOf('pk00000001'), sumOf(vase)]).toEqual([340, 3, 0]);
   expect(get(`money.json.before-v${BOOK_VERSION}`)).toEqual(old);
   expect(get('money.json')).toMatchObject({ v: BOOK_VERSION, spools });
-});
-
-test.each([
-  [{ status: 'file', sent: false }, 'todo'],
-  [{ status: 'printing', sent: true }, 'printing'],
-  [{ status: 'done', sent: true }, 'printed'],
-])('of a book without plates, the print file of an order with %j is one plate: %s', (order, state) => {
-  const file = { stl: '/a.stl', sliced: null, name: 'a', grams: 5, seconds: 60, kind: 'gcode' };
-  put('money.json', { v: 2, orders: [{ ...order, id: 'or00000001', file }] });
-  const plate = () => store().open().orders[0]!.file!.plates;
-  expect(plate()).toMatchObject([{ id: 'pl00000001', stl: '/a.stl', grams: 5, state }]);
-  expect(plate()).toEqual(plate());
 });
 
 test('one backup in ten minutes, five in all', () => {

@@ -3,7 +3,7 @@ import { costOf, r2 } from '../core/moneycalc.js';
 import { otherCurrency } from '../core/other_currency.js';
 import { typedNumber } from '../core/same_order.js';
 import { byDate, isFinished, wantedOf, type MoneySummary, type ProductNumbers } from '../core/orders.js';
-import { makesOf } from '../core/sets.js';
+import { countsOf } from '../core/counts.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
@@ -99,7 +99,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
       const share = soldFor(item) / sales;
       const income = ofRevenue(revenue * share);
       const piece = line && pieces(order)[i];
-      const costs = piece ? costOf(piece, makesOf(order, item).all).total : 0;
+      const costs = piece ? costOf(piece, countsOf(order, item).all).total : 0;
       const profit = income - ofFees(fees * share) - ofCosts(costs);
       if (!line) continue;
       line.qty += wantedOf(item);

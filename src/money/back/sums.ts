@@ -4,9 +4,9 @@ import { filamentOf } from '../core/filament_of.js';
 import { inUse, likeIn, usedOn } from '../core/in_use.js';
 import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
 import { isFinished, type StockKind } from '../core/orders.js';
-import { makesOf } from '../core/sets.js';
+import { countsOf } from '../core/counts.js';
 import { usedBy } from '../core/used.js';
-import { needs } from './stock.js';
+import { needsToFinish } from './needs.js';
 
 type Order = Readonly<ShopOrder>;
 
@@ -59,14 +59,14 @@ export class Sums {
     const { settings, fees } = book;
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
     const isOver = isFinished(order.status);
-    const used = isOver ? usedBy(order) : needs(book, order);
+    const used = isOver ? usedBy(order) : [...usedBy(order), ...needsToFinish(book, order)];
     const colors = order.items.map((item) => filamentOf(order, item, { ...book, products }, this.colorsOf));
     // What was bought, renamed or removed since doesn't change which filament it took: of that, what is left for such a color.
     const others = () => {
       const asked = new Map<string, number>();
       const ask = (like: string, grams: number) => asked.set(like, (asked.get(like) ?? 0) + grams);
       for (const [i, item] of order.items.entries()) {
-        const { printed } = makesOf(order, item).all;
+        const { printed } = countsOf(order, item).all;
         for (const { spool, grams } of colors[i]!) ask(likeIn(book, 'spools', spool), grams * printed);
       }
       const left = used.map((line) => {
@@ -82,7 +82,6 @@ export class Sums {
       const like = likeIn(book, kind, id);
       const same = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
       const lines = kind === 'spools' && same.length === 0 ? others() : same;
-      // What an earlier parcel needed less than its prints took is noted below zero.
       const amounts = new Map<string, number>();
       for (const line of lines) amounts.set(line.id, (amounts.get(line.id) ?? 0) + line.amount);
       const all = [...amounts.values()].reduce((sum, amount) => sum + amount, 0);

@@ -3,8 +3,7 @@ import { r2 } from '../core/moneycalc.js';
 
 /** Control characters, and those that turn the writing direction around. Joiners stay: emoji are made with them. */
 const UNSEEN = /[\0-\b\v\f\x0e-\x1f\x7f\u202a-\u202e\u2066-\u2069]/g;
-/** In recipes of earlier versions "gone" and the like stands for stock that was removed. */
-const ID = /^([a-z]{1,3}[0-9a-f]{8,16}|gone[0-9a-z]{1,7})$/;
+const ID = /^[a-z]{1,3}[0-9a-f]{8,16}$/;
 export const DAY = /^\d{4}-\d\d-\d\d$/;
 /** Far beyond any time in milliseconds. */
 export const LATEST = 9e15;

@@ -1,8 +1,23 @@
 import type { FeeTables } from './fees.js';
 import type { Step } from './history.js';
-import type { OrderItem, OrderStatus } from './orders.js';
+import type { OrderItem, OrderStatus, StockLine } from './orders.js';
 import type { MATERIALS, OrderMoney, SOURCES } from './moneycalc.js';
-import type { MadePiece, TakenLine } from './sets.js';
+import type { EarlierFile, MadePiece } from './counts.js';
+
+/*
+ * The shop's book: stock, products and orders. It is kept as a bookkeeper keeps one: what is in stock is what was bought or
+ * counted, less what orders used, and each order holds its own entries (`used`). The life of an order:
+ *
+ * 1. It comes in, typed or from an orders file. Its items are sold; a product's recipe says what one of its pieces takes.
+ * 2. It gets a print file: the plates that its pieces are laid out on.
+ * 3. Each print enters what its plate took, when it ends: all of it, or as far as it came. What was printed is gone.
+ * 4. Finishing the order enters what it needs beyond its prints: parts, boxes, and filament that no printer told of.
+ * 5. Going back, canceling and removing strike that entry out. The prints stay.
+ * 6. Something broke or got lost: it gets another print file. The earlier one's pieces, and what they used, are remembered.
+ *
+ * A *piece* is what a buyer gets, a *plate* what one print makes, a *print* one run of a plate on a printer, a *print file* all
+ * plates made for an order. *Used* is what was taken from stock, *needs* what would be.
+ */
 
 type Material = (typeof MATERIALS)[number];
 export type Source = keyof typeof SOURCES;
@@ -139,8 +154,8 @@ export interface OrderFile {
   plates: Plate[];
   /** Made for an order that was sent already, and goes on being so while it is printed once more. */
   again?: boolean;
-  /** The files that it took the place of, by their first plates, and when the first of them all began to be printed. */
-  instead?: string[];
+  /** The files that it took the place of, oldest first, and when the first of them all began to be printed. */
+  earlier?: EarlierFile[];
   begun?: number;
 }
 
@@ -160,7 +175,7 @@ export interface ShopOrder {
   giftWrap: number;
   /** The discount as the seller wrote it, without refunds that came later. */
   discountTyped?: number;
-  /** What of the discount went back to the buyer, as far as a file told it; missing in older books. */
+  /** What of the discount went back to the buyer, as far as a file told it; missing where none did. */
   refunded?: number;
   /** What a marketplace's order had sold for before the seller first changed its items. */
   soldFor?: number;
@@ -176,11 +191,11 @@ export interface ShopOrder {
   note: string;
   codes: string[];
   file: OrderFile | null;
-  /** What it needed when it was finished. */
-  taken: TakenLine[];
-  /** What each print took of it, good or bad; `usedBy` puts the two together. `madeEarlier` reads what is noted beside. */
-  prints?: Record<string, TakenLine[]>;
-  printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
+  /**
+   * What it took from stock, by what took it: each print, good or bad; `FINISHING` it; and having finished an earlier print
+   * file. It used the sum of them.
+   */
+  used: Record<string, StockLine[]>;
   history: Step[];
   shippedOn: string | null;
   /** When it came into the book; for a marketplace's order, the day on which it was sold. */
@@ -195,8 +210,6 @@ export interface ShopOrder {
   doubts?: Record<string, string>;
   /** What had been done to it when it was removed. With more than that it is an order again. */
   forgone?: string[];
-  /** It was just made one of two computers' orders: what it needs is still to be worked out. */
-  unsettled?: true;
 }
 
 /** What other features may read of an order. My shop's own record holds more. */

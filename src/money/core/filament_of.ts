@@ -2,8 +2,9 @@ import { hexOf } from '../../personalize/core/named_colors.js';
 import type { Recipe, ShopBook, Spool } from './book.js';
 import { inUse, likeIn, likeOf } from './in_use.js';
 import { colorsIn, wordsIn } from './said.js';
+import type { StockLine } from './orders.js';
+import type { SoldIn } from './counts.js';
 import { usedBy } from './used.js';
-import type { SoldIn, TakenLine } from './sets.js';
 
 type Line = Recipe['colors'][number];
 
@@ -82,7 +83,7 @@ function inColors(
   usual: readonly Line[],
   colors: Colors,
   stock: Pick<ShopBook, 'spools' | 'gone'>,
-  made: readonly TakenLine[],
+  made: readonly StockLine[],
 ): readonly Line[] {
   const byWeight = usual.toSorted((a, b) => b.grams - a.grams);
   return usual.map((line) => {

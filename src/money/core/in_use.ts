@@ -18,7 +18,7 @@ export function nameOf(item: Item): string {
 /** Stock is never changed in place. */
 const known = new WeakMap<Named, string>();
 
-/** What all rolls of one filament have in common. Recipes of earlier versions have it in place of stock that was removed. */
+/** What all rolls of one filament have in common. */
 export function likeOf(kind: StockKind, item: Named): string {
   let like = known.get(item);
   if (like === undefined) {

@@ -4,24 +4,24 @@ import { canonical } from '../../sync/core/records.js';
 import type { Plate } from './book.js';
 import { isAgain, rootOf } from './plate_id.js';
 import { unseenOf, withUnseen } from './plates.js';
-import { goingOf, printOf } from './used.js';
+import { goingOf, printOf, unfinished } from './used.js';
 
 const platesOf = (file: unknown): Plate[] => list(fields(file).plates) as Plate[];
 const firstOf = (file: unknown): string => rootOf(platesOf(file)[0]?.id ?? '');
 
 /**
  * An order's print file as two computers have it, with what either has printed of it. Of two files the one stands that was
- * begun first, or was made in place of that one. `prints`: those of both that are over. `isOther`: the other file was printed
+ * begun first, or was made in place of that one. `used`: the entries of both. `isOther`: the other file was printed
  * too, without knowing of the first.
  */
-export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknown; isOther: boolean } {
+export function joinedFile(a: Fields, b: Fields, used: Fields): { file: unknown; isOther: boolean } {
   if (!isRecord(a.file) || !isRecord(b.file)) return { file: a.file ?? b.file ?? null, isOther: false };
   const [first, second] = isBetter(b.file, a.file) ? [b, a] : [a, b];
   const { again, ...file } = fields(first.file);
   // One that is made once more for a parcel that was sent is so until a step is taken.
   const isOnceMore = again === true && (firstOf(a.file) !== firstOf(b.file) || a.file.again === b.file.again);
   const theirs = platesOf(second.file);
-  const going = (plate: Plate) => goingOf(plate, { prints });
+  const going = (plate: Plate) => goingOf(plate, used);
   /** The plate, or the same of the other computer where that is further, with all that either still prints of it. */
   const best = (plate: Plate, rival = plate): Plate => {
     const { alsoPrints: _, extra: __, unseen: ___, ...one } = isFurther(rival, plate, going) ? rival : plate;
@@ -47,7 +47,7 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
   const known = new Set(plates.map(({ id }) => rootOf(id)));
   const others = theirs.filter(({ id }) => !known.has(rootOf(id)));
   const isSame = theirs.some(({ id, extra }) => !extra && known.has(rootOf(id)));
-  const theirPrints = [...Object.keys(fields(second.prints)), ...others.flatMap(going)];
+  const theirPrints = [...Object.keys(fields(unfinished(second).used)), ...others.flatMap(going)];
   return {
     file: {
       ...file,
@@ -60,14 +60,14 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
           .sort((x, y) => (x.id < y.id ? -1 : 1)),
       ],
     },
-    isOther: !isSame && theirPrints.some((print) => !(print in fields(first.prints))),
+    isOther: !isSame && theirPrints.some((print) => !(print in fields(first.used))),
   };
 }
 
 /** What was made in place of another file counts as begun when that was. */
 function isBetter(a: Fields, b: Fields): boolean {
   const worth = (file: Fields) => {
-    const before = list(file.instead).map(text);
+    const before = list(file.earlier).map((one) => text(fields(one).id));
     return [
       Number(file.begun ?? Infinity),
       before[0] ?? firstOf(file),

@@ -22,7 +22,9 @@ const linked = (...products: string[]) => ({
 const plates = (...states: string[]) =>
   states.map((state, i) => ({ id: `pl00000000000${i}`, state, ...(state !== 'todo' && { print: `${i}` }) }));
 const VASE = [{ kind: 'spools', id: 'sp', amount: 100 }];
-const START = { source: 'etsy', ref: '8001', taken: [], ...items('Vase'), ...on('new 1 file') };
+const DONE = { finishing: VASE };
+const UNFINISHED = expect.not.objectContaining(DONE);
+const START = { source: 'etsy', ref: '8001', used: {}, ...items('Vase'), ...on('new 1 file') };
 const typed = { byHand: ['discount'], refunded: 0 };
 
 /** What each has by now, and what it comes to; `asked`: what the owner has to decide. */
@@ -30,14 +32,14 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
   [
     'canceled and shipped',
     on('new 1 file', 'cancelled 2'),
-    { ...on('new 1 file', 'shipped 3'), taken: VASE },
-    { status: 'shipped', taken: VASE, asked: [expect.stringContaining('canceled on one computer')] },
+    { ...on('new 1 file', 'shipped 3'), used: DONE },
+    { status: 'shipped', used: DONE, asked: [expect.stringContaining('canceled on one computer')] },
   ],
   [
     'canceled, and shipped by a file that may not know it yet',
     { ...on('new 1 file', 'cancelled 2'), byHand: ['status'] },
     on('new 1 file', 'shipped 3 file'),
-    { status: 'cancelled', byHand: ['status'], taken: [], asked: [] },
+    { status: 'cancelled', byHand: ['status'], used: UNFINISHED, asked: [] },
   ],
   [
     'canceled by hand and then by a file, with a merge between them that had it as shipped',
@@ -59,16 +61,16 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
   ],
   [
     'finished, and shipped by a file that takes no stock',
-    { ...on('new 1 file', 'done 2'), taken: VASE },
+    { ...on('new 1 file', 'done 2'), used: DONE },
     on('new 1 file', 'shipped 3 file'),
-    { status: 'shipped', taken: VASE },
+    { status: 'shipped', used: DONE },
   ],
   [
     'finished, and its items changed',
-    { ...on('new 1 file', 'done 2'), taken: VASE },
+    { ...on('new 1 file', 'done 2'), used: DONE },
     { ...items('Lamp'), byHand: ['items'] },
     // My shop knows what a lamp takes.
-    { status: 'done', ...items('Lamp'), unsettled: true },
+    { status: 'done', ...items('Lamp'), used: UNFINISHED },
   ],
   [
     'an item added, and the product of the other one chosen',
@@ -88,14 +90,14 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
   [
     'named by one file, counted by the other',
     items('Etsy order (1 item)'),
-    { ...on('new 1 file', 'done 2'), taken: VASE },
-    { status: 'done', ...items('Vase'), taken: VASE },
+    { ...on('new 1 file', 'done 2'), used: DONE },
+    { status: 'done', ...items('Vase'), used: DONE },
   ],
   [
     'a plate printed on each',
-    { file: { plates: plates('printed', 'todo', 'todo') }, prints: { 0: VASE } },
-    { file: { plates: plates('todo', 'printed', 'printing') }, prints: { 1: VASE } },
-    { file: { plates: plates('printed', 'printed', 'printing') }, prints: { 0: VASE, 1: VASE } },
+    { file: { plates: plates('printed', 'todo', 'todo') }, used: { 0: VASE } },
+    { file: { plates: plates('todo', 'printed', 'printing') }, used: { 1: VASE } },
+    { file: { plates: plates('printed', 'printed', 'printing') }, used: { 0: VASE, 1: VASE } },
   ],
   [
     'the same plate on its way on each',
@@ -117,9 +119,12 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
   ],
   [
     'plates that the seller says are printed: one took it back, and one has found what they take',
-    { prints: { pl1: [{ ...VASE[0], amount: 0 }], pl2: [] } },
-    { prints: { pl1: VASE, pl2: VASE } },
-    { prints: { pl1: [{ amount: 0 }], pl2: VASE } },
+    { file: { plates: [{ id: 'pl0000000000000001', state: 'todo' }] }, used: { pl2: [] } },
+    {
+      file: { plates: [{ id: 'pl000000000000', state: 'printed' }] },
+      used: { pl000000000000: VASE, pl2: VASE },
+    },
+    { used: expect.not.objectContaining({ pl000000000000: VASE }) },
   ],
   [
     'a note typed on each',

@@ -6,9 +6,9 @@ import type { OrderForm } from './channels.js';
 import { isCanceledAndMade, isCanceledByHand, joinedSteps, type Step } from './history.js';
 import { joinedFile } from './joined_file.js';
 import { pickOf } from './match.js';
-import { isFinished, isStep, isSummaryLine } from './orders.js';
-import { isRemoved } from './removed.js';
-import { printOf } from './used.js';
+import { isFinished, isStep, isSummaryLine, type StockLine } from './orders.js';
+import { isAgain } from './plate_id.js';
+import { basisOf, entriesOf, FINISHING, isDone, printOf } from './used.js';
 import { timesOf } from './written.js';
 import { AMOUNTS, typedDiscount, type Amounts, type Numbered } from './same_order.js';
 
@@ -66,27 +66,28 @@ export function joined<O extends Numbered>(a: O, b: O): O {
 
   one.items = linkedAsIn(sides, better('items'));
   Object.assign(one, joinedWriting(sides, better));
-  const { status = sides[0].status, history } = joinedSteps(stepsOf(sides[0]), stepsOf(sides[1]));
+  const { status = sides[0].status, history } = joinedSteps(
+    ...(sides.map(({ history }) => list(history)) as [Step[], Step[]]),
+  );
   Object.assign(one, { status, history });
   const byHand = new Set(sides.flatMap(({ byHand: fields }) => list(fields).map(text)));
   byHand.delete('status');
   if (status === 'cancelled' && isCanceledByHand(history)) byHand.add('status');
   one.byHand = [...byHand].sort();
 
-  one.prints = Object.fromEntries(
+  const used = Object.fromEntries(
     sides
-      .flatMap(({ prints }) => Object.entries(fields(prints)))
-      .sort(([print, x], [, y]) => compare(worthOfPrint(print, x), worthOfPrint(print, y))),
+      .flatMap((side) => Object.entries(entriesOf(side)))
+      .sort(([, x], [, y]) => compare(worthOfLines(x), worthOfLines(y))),
   );
-  const { file, isOther } = joinedFile(...sides, one.prints as Fields);
+  const { file, isOther } = joinedFile(...sides, used);
   one.file = file;
   if (isOther) (one.doubts as Fields).file ??= OTHER_FILE;
   const forgone = sides.flatMap((side) => (side.forgone ? [list(side.forgone).map(text)] : []));
   one.forgone = forgone.length > 0 ? [...new Set(forgone.flat())].sort() : undefined;
-  Object.assign(one, takenBy(one, sides));
-  if (isUntold(one)) one.unsettled = true;
+  one.used = usedAs(one, used, sides);
   // As My shop writes it: without what is empty.
-  for (const field of ['doubts', 'written', 'byHand', 'prints'])
+  for (const field of ['doubts', 'written', 'byHand'])
     if (Object.keys(one[field] as object).length === 0) delete one[field];
   return one as unknown as O;
 }
@@ -184,31 +185,21 @@ export function withLook(order: ShopOrder, print: string, failed: boolean, now: 
   return { ...order, doubts: { ...order.doubts, ...Object.fromEntries(news) } };
 }
 
-/** Books of the first version know only where an order is. */
-const stepsOf = ({ status, history }: Fields): Step[] =>
-  list(history).length > 0 || !isStep(status)
-    ? (list(history) as Step[])
-    : [{ s: status, at: 0, file: true }];
-
-/** Nobody has said yet what a printed plate took: its item may have found its product on the other computer. */
-const isUntold = ({ file, prints, items }: Fields): boolean =>
-  list(items).some((item) => fields(item).productId) &&
-  (list(fields(file).plates) as Plate[]).some(
-    (plate) => plate.state === 'printed' && list(fields(prints)[printOf(plate)]).length === 0,
-  );
-
-/** What the order needed, where one of the two has finished the same; else My shop has to work it out. */
-function takenBy(one: Fields, sides: readonly Side[]): { taken: unknown; unsettled?: true } {
-  // What one took that is made once more, is with its prints.
-  const isDone = ({ status, file }: Fields) =>
-    isStep(status) && isFinished(status) && fields(file).again !== true;
-  if (!isDone(one)) return { taken: [] };
-  const took = sides
-    .filter((side) => isDone(side) && list(side.taken).length > 0)
-    .toSorted((x, y) => compare([canonical(y.taken as Json)], [canonical(x.taken as Json)]));
-  const same = took.find((side) => soldAs(side) === soldAs(one));
-  if (same || isRemoved(one)) return { taken: same?.taken ?? [] };
-  return { taken: took[0]?.taken ?? [], unsettled: true };
+/**
+ * The entries of both computers that hold for the order as it is now. What finishing it took stands where one of them has
+ * finished the same; else My shop works it out.
+ */
+function usedAs(one: Fields, both: Fields, sides: readonly Side[]): Fields {
+  const plates = list(fields(one.file).plates) as Plate[];
+  // The seller took back that such a plate was printed.
+  const isOver = (cause: string) => cause === FINISHING || plates.some(({ id }) => isAgain(id, cause));
+  const used = Object.fromEntries(Object.entries(both).filter(([cause]) => !isOver(cause)));
+  const order = { ...one, used };
+  const [finishing] = sides
+    .filter((side) => isDone(side) && FINISHING in entriesOf(side) && basisOf(side) === basisOf(order))
+    .map((side) => entriesOf(side)[FINISHING]!)
+    .toSorted((x, y) => compare(worthOfLines(y), worthOfLines(x)));
+  return isDone(order) && finishing ? { ...used, [FINISHING]: finishing } : used;
 }
 
 type Worth = readonly (number | string)[];
@@ -242,9 +233,6 @@ function worth(field: string, order: Side): Worth {
         return [-parseInt(text(value).slice(2), 16)];
       case 'added':
         return [-(Number(value) || Infinity)];
-      // Earlier versions noted neither this nor which steps an orders file told: with it, theirs would be the seller's.
-      case 'cameIn':
-        return [-(Number(value) || -Infinity)];
       case 'shippedOn':
         return [value ? -Date.parse(text(value)) : -Infinity];
       case 'source':
@@ -272,20 +260,10 @@ function worth(field: string, order: Side): Worth {
 const refundIn = ({ refunded, discount, discountTyped }: Side): number =>
   (Number(refunded) || 0) - (Number(discount) - Number(discountTyped ?? discount));
 
-/** The seller's word for a plate that was taken back leaves lines of nothing. */
-const worthOfPrint = (print: string, lines: unknown): Worth => [
-  Number(print.startsWith('pl') && list(lines).length > 0 && amountOf(lines) === 0),
-  amountOf(lines),
-  canonical(lines as Json),
+const worthOfLines = (lines: readonly StockLine[]): Worth => [
+  lines.reduce((sum, { amount }) => sum + amount, 0),
+  canonical(lines as unknown as Json),
 ];
-
-const amountOf = (lines: unknown): number =>
-  list(lines).reduce<number>((sum, line) => sum + (Number(fields(line).amount) || 0), 0);
-
-const soldAs = ({ items }: Fields): string =>
-  list(items)
-    .map((item) => `${text(fields(item).productId)} ${Number(fields(item).qty)}`)
-    .join();
 
 const isBlank = (value: unknown): boolean =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);

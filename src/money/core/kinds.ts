@@ -1,9 +1,9 @@
 import type { StandingCode } from '../../personalize/core/order_row.js';
 import { saidIn } from '../../personalize/core/small_talk.js';
-import type { MadeFor } from './book.js';
+import type { OrderFile } from './book.js';
 import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
 import { choiceIn, designFor } from './said.js';
-import { madeEarlier, setsOf, type SoldIn } from './sets.js';
+import { madeEarlier, setsOf } from './counts.js';
 
 /** What items of one kind were made as. */
 export interface Kind {
@@ -23,8 +23,7 @@ export type Past = (item: OrderItem, chosen: string, hasFile: boolean) => Kind |
 type Made = Parameters<typeof refundForPieces>[0] & {
   note?: string;
   codes?: readonly string[];
-  prints?: SoldIn['prints'];
-  file: { madeFor: MadeFor | null; again?: boolean } | null;
+  file: Pick<OrderFile, 'madeFor' | 'again' | 'earlier'> | null;
 };
 type Lesson = { item: OrderItem; chosen: string; each: number; designs: (string | null)[]; from: string[] };
 
@@ -64,8 +63,8 @@ function lessonsOf(order: Made, read: (code: string) => StandingCode[]): Lesson[
     // such as "Set of 3"; unless it is both files together that are three: the first may have been half printed.
     const [first, ...later] = madeEarlier(order, item.productId);
     const sold = same.map((one) => one.item);
-    const isSet = first && setsOf(sold, [first.there]) && !setsOf(sold, [first.there + now]);
-    const before = isSet ? first.there : later.length === 0 && first?.sent;
+    const isSet = first?.sent === 0 && setsOf(sold, [first.made]) && !setsOf(sold, [first.made + now]);
+    const before = isSet ? first.made : later.length === 0 && first?.sent;
     const all = first || file.again ? before : now;
     const each = Number(all) / same.reduce((sum, one) => sum + one.item.qty, 0);
     const isClear = each >= 1 && each % 1 === 0 && pieces.length > 0 && designs.length === pieces.length;

@@ -3,7 +3,7 @@ import type { AskedItem, MadeFor, ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
 import { isShipped, keyOf, refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
 import { isToPrint, materialOf, nextPlate, type Filaments } from './plates.js';
-import type { MadePiece } from './sets.js';
+import type { MadePiece } from './counts.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'note'> & Refunded;
 type Products = readonly Pick<ShopBook['products'][number], 'id' | 'model'>[];

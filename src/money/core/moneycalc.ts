@@ -1,7 +1,7 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { FEE_DEFAULTS, type FeeTables } from './fees.js';
 import { paidBackFor, wantedOf } from './orders.js';
-import { makesOf, type Makes, type Sold, type SoldIn } from './sets.js';
+import { countsOf, type Counts, type Sold, type SoldIn } from './counts.js';
 
 /**
  * The one place where My shop turns numbers into money. Page and back end load the same functions, so a
@@ -60,7 +60,7 @@ export const COSTS = {
   packaging: { word: 'Packaging', of: 'packed' },
   labour: { word: 'Your time', of: 'printed' },
   failure: { word: 'Failed prints allowance', of: 'printed' },
-} as const satisfies Record<string, { word: string; of: keyof Makes }>;
+} as const satisfies Record<string, { word: string; of: keyof Counts }>;
 export type CostPart = keyof typeof COSTS;
 export type CostParts = Record<CostPart, number>;
 export const COST_PARTS = Object.keys(COSTS) as CostPart[];
@@ -236,8 +236,8 @@ export function pieceCost(
   return { ...cost, grams, hours, minutes, total: allOf(cost), missing: [...missing] };
 }
 
-export function costOf(piece: PieceCost, makes: Makes): CostParts & { total: number } {
-  const cost = eachCost((part) => piece[part] * makes[COSTS[part].of]);
+export function costOf(piece: PieceCost, counts: Counts): CostParts & { total: number } {
+  const cost = eachCost((part) => piece[part] * counts[COSTS[part].of]);
   return { ...cost, total: allOf(cost) };
 }
 
@@ -362,7 +362,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       continue;
     }
     const cost = context.costOf?.(item, i) ?? pieceCost(product.recipe, context.stock, context.settings);
-    const all = costOf(cost, makesOf(order, item).all);
+    const all = costOf(cost, countsOf(order, item).all);
     costs += all.total;
     for (const part of COST_PARTS) parts[part] += all[part];
   }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { StandingCode } from '../../personalize/core/order_row.js';
-import type { ShopOrder } from './book.js';
 import { madeSoFar, type Past } from './kinds.js';
 import { madeOf } from './made_for.js';
 import { piecesOf, wantedPieces } from './order_pieces.js';
@@ -135,25 +134,31 @@ test('a long text is quoted to its end, which is copied from there', () => {
   expect(doubt).toContain('is love". If that changes a piece');
 });
 
+/** The order after another print file of the vase. */
+const again = (order: ReturnType<typeof made>, one: { made: number; sent: number }) => ({
+  ...order,
+  file: { ...order.file, earlier: [{ id: 'pl', pieces: { vase: one } }] },
+});
+
 test('one of a set that was made once more says nothing about how many are in a set', () => {
   const order = made('vase < Set of 4', null);
   // The others were sent, or are still there.
-  for (const kind of ['packaging', 'parts'] as const) {
-    const past = madeSoFar([{ ...order, prints: { sent: [{ kind, id: 'vase', amount: 4 }] } }], true);
+  for (const sent of [4, 0]) {
+    const past = madeSoFar([again(order, { made: 4, sent })], true);
     const { pieces } = piecesOf({ ...order, note: '' }, PRODUCTS, () => [], past);
     expect(pieces).toMatchObject([{ count: 4 }]);
   }
 });
 
-test('only the first print says how many pieces one gets, and a failed one was none', () => {
-  const doubtAfter = (prints: ShopOrder['prints'], order = made('vase', null)) =>
-    piecesOf({ ...order, note: '' }, PRODUCTS, () => [], madeSoFar([{ ...order, prints }], true)).doubt;
+test('only the first file says how many pieces one gets', () => {
+  const doubtAfter = (pieces: number, order = made('vase', null)) => {
+    const past = madeSoFar([again(order, { made: pieces, sent: 0 })], true);
+    return piecesOf({ ...order, note: '' }, PRODUCTS, () => [], past).doubt;
+  };
   // One was made before, and this file may be for a market.
-  expect(doubtAfter({ sent: [{ kind: 'parts', id: 'vase', amount: 1 }] })).toContain('first time');
+  expect(doubtAfter(1)).toContain('first time');
   // With this one it may be a set of four, not all of which were printed.
-  const three = { sent: [{ kind: 'parts' as const, id: 'vase', amount: 3 }] };
-  expect(doubtAfter(three, made('vase < Size:3 inch,Quantity:Set of 4', null))).toContain('first time');
-  expect(doubtAfter({ failed: [{ kind: 'spools', id: 'sp', amount: 9 }] })).toBeUndefined();
+  expect(doubtAfter(3, made('vase < Size:3 inch,Quantity:Set of 4', null))).toContain('first time');
 });
 
 test.each([true, false])(

@@ -78,6 +78,13 @@ export const MOST_WORDS = 5000;
 export const STOCK_KINDS = ['spools', 'parts', 'packaging'] as const;
 export type StockKind = (typeof STOCK_KINDS)[number];
 
+/** Grams of a spool, or a count of the others. */
+export interface StockLine {
+  kind: StockKind;
+  id: string;
+  amount: number;
+}
+
 export interface OrderItem {
   name: string;
   sku: string;

@@ -9,7 +9,7 @@ import { wrote } from './written.js';
 
 /** Everything that was done to an order by hand, or printed of it. */
 function deedsOn(order: object): string[] {
-  const { history, written, prints, doubts } = fields(order);
+  const { history, written, used, doubts } = fields(order);
   return [
     ...list(history).flatMap((step) => {
       const { s, at, file } = fields(step);
@@ -18,7 +18,7 @@ function deedsOn(order: object): string[] {
     ...Object.entries(fields(written)).flatMap(([field, times]) =>
       list(times).map((at) => `${field} ${Number(at)}`),
     ),
-    ...Object.keys(fields(prints)),
+    ...Object.keys(fields(used)),
     // What the other computer had written is only there anymore.
     ...Object.keys(fields(doubts)).filter((doubt) => /^[a-z]+ \d/i.test(doubt)),
   ];

@@ -3,10 +3,10 @@ import { join } from 'node:path';
 import { stampOf } from '../../base/back/stamp.js';
 import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
 import type { DataFile } from '../../base/core/data_file.js';
-import { fields, list } from '../../base/core/read.js';
+import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
-import { readBook } from '../../money/back/api.js';
 import { SHOP_BOOK } from '../../money/core/data.js';
+import { asToday } from '../../money/core/version4.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
 import { DATA_FILES } from '../../shell/core/data_files.js';
 import { changeOffice, officeRecords } from '../core/office_records.js';
@@ -70,12 +70,9 @@ const KINDS: Record<Synced, Kind> = {
   },
   shop: {
     backup: `${SHOP_BOOK.name}.bak1`,
-    records: shopRecords,
-    change(book, changes) {
-      const next = changeShop(book, changes);
-      // Only My shop knows what such an order needs.
-      return list(next.orders).some((order) => fields(order).unsettled) ? { ...readBook(next).book } : next;
-    },
+    // My shop may not have opened it yet since the last update.
+    records: (book) => shopRecords(asToday(book)),
+    change: (book, changes) => changeShop(asToday(book), changes),
     isNew: holdsNothing(SHOP_BOOK),
   },
   uses: {

@@ -10,8 +10,9 @@ import {
 } from '../core/records.js';
 import { knownOf, withOthers } from '../core/office_records.js';
 import { plan, type Plan } from '../core/plan.js';
-import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
+import { areOutdated, renewed } from '../core/shop_records.js';
 import { myShop } from '../../money/back/api.js';
+import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { isRemoved } from '../../money/core/removed.js';
 import { text } from '../../base/core/read.js';
 import { uid } from '../../base/core/uid.js';
@@ -79,7 +80,8 @@ export async function exchangeData(
     for (let tries = 1; ; tries++) {
       const content = await file.look(there, room.version);
       if (!content) break;
-      if (isNewer(version(there), version(content.items))) {
+      // My shop may not have opened its own yet since the last update.
+      if (version(there) > Math.max(version(content.items), BOOK_VERSION)) {
         round.tooNew = !content.isNew;
         if (round.tooNew) break;
       }

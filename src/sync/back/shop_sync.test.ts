@@ -5,6 +5,7 @@ import { startServices, type Services } from '../../../e2e/services/services.js'
 import { syncBackup } from '../../../e2e/services/sync.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { OrderForm } from '../../money/core/channels.js';
+import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { SHOP_BOOK } from '../../money/core/data.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { item, type Rec } from '../core/records.js';
@@ -226,7 +227,7 @@ test('an order that another computer prints or has canceled is not printed here 
 test('a shop that was changed by a newer Pelmora is left alone, and its owner is told to update here', async () => {
   const { a, b } = await twoShops();
   await b.restart();
-  a.edit('money.json', (book) => Object.assign(book, { v: 9, orders: [] }));
+  a.edit('money.json', (book) => Object.assign(book, { v: BOOK_VERSION + 1, orders: [] }));
   await a.restart();
   await b.restart();
   expect(b.json('money.json').orders).toHaveLength(1);
@@ -427,41 +428,31 @@ test('items that were changed on both computers are asked about on their order',
   expect(readdirSync(b.docs)).toEqual([]);
 });
 
-test.each([
-  ['what was left of its stock', 2, { grams: 900 }],
-  ['one sum of all refills', 12, { counted: 950, refilled: 50, left: 900 }],
-  ['removed orders apart', 23, { counted: 1100, refills: { gone: -100 }, left: 900 }],
-])('a shop that an earlier version synced with %s goes on with every gram', async (_, v, spool) => {
+test('a shop that was synced before orders held their own entries goes on with every gram', async () => {
   const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
   await pair(a, b);
   const secrets = secretsOf(a.vault);
   const room = openRoom(openService(`${services.url}/maker`, secrets), secrets, tempDir());
   const { signal } = new AbortController();
   await room.refresh(signal);
+  const lines = (amount: number) => [{ kind: 'spools', id: 'sp00000001', amount }];
+  const plates = [{ id: 'pl0000000001', state: 'printed' }];
+  const order = { date: '2026-09-01', added: 1, status: 'done', file: { plates } };
+  const took = { taken: lines(100), prints: { pl0000000001: lines(30) } };
   const old: Record<string, Rec> = {
-    'book/version': { v },
-    'spools/sp00000001': { id: 'sp00000001', ...spool },
-    'orders/or00000001': {
-      id: 'or00000001',
-      status: 'done',
-      taken: [{ kind: 'spools', id: 'sp00000001', amount: 100 }],
-    },
-    ...(v === 23 && {
-      'removed/or00000002': {
-        id: 'or00000002',
-        status: 'done',
-        prints: { gone: [{ kind: 'spools', id: 'sp00000001', amount: 100 }] },
-      },
-    }),
+    'book/version': { v: 34 },
+    'spools/sp00000001': { id: 'sp00000001', counted: 1000, left: 900 },
+    'orders/or00000001': { id: 'or00000001', ...order, ...took },
   };
   const items = new Map(Object.entries(old).map(([key, value]) => [key, item(value, digest)]));
   await room.send(new Map([['shop', items]]), 'cccc', '1', () => {}, signal);
   for (const one of [a, b]) await one.restart();
+  expect((await settled(a, b)).left).toEqual([900, undefined]);
   good(await openShop(b.dir).calls.order_status('or00000001', 'cancelled'));
-  expect((await settled(a, b)).left).toEqual([1000, undefined]);
+  expect((await settled(a, b)).left).toEqual([970, undefined]);
 });
 
-test('what a book of version 2 brought in as shipped takes no stock', async () => {
+test('what an earlier book brought in as shipped takes no stock', async () => {
   const order = {
     id: 'or00008001',
     source: 'etsy',
@@ -469,14 +460,15 @@ test('what a book of version 2 brought in as shipped takes no stock', async () =
     date: '2026-09-01',
     status: 'shipped',
     items: [{ name: 'Vase', productId: 'pd00000001' }],
-    history: [{ s: 'shipped', at: 1 }],
+    history: [{ s: 'shipped', at: 1, file: true }],
+    taken: [],
   };
   const a = openComputer(
     services,
     'aaaa',
     {},
     {
-      v: 2,
+      v: 4,
       spools: [{ id: 'sp00000001', grams: 1000 }],
       products: [
         { id: 'pd00000001', name: 'Vase', recipe: { colors: [{ spool: 'sp00000001', grams: 100 }] } },

@@ -409,7 +409,7 @@ test('stock used on both computers is counted once each, whatever gets lost on t
   const use = (one: Computer, grams: number) =>
     one.edit('money.json', ({ spools, orders }) => {
       spools[0]!.grams -= grams;
-      orders.push({ id: `or${grams}`, taken: [{ kind: 'spools', id: 'sp1', amount: grams }] });
+      orders.push({ id: `or${grams}`, used: { finishing: [{ kind: 'spools', id: 'sp1', amount: grams }] } });
     });
 
   use(a, 100);
@@ -475,7 +475,7 @@ test.each(['a backup', 'nothing'])(
   'a damaged file opened from %s removes nothing on either computer',
   async (from) => {
     const inbox = ['one', 'two', 'three'].map((uid, i) => result(uid, 9 - i));
-    const orders = [1, 2].map((n) => ({ id: `or0000000${n}`, ref: `${n}`, note: '', added: n }));
+    const orders = [1, 2].map((n) => ({ id: `or0000000${n}`, ref: `${n}`, note: '', added: n, used: {} }));
     const [a, b] = [computer('aaaa', { inbox }, { orders }), computer('bbbb', { settings: {} })];
     await pair(a, b);
     await b.restart();
@@ -485,7 +485,7 @@ test.each(['a backup', 'nothing'])(
       content.inbox[0]!.text = 'Edited.';
     });
     a.edit('money.json', (content) => {
-      content.orders.push({ id: 'or00000003', ref: '3', added: 3 });
+      content.orders.push({ id: 'or00000003', ref: '3', added: 3, used: {} });
       content.orders[0]!.note = 'Gift';
     });
     for (const one of [a, b]) await one.restart();

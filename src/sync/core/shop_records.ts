@@ -5,7 +5,8 @@ import { joined } from '../../money/core/joined_order.js';
 import { isRemoved } from '../../money/core/removed.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
-import { thousandths, usedBy } from '../../money/core/used.js';
+import { thousandths, unfinished, usedBy } from '../../money/core/used.js';
+import { isEarlier, orderToday } from '../../money/core/version4.js';
 import type { Changes, Rec } from './records.js';
 
 /** What is left of each kind of stock. */
@@ -13,13 +14,6 @@ const LEFT: Record<string, string> = { spools: 'grams', parts: 'qty', packaging:
 /** Lists in the order that the owner made; a record of its own keeps it. */
 const ARRANGED = [...Object.keys(LEFT), 'products'];
 const LISTS = [...ARRANGED, 'gone', 'orders'];
-
-/**
- * Added to the book's version, because stock travels in another way than it lies in the book. A Pelmora that knows only
- * an earlier way takes the shop for a newer one, and leaves it alone until it is updated. Those were 0, what is left of
- * the stock, 10, one sum of all refills, and 20, removed orders apart from the others.
- */
-const TRAVELS = 30;
 
 /**
  * The shop book's records. The book's version is one too: books of two versions never mix.
@@ -32,7 +26,7 @@ export function shopRecords(book: Fields): Map<string, Rec> {
   const add = (key: string, value: unknown) => isRecord(value) && records.set(key, value as Rec);
   const all = withRemoved(book);
   const took = tookOf(list(all.orders));
-  if (book.v !== undefined) add('book/version', { v: Number(book.v) + TRAVELS });
+  if (book.v !== undefined) add('book/version', { v: book.v });
   add('settings/shop', book.settings);
   for (const [shop, table] of Object.entries(fields(book.fees))) add(`fees/${shop}`, table);
   for (const name of LISTS)
@@ -63,7 +57,7 @@ export function changeShop(old: Fields, changes: Changes): Fields {
     if (value) records?.set(id, value);
     else records?.delete(id);
     if (key === 'settings/shop' && value) next.settings = value;
-    if (key === 'book/version' && value) next.v = Number(value.v) - TRAVELS;
+    if (key === 'book/version' && value) next.v = value.v;
   }
   next.fees = Object.fromEntries(fees);
   const products = lists.get('products')!;
@@ -95,29 +89,15 @@ const withRemoved = (book: Fields): Fields => ({
   orders: [...list(book.removed), ...list(book.orders)],
 });
 
-/**
- * Whether a book of that version has to wait for an update. My shop may not have opened its own yet since the last one,
- * and reads the records of all versions since 2.
- */
-export const isNewer = (there: number, here: number): boolean =>
-  there > here && (there > TRAVELS + BOOK_VERSION || here < TRAVELS + 2);
+/** Whether these records were sent before orders held their own entries. */
+export const areOutdated = (records: ReadonlyMap<string, { value: Rec }>): boolean =>
+  isEarlier(records.get('book/version')?.value.v);
 
-/** Whether stock traveled in an earlier way when these records were sent. */
-export function areOutdated(records: ReadonlyMap<string, { value: Rec }>): boolean {
-  const version = records.get('book/version');
-  return version !== undefined && Number(version.value.v) < TRAVELS;
-}
-
-/** The records that travel in another way today. */
+/** Those that are other ones today. */
 export function renewed(records: ReadonlyMap<string, { value: Rec }>): Map<string, Rec> {
-  const orders = [...records].filter(([key]) => key.startsWith('orders/'));
-  const took = tookOf(orders.map(([, { value }]) => value));
-  const today = new Map<string, Rec>();
-  for (const [key, { value }] of records) {
-    const kind = key.split('/')[0]!;
-    if (LEFT[kind]) today.set(key, counted(kind, leftOf(kind, value, took), took) as Rec);
-    if (key === 'book/version') today.set(key, { v: (Number(value.v) % 10) + TRAVELS });
-  }
+  const today = new Map<string, Rec>([['book/version', { v: BOOK_VERSION }]]);
+  for (const [key, { value }] of records)
+    if (key.startsWith('orders/')) today.set(key, orderToday(value) as Rec);
   return today;
 }
 
@@ -210,8 +190,7 @@ function linkItems(
       });
       return productId === text(item.productId) ? item : { ...item, productId };
     });
-    if (linked.some((item, i) => item !== items[i]))
-      orders.set(id, { ...order, items: linked, unsettled: true });
+    if (linked.some((item, i) => item !== items[i])) orders.set(id, unfinished({ ...order, items: linked }));
   }
 }
 
@@ -232,18 +211,17 @@ function tookOf(orders: unknown[]): Map<string, number> {
 }
 
 function counted(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
-  const { [LEFT[kind] ?? '']: left, refilled: _, ...rest } = fields(item);
+  const { [LEFT[kind] ?? '']: left, ...rest } = fields(item);
   if (typeof left !== 'number') return item;
   const start = left + (took.get(`${kind}/${idOf(item)}`) ?? 0) - refilledOf(rest);
   return { ...rest, left, counted: thousandths(start) };
 }
 
-/** Also for records with one sum of all refills. */
 function leftOf(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
-  const { counted: start, left: _, refilled, ...rest } = fields(item);
+  const { counted: start, left: _, ...rest } = fields(item);
   if (!LEFT[kind] || typeof start !== 'number') return item;
-  const sum = start + (Number(refilled) || 0) + refilledOf(rest);
-  return { ...rest, [LEFT[kind]]: thousandths(sum - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
+  const left = start + refilledOf(rest) - (took.get(`${kind}/${idOf(item)}`) ?? 0);
+  return { ...rest, [LEFT[kind]]: thousandths(left) };
 }
 
 const refilledOf = ({ refills }: Fields): number =>

@@ -274,17 +274,6 @@ describe('in the shop', () => {
     expect(await second()).toMatchObject({ 102: wanted });
   });
 
-  test('an item whose lines an earlier version read as one is still the same beside a new one', async () => {
-    const typed = (...texts: string[]) =>
-      texts.reduce(
-        (file, text, i) => `${file}\n1,Sign,${i},1/2/26,"${text}"`,
-        'Order ID,Item Name,Transaction ID,Date Paid,Variations',
-      );
-    await shop.bringIn(typed('Ava Rose'));
-    await shop.bringIn(typed('Ben', 'Ava\nRose'));
-    expect((await all())[0]!.items.map(({ variations }) => variations)).toEqual(['Ava Rose', 'Ben']);
-  });
-
   test('an order that Etsy calls new stays where it is; a shipped one moves on; a cancelled one stays cancelled', async () => {
     const spool = good(await shop.calls.stock_save('spools', {})).item.id;
     const recipe = { colors: [{ spool, grams: 20 }] };
@@ -338,10 +327,6 @@ describe('in the shop', () => {
     expect(await note()).toBe(`My code: ${code} · My code: ${code}`);
     await shop.bringIn(noted('Blue bag'));
     expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue bag`);
-    // Earlier versions read its lines as one, and add that to a note that has them.
-    await shop.bringIn(noted('Blue ↵ bag · Blue bag'));
-    await shop.bringIn(noted('"Blue\nbag"'));
-    expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue ↵ bag`);
   });
 
   test('another code for a known order is pointed out once, and asked about when the order is made', async () => {

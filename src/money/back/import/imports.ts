@@ -8,12 +8,12 @@ import { isFinished, isShipped, isSummaryLine, wantedIn } from '../../core/order
 import { isHalfPrinted, isOnPrinter } from '../../core/plates.js';
 import { otherCurrency } from '../../core/other_currency.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
-import { hasUsed } from '../orders.js';
 import { matcher } from '../../core/match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
-import { needs } from '../stock.js';
+import { needs } from '../needs.js';
+import { hasUsed } from '../used.js';
 import {
   incoming,
   mergeFile,

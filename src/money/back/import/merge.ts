@@ -12,7 +12,8 @@ import {
 } from '../../core/same_order.js';
 import { nextStep, reopenedAt } from '../../core/history.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { hasUsed, linkOrders, newOrderId, withRemoved, withStock } from '../orders.js';
+import { linkOrders, newOrderId, withRemoved } from '../orders.js';
+import { hasUsed, withStock } from '../used.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
@@ -201,19 +202,12 @@ function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): 
     newCodes(order, codes).some((code) => !added.includes(code)) ? variations : [],
   );
   const told = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
-  const parts = note.split(NOTE_PARTS);
-  const known = parts.flatMap((part) => {
-    const whole = !told.includes(part) && told.find((one) => part && inOne(one).startsWith(inOne(part)));
-    if (!whole) return part;
-    // On another computer, an earlier version has added it beside that.
-    return parts.includes(whole) ? [] : whole;
-  });
+  // Its buyer has gone on writing.
+  const longer = (part: string) => told.find((one) => part && !told.includes(part) && one.startsWith(part));
+  const known = note.split(NOTE_PARTS).map((part) => longer(part) ?? part);
   const more = told.filter((one) => !known.some((part) => part.includes(one)));
   return [...known, ...more].filter(Boolean).join(NOTE_PARTS);
 }
-
-/** Earlier versions read all lines that a buyer typed as one. */
-const inOne = (typed: string): string => typed.replace(/[ ↵]+/g, ' ');
 
 /** The order's items without the line of an Orders file, which only knows how many there were. */
 const named = ({ items }: ShopOrder): ShopOrder['items'] =>
@@ -235,8 +229,7 @@ export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKin
 }
 
 const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
-  inOne(a.variations) === inOne(b.variations) &&
-  (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
+  a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
 
 /** The items with as many canceled pieces as the file has. The seller may have taken them out already. */
 function lessCanceled(items: ShopOrder['items'], file: ShopOrder['items']): ShopOrder['items'] {

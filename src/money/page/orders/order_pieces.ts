@@ -13,7 +13,7 @@ import { refundForPieces } from '../../core/orders.js';
 import { back, change, own, shop } from '../state.js';
 import { choosePieces } from './choose_pieces.js';
 import { wanted } from './wanted.js';
-import type { MadePiece } from '../../core/sets.js';
+import type { MadePiece } from '../../core/counts.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 const UNREAD = "The personalization code can't be read.";

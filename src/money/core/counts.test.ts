@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OrderFile } from './book.js';
-import { makesOf } from './sets.js';
+import { countsOf, type EarlierFile } from './counts.js';
 
 test.each([
   ['a set', 'Size:10 cm,Quantity:Set of 3', 2, 6, 0, 3],
@@ -21,10 +21,10 @@ test.each([
       },
     } as OrderFile;
     const order = { items: [item], file, refunded };
-    expect(makesOf(order, item).all.printed).toBe(qty * each);
+    expect(countsOf(order, item).all.printed).toBe(qty * each);
     // Once more for what got lost on its way: money that went back changes nothing about what was made.
-    const prints = { sent: [{ kind: 'packaging', id: 'a', amount: 8 }] } as const;
-    const { now, all } = makesOf({ ...order, prints }, item);
+    const earlier = [{ id: 'pl', pieces: { a: { made: 8, sent: 8 } } }];
+    const { now, all } = countsOf({ ...order, file: { ...file, earlier } }, item);
     expect([now.printed, all.printed]).toEqual([count, count + 8]);
   },
 );
@@ -34,10 +34,11 @@ test('sets of several sizes are sold together', () => {
     (variations) => ({ productId: 'a', name: 'Coaster', variations, qty: 2 }),
   );
   const file = { madeFor: { pieces: [{ productId: 'a', count: 14 }] } } as OrderFile;
-  const made = (prints = {}) => items.map((item) => makesOf({ items, file, prints }, item).all);
+  const made = (...earlier: EarlierFile[]) =>
+    items.map((item) => countsOf({ items, file: { ...file, earlier } }, item).all);
   expect(made().map(({ printed }) => printed)).toEqual([8, 4, 2]);
   // All of them broke.
-  const again = made({ first: [{ kind: 'parts', id: 'a', amount: 14 }] });
+  const again = made({ id: 'pl', pieces: { a: { made: 14, sent: 0 } } });
   expect(again).toMatchObject([
     { printed: 16, fitted: 8 },
     { printed: 8, fitted: 4 },
