@@ -9,7 +9,7 @@ import { OFFICE } from '../core/data.js';
 export interface OfficeMoney {
   /** The monthly limit. */
   budget: number;
-  /** Spent this local month, as far as the page has saved it. */
+  /** Spent in this local month, according to the page's last save. */
   spent: number;
 }
 
@@ -39,7 +39,7 @@ export function officeMoney(
         budget: amount(budget) || 20,
         spent: countsAt('month', month, months, { month, cost: 0 })[0].cost,
       };
-      // Another program may have held the file: then the next call looks again.
+      // If the file couldn't be read, perhaps because another program held it, the next call tries again.
       readAs = saved === null ? '' : state;
     }
     return money;

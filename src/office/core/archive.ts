@@ -11,14 +11,15 @@ export interface ArchiveItem {
 
 export function archiveItem(item: InboxItem, agentName: string | undefined): ArchiveItem {
   const turns = item.turns ?? [];
-  // The item's text is the latest answer with the owner's edits.
+  // The last turn's answer is replaced by the item's text, which has the owner's edits.
   const answers = turns.map((turn, i) => (i === turns.length - 1 ? item.text : turn.answer));
   const text = turns.length
     ? [item.first ?? '', ...turns.map((turn, i) => `**Follow-up:** ${turn.ask}\n\n${answers[i]}`)].join(
         '\n\n',
       )
     : item.text;
-  // Its files stay where they are, and only this tells which they were.
+  // The model's files stay in their folder. Name the folder, because nothing else links to it once the result
+  // has left the Inbox.
   const folder = (item.model?.dir ?? item.out?.dir)?.split(/[\\/]/).at(-1);
   const files = folder ? `\n\n**Files:** Models › ${folder}` : '';
   return { at: item.at, agent: agentName || item.id, task: item.task, text: readable(text) + files };

@@ -6,10 +6,10 @@ import { WITH_EYES, type ProviderId } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
 import type { TeamEntry } from './state.js';
 
-/** Bytes that the files of one task may add up to. */
+/** Most bytes that all files of one task may have together. */
 export const MAX_ATTACH = 20 * 1024 * 1024;
 
-/** What can be attached, by the ending of its name. */
+/** The file types that can be attached, by file extension. */
 const BY_EXTENSION: Readonly<Record<string, ReadType>> = {
   md: 'text/markdown',
   csv: 'text/csv',
@@ -24,7 +24,7 @@ const BY_EXTENSION: Readonly<Record<string, ReadType>> = {
   png: 'image/png',
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
-  // Windows calls JPGs from websites so.
+  // Windows saves some JPGs from websites with this extension.
   jfif: 'image/jpeg',
   gif: 'image/gif',
   webp: 'image/webp',
@@ -37,7 +37,10 @@ export const ENDINGS = Object.keys(BY_EXTENSION)
   .map((ending) => `.${ending}`)
   .join();
 
-/** By the name first: the system often has no type for .md or .log, and calls a .csv a spreadsheet. */
+/**
+ * Returns a file's type. The extension decides first, because systems often have no type for .md and .log, and
+ * call .csv files spreadsheets.
+ */
 export function mimeOf(file: { name: string; type: string }): string {
   const extension = file.name.split('.').pop()!.toLowerCase();
   return Object.hasOwn(BY_EXTENSION, extension) ? BY_EXTENSION[extension]! : file.type;
@@ -52,13 +55,16 @@ export function isPhoto(file: Pick<Attachment, 'mime'>): boolean {
   return file.mime === 'image/png' || file.mime === 'image/jpeg';
 }
 
-/** Empty, or why Meshy can't make a model of them: it gets one picture, and the others would silently be left out. */
+/**
+ * Returns why Meshy can't make a model of these files, or ''. Meshy takes one picture, and would silently
+ * ignore the others.
+ */
 export const meshyProblem = (files: readonly unknown[]): string =>
   files.length > 1
     ? 'Meshy makes a 3D model of one picture. Remove the other files, or pick "Use it as a reference": the 3D designer looks at all of them.'
     : '';
 
-/** Empty, or why this agent can't work with these files. */
+/** Returns why this agent can't work with these files, or '' if they can. */
 export function fileProblem(
   agent: Pick<TeamEntry, 'name' | 'img' | 't3d'>,
   { provider, model }: { provider: ProviderId; model?: string },

@@ -5,35 +5,39 @@ import type { AgentJob, AgentRuntime, JobExtra } from './job.js';
 import type { InboxItem, OfficeState, TeamEntry } from './state.js';
 import type { Work } from './work.js';
 
-/** Parts of the office that redraw themselves when told what changed. */
+/** A part of the office's data. `changed('inbox')` redraws every screen that subscribed to it with `whenChanged`. */
 export type Topic =
   'inbox' | 'active' | 'meter' | 'team' | 'agents' | 'schedules' | 'brand' | 'files' | 'keys';
 
 /**
- * What the office hands a feature's `create(office)`, once, at page start: only what the running office alone can do.
- * It doesn't grow with each feature. What follows from the office's data is a function in office/core that gets
- * `office.S`, what the page can do for anybody is in base/page, and what one feature does for another stands in
- * `neighbours`. A feature asks for the parts that it needs: `create: (office: OfficeData & Spending) => ...`.
+ * The API that each feature receives in `create(office)`, once, when the page starts. It holds only what needs
+ * the running office, so it doesn't grow with each feature: a function of the office's data belongs in
+ * office/core and takes `office.S`, a general page helper belongs in base/page, and features call each other
+ * through `neighbours`. A feature declares the parts it uses: `create: (office: OfficeData & Spending) => ...`.
  */
 export interface OfficeApi extends OfficeData, Spending, AgentWork, OfficeScreen {}
 
 export interface OfficeData {
   /** The office itself, not a copy: change it in place and call save(). */
   readonly S: OfficeState;
-  /** Which keys are saved, as last read. */
+  /** Which services have a saved API key, as of the last `refreshKeys()`. */
   readonly KS: Partial<Record<string, boolean>>;
-  /** The agents in the office, in desk order, and everyone's record on screen. */
+  /** Ids of the agents who are in the office now: the 16 desks, then each hire in the order they joined. */
   readonly IDS: readonly string[];
+  /** What each of these agents is doing, and where they are on the map. */
   readonly A: Readonly<Record<string, AgentRuntime>>;
   save(): void;
-  /** Redraws what shows these. */
+  /** Redraws every screen that shows one of these topics. */
   changed(...topics: Topic[]): void;
-  /** Runs at every such change. */
+  /** Calls `redraw` at every `changed(topic)`. */
   whenChanged(topic: Topic, redraw: () => void): void;
   refreshKeys(): Promise<Partial<Record<string, boolean>>>;
 }
 
-/** The owner's money: asked before anything that costs, told afterwards. */
+/**
+ * The owner's money. Ask `overBudget` before any paid request, and report the real cost with `countSpend`
+ * afterwards.
+ */
 export interface Spending {
   provOf(id: string): ProviderId;
   /** US dollars for one call at the rates of Settings. */
@@ -41,33 +45,34 @@ export interface Spending {
   rollMonth(): void;
   budgetLeft(id: string): number;
   /**
-   * Empty, or why an agent may not spend that many US dollars now: what all of the work is expected to cost, its look-ups
-   * too, or they would be paid for and the answer refused.
+   * Returns why an agent may not spend this many US dollars now, or '' if they may. Pass the expected cost of
+   * the whole job, web look-ups included. Otherwise the look-ups would be paid for and the answer then refused.
    */
   overBudget(id: string, dollars: number): string;
   /** Adds what an agent's work cost to the month, saves and redraws the meter. */
   countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
   /**
-   * Notes what a service may bill from now on, for which job: should the page end before the price is known, the next
-   * start counts it. The result ends it.
+   * Reserves US dollars for a request that a service may charge for. Call the returned function once the real
+   * cost is counted. If the page closes before that, the next start counts the reserved amount. `jobId` is the
+   * job that the request belongs to.
    */
   mayBill(id: string, dollars: number, jobId?: string): () => void;
 }
 
-/** Agents, their jobs, and what they bring to the Inbox. */
+/** Giving jobs to agents, and putting their results into the Inbox. */
 export interface AgentWork {
   /**
-   * Enters what a feature does beside the agents' tasks in the one list of what is under way: Working now shows it,
-   * closing and restarting ask about it, and sync waits for it. The result ends it.
+   * Registers work that isn't an agent's job, such as a 3D Studio run. Until the returned function is called,
+   * "Working now" lists the work, closing and restarting ask the owner first, and sync waits.
    */
   atWork(work: Work): () => void;
   systemPrompt(agent: TeamEntry): string;
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
-  /** Empty, or why an agent can't do such a job now. */
+  /** Returns why an agent can't do this job now, or '' if they can. */
   whyNotWork(id: string, task: string, files: readonly Attachment[], extra?: JobExtra): string;
   /**
-   * The agent answers the owner's message about a result, or does it again; `watch` shows a rebuild live. `asked`: when
-   * they sent it, if that was earlier.
+   * Sends the owner's message about a result to the agent, who answers it or redoes the work. `watch` shows a
+   * 3D rebuild live. `asked` is when the owner sent the message, if it arrived late, as from a phone.
    */
   sendBack(
     item: InboxItem,
@@ -76,16 +81,16 @@ export interface AgentWork {
     extra?: Pick<JobExtra, 'asked'>,
   ): Promise<Result<{ queued: boolean; by: string }>>;
   nextInQueue(agent: AgentRuntime): void;
-  /** Ends a job as a failure in the Inbox; the agent is free again. */
+  /** Ends a job as failed: `sentence` goes into the Inbox, and the agent can take the next job. */
   fail(agent: AgentRuntime, job: AgentJob, sentence: string): void;
-  /** Ends a job whose work is in the Inbox: the agent takes it to the Master Office. */
+  /** Ends a job whose result is already in the Inbox. On the map, the agent walks to the Master Office with it. */
   walkOver(id: string): void;
   trimInbox(): Promise<void>;
-  /** Puts a new result on top of the Inbox, saves, and tells the owner. */
+  /** Puts a new result on top of the Inbox, saves, and notifies the owner. */
   arrive(item: InboxItem): void;
-  /** A desktop notice for a new result, unless the owner is looking. */
+  /** Shows a desktop notification for a new result, unless the owner is looking at the office. */
   notifyDone(item: InboxItem): void;
-  /** Who 3D work goes to. */
+  /** The agent who gets 3D work. */
   designerId(): string;
   enableHire(id: string, walkIn?: boolean): boolean;
   disableHire(id: string): boolean;
@@ -94,14 +99,16 @@ export interface AgentWork {
 interface OfficeScreen {
   note(message: string, isError?: boolean): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
-  /** Shows the Inbox with this result on screen. */
   showResult(uid: string): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
   openView(item: InboxItem): void;
   openSettings(options?: { section?: 'research' | 'meshy' }): Promise<void>;
-  /** Sends a fixed event name, only while the owner shares usage counts. */
+  /** Counts an event, if the owner shares usage counts. Pass fixed names only, never the owner's text. */
   track(event: string): void;
   pic(id: string): string;
-  /** A 240 x 240 JPEG data URL of a picture in base64, or null when it can't be read. */
+  /**
+   * Makes a 240 x 240 JPEG data URL from a base64 picture. Returns null if the picture can't be read. `fit`
+   * shows the whole picture instead of stretching it to a square.
+   */
   thumbOf(data: string, mime?: string, fit?: boolean): Promise<string | null>;
 }

@@ -46,7 +46,7 @@ const START = 'Two things.\n<send>\n1. Tuning: $165\n2. Pitch';
 const END = 'raise: $85\nTotal: $250\n</send>\nCheck the tax.';
 
 test.each([
-  ['in the line anew', START, `<rest>\n2. Pitch ${END}`],
+  ['repeating the unfinished line', START, `<rest>\n2. Pitch ${END}`],
   ['in the middle of the line', START, `<rest>\n<send>\n${END}`],
   ['below an opening tag', START, `<send>\n<rest>\n${END}`],
   ['below a line in bold', START, `**<rest>**  \n2. Pitch ${END}`],
@@ -61,7 +61,7 @@ test.each([
   });
 });
 
-test('so does one for the owner alone, and a whole new version takes its place', () => {
+test('the rest also joins a cut-off answer for the owner, but a complete new version replaces it', () => {
   const first = `Buy:\n- felt\n- pi\n\n${CUT_NOTE}`;
   expect(withRest(first, `<rest>\n- pins\n- wire\n\n${CUT_NOTE}`)).toBe(
     `Buy:\n- felt\n- pins\n- wire\n\n${CUT_NOTE}`,

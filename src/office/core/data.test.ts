@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { OFFICE, UNDER_WAY } from './data.js';
 
-test('an office that is brought over forgets neither what its work may have cost nor what this one’s may', () => {
+test('bringing an office over keeps the open costs of both offices', () => {
   const note = (uid: string) => ({
     tasks: [{ uid, task: 'Write' }],
     bills: [{ uid, agent: '01', cost: 0.4 }],
@@ -10,7 +10,7 @@ test('an office that is brought over forgets neither what its work may have cost
     tasks: [...note('mine').tasks, ...note('theirs').tasks],
     bills: [...note('mine').bills, ...note('theirs').bills],
   });
-  // What is settled was counted: it must not be counted again.
+  // Settled costs are already counted, and must not be counted again.
   const next = OFFICE.merged!({ settled: ['a'] }, { settled: ['b'] }, 'installation');
   expect(next.settled).toEqual(['b', 'a']);
 });

@@ -32,17 +32,20 @@ export const OFFICE = dataFile({
       : { ...next, ...joinedMonths(now, next), settled: [...now.settled, ...list(next.settled)] };
   },
 });
-/** An earlier save of it, opened when that is damaged. */
+/** A copy of an earlier save. It is opened if state.json is damaged. */
 export const OFFICE_BACKUP = dataFile({
   name: 'state.bak.json',
   group: 'office',
   largestMiB: LARGEST_MIB,
 });
 
-/** Not part of the office: another computer or a restored backup mustn't take this one's work for its own. */
+/**
+ * The jobs in progress on this computer. They are kept outside the office, because sync and backups would bring
+ * them to another computer, which would report them as lost.
+ */
 export const UNDER_WAY = dataFile({
   name: 'under_way.json',
-  /** Both offices' work may have been billed. */
+  /** Keep the entries of both offices, because services may have charged for either. */
   merged: (next, here) => ({
     tasks: [...list(here.tasks), ...list(next.tasks)],
     bills: [...list(here.bills), ...list(next.bills)],

@@ -20,7 +20,7 @@ test.each<[string, Partial<InboxItem>, string]>([
   expect(DEEDS.filter((deed) => !whyNot(deed, entry)).join(' ')).toBe(allowed);
 });
 
-test('work stays its agent’s, until other work is done at that desk', () => {
+test('work stays with its agent, unless their role has changed', () => {
   const { team } = defaults(0);
   const ids = ['01', '04', '08', '13'];
   const worker = (id: string, kind: JobKind) => workerFor(id, kind, { team, ids });
@@ -33,7 +33,7 @@ test('work stays its agent’s, until other work is done at that desk', () => {
   expect([worker('04', 'model'), worker('04', 'text'), worker('08', 'text')]).toEqual(['08', '04', '13']);
 });
 
-test('a change starts from what those before it made', () => {
+test('a change starts from the result of earlier changes that the owner had not seen yet', () => {
   const item = (uid: string, at: number, changeOf?: string): InboxItem => ({
     uid,
     id: '17',

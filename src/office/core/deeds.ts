@@ -3,21 +3,24 @@ import { CHIEF } from './desks.js';
 import type { JobExtra, JobKind } from './job.js';
 import type { InboxItem, TeamEntry } from './state.js';
 
-/** What can be done with an Inbox entry. `change`: the agent answers a message, or does the piece again. */
+/**
+ * What the owner can do with a result. `change` sends the agent a message, and they answer it or make a new
+ * version.
+ */
 export type Deed = 'change' | 'retry' | 'approve' | 'report' | 'make3d' | 'phone';
 
 const FAILED = sysText`That task couldn't be finished. Click Try again on your PC.`;
 
 /**
- * Empty, or why an entry doesn't allow it. The Inbox leaves such a button out; who asks from elsewhere gets the
- * sentence.
+ * Returns why this can't be done with a result, or '' if it can. The Inbox then leaves out the button, and a
+ * phone shows the message.
  */
 export function whyNot(deed: Deed, { kind, error, studio, model, pics }: InboxItem): string {
   if (deed === 'retry') return error ? '' : 'That task is done.';
   if (error) return FAILED;
   switch (deed) {
     case 'change':
-      // It holds buyers' words, which no AI may read.
+      // These results contain buyers' words, which no AI may read.
       if (kind === 'biz') return sysText`That can't be sent back. It goes on by its own buttons on your PC.`;
       return studio
         ? sysText`That was made in the 3D Studio. Click Make another on your PC to change it.`
@@ -47,8 +50,9 @@ const DOES: Record<JobKind, (agent?: TeamEntry) => boolean> = {
 };
 
 /**
- * Who does work that was an agent's: the same one, or, when other work is done at that desk by now, whoever does this.
- * Nobody, when the agent has left.
+ * The agent who does work of this kind that was given to `id`: the same agent, or another one if `id` now has a
+ * different role. Returns undefined if the agent has left the office, except for 3D models: another 3D designer
+ * can take these over.
  */
 export function workerFor(id: string, kind: JobKind, { team, ids }: Office): string | undefined {
   const does = (one: string) => DOES[kind](team[one]);
@@ -58,24 +62,25 @@ export function workerFor(id: string, kind: JobKind, { team, ids }: Office): str
 }
 
 /**
- * Whether it came after the owner had asked for something. One that is dated ahead was made on a computer whose date was
- * wrong: nobody knows when, and it mustn't pass for the newest until that day has come.
+ * Whether a result was made after the owner had asked for something. A date in the future comes from a computer
+ * with a wrong clock. Nobody knows when such a result was made, so it doesn't count as newer until that day has
+ * come.
  */
 export const cameAfter = ({ at }: Pick<InboxItem, 'at'>, asked: number): boolean =>
   at > asked && at <= Date.now();
 
 /**
- * The result that a change starts from, as it is when the change runs: those that were asked for before are in it. Who
- * asks again about the same picture, say from a phone, doesn't see yet what the first change made of it.
+ * The result that a change starts from. It is looked up when the job runs, so that changes build on each other:
+ * if the owner asks twice for a change of the same picture, the second one starts from the result of the first.
  */
 export function startOf(
   inbox: readonly InboxItem[],
   { changes, asked = 0 }: JobExtra,
 ): InboxItem | undefined {
   let item = inbox.find(({ uid }) => uid === changes);
-  const gone = new Set<string>();
-  for (let uid = changes; uid && !gone.has(uid); uid = item!.uid) {
-    gone.add(uid);
+  const visited = new Set<string>();
+  for (let uid = changes; uid && !visited.has(uid); uid = item!.uid) {
+    visited.add(uid);
     item = inbox.find((one) => one.changeOf === uid && cameAfter(one, asked)) ?? item;
     if (!item) return undefined;
   }

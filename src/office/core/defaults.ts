@@ -13,7 +13,7 @@ export const termsOf = (agent: Partial<AgentTerms>): AgentTerms =>
     Object.entries(TERMS).map(([name, usual]) => [name, agent[name as keyof AgentTerms] ?? usual]),
   ) as unknown as AgentTerms;
 
-/** The desks as the template fills them. What the owner agreed with each agent stays, and hires stay as they were. */
+/** Fills the 16 desks from a template. Each agent's budget and provider are kept, and hires aren't changed. */
 export function teamFrom(type: BusinessType, old: Partial<Team> = {}): Team {
   const team: Team = {};
   for (const id of BASE_IDS) {

@@ -14,7 +14,7 @@ const answer = (text: string, more: Partial<JobResult> = {}): JobResult => ({
   ...more,
 });
 
-test('a follow-up that still names the pages of the web by their numbers keeps them', () => {
+test('an answer that cites earlier sources by number keeps these sources', () => {
   const sources = [{ title: 'A', url: 'https://a.example' }];
   const item = textItem(
     '01',

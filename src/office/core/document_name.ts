@@ -3,22 +3,22 @@ import { letterName } from './letters.js';
 import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
 
-/** A listing begins with it, and would be called "Title" like all others. */
+/** The label "Title:" at the start of a listing. If it stayed, every listing would be named "Title". */
 const TITLE = /^(?:.{1,20} listing\n\s*)?[\s#*_]*title(?: \([^)\n]*\))?[\s#*_]*(?::[\s*_]*|\n\s*)/i;
 
 /**
- * What a piece of work is, by its own words: a customer reads it as the document's title and its file's name. `business`
- * on top of it is a letterhead.
+ * Finds a name for a text in the text itself. Customers see it as the document's title and as its file name.
+ * The name of the `business` at the top is only a letterhead, and is skipped.
  */
 export function documentName(whole: string, business = ''): string {
   const work = whole.replace(TITLE, '');
   const [line = ''] = unmarked(work).split('\n', 1);
-  // A table's first line are the names of its columns, and code says nothing.
-  const begins =
+  // The first line of a table has only column names, and code makes no title.
+  const firstLine =
     line.includes('\t') || /^(?:```|<[!a-z])/i.test(work)
       ? ''
       : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
-  return forFile(heading(work, business) || letterName(work)) || forFile(begins) || 'Document';
+  return forFile(heading(work, business) || letterName(work)) || forFile(firstLine) || 'Document';
 }
 
 function heading(work: string, business: string): string {
@@ -29,12 +29,12 @@ function heading(work: string, business: string): string {
 function titleIn(block: Block): string {
   if (block.kind === 'heading') return plainOf(block.runs);
   if (block.kind !== 'paragraph') return '';
-  // Models also set a title in bold.
+  // Instead of a heading, models also write the title as a bold line.
   const [first, next] = block.runs;
   return first?.bold && (next?.text ?? '\n').startsWith('\n') ? first.text : '';
 }
 
-/** Without what no system takes in a file's name, and without the numbers of sources. */
+/** Removes characters that aren't allowed in file names, and source numbers like [1]. */
 function forFile(title: string): string {
   const name = title
     .replace(/^(?:subject(?: line)?|betreff|asunto|objet)\s*:\s*/i, '')

@@ -3,44 +3,57 @@ import { goesOut, isPaper, isPublished, letterName, titlesPaper } from './letter
 import { withoutStraySources } from './source_marks.js';
 import type { InboxItem } from './state.js';
 
-/** How an agent is told to say what goes out, and what is for the owner alone. */
+/**
+ * Part of the system prompt: the agent has to mark the text that others will read, and keep notes to the owner
+ * apart from it.
+ */
 export const SEND_RULE =
   'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>, after a line "For you:", which stands nowhere else. Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has none of these lines.';
 
-/** Above what others will read when its agent didn't say where it begins and ends. */
+/** Warning above a text for others, if the agent didn't mark where it begins and ends. */
 export const READ_FIRST = 'This may also hold notes for you: read it before you send it.';
 
-/** An answer in two: what goes out under the owner's name, and what is said to the owner alone. */
+/** An answer in two parts: `work` is sent or published under the owner's name, and `notes` are for the owner only. */
 export interface Answer {
   work: string;
   notes: string;
-  /** The agent said itself which is which. */
+  /** The agent marked both parts itself. */
   isMarked?: true;
 }
 
-/** At the start or end of a line, after "Text:" or before "For you:". Elsewhere a sentence speaks of them. */
+/**
+ * The tags <send> and </send>, in all the ways in which agents write them. They count at the start or end of a
+ * line, after "Text:" and before "For you:". Anywhere else, a sentence just mentions them.
+ */
 const [TAG, FENCED] = ((tag: string) => [
   new RegExp(
     `^[ \\t>*_\`]*${tag}(?:[ \\t*_\`]*$)?|(?<=:[ \\t*_]*)${tag}|${tag}(?:[ \\t*_\`]*$|(?=[ \\t*_]*for you\\b))`,
     'gim',
   ),
-  // Code around them would come apart.
+  // Both tags inside one code block. They are moved out of it, because splitting at the tags would tear the
+  // block apart.
   new RegExp(`^\`\`\`(\\w*)\\n(${tag})\\n([^]*?)\\n(${tag})\\n\`\`\`$`, 'gim'),
 ])('(?:\\\\?<|&lt;) ?/? ?send(?: [^<>\\n]*)?\\\\?(?:>|&gt;)');
 
 /**
- * Ends what goes out in an answer that is kept; "For you:" and the notes stand behind it. It can't be seen, and earlier
- * versions know the notes by their heading.
+ * An invisible character that ends `work` in a saved answer. The heading "For you:" and the notes follow it.
+ * Earlier versions of Pelmora find the notes by that heading.
  */
 const END = '\u2063';
-/** Behind it where the agent marked only one end. An answer without tags is parted by its last line "For you:" alone. */
+/**
+ * Follows END if the agent marked only one end of the text. Answers without any tags are saved without both
+ * characters, and are split at their last line "For you:".
+ */
 const UNSURE = '\u2064';
 const HEAD = 'For you:\n';
 
-const kept = ({ work, notes, isMarked }: Answer): string =>
+const toSaved = ({ work, notes, isMarked }: Answer): string =>
   `${work}\n\n${END}${isMarked ? '' : UNSURE}${notes && HEAD + notes}`;
 
-/** Every answer to a task that leaves the office goes through here. */
+/**
+ * Splits a saved answer into its two parts. Call this before an answer is copied, exported or sent, or others
+ * will read the notes to the owner.
+ */
 export function forYou(text: string): Answer {
   const end = text.lastIndexOf(END);
   if (end >= 0) {
@@ -52,34 +65,37 @@ export function forYou(text: string): Answer {
       ...(notes === behind && { isMarked: true }),
     };
   }
-  // As it came, perhaps to an earlier version.
-  const [said, added] = withoutAdded(text);
-  const { work, notes } = parted(said);
+  // No END: the agent used no tags, or an earlier version saved the answer.
+  const [said, added] = takeOffAdded(text);
+  const { work, notes } = splitAtHeading(said);
   return { work, notes: joined([notes, added]) };
 }
 
-/** Its agent said so with a tag, or it reads like it. */
+/** Whether others will read an answer: the agent has marked it, or it looks like a letter or a published text. */
 export const othersRead = (task: string, text: string): boolean =>
   text.includes(END) || goesOut(task, forYou(text).work);
 
-/** "For you: 10% off" is the customer's, "For you: I left out the late fee" isn't. */
+/** A line that may be for the customer ("For you: 10% off") or for the owner ("For you: I left out the late fee"). */
 const MAY_BE_NOTE = /^[^\p{L}\p{N}\n]*for you[ \t*_]*:[ \t*_]*[^\s*_]/imu;
 
-/** Also once its owner has edited it: what was left as it was may be theirs alone. */
+/**
+ * Whether a text for others may still contain notes to the owner. Editing doesn't change that, because the
+ * owner may have left such a note in the text.
+ */
 export function mayHoldNotes({ kind, error, text, task }: InboxItem): boolean {
   if (kind || error || !othersRead(task, text)) return false;
   const { work, isMarked } = forYou(text);
   return !isMarked || MAY_BE_NOTE.test(work);
 }
 
-/** Chinese and Japanese answers have a colon of their own there, and French ones a space before it. */
+/** "For you" with a Chinese or Japanese colon, or with a space before the colon as in French. */
 const ITS_COLON = /^([^\p{L}\p{N}\n]*for you[*_]*)[ \u00a0\u202f]?[:：]/gimu;
 
-/** "For you:" on a line of its own, in whatever type, or in bold before the first note. */
+/** The heading of the notes: "For you:" on a line of its own, in any formatting, or in bold before the first note. */
 const HEADS_NOTES = /^[^\p{L}\p{N}\n]*for you(?:[ \t*_]*:[ \t*_]*$|(?::\*\*|\*\*:) )/imu;
 
-/** The owner's notes stand below the last line "For you:". Without one, all of it is the work. */
-function parted(text: string, isPublic = false): Answer {
+/** Splits a text at its last heading "For you:". Without that heading, all of it is `work`. */
+function splitAtHeading(text: string, isPublic = false): Answer {
   const lines = text.split('\n');
   const at = lines.findLastIndex((line) => HEADS_NOTES.test(line));
   const work = lines
@@ -88,19 +104,25 @@ function parted(text: string, isPublic = false): Answer {
     .replace(/\n[ \t]*[-*]{3,}\s*$/, '')
     .trim();
   if (!work || (isPublic && isOneOfParts(lines, at))) return { work: text, notes: '' };
-  return { work, notes: told(lines.slice(at).join('\n')) };
+  return { work, notes: notesIn(lines.slice(at).join('\n')) };
 }
 
-/** A job ad has its "**For you:**" between "**Your work:**" and "**How to apply:**". */
+/**
+ * Whether "For you:" is one of several similar headings. A job ad may have "**Your work:**", "**For you:**" and
+ * "**How to apply:**".
+ */
 function isOneOfParts(lines: readonly string[], at: number): boolean {
   const signs = (line: string) => line.replace(/[\p{L}\p{N}].*[\p{L}\p{N}]/u, '');
-  const isLike = (line: string) => says(line) && signs(line) === signs(lines[at]!);
+  const isLike = (line: string) => hasWords(line) && signs(line) === signs(lines[at]!);
   return lines.slice(0, at).some(isLike) && lines.slice(at + 1).some(isLike);
 }
 
-/** An answer as the Inbox keeps it. `isSourced`: it rests on numbered web pages. */
+/**
+ * Turns an agent's answer into the form in which the Inbox saves it. `isSourced`: the answer cites numbered web
+ * pages.
+ */
 export function received(answer: string, task: string, isSourced: boolean): string {
-  const [said, added] = withoutAdded(answer);
+  const [said, added] = takeOffAdded(answer);
   const text = said
     .replace(ITS_COLON, '$1:')
     .replace(FENCED, (_, language: string, open: string, inner: string, close: string) =>
@@ -109,34 +131,36 @@ export function received(answer: string, task: string, isSourced: boolean): stri
   const [first] = text.match(TAG) ?? [];
   if (!first && !HEADS_NOTES.test(text)) return answer;
   const isOpened = first?.includes('/') === false;
-  const parts = (isOpened ? text : opened(text)).split(TAG);
-  const { work, notes, isMarked } = marked(parts, isPublished(task));
+  const parts = (isOpened ? text : withOpeningTag(text)).split(TAG);
+  const { work, notes, isMarked } = joinMarked(parts, isPublished(task));
   if (!work) return joined([...parts, added]);
-  const whole = kept({
+  const whole = toSaved({
     work: isSourced && first ? withoutStraySources(work) : work,
-    // `asWritten` tells by its place what was cut off.
+    // The order matters: asWritten() sees from the place of CUT_NOTE whether the text or the notes were cut
+    // off.
     notes: joined(isMarked ? [notes, added] : [added, notes]),
     ...(isOpened && (isMarked || added.includes(CUT_NOTE)) && { isMarked: true }),
   });
   return first || !notes ? whole : readable(whole);
 }
 
-/** With the tag that is missing at its beginning, below "Here's the reply:". */
-const opened = (text: string): string =>
+/** Adds a missing <send> at the beginning, but below an introduction like "Here's the reply:". */
+const withOpeningTag = (text: string): string =>
   text.replace(/^(.*)(?:\s+-{3,}(?=\n))?/, (above, line: string) =>
     OPENS.test(line) && (PIECE.test(line) || isPaper(line)) ? `${above}\n<send>\n` : `<send>\n${above}`,
   );
 
-/** Every other part stands between the tags. */
-function marked(parts: readonly string[], isPublic: boolean): Answer {
+/** Joins an answer that was split at its tags. Every second part was between <send> and </send>. */
+function joinMarked(parts: readonly string[], isPublic: boolean): Answer {
   const outside = parts.filter((_, i) => i % 2 === 0);
-  // Notes may have slipped into the text. Where they stand outside, "For you:" within it is the customer's.
+  // The agent may have put the notes inside the tags. But if there are notes outside, a "For you:" inside is
+  // meant for the customer.
   const areOutside = outside.some((part) => HEADS_NOTES.test(part));
   const texts = parts
     .filter((_, i) => i % 2)
-    .map((text) => (areOutside ? { work: text, notes: '' } : parted(text, isPublic)));
+    .map((text) => (areOutside ? { work: text, notes: '' } : splitAtHeading(text, isPublic)));
   const around = outside.map((part, i) =>
-    i < texts.length ? untitled(part, texts[i]!.work, texts.length > 1) : { said: told(part), title: '' },
+    i < texts.length ? untitled(part, texts[i]!.work, texts.length > 1) : { said: notesIn(part), title: '' },
   );
   const isAboutEach = around.slice(1, texts.length).some(({ said }) => said);
   return {
@@ -149,40 +173,43 @@ function marked(parts: readonly string[], isPublic: boolean): Answer {
   };
 }
 
-/** "Here's the reply:" */
+/** An introduction like "Here's the reply:". */
 const OPENS = /^(?:[^.!?:]{1,20}[.!,] )?(?:here(?:['’]s| is| are)|below is) [^,.!?:%\p{Sc}]+[.!:][\s*_]*$/iu;
-/** "Draft reply:" */
+/** A label like "Draft reply:". */
 const LABEL = /^[^,.!?:%\p{Sc}]{2,60}:[*_]*\s*$/u;
 const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*)\s*$/;
-/** "## Facebook post" */
+/** Words for a text that is sent or posted, as in "## Facebook post". */
 const PIECE = /\b(?:answer|caption|draft|e-?mail|letter|message|post|reply|response|text|version)s?\b/i;
 
-/** What is said above a text, and its title. A letter or post needs none unless it is one of several. */
+/**
+ * Splits the part above a text into the notes to the owner (`said`) and the text's title. A letter or post has
+ * no title, unless it is one of several.
+ */
 function untitled(above: string, text: string, isOneOfSome: boolean): { said: string; title: string } {
   const lines = above.split('\n');
   let title = '';
   for (; lines.length; lines.pop()) {
     const last = lines.at(-1)!;
-    if (!says(last) || OPENS.test(last)) continue;
+    if (!hasWords(last) || OPENS.test(last)) continue;
     const isTitle = LABEL.test(last) || titlesPaper(last) || (isOneOfSome ? HEADING : /^#/).test(last);
     if (title || !isTitle) break;
     title = last;
   }
   const isIts =
     isOneOfSome || titlesPaper(title) || !(LABEL.test(title) || PIECE.test(title) || letterName(text));
-  return { said: told(lines.join('\n')), title: isIts ? title : '' };
+  return { said: notesIn(lines.join('\n')), title: isIts ? title : '' };
 }
 
-/** What is said above the rest of an answer, without "Here is the rest:". */
+/** What the agent says before the rest of a cut-off answer, except an introduction like "Here is the rest:". */
 export const saidAbove = (rest: string): string => untitled(rest.replace(TAG, ''), '', false).said;
 
-const says = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
+const hasWords = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 
-/** What is said to the owner, without rules around it and the words "For you:" above it. */
-function told(part: string): string {
+/** The notes in a part of an answer, without horizontal lines around them and without the heading "For you:". */
+function notesIn(part: string): string {
   const lines = part.split('\n');
-  const from = lines.findIndex(says);
-  const notes = from < 0 ? '' : lines.slice(from, lines.findLastIndex(says) + 1).join('\n');
+  const from = lines.findIndex(hasWords);
+  const notes = from < 0 ? '' : lines.slice(from, lines.findLastIndex(hasWords) + 1).join('\n');
   return notes.replace(/^[^\p{L}\p{N}]*for you[ \t*_]*:[*_]*\s*/iu, '');
 }
 
@@ -192,8 +219,8 @@ export const joined = (parts: readonly string[]): string =>
     .filter(Boolean)
     .join('\n\n');
 
-/** What Pelmora itself has added is for the owner. */
-function withoutAdded(text: string): [said: string, added: string] {
+/** Takes off the notes that Pelmora itself has added at the end. They are for the owner. */
+function takeOffAdded(text: string): [said: string, added: string] {
   let said = text;
   const added: string[] = [];
   for (const note of [NO_SEARCH_NOTE, CUT_NOTE]) {
@@ -204,23 +231,26 @@ function withoutAdded(text: string): [said: string, added: string] {
   return [said, joined(added)];
 }
 
-/** The whole answer, as its owner reads it. */
+/** The whole answer as the owner reads it, without the invisible characters. */
 export const readable = (text: string): string => text.replace(/[\u2063\u2064]/g, '').trimEnd();
 
-/** With the owner's edits of what goes out. The notes stay as they are: in one text, either could be taken for the other. */
+/**
+ * Replaces `work` by the owner's edited text and keeps the notes. If the notes can no longer be told from the
+ * text, they are separated by END.
+ */
 export function edited(text: string, edits: string): string {
   const { work, notes } = forYou(text);
   const below = text.slice(text.indexOf(work) + work.length);
-  // Edits that an earlier version kept unsaved have the notes below them.
+  // Unsaved edits from an earlier version still have the notes at their end.
   const own = edits.replace(readable(below), '');
   const now = own + below;
-  return forYou(now).notes === notes ? now : kept({ work: own, notes });
+  return forYou(now).notes === notes ? now : toSaved({ work: own, notes });
 }
 
-/** As an agent is told to mark it: it writes its next answer like those that it is shown. */
+/** Marks a text as agents should do it. They imitate the form of the earlier answers that they see. */
 export const inTags = (work: string): string => `<send>\n${work}\n</send>`;
 
-/** An earlier answer, as its agent reads it again. */
+/** Turns a saved answer back into the form in which the agent wrote it, for the next prompt. */
 export function asWritten(text: string): string {
   const { work, notes, isMarked } = forYou(text);
   const isCutWithin = notes.startsWith(CUT_NOTE);

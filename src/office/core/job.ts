@@ -1,6 +1,6 @@
 import type { Attachment } from '../../ai/core/request.js';
 
-/** What comes of a job: a text, a picture, a 3D model, or what the Business Manager's own rules make of it. */
+/** What a job produces. "managed" is work of the Business Manager, such as a daily plan. */
 const KINDS = ['text', 'picture', 'model', 'managed'] as const;
 export type JobKind = (typeof KINDS)[number];
 
@@ -19,44 +19,45 @@ export interface LookupOutcome {
   note?: string;
 }
 
-/** What a caller may add to a task. */
+/** Options of a job, beside its task and its files. */
 export interface JobExtra {
-  /** Said when the job is given: by the time it runs, whoever has that desk may do other work. */
+  /** Set when the job is given, because the agent's role may have changed by the time it runs. */
   kind?: JobKind;
   /** Open the 3D Workshop's live view when the build starts. */
   watch?: boolean;
-  /** An Image to 3D job for the 3D designer. */
+  /** Meshy makes the 3D model from the attached picture. */
   meshy?: boolean;
-  /** The agent stands in for one whose desk does other work by now. */
+  /** The agent does this for a colleague whose role has changed. */
   standsIn?: boolean;
   /** Rebuild a model split into printable pieces. */
   pieces?: boolean;
-  /** A picture meant to become a 3D model. */
+  /** The picture will be turned into a 3D model. */
   for3d?: boolean;
-  /** A change of the picture or model in that Inbox item, and when the owner asked for it. */
+  /** Uid of the picture or model to change. */
   changes?: string;
+  /** When the owner asked for the change, in milliseconds. */
   asked?: number;
   /** The project file of the model to revise. */
   from?: string;
-  /** The project file of what a build had made when it failed: tried again, it goes on from there. */
+  /** The project file that a failed build has left. Trying again continues from it. */
   built?: string;
-  /** A follow-up in the conversation of that Inbox item. */
+  /** Uid of the result whose conversation this job continues. */
   threadOf?: string;
-  /** The full text to send in place of the task. */
+  /** The text that the AI gets instead of the task. */
   prompt?: string;
-  /** A report that must say so when it has no web notes. */
+  /** A report for the owner. It has to say so if nothing was looked up on the web. */
   report?: boolean;
-  /** The numbers of My shop go along, whatever the task's words are. */
+  /** Always give the AI the numbers of My shop. Without this, it gets them only if the task is about the shop. */
   shop?: boolean;
-  /** Always look the task up, with these questions. */
+  /** Always look the task up on the web first, with `rsQuestions` if there are any. */
   research?: boolean;
   rsQuestions?: string[];
-  /** What was looked up for it before its answer failed: tried again, that isn't paid for again. */
+  /** Web notes of an earlier try that failed. They are reused, so that the look-up isn't paid for twice. */
   notes?: LookupOutcome;
-  /** A Business Manager job: its kind, and what it is about. */
+  /** For a Business Manager job: its type, such as "listing", and what it is about. */
   biz?: string;
   bizFor?: ManagerWork;
-  /** Called when its owner has stopped it or taken it out of the queue. Never saved with the job. */
+  /** Called when the owner has stopped the job or removed it from the queue. This function is never saved. */
   calledOff?: () => void;
 }
 
@@ -67,16 +68,19 @@ export interface ManagerWork {
   /** A buyer's personalization code and its order. */
   code?: string;
   orderId?: string;
-  /** The seller has looked at what is doubtful about that code. */
+  /** The owner has already checked what looks doubtful in that code. */
   agreed?: boolean;
-  /** The product card it belongs to, by its Inbox item. */
+  /** Uid of the result with the product card that this job belongs to. */
   card?: string;
   /** The owner agreed to the one-time download of the photo AI. */
   photoDl?: boolean;
-  /** The plan's Inbox item and the job in it. */
+  /** Uid of the plan that this job comes from, and the job's id in it. */
   planUid?: string;
   jobRef?: string;
-  /** What is remembered once it is done. The title must not hold what a buyer typed. */
+  /**
+   * The entry that the manager's record gets once this is done. Its title must not contain anything that a
+   * buyer typed.
+   */
   log?: { title: string; job?: string };
 }
 
@@ -102,14 +106,14 @@ const EXTRAS: Record<Exclude<keyof JobExtra, 'calledOff'>, true> = {
   bizFor: true,
 };
 
-/** What a job was started with, beside its task and its files. */
+/** The options of a job that may be saved: without its task, its files and `calledOff`. */
 export function extraOf(job: JobExtra): JobExtra {
   return Object.fromEntries(
     Object.entries(job).filter(([name, value]) => Object.hasOwn(EXTRAS, name) && value !== undefined),
   );
 }
 
-/** What kind of work a job is. One that doesn't say so is what was asked for, or else what its agent does. */
+/** The kind of work a job is. Without a `kind`, it follows from the other options, or else from the agent's role. */
 export function kindOf(job: JobExtra, agent?: Partial<Record<'biz' | 'img' | 't3d', boolean>>): JobKind {
   if (job.kind && KINDS.includes(job.kind)) return job.kind;
   if (job.biz) return 'managed';
@@ -127,12 +131,12 @@ const MADE_AS = {
 } as const satisfies Record<string, JobKind>;
 export type ResultKind = keyof typeof MADE_AS;
 
-/** What kind of work a result came of. A newer Pelmora may share results of kinds that aren't known here. */
+/** The kind of job that made a result. Unknown kinds, synced from a newer Pelmora, count as text. */
 export const madeAs = ({ kind }: { kind?: ResultKind }): JobKind => (kind && MADE_AS[kind]) ?? 'text';
 
 /** One task for one agent. */
 export interface AgentJob extends JobExtra {
-  /** What an agent got has one, by which the note of work under way knows it. */
+  /** Set when the job is given to an agent. The list of jobs in progress (under_way.json) identifies jobs by it. */
   uid?: string;
   task: string;
   files: Attachment[];
@@ -152,7 +156,7 @@ export interface JobResult {
   checked?: boolean;
 }
 
-/** The job an agent is running, with what only the run knows. */
+/** The job that an agent is working on now, with its state. */
 export interface RunningJob extends AgentJob {
   started: number;
   aiId?: string;
@@ -160,9 +164,9 @@ export interface RunningJob extends AgentJob {
   wsId?: string;
   status?: string;
   looking?: boolean;
-  /** US dollars that were counted for it already. */
+  /** US dollars that are already counted for this job. */
   spent?: number;
-  /** Meshy is at work on its picture, and keeps what comes of it. */
+  /** Meshy has started on the picture. It keeps the finished model, even if Pelmora is closed. */
   figure?: boolean;
   /** Stop was clicked: the next step must not begin. */
   stopAsked?: boolean;
@@ -171,7 +175,7 @@ export interface RunningJob extends AgentJob {
 
 export type Point = [x: number, y: number];
 
-/** One agent on screen; map pixels, never saved. */
+/** What an agent is doing, and where they are on the map in map pixels. This is never saved. */
 export interface AgentRuntime {
   id: string;
   seat: Point;
@@ -189,8 +193,11 @@ export interface AgentRuntime {
   phase: number;
   /** Milliseconds of the page clock until which the red "!" shows. */
   errorUntil: number;
-  /** How far beside the desk's middle it hands over its work, so that nobody hides another or the owner. */
+  /**
+   * Where the agent stands at the owner's desk: map pixels beside its middle, so that agents don't hide each
+   * other or the owner.
+   */
   aside?: number;
-  /** A finished result whose walk is still owed, since the window was hidden. */
+  /** A job was finished while the window was hidden. The walk to the owner's desk is shown later. */
   pendingWalk?: boolean;
 }

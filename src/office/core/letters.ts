@@ -1,15 +1,18 @@
-/** What customers get: how letters begin and end, in the languages that owners write to them in, and the usual papers. */
+/**
+ * Recognizes letters, papers such as invoices, and published texts, in the languages in which owners write to
+ * customers.
+ */
 
 const GREETING =
   /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|buen[oa]s (?:días|tardes)|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
 const SUBJECT = /^[ \t>*_]*(?:subject(?: line)?|betreff|asunto|objet)[ \t*_]*:[ \t*_]*(\S.*)$/im;
 const PAPERS =
   'estimate|quote|quotation|invoice|proposal|receipt|angebot|kostenvoranschlag|rechnung|presupuesto|factura|devis';
-/** "INVOICE #1042", "Corrected estimate", "Quote for Ann" */
+/** Titles like "INVOICE #1042", "Corrected estimate" or "Quote for Ann". */
 const PAPER_TITLE = `(?:\\S+ ){0,2}(?:${PAPERS})(?: (?:for|#)[^\\n.!?:]*)?[ \\t*]*(?:\\n|$)`;
 const TITLES_PAPER = new RegExp(`^(?:#{1,6} |\\*\\*)?${PAPER_TITLE}`, 'i');
 export const titlesPaper = (line: string): boolean => TITLES_PAPER.test(line);
-/** Named on the first line, or by a heading below "**Problems**". */
+/** A text is a paper if its first line names one, or a later heading, as below "**Problems**". */
 const PAPER = new RegExp(
   `^\\W*[^\\n]{0,40}\\b(?:${PAPERS})\\b[^\\n]{0,40}(?:\\n|$)|\\n(?:#{1,6} |\\*\\*)${PAPER_TITLE}`,
   'i',
@@ -27,11 +30,17 @@ const FOR_PUBLIC = new RegExp(
 const WITH_SOURCES = /\b(?:sources?|cite|citations?|footnotes?|references)\b|quellen|fuentes/i;
 export const isPublished = (task: string): boolean => FOR_PUBLIC.test(task) && !WITH_SOURCES.test(task);
 
-/** Whether somebody else will read it: a letter, a paper, or what everybody is to read. Most else is for the owner. */
+/**
+ * Whether somebody other than the owner will read a text: a letter, a paper such as an invoice, or something
+ * published.
+ */
 export const goesOut = (task: string, work: string): boolean =>
   isPublished(task) || [GREETING, SUBJECT, PAPER].some((sign) => sign.test(work));
 
-/** What a message to somebody is called: by its subject, else by whom it greets. Nothing when it is none. */
+/**
+ * A name for a letter: its subject, or else "Message to" and the person it greets. Returns '' if the text isn't
+ * a letter.
+ */
 export function letterName(work: string): string {
   const [subject] = SUBJECT.exec(work)?.slice(1) ?? [];
   if (subject) return subject.replace(/[*_\s]+$/, '');

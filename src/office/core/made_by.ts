@@ -1,5 +1,5 @@
 import type { InboxItem, OfficeState } from './state.js';
 
-/** Who made a result. What the owner brought in or made themselves is kept at the 3D designer's desk. */
+/** Name of a result's maker. `by` comes first, because the owner's own models have the id of the 3D designer. */
 export const madeBy = ({ by, id }: Pick<InboxItem, 'by' | 'id'>, team: OfficeState['team']): string =>
   by === 'you' ? 'You' : team[id]?.name || id;

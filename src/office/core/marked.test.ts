@@ -72,10 +72,10 @@ test.each([
 ])('%s', (_, answer, work, notes) => {
   const kept = received(answer, '', false);
   expect(forYou(kept)).toEqual({ work, notes, isMarked: true });
-  // An earlier version, and whoever reads all of it.
+  // This is what the owner reads, and what earlier versions of Pelmora can still split.
   expect(readable(kept)).toBe(notes ? `${work}\n\nFor you:\n${notes}` : work);
   expect(received(asWritten(kept), '', false)).toBe(kept);
-  // "For you: 10% off" may as well be a note.
+  // The text contains "For you: 10% off", which might be a note to the owner.
   expect(mayHoldNotes(item(kept))).toBe(work.includes(ANN));
 });
 
@@ -92,7 +92,7 @@ test.each([
   ],
   ['no tags', 'Hi Ann!\n\n---\n\n### For you:\n* Call her.', 'Hi Ann!', '* Call her.'],
   ['no tags around a job ad', `${JOB}\n\n**For you:** I guessed the pay.`, JOB, 'I guessed the pay.'],
-])('where one end has no mark, the owner is asked to read it: %s', (_, answer, work, notes) => {
+])('the owner is asked to read the text first if a tag is missing: %s', (_, answer, work, notes) => {
   const text = received(answer, 'Write a job ad', false);
   expect(forYou(text)).toEqual({ work, notes });
   expect(readable(text)).toBe(`${work}\n\nFor you:\n${notes}`);
@@ -100,14 +100,14 @@ test.each([
   expect(mayHoldNotes({ ...item(text), edited: true })).toBe(work !== JOB);
 });
 
-test('an answer without marks stays as it came, and what Pelmora adds to it is for the owner', () => {
+test("an answer without tags is saved unchanged, and Pelmora's own notes are for the owner", () => {
   const answer = `Hi Ann!\n\nBest,\nMia\n\n${NO_SEARCH_NOTE}`;
   expect(received(answer, '', false)).toBe(answer);
   expect(forYou(answer)).toEqual({ work: 'Hi Ann!\n\nBest,\nMia', notes: NO_SEARCH_NOTE });
   expect(received('<send>\n</send>\nNothing to send.', '', false)).toBe('Nothing to send.');
 });
 
-test('what goes out names none of the web pages that it rests on, unless it lists them', () => {
+test('texts for others have no source marks, unless they list their sources', () => {
   const work = (text: string) => forYou(received(`<send>\n${text}\n</send>`, '', true)).work;
   expect(
     work('You need a permit [1][2], too. It costs $40 ([a.gov](https://a.gov/?utm_source=openai)).'),
@@ -128,11 +128,11 @@ test('what goes out names none of the web pages that it rests on, unless it list
   expect(work(toFillIn)).toBe(toFillIn);
 });
 
-test("the owner's edits are of what goes out, and its notes stay", () => {
+test("the owner's edits change the text for others and keep the notes", () => {
   const kept = received(`<send>\n${ANN}\n</send>\nCall her.`, '', false);
   const edits = (text: string) => forYou(edited(kept, text));
   expect(edits('For you:\na mug')).toMatchObject({ work: 'For you:\na mug', notes: 'Call her.' });
-  // As an earlier version kept them unsaved.
+  // Unsaved edits from an earlier version include the notes.
   expect(edits(readable(kept).replace('10%', '5%'))).toMatchObject({
     work: ANN.replace('10%', '5%'),
     notes: 'Call her.',

@@ -57,13 +57,13 @@ test('a missing answer is empty', () => {
   expect(mdHtml(undefined)).toBe('');
 });
 
-test('a preview shows the words without their signs', () => {
+test('a preview has no Markdown signs', () => {
   expect(plainText('# Offer\n\nFor **you**:\n- a_b\n---\n2*3\n| Mug | $9 |\n|--|--:|')).toBe(
     'Offer\nFor you:\n- a_b\n2*3\nMug · $9',
   );
 });
 
-test('a copied answer reads as on the screen', () => {
+test('a copied answer has no Markdown signs', () => {
   expect(
     unmarked(
       '## Offer\n\n**Subject:** Hi _Jo_\n\n1. a\n   - *b*\n\n| Mug | Price |\n|--|--:|\n| **Blue** | $9 |\n\n2*3 #1',
@@ -82,11 +82,11 @@ test.each([
   expect(unmarked(text)).toBe(text);
 });
 
-test('an answer full of blanks or signs is shown at once', () => {
+test('an answer full of spaces or Markdown signs is formatted quickly', () => {
   const time = cpuTime(() => {
     expect(plainText(`a${'\n '.repeat(100_000)}b`)).toBe('a\nb');
     expect(mdHtml(`# a${'#'.repeat(100_000)} b`)).toMatch(/^<h2>a#+ b<\/h2>$/);
-    // Blanks before a line that no screen breaks.
+    // U+2028 is a line separator, but isn't shown as a line break.
     for (const sign of ['# ', '- ', '1. '])
       expect(mdHtml(`${sign}${' '.repeat(100_000)}a\u2028b`)).toContain('>a\u2028b</');
   });

@@ -1,7 +1,7 @@
 import { markdown, plainOf, type Block, type Run } from '../../base/core/markdown.js';
 import { htmlOf, sideOf, spans } from '../../base/core/markdown_html.js';
 
-/** What an agent wrote, as safe markup. */
+/** Turns Markdown from an agent into safe HTML. */
 export function mdHtml(text: unknown): string {
   return htmlOf(markdown(String(text ?? '')), {
     heading: (level) => Math.min(level + 1, 4),
@@ -11,18 +11,21 @@ export function mdHtml(text: unknown): string {
         const tag = row ? 'td' : 'th';
         return `<tr>${cells.map((cell, i) => `<${tag} class="${align[i]}">${spans(cell)}</${tag}>`).join('')}</tr>`;
       });
-      // A box of its own: a wide one scrolls sideways.
+      // The box around a table lets a wide one scroll sideways.
       return `<div class="md-table"><table${sideOf(table)}><thead>${head}</thead><tbody>${body.join('')}</tbody></table></div>`;
     },
   });
 }
 
-/** The words without the signs that format them, as a message takes them. A table goes into the cells of a sheet. */
+/**
+ * Removes Markdown's formatting signs. `between` separates the cells of a table; with tabs, they can be pasted
+ * into a spreadsheet.
+ */
 export function unmarked(text: string, between = '\t'): string {
   return linesOf(markdown(text), between);
 }
 
-/** The start of an answer for a short preview. */
+/** Plain text for a short preview. */
 export function plainText(text: string): string {
   return unmarked(text, ' · ').replace(/\n{2,}/g, '\n');
 }

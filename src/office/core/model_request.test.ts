@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
 import { modelRequest } from './model_request.js';
 
-test('who builds a sign "with our phone number and hours" is told both', () => {
+test("the request for a 3D model has the business's phone number and hours", () => {
   const { settings, team } = defaults(0);
   Object.assign(settings.biz, { about: 'A bakery', contact: 'Call 555-0134', hours: 'Tue to Sat, 7 to 3' });
   const job = { task: 'A door sign with our phone number and hours', files: [] };

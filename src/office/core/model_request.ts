@@ -3,7 +3,6 @@ import type { AgentJob } from './job.js';
 import type { OfficeSettings, Rate, TeamEntry } from './state.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 
-/** What the back end needs to build a model for an agent. */
 export function modelRequest(
   jobId: string,
   job: AgentJob,
@@ -25,14 +24,15 @@ export function modelRequest(
     attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
     ctx: {
       agentName: agent.name,
-      // Whoever else builds a model has instructions for other work.
+      // If the agent isn't a 3D designer, their role and instructions are about other work and would mislead
+      // the AI.
       role: agent.t3d ? agent.role : '',
       instructions: agent.t3d ? agent.instr : '',
       biz: biz.name ?? '',
       about: [
         biz.about,
         biz.services && `Products/services: ${biz.services}`,
-        // For a sign "with our phone number and hours".
+        // For requests like a sign "with our phone number and hours".
         biz.contact && `How customers reach them: ${biz.contact}`,
         biz.hours && `Hours: ${biz.hours}`,
       ]
@@ -41,7 +41,7 @@ export function modelRequest(
     },
     rates: rateOf(settings, provider),
     budget,
-    // Another model may stand in, and then its own price counts.
+    // Prices of the provider's other AI models, in case one of them answers instead.
     altRates: listedRates(provider),
   };
 }

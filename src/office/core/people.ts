@@ -1,6 +1,9 @@
 export type Box = [x0: number, y0: number, x1: number, y1: number];
 
-/** Where a seated figure's two cut-outs lie on the map: the head at y, the body `cut` below it. */
+/**
+ * Where a seated figure is drawn on the map. It has two pictures: the head at `y`, and the body `cut` pixels
+ * below.
+ */
 export interface SeatedFigure {
   x: number;
   y: number;
@@ -12,8 +15,8 @@ export interface SeatedFigure {
 }
 
 /**
- * The people of the painted room, in map pixels. 11 and 12 share the reception desk and its one cut-out.
- * The mascot is drawn but is no agent.
+ * The people in the painted room, in map pixels. Agents 11 and 12 share one picture of the reception desk. The
+ * mascot is drawn, but isn't an agent.
  */
 export const PEOPLE: Readonly<Record<string, SeatedFigure>> = {
   '01': { x: 144, y: 97, w: 46, h: 54, cut: 34, head: [148, 100, 180, 131], figure: [146, 100, 188, 149] },
@@ -59,7 +62,7 @@ export const PEOPLE: Readonly<Record<string, SeatedFigure>> = {
   mascot: { x: 673, y: 402, w: 44, h: 54, cut: 44, head: [676, 403, 706, 446], figure: [675, 405, 715, 454] },
 };
 
-/** The feet of a seated figure. */
+/** Where a seated figure's feet are. */
 export function seatOf({ figure: [x0, , x1, y1] }: SeatedFigure): [x: number, y: number] {
   return [(x0 + x1) / 2, y1 - 3];
 }

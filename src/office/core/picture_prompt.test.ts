@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { oneOfSeveral, picturePrompt } from './picture_prompt.js';
 import type { TeamEntry } from './state.js';
 
-test('a picture knows what "our mugs" and "our phone number" are', () => {
+test('the prompt for a picture has the products and the phone number of the business', () => {
   const agent = { name: 'Mia', role: 'Image Creator', instr: 'Warm light' } as TeamEntry;
   const job = { task: 'Our mugs on a table', files: [] };
   const prompt = picturePrompt(job, agent, {

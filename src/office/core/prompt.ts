@@ -1,7 +1,10 @@
 import type { BusinessProfile, BusinessType, TeamEntry } from './state.js';
 import { TEMPLATES } from './templates/index.js';
 
-/** What the owner wrote, as agents read it. A new field doesn't compile without its words; type, name and tone stand in sentences. */
+/**
+ * Labels in the prompt for what the owner wrote about the business. A new field needs one to compile. The type,
+ * name and tone are in other sentences.
+ */
 const DETAILS: Record<Exclude<keyof BusinessProfile, 'type' | 'name' | 'tone' | 'site'>, string> = {
   about: 'About the business',
   services: 'Services or products and prices',
@@ -13,11 +16,11 @@ const DETAILS: Record<Exclude<keyof BusinessProfile, 'type' | 'name' | 'tone' | 
   avoid: 'Never say or promise',
 };
 
-/** A price or phone number that is cut in two would pass for the whole one. */
+/** Shortens a text so that it ends with a letter. Half a price or phone number would look like a complete one. */
 const shortened = (text: string, longest: number): string =>
   text.length > longest ? text.slice(0, longest).replace(/\P{L}+$/u, '') : text;
 
-/** The business as whoever works for it has to know it; `longest` cuts each of its texts. */
+/** The business profile as part of a prompt. `longest` is the most characters of each field. */
 export function profile(biz: BusinessProfile, longest = Infinity): string {
   return Object.entries(DETAILS)
     .flatMap(([field, label]) => {
@@ -30,14 +33,13 @@ export function profile(biz: BusinessProfile, longest = Infinity): string {
 export const kindOfBusiness = ({ type }: BusinessProfile): string =>
   TEMPLATES[type as BusinessType]?.label ?? 'small business';
 
-/** What an agent knows before every task. */
 export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date): string {
   return [
     `You are ${agent.name}, the ${agent.role} on the AI team at ${biz.name || 'a small business'} (${kindOfBusiness(biz)}).`,
     biz.about?.trim() ? '' : 'About the business: (not provided)',
     profile(biz),
     `Tone for anything customer-facing: ${biz.tone || 'friendly, clear and professional'}.`,
-    // Without a name, models end every letter with "[Your name]".
+    // Without this, models end every letter with "[Your name]".
     biz.name ? `Sign what goes out as ${biz.name}, unless the task or the details name a person.` : '',
     'Use these business details exactly as given. Never invent prices, phone numbers, hours, addresses or links; if one is needed and not given, put a clear [placeholder].',
     `Your job: ${agent.instr}`,

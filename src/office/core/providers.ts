@@ -5,10 +5,13 @@ import type { OfficeSettings, Rate } from './state.js';
 export { MODELS, PROV, ratesAt };
 export const PIDS = PROVIDERS;
 
-/** The providers the picture agent can draw with, the preferred one first. */
+/** Providers that can make pictures, the preferred one first. */
 export const IMG_PROVS: readonly ProviderId[] = whoCan(({ draws }) => draws);
 
-/** What the list says of a model. Never keep it: prices change by date, also while the office is open. */
+/**
+ * List price of an AI model. Don't cache it, because prices change on certain dates, even while the office is
+ * open.
+ */
 export function rateFor(model: string, now = Date.now()): Rate | undefined {
   const rates = ratesAt(now);
   const row = Object.hasOwn(rates, model) ? rates[model] : undefined;
@@ -16,8 +19,8 @@ export function rateFor(model: string, now = Date.now()): Rate | undefined {
 }
 
 /**
- * What a provider's calls cost: the price in Settings, which follows the list unless the owner changed it. Another model
- * that `answered` has its own.
+ * Price of a provider's requests. It is the one in Settings, which follows the list price unless the owner has
+ * changed it. If another model has `answered`, that model's list price counts.
  */
 export function rateOf(
   { model, rates, listed }: Pick<OfficeSettings, 'model' | 'rates' | 'listed'>,

@@ -19,7 +19,7 @@ test.each([
   expect(state).toMatchObject(defaults(NOW));
 });
 
-test('keeps what can be used of damaged lists', () => {
+test('usable entries of damaged lists are kept', () => {
   const { inbox, schedules } = open({
     inbox: [{ uid: 'a', kind: 'hologram', files: 'x', cost: {} }, { task: 'no uid' }, null, 'text'],
     schedules: [{ time: '09:00', agent: '01' }, { time: 900, agent: '01' }, { time: '09:00' }],
@@ -31,16 +31,16 @@ test('keeps what can be used of damaged lists', () => {
   expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
 });
 
-test('a result whose id is unreadable is dropped, and of its files only the unreadable one', () => {
+test('a result with an unreadable id is dropped, but an unreadable file name only loses that name', () => {
   const inbox = [{ uid: { toString: 1 } }, { uid: 7, files: [{ toString: 1 }, 'a.csv'] }];
   expect(open({ inbox }).inbox).toMatchObject([{ uid: '7', files: ['a.csv'] }]);
 });
 
 test.each([
-  ['what has no text', '{"toString":1}'],
-  ['a list of that', '[{"toString":1}]'],
-  ['a list without a bottom', '['.repeat(20_000) + ']'.repeat(20_000)],
-])('%s in any place costs nothing beside it, and the office can be saved', (_what, unreadable) => {
+  ['an object that cannot be converted to text', '{"toString":1}'],
+  ['a list of such objects', '[{"toString":1}]'],
+  ['a list nested 20,000 levels deep', '['.repeat(20_000) + ']'.repeat(20_000)],
+])('%s in any place damages nothing else, and the office can be saved', (_what, unreadable) => {
   const office = defaults(NOW);
   office.settings.budget = 5;
   office.team['02']!.instr = 'Always add tax.';
@@ -63,14 +63,14 @@ test.each([
     Reflect.set(holder, last, JSON.parse(unreadable));
     const written = JSON.stringify(open(saved));
     const kept = new Map(places(JSON.parse(written)));
-    // Without these nobody knows what the entry is.
+    // Without these, the entry can't be identified.
     const lost = path.replace(/(?<=^inbox\|0\|)uid\|$|(?<=^schedules\|0\|)time\|$/, '');
     const changed = places(office).filter(([at, value]) => !at.startsWith(lost) && kept.get(at) !== value);
     expect([path, changed, written.includes('toString')]).toEqual([path, [], false]);
   }
 });
 
-test('a result with parts of the wrong kind can still be shown', () => {
+test('a result with members of the wrong type can still be shown', () => {
   const { inbox } = open({
     inbox: [
       {
@@ -90,13 +90,13 @@ test('a result with parts of the wrong kind can still be shown', () => {
   expect([inbox[1]!.out, inbox[1]!.model]).toEqual([undefined, undefined]);
 });
 
-test('never keeps a secret typed into a maker', () => {
+test('secrets typed into a 3D Studio maker are removed', () => {
   const params = { ssid: 'Shop', password: 'p', apiKey: 'k', API_KEY: 'k', accessToken: 't' };
   const { inbox } = open({ inbox: [{ uid: 'a', studio: { recipe: 'wifi', params } }] });
   expect(inbox[0]!.studio).toEqual({ recipe: 'wifi', params: { ssid: 'Shop' } });
 });
 
-test('replaces a service that no longer exists, and keeps what kind of business a newer Pelmora knows', () => {
+test('an unknown AI service is replaced, and an unknown kind of business is kept', () => {
   const office = open({ settings: { provider: 'mistral', biz: { type: 'bakery', name: 'Crumb' } } });
   expect(office.settings).toMatchObject({ provider: 'anthropic', biz: { type: 'bakery', name: 'Crumb' } });
   expect(office.team['01']).toEqual(defaults(NOW).team['01']);
@@ -108,7 +108,7 @@ test('a setting is found under its earlier name until it is saved under the new 
   expect(renamed({ limit: 5, budget: 7 }, names)).toMatchObject({ budget: 7 });
 });
 
-test('a setting that is of another type than its default is the default', () => {
+test('a setting of the wrong type is replaced by its default', () => {
   const { budget, boss, setupDone } = defaults(NOW).settings;
   expect(settings({ budget: {}, boss: 5, setupDone: 'yes' })).toMatchObject({ budget, boss, setupDone });
 });
@@ -123,7 +123,7 @@ test.each([
   expect(settings({ budget }).budget).toBe(limit);
 });
 
-test('spend that is no number counts as none', () => {
+test('spending that is not a number counts as zero', () => {
   const { usage, otherMonths } = open({
     usage: { month: '2026-12', cost: 'lots', inTok: -1, agents: { '01': {}, '02': 1.5 }, rs: 'x' },
     otherMonths: null,
@@ -132,7 +132,7 @@ test('spend that is no number counts as none', () => {
   expect(otherMonths).toEqual([]);
 });
 
-test("last month's spend is not this month's", () => {
+test("last month's spending doesn't count in this month", () => {
   const { usage } = open({
     usage: { month: '2026-11', cost: 19, agents: { '01': 19 }, rs: { cost: 1, n: 2 } },
   });
@@ -163,7 +163,7 @@ test.each([
   expect(loadRepair(saved, NOW).settings.model.openai).toBe(model);
 });
 
-test('work that the template words anew reaches the desks whose owner left it as it was', () => {
+test('new instructions in a template reach the agents that the owner has not changed', () => {
   const { team, settings } = open({});
   const [role, instr] = settings.desks['01']!;
   const desks = {
@@ -178,7 +178,7 @@ test('work that the template words anew reaches the desks whose owner left it as
   expect(now['02']).toMatchObject({ role: 'My own', instr: 'My own work' });
 });
 
-test('a missing desk is filled again without touching budgets, providers or hires', () => {
+test('a missing desk is refilled without changing budgets, providers or hires', () => {
   const { team } = defaults(NOW);
   delete team['07'];
   Object.assign(team['02']!, { name: 'Ann', budget: 5, provider: 'grok' });

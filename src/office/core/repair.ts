@@ -10,18 +10,18 @@ import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } 
 import { stuKeep } from './secrets.js';
 import { TEMPLATES, typeOf } from './templates/index.js';
 
-/** Far deeper than anything an office holds. */
+/** Deepest nesting of objects that is kept. Real offices are far less deep. */
 const DEEPEST = 50;
 
-/** The saved office made whole: whatever the file holds, a working office comes out, with all that can be read. */
+/** Makes a working office of whatever the file contains, and keeps everything that can be read. */
 export function loadRepair(saved: unknown, now: number): OfficeState {
   dropUnreadable(saved, 0);
   return repair({ ...defaults(now), ...fields(saved) }, now);
 }
 
 /**
- * Takes out what would throw wherever it is touched, here or later: a member named toString keeps its record from
- * becoming a text or a number, and what is nested without end can't be saved.
+ * Removes members that would throw errors later. An object with its own `toString` can't be converted to text
+ * or a number, and endless nesting can't be saved.
  */
 function dropUnreadable(value: unknown, depth: number): void {
   if (typeof value !== 'object' || value === null) return;
@@ -89,7 +89,10 @@ function repairSchedule(schedule: Fields, now: number): Schedule {
   return schedule as unknown as Schedule;
 }
 
-/** Each value of its default's type: a limit that is no number would be none. What has no default stays as it is. */
+/**
+ * Replaces values that don't have the type of their default. A monthly limit that isn't a number would mean no
+ * limit. Members without a default are kept as they are.
+ */
 function likeDefaults(saved: Fields, fresh: object): Fields {
   const read = (value: unknown, otherwise: unknown) => {
     if (typeof otherwise === 'number') return amount(value, otherwise);
@@ -99,7 +102,7 @@ function likeDefaults(saved: Fields, fresh: object): Fields {
   return { ...saved, ...Object.fromEntries(known) };
 }
 
-/** Settings that were saved before any got another name. */
+/** The settings' names in offices that are already saved. When you rename a setting, keep its old name here. */
 type Saved =
   | 'biz'
   | 'boss'
@@ -113,7 +116,10 @@ type Saved =
   | 'setupDone'
   | 'share'
   | 'typePicked';
-/** What they are called now. Without its line here, a renamed one doesn't compile: owners' limits would be the default again. */
+/**
+ * Old names of settings, with their new names. A renamed setting needs a line here to compile. Otherwise owners
+ * would lose its value, such as their monthly limit.
+ */
 const NAMES: Record<Exclude<Saved, keyof OfficeState['settings']>, keyof OfficeState['settings']> = {};
 
 export const renamed = (saved: Fields, names: Record<string, string> = NAMES): Fields => ({
@@ -142,7 +148,7 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
   return settings;
 }
 
-/** A number that isn't one would make every limit test false, and then spending has no limit. */
+/** If a cost weren't a number, every check of the limit would be false, and spending would have no limit. */
 function repairUsage(value: unknown, fresh: OfficeState['usage']): OfficeState['usage'] {
   const saved = fields(value);
   const usage = { ...fresh, ...saved } as OfficeState['usage'];
@@ -168,22 +174,25 @@ function repairTeam(value: unknown, type: BusinessType): Record<string, TeamEntr
         role: text(entry.role),
         instr: text(entry.instr),
       };
-    // Left empty, it would have every other desk filled anew too.
+    // Refill only the damaged desk. If it were missing, refreshTeam() would reset all desks.
     else if (BASE_IDS.includes(id)) team[id] = desks[id]!;
   return team;
 }
 
-/** Prices that earlier versions filled in without noting it. */
+/** The list prices in earlier versions, which didn't save `listed`. */
 const FILLED_IN: OfficeState['settings']['listed'] = {
   'claude-sonnet-5-5': [3, 15],
   'claude-opus-5-5': [5, 25],
   'gemini-3.8-flash': [0.75, 3.75],
 };
 
-/** A price follows the list unless the owner changed it: the monthly limit counts with it. */
+/**
+ * Updates all prices to the current list, except those that the owner has changed. The monthly limit is checked
+ * with these prices.
+ */
 function refreshPrices({ settings }: OfficeState, now: number): void {
   const { model, rates } = settings;
-  // The default until its end in December 2026.
+  // This model was the default until it was retired in December 2026.
   if (model.openai === 'gpt-5-mini' && rates.openai?.in === 0.25 && rates.openai.out === 2) {
     model.openai = MODELS.openai[0]!;
     rates.openai = rateFor(model.openai, now)!;
@@ -192,7 +201,10 @@ function refreshPrices({ settings }: OfficeState, now: number): void {
   settings.listed = ratesAt(now);
 }
 
-/** An agent's work follows the template unless the owner changed it: a better instruction reaches every office. */
+/**
+ * Updates the agents to the current template, except where the owner has changed them. This way, better
+ * instructions reach every office.
+ */
 function refreshDesks({ settings, team }: OfficeState): void {
   const { agents } = TEMPLATES[typeOf(settings.biz)];
   for (const [id, [role, instr]] of Object.entries(agents)) {
@@ -210,7 +222,7 @@ function refreshTeam(state: OfficeState): void {
   if (BASE_IDS.some((id) => !state.team[id])) state.team = teamFrom(type, state.team);
   if (type !== 'printing3d') return;
 
-  // Before there was a 3D designer, desk 04 followed up on orders and desk 05 only asked for reviews.
+  // Old offices don't have a 3D designer: desk 04 followed up on orders, and desk 05 only asked for reviews.
   const untouched = (id: string, role: string) =>
     state.team[id]?.role === role && state.team[id].name === role;
   if (!untouched('04', 'Order Follow-Up') || !text(state.team['04']?.instr).startsWith('Follow up on quotes'))

@@ -3,15 +3,15 @@ import type { SyncView } from './schedule.js';
 import type { AgentJob, JobExtra, LookupOutcome } from './job.js';
 import type { InboxItem, Schedule } from './state.js';
 
-/** What the office and the features beside it use of Live Research's page. */
+/** What Live Research offers to the office and to other features. */
 export interface Research extends ResearchViews, ResearchRuns {}
 
-/** Live Research, as results and Settings show it. What answers a string answers safe markup. */
+/** Used by results and Settings. Functions that end in "Html" return safe HTML. */
 interface ResearchViews {
   available(): boolean;
-  /** Asks the back end how Live Research stands now. */
+  /** Asks the back end for the current state of Live Research. */
   refresh(): Promise<unknown>;
-  /** Whether this agent looks things up: the owner's choice, else what its job suggests. */
+  /** Whether this agent looks things up: the owner's choice, or else the default of the agent's role. */
   isOn(id: string): boolean;
   chipsHtml(item: Pick<InboxItem, 'sources'>): string;
   noteHtml(item: Pick<InboxItem, 'rsNote'>): string;
@@ -20,24 +20,27 @@ interface ResearchViews {
   /** Plain text for copies and exports, or empty. */
   plainSources(item: Pick<InboxItem, 'sources'>): string;
   settingsOpen(): Promise<void>;
-  /** Empty, or the sentence that stops Settings from saving. */
+  /** Saves the section in Settings. Returns '' or an error message; Settings then stays open. */
   settingsSave(): Promise<string>;
 }
 
-/** Live Research, as the task runner and the schedules use it. It counts what its lookups cost itself. */
+/** Used by running jobs and schedules. Live Research counts the cost of its look-ups itself. */
 interface ResearchRuns {
   wants(id: string, job: AgentJob): boolean;
   lookup(id: string, job: AgentJob, jobId: string): Promise<LookupOutcome | undefined>;
-  /** Once ever: a task would have looked something up, had Live Research been on. */
+  /** A hint for the first job that would have used Live Research while it is off. It is shown only once. */
   offHint(): LookupOutcome | undefined;
   hinted(): Promise<void>;
-  /** Counts the lookups that a feature asks the back end for itself, whatever becomes of them, for an agent's job. */
+  /**
+   * Makes a look-up that a feature requests from the back end itself, and counts its cost even if it fails.
+   * `agentId` and `jobId` say for which agent and job.
+   */
   pays<T extends { cost?: number; lookups?: number }>(
     call: () => Promise<T>,
     agentId?: string,
     jobId?: string,
   ): Promise<T | LookupFailure>;
-  /** What the weekly report's schedule adds to its task. */
+  /** The job options for the weekly report's schedule. */
   schedExtra(schedule: Schedule): JobExtra | undefined;
   /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */
   renderReport(sync: SyncView): void;

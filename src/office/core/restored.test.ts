@@ -6,7 +6,7 @@ import { limitReached, priceOf } from './spend.js';
 
 const NOW = new Date(2026, 11, 20).getTime();
 
-test("a stranger's backup lifts no limit, and its schedules wait", () => {
+test('restoring a backup raises no spending limit, and its schedules wait for the owner', () => {
   const now = defaults(NOW);
   now.usage.cost = now.settings.budget;
   now.team['02']!.budget = 5;
@@ -29,23 +29,23 @@ test("a stranger's backup lifts no limit, and its schedules wait", () => {
   expect(office.schedules).toMatchObject([{ task: 'Spend', restored: true }]);
 });
 
-test('usage counts that were turned off stay off', () => {
+test('restoring a backup does not turn usage counts on', () => {
   const [now, backup] = [defaults(NOW), defaults(NOW)];
   backup.settings.share = true;
   const after = () =>
     loadRepair(restoredOffice(structuredClone({ ...backup }), now), NOW).settings.share === true;
   now.settings.share = false;
   expect(after()).toBe(false);
-  // Nobody has been asked here yet.
+  // The owner hasn't been asked on this computer yet.
   delete now.settings.share;
   expect(after()).toBe(false);
 });
 
-test('the AI services stay those whose keys are here, except where no office was set up', () => {
+test('restoring a backup keeps the AI services of this computer, unless it was never set up', () => {
   const [now, backup] = [defaults(NOW), defaults(NOW)];
   backup.settings.provider = backup.team['02']!.provider = 'grok';
   const after = () => loadRepair(restoredOffice({ ...structuredClone(backup) }, now), NOW);
-  // Its file was damaged, so nobody knows which service it had.
+  // No office was set up here, so the backup's service is used.
   expect(after().settings.provider).toBe('grok');
   Object.assign(now.settings, { setupDone: true, provider: 'openai' });
   expect([after().settings.provider, after().team['02']!.provider]).toEqual(['openai', '']);

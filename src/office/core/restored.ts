@@ -7,9 +7,10 @@ import type { OfficeState } from './state.js';
 import { settingsThatAre } from './whose_settings.js';
 
 /**
- * A backup's office as it takes this one's place. The file may be anybody's, so what holds back spending stays this
- * computer's, as does the choice about usage counts, and no schedule of it runs before the owner has said yes. The AI
- * services stay those whose keys are here, and so does the 7-day check-in.
+ * Returns the office that replaces this one (`now`) when a backup is restored. The file may come from anybody.
+ * So this computer keeps its spending limits and its choice about usage counts, and no restored schedule runs
+ * before the owner agrees. It also keeps its AI services, because their keys are stored here, and the date of
+ * the 7-day check-in.
  */
 export function restoredOffice(backup: Fields, now: OfficeState): Fields {
   const { provider, setupDone } = now.settings;
@@ -17,8 +18,8 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
   return {
     ...backup,
     settings: { ...fields(backup.settings), ...kept, ...(setupDone && { provider }) },
-    team: isRecord(backup.team) ? limited(backup.team, now) : backup.team,
-    ...(now.biz?.on === true && { biz: { ...fields(backup.biz), ...managersLimit(now.biz) } }),
+    team: isRecord(backup.team) ? withLimitsOf(backup.team, now) : backup.team,
+    ...(now.biz?.on === true && { biz: { ...fields(backup.biz), ...managerLimits(now.biz) } }),
     schedules: list(backup.schedules)
       .filter(isRecord)
       .map((schedule) => ({ ...schedule, restored: true })),
@@ -29,10 +30,10 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
   };
 }
 
-const managersLimit = (here: Fields) =>
+const managerLimits = (here: Fields) =>
   Object.fromEntries(managerSettingsThat('stay').map((name) => [name, here[name]]));
 
-function limited(team: Fields, now: OfficeState): Fields {
+function withLimitsOf(team: Fields, now: OfficeState): Fields {
   return Object.fromEntries(
     Object.entries(team).map(([id, agent]) => {
       const mine = now.team[id];

@@ -1,14 +1,17 @@
 import type { InboxItem } from './state.js';
 
 type Member =
-  /** Where two computers changed it at once, both versions are kept. */
+  /** If two computers have changed it at the same time, sync keeps both versions of the result. */
   | 'work'
-  /** By the owner: they are told when another computer's takes its place, and the archive has to keep it (archive.ts). */
+  /**
+   * Written by the owner. Sync tells them if another computer's version replaces theirs, and the archive has to
+   * include it (archive.ts).
+   */
   | 'written'
-  /** Counted or noted. */
+  /** Everything else, such as counts and dates. */
   | 'noted';
 
-/** A new member of a result doesn't compile without its line. */
+/** How sync treats each member of a result. A new member needs a line here to compile. */
 const MEMBERS: Readonly<Record<keyof InboxItem, Member>> = {
   uid: 'noted',
   id: 'noted',
@@ -22,7 +25,8 @@ const MEMBERS: Readonly<Record<keyof InboxItem, Member>> = {
   outTok: 'noted',
   cost: 'noted',
   kind: 'noted',
-  // A saved model tells by its picture that it isn't the other's: both call it version 2.
+  // When two computers save a new version of a model, both call it version 2. The thumbnail shows that they
+  // differ.
   thumb: 'work',
   threadOf: 'noted',
   changeOf: 'noted',

@@ -30,7 +30,7 @@ test('agent 05 joins the way behind the lobby lane', () => {
   expect(route.slice(-6)).toEqual([[1033, 272], [1040, 272], ...tail]);
 });
 
-test('the receptionist starts beside the desk, the Master Office agent just hands over', () => {
+test('the receptionist starts beside the desk, and agent 13 has no way to walk', () => {
   expect(routeToMaster('11', seatOf(PEOPLE['11']!))[0]).toEqual([617, 338]);
   expect(routeToMaster('13', [1330, 238])).toEqual([[1330, 238], MASTER_DESK]);
 });

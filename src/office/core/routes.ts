@@ -3,7 +3,7 @@ import type { Point } from './job.js';
 export const MAP_W = 1536;
 export const MAP_H = 1024;
 
-/** Where finished work is handed over. */
+/** The owner's desk in the Master Office, where agents hand over finished work. */
 export const MASTER_DESK: Point = [1325, 298];
 
 export const ROOMS: Readonly<Record<string, string>> = {
@@ -48,7 +48,7 @@ const BOTTOM_DOORS: Record<string, number> = { '06': 163, '07': 385, '08': 607, 
 /** From the lobby lane through the Master Office door to the desk. */
 const TAIL: Point[] = [[1040, LANE], [1040, 378], [1232, 378], [1232, 298], MASTER_DESK];
 
-/** The open floor from a seat to the desk in the Master Office; the way back is the same reversed. */
+/** The way from a seat to the owner's desk, around walls and furniture. Reverse it for the way back. */
 export function routeToMaster(id: string, [sx, sy]: Point): Point[] {
   return way(id, sx, sy).map(([x, y]) => [x, y]);
 }
@@ -73,7 +73,7 @@ function way(id: string, sx: number, sy: number): Point[] {
   const hall: Point[] = [[HALL, 840], [HALL, 700], [HALL, LANE], ...TAIL];
   switch (id) {
     case '11':
-      // Starts beside the reception desk: the seat itself is closed in.
+      // The way starts beside the reception desk, because the seat itself is closed in.
       return [[617, 338], [697, 338], [697, 398], [750, 398], [750, LANE], ...TAIL];
     case '12':
       return [[sx, sy], [581, sy], [581, LANE], ...TAIL];

@@ -3,8 +3,8 @@ import { IMG_PROVS } from './providers.js';
 import type { TeamEntry } from './state.js';
 
 /**
- * The provider an agent runs on: its own while that key is saved, else the main one, saved or not. The picture
- * agent needs one that draws.
+ * The AI provider that an agent uses: the agent's own if its key is saved, or else the main one, even without a
+ * key. The picture agent needs a provider that makes pictures.
  */
 export function runsOn(
   agent: Pick<TeamEntry, 'provider' | 'img'> | undefined,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isDue, lastDue, otherHost, whenText } from './schedule.js';
 import type { Schedule } from './state.js';
 
-/** A time in the week of Monday, 14 December 2026. */
+/** A time in the week that starts on Monday, December 14, 2026. */
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 11, 13 + day, hour, minute);
 const [SUN, MON, FRI, SAT] = [0, 1, 5, 6];
 
@@ -35,7 +35,7 @@ test.each<[string, Partial<Schedule>, Date, boolean]>([
   expect(isDue(schedule(more), now)).toBe(due);
 });
 
-test('looks back a whole week for a weekly time', () => {
+test('lastDue() looks back a whole week for a weekly schedule', () => {
   const weekly = { freq: 'weekly', dow: '1', time: '09:00' } as const;
   expect(lastDue(weekly, at(MON, 8))).toEqual(at(MON - 7, 9));
 });

@@ -4,7 +4,7 @@ import type { Schedule } from './state.js';
 
 export const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
 
-/** "09:00" as the owner's system writes it. */
+/** Formats a time like "09:00" as the owner's system does: "9:00 AM". */
 export function fmtTime(time: string): string {
   const [hour, minute] = time.split(':').map(Number);
   return new Date(2000, 0, 1, hour, minute).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
@@ -29,14 +29,17 @@ export const FREQUENCIES: Readonly<Record<Schedule['freq'], Frequency>> = {
     isOn: (date, dow) => String(date.getDay()) === String(dow),
   },
 };
-/** A newer Pelmora may share others. */
+/** Unknown frequencies, synced from a newer Pelmora, count as weekly. */
 const frequency = (freq: Schedule['freq']): Frequency => FREQUENCIES[freq] ?? FREQUENCIES.weekly;
 
 export function whenText({ freq, dow, time }: Pick<Schedule, 'freq' | 'dow' | 'time'>): string {
   return `${frequency(freq).text(dow)} at ${fmtTime(time)}`;
 }
 
-/** Two clicks on Run now are one, whatever has been done to the clock since. */
+/**
+ * Whether the schedule has started within the last second, so that a double click on "Run now" starts it once.
+ * `Math.abs` is for a clock that was set back.
+ */
 export const justRan = ({ lastRun }: Pick<Schedule, 'lastRun'>): boolean =>
   Math.abs(Date.now() - lastRun) < 1000;
 
@@ -52,22 +55,29 @@ export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined
   return undefined;
 }
 
-/** The days on which the clock has started it lately; first today, when it has run or not. */
+/**
+ * The days on which the schedule has run by itself lately. The first entry is always today, and its `ran` says
+ * whether the schedule ran.
+ */
 function runDays({ ranOn, ranBefore = [], created }: Schedule, today: string) {
-  // A clock that went back behind the schedule's own beginning makes it no more due than one that it ran under.
+  // If the clock was set back to before the schedule was made, that day counts as a run. The schedule is then
+  // no more due than one that ran before the change.
   const last = ranOn ?? (dayKey(created) > today ? dayKey(created) : '');
   const days = [last, ...ranBefore].map((day) => ({ day, ran: true }));
   return countsAt('day', today, days, { day: today, ran: false });
 }
 
-/** Notes that it has run today. */
 export function noteRun(schedule: Schedule, now: Date): void {
   const [today, ...others] = runDays(schedule, dayKey(now));
   schedule.ranOn = today.day;
   schedule.ranBefore = others.map(({ day }) => day);
 }
 
-/** When the clock went back, today counts as a day on which it ran. It has to be noted, or it would never run again. */
+/**
+ * If the clock was set back, today counts as a day on which the schedule ran. That has to be stored, or every
+ * later day would count too, and the schedule would never run again. Returns true if the office has to be
+ * saved.
+ */
 export function noteClock(schedule: Schedule, now: Date): boolean {
   const today = dayKey(now);
   if (schedule.ranOn === today || !runDays(schedule, today)[0].ran) return false;
@@ -75,29 +85,32 @@ export function noteClock(schedule: Schedule, now: Date): boolean {
   return true;
 }
 
-/** Whether it has to run now. A time missed on an earlier day is not made up for. */
+/** Whether the schedule has to run now. A run that was missed on an earlier day is skipped. */
 export function isDue(schedule: Schedule, now: Date): boolean {
   const due = lastDue(schedule, now);
   if (!due || due.toDateString() !== now.toDateString()) return false;
-  // Whoever travels west has the same hour twice in a day.
+  // Somebody who travels west has the same hour twice in one day, and the schedule must run only once.
   if (runDays(schedule, dayKey(now))[0].ran) return false;
   const last = schedule.lastRun || schedule.created;
-  // Written under a clock that ran ahead: it must not keep the schedule waiting until that day has come.
+  // `last` may lie in the future, if the clock was ahead when it was stored. The schedule must not wait for
+  // that day.
   const ahead = last > now.getTime() && dayKey(last) !== dayKey(now);
   return ahead || due.getTime() > last;
 }
 
 /**
- * What an office has one of goes on as one schedule, by the name under which all synced computers know it. Offices of
- * earlier versions have several where each was made on a computer of its own, or came with a backup: all would run.
+ * Merges schedules that an office should have only once, such as the weekly report, into one with a fixed
+ * `uid`. Earlier versions may have made one on each computer, or restored another from a backup, and all of
+ * them would run.
  */
-export function oneOf(uid: string, schedules: Schedule[], isIt: (one: Schedule) => boolean): Schedule[] {
-  const all = schedules.filter(isIt);
+export function oneOf(uid: string, schedules: Schedule[], matches: (one: Schedule) => boolean): Schedule[] {
+  const all = schedules.filter(matches);
   const [first] = all;
   if (!first || (all.length === 1 && first.uid === uid)) return schedules;
   const named = (one: Schedule) => Number(one.uid === uid);
   const isWaiting = (one: Schedule) => Number(one.restored === true);
-  // Each computer has to find the same one, and what runs goes on when a backup comes.
+  // All synced computers have to choose the same schedule. One that already runs comes before one from a
+  // backup.
   const newest = all.toSorted(
     (a, b) =>
       isWaiting(a) - isWaiting(b) || b.created - a.created || named(b) - named(a) || (a.uid < b.uid ? -1 : 1),
@@ -112,19 +125,21 @@ export function oneOf(uid: string, schedules: Schedule[], isIt: (one: Schedule) 
   return schedules.flatMap((one) => (one === first ? joined : all.includes(one) ? [] : one));
 }
 
-/** Not paused, nor waiting for its owner's yes because it came with a backup. */
+/**
+ * Whether the schedule runs by itself: it isn't paused, and isn't waiting for the owner to allow it after a
+ * backup was restored.
+ */
 export const runsByItself = ({ paused, restored }: Schedule): boolean => !paused && !restored;
 
-/** What sync says about this computer. */
 export interface SyncView {
   on: boolean;
   /** This computer's id; empty until sync reports it. */
   host: string;
-  /** The other computer's schedules are here, or none are to come. */
+  /** The other computers' schedules have arrived, or there are none to wait for. */
   settled: boolean;
 }
 
-/** The schedule runs on the owner's other computer, never here. */
+/** Whether the schedule belongs to another of the owner's computers, and must not run here. */
 export function otherHost(schedule: Pick<Schedule, 'host'>, sync: SyncView): boolean {
   return sync.on && sync.host !== '' && !!schedule.host && schedule.host !== sync.host;
 }

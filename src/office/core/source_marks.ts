@@ -1,18 +1,22 @@
 /**
- * "[1]", "[2, 3]", and as services with a search of their own write it: "[[1]](…)", "([site](…?utm_source=openai))". Behind
- * "Guests:" or "4 x", a "[9]" is a number that the owner is to fill in.
+ * Marks of web sources: "[1]", "[2, 3]", and the forms that AI services with their own web search use,
+ * "[[1]](…)" and "([site](…?utm_source=openai))". After "Guests:" or "4 x", a "[9]" is no source but a number
+ * that the owner has to fill in.
  */
 const SOURCE =
   /(?<=\S)[ \t]?(?:(?<!(?::|×|\bx) ?)(\[\d{1,2}(?:, ?\d{1,2})*\])(?!\()|\[\[\d{1,2}\]\]\([^()\s]*\)|\((?:\[[^\]\n]+\]\([^()\s]+[?&]utm_source=openai\)(?:[,;] ?)?)+\))/g;
 
-/** What follows numbers that the owner is to fill in: "[80] mm", "[3]-[5] days", "[4] x [6]". */
+/**
+ * Units that follow a number in brackets. They show that the owner has to fill it in: "[80] mm", "[3]-[5]
+ * days", "[4] x [6]".
+ */
 const UNIT =
   /^(?:[–-]\[?\d+\]?)?(?:"| ?(?:[%×]|in\)|(?:x|[cm]?m|inch(?:es)?|ft|feet|oz|lbs?|k?g|m[lL]|pieces?|pcs|percent|(?:business |working )?days?|weeks?|months?|years?|hours?|minutes?|Tage?n?|Wochen?|Stunden?|jours?|semaines?|heures?|días?|semanas?|horas?)\b))/;
 
-/** Words in quotes whose source stands within them: no inch mark follows. */
+/** An open quote before a source. The `"` after the source then closes the quote, and isn't an inch mark. */
 const QUOTED = /(?:^|[\s(*_—–])"[^"]*$/;
 
-/** Where a fact comes from is the owner's to know: no customer's letter, post or listing has a "[1]". */
+/** Removes source marks. They are for the owner: a customer's letter, a post or a listing must not have a "[1]". */
 export const withoutSources = (text: string): string =>
   text.replace(SOURCE, (mark: string, number: string | undefined, at: number) => {
     const behind = text.slice(at + mark.length);
@@ -21,6 +25,6 @@ export const withoutSources = (text: string): string =>
     return isToFillIn ? mark : '';
   });
 
-/** Unless it says itself what that stands for. */
+/** Removes source marks, unless the text itself lists what they stand for. */
 export const withoutStraySources = (text: string): string =>
   /^\W*1\b.*https?:/m.test(text) ? text : withoutSources(text);

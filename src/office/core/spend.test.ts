@@ -28,7 +28,7 @@ test('prices tokens and searches', () => {
   expect(priceOf(settings, { inTok: 1e6, outTok: 1e6 }, 'unknown')).toBe(0);
 });
 
-test('a price that changes on a day does so in an office that stays open, but not one that the owner set', () => {
+test('a list price can change while the office is open, but a price set by the owner stays', () => {
   const price = (model = '') => priceOf(settings, { inTok: 1e6, outTok: 0 }, 'grok', model);
   const [usual, other] = MODELS.grok as [string, string];
   Object.assign(PROV.grok.models[usual]!, { price: [4, 8], first: { price: [2, 4], until: NOW + 1000 } });
@@ -64,7 +64,7 @@ test.each([
   expect(limitReached(spent(cost, agent, budget), '02', reserved, 0)).toMatch(answer);
 });
 
-test('what has a price must fit into what is left, to the last cent', () => {
+test('a price is accepted only if that much money is left', () => {
   const refused = (cost: number, price: number, agent = 0, budget = 0) =>
     limitReached(spent(cost, agent, budget), '02', 0, price);
   expect([refused(19.4, 0.6), refused(19.98, 0.01)]).toEqual(['', '']);
@@ -72,7 +72,7 @@ test('what has a price must fit into what is left, to the last cent', () => {
   expect(refused(10, 0.6, 4.5, 5)).toMatch(/^Estimator's monthly budget of \$5: .* 50¢ is left/);
 });
 
-test('a new month starts from nothing', () => {
+test('a new month starts at zero', () => {
   const state = spent(20, 20);
   state.usage.watch = { cost: 1, n: 4 };
   rollUsage(state, new Date(2027, 0, 1).getTime());
@@ -88,7 +88,7 @@ test('says what work usually costs', () => {
   expect(costNote(settings, { ...team['08']!, img: true }, 'openai', {})).toMatch(/^Makes pictures with/);
 });
 
-test('money spent this month stays spent, whichever office knows of it', () => {
+test('combining two offices keeps the spending of both', () => {
   const of = (month: string, cost: number, agents = {}): MonthlyUsage => ({
     month,
     cost,

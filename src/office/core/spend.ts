@@ -19,10 +19,13 @@ export function freshUsage(now: number): MonthlyUsage {
 
 type Months = Pick<OfficeState, 'usage' | 'otherMonths'>;
 
-/** The months of a saved office, as they stand in the file. */
+/** All months in a saved office, unchecked. */
 const savedMonths = ({ usage, otherMonths }: Fields): unknown[] => [usage, ...list(otherMonths)];
 
-/** A new local month starts from nothing, its counters too; one that the clock comes back to goes on. */
+/**
+ * Starts a new month at zero when the local month has changed. If the clock was set back to an earlier month,
+ * that month's usage continues.
+ */
 export function rollUsage(state: Months, now: number): void {
   const month = monthKey(now);
   if (state.usage.month === month) return;
@@ -30,7 +33,7 @@ export function rollUsage(state: Months, now: number): void {
   [state.usage, ...state.otherMonths] = countsAt('month', month, kept, freshUsage(now));
 }
 
-/** What was spent, as far as either of two offices knows. */
+/** Combines the usage of two offices. For each month, the higher amount counts. */
 export function joinedMonths(here: OfficeState, next: Fields): Months {
   const all = joinedCounts('month', savedMonths({ ...here }), savedMonths(next));
   const [usage, ...otherMonths] = all as unknown[] as [MonthlyUsage, ...MonthlyUsage[]];
@@ -41,12 +44,15 @@ export interface Spent extends Partial<Tokens> {
   /** US dollars. */
   cost: number;
   agent?: string;
-  /** Which of the month's counters it belongs to, and how many calls it was. */
+  /** The counter of the month that this belongs to, and the number of calls. */
   counter?: 'watch' | 'helper' | 'rs';
   calls?: number;
 }
 
-/** The one place that adds to the month. Nothing ever takes spend away again. */
+/**
+ * Adds spending to the month. All spending goes through here, and nothing ever subtracts it. It is added to the
+ * other months too, so that changing the clock doesn't hide it.
+ */
 export function addSpend({ usage, otherMonths = [] }: Months, spent: Spent): void {
   for (const month of [usage, ...otherMonths]) add(month, spent);
 }
@@ -64,14 +70,17 @@ function add(usage: MonthlyUsage, spent: Spent): void {
   counter.n += sound(spent.calls ?? 1);
 }
 
-/** US dollars for one call now, which another model than that of Settings may have `answered`. */
+/**
+ * Price of one AI request in US dollars. If another model than the one in Settings has `answered`, its list
+ * price counts.
+ */
 export function priceOf(settings: OfficeSettings, used: Tokens, provider: string, answered = ''): number {
   const { in: input, out: output } = rateOf(settings, provider, answered);
   const search = isProvider(provider) ? PROV[provider].search : 0;
   return (used.inTok / 1e6) * input + (used.outTok / 1e6) * output + (used.searches ?? 0) * search;
 }
 
-/** What is left for all, and of an agent's own budget when it has one. */
+/** US dollars left of the monthly limit, and of the agent's own budget (Infinity if there is none). */
 function leftOf({ settings, usage, team }: OfficeState, id: string, reserved = 0) {
   const own = Number(team[id]?.budget) || 0;
   return {
@@ -80,15 +89,16 @@ function leftOf({ settings, usage, team }: OfficeState, id: string, reserved = 0
   };
 }
 
-/** What an agent may still spend this month, in dollars. Running tasks' reservations are not part of it. */
+/** US dollars that an agent may still spend this month. Money that running jobs have reserved isn't subtracted. */
 export function moneyLeft(state: OfficeState, id: string): number {
   const { office, own } = leftOf(state, id);
   return Math.max(0, Math.min(office, own));
 }
 
 /**
- * Empty, or why an agent, or with no id the owner's own tools, may not spend that many dollars now. Something has to be
- * left for what may turn out to be free, too.
+ * Returns why an agent may not spend this many US dollars now, or '' if they may. An empty `id` stands for the
+ * owner's own tools. When nothing is left, even a price of 0 is refused, because the work may cost something
+ * after all.
  */
 export function limitReached(state: OfficeState, id: string, reserved: number, price: number): string {
   const { budget } = state.settings;
@@ -100,7 +110,7 @@ export function limitReached(state: OfficeState, id: string, reserved: number, p
     return `Monthly limit of ${limitText(budget)} for all agents reached. Raise it in Settings to keep working.`;
   if (agent && own <= 0)
     return `${agent.name} reached their ${limitText(agent.budget)} monthly budget and is paused. Raise it in the Team tab.`;
-  // A hair's breadth more, or sums like 20 - 19.4 come out too small.
+  // Tolerance for rounding errors: 1 - 0.9 is slightly less than 0.1.
   const left = Math.min(office, own) + 1e-6;
   if (price <= left) return '';
   const rest = left < 0.01 ? 'less than 1¢' : money(left);

@@ -4,7 +4,7 @@ import { BASE_IDS } from './desks.js';
 export interface Sheet {
   file: string;
   frames: number;
-  /** Height of the figure inside a frame; every walker is scaled by it to the same height. */
+  /** Height of the figure inside a frame. Walkers are scaled by it, so that all have the same height. */
   figure_h: number;
   fw: number;
   fh: number;
@@ -14,7 +14,7 @@ export type SheetName = 'walk_down' | 'walk_up' | 'walk_right' | 'hand';
 
 type Sheets = Partial<Record<SheetName, Sheet>>;
 
-/** Figures of full height; `at` is the start of their files' names. */
+/** Sheets whose figures fill the whole frame. `at` is the beginning of their file names. */
 function sheets(at: string, sizes: Partial<Record<SheetName, [frames: number, fw: number]>>): Sheets {
   return Object.fromEntries(
     Object.entries(sizes).map(([name, [frames, fw]]) => [
@@ -24,13 +24,16 @@ function sheets(at: string, sizes: Partial<Record<SheetName, [frames: number, fw
   );
 }
 
-/** The desk agents come towards us with their portrait and two step pictures. */
+/**
+ * Desk agents have no `walk_down` sheet. When they walk toward the viewer, they are drawn from their portrait
+ * and two step pictures.
+ */
 const desk = (id: string): Sheets =>
   sheets(`sprites/${id}/`, { walk_up: [4, 40], walk_right: [4, 40], hand: [2, 116] });
 const hire = (id: string): Sheets =>
   sheets(`hire/${id}_`, { walk_down: [4, 33], walk_up: [1, 31], walk_right: [4, 33], hand: [2, 116] });
 
-/** Where a sheet is missing, an agent walks with the portrait and the step pictures. */
+/** The walking pictures of each agent. If a sheet is missing, the portrait and the step pictures are used. */
 export const SPRITES: Readonly<Record<string, Sheets>> = {
   ...Object.fromEntries(BASE_IDS.map((id) => [id, desk(id)])),
   '13': {

@@ -1,3 +1,14 @@
+/**
+ * Words of the office:
+ * - owner: the person who uses Pelmora.
+ * - agent: an AI worker. The desks "01" to "16" are always filled, and their roles depend on the kind of business. The
+ *   hires "17" and "18" join later.
+ * - job: a task that was given to an agent, with its files and options (job.ts).
+ * - result: what came of a job, as an item of the Inbox. A failed job has one too.
+ * - conversation: a text result with the follow-ups to it.
+ * - look-up: paid web research before a task is answered.
+ * - settled: ended, with the result saved. Work that isn't settled is reported to the owner after a restart.
+ */
 import type { ratesAt } from '../../ai/core/models.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { Measures, ModelFiles } from '../../models/core/model.js';
@@ -13,16 +24,22 @@ export interface OfficeState {
   inbox: InboxItem[];
   schedules: Schedule[];
   usage: MonthlyUsage;
-  /** The other months that this computer's clock has shown lately. */
+  /**
+   * Usage of other months that this computer's clock has shown lately. A clock that jumps between months loses
+   * no spending.
+   */
   otherMonths?: MonthlyUsage[];
   stats: { first: number; delivered: number; lastOpen?: string };
   review: { done: boolean; asked: number; at: number };
-  /** Tasks and bills that are settled, for as long as the note of what is under way may still name them. */
+  /**
+   * Ids of jobs and costs that are settled, but may still be listed in under_way.json. After a crash, they
+   * aren't reported as lost.
+   */
   settled: string[];
   starterDone?: boolean;
   archiveWarned?: boolean;
   archivedNote?: boolean;
-  /** The Business Manager's own record; the business profile is settings.biz. */
+  /** Data of the Business Manager. The business profile is `settings.biz`. */
   biz?: Record<string, unknown>;
 }
 
@@ -36,9 +53,15 @@ export interface OfficeSettings {
   provider: ProviderId;
   model: Record<string, string>;
   rates: Record<string, Rate>;
-  /** What `ratesAt` said when the office was last opened: it tells the owner's own prices from filled-in ones. */
+  /**
+   * The list prices (`ratesAt`) at the last start. A price in `rates` that differs from its list price was set
+   * by the owner.
+   */
   listed: ReturnType<typeof ratesAt>;
-  /** What the template said of each desk then: it tells the owner's own words from filled-in ones. */
+  /**
+   * The template's roles and instructions at the last start. Where an agent differs from them, the owner has
+   * changed it.
+   */
   desks: BusinessTemplate['agents'];
   biz: BusinessProfile;
   /** Monthly limit in US dollars for all agents together. */
@@ -54,7 +77,10 @@ export interface OfficeSettings {
 export type BusinessType = 'contractor' | 'printing3d' | 'realestate' | 'ecommerce' | 'agency';
 
 export interface BusinessProfile {
-  /** A newer Pelmora may know more kinds and share its office: `typeOf` tells by which one it goes here. */
+  /**
+   * Usually a `BusinessType`. An office synced from a newer Pelmora may have an unknown type, so read it with
+   * `typeOf`.
+   */
   type: string;
   name?: string;
   about?: string;
@@ -69,9 +95,12 @@ export interface BusinessProfile {
   site?: string;
 }
 
-/** What is agreed with an agent, whatever its work is: another kind of business and a restored backup leave it as it is. */
+/**
+ * Settings of an agent that don't depend on their role. They stay when the kind of business changes or a backup
+ * is restored.
+ */
 export interface AgentTerms {
-  /** Own monthly limit in dollars; 0 = none. */
+  /** The agent's own monthly limit in US dollars. 0 = none. */
   budget: number;
   /** Empty = the main provider. */
   provider: ProviderId | '';
@@ -85,7 +114,7 @@ export interface TeamEntry extends AgentTerms {
   t3d: boolean;
   img?: boolean;
   biz?: boolean;
-  /** Only an explicit Live Research choice; missing = the role's default. */
+  /** Whether the agent uses Live Research, if the owner has chosen. Missing = the default of the role. */
   research?: boolean;
 }
 
@@ -96,7 +125,7 @@ interface Turn {
   cost: number;
 }
 
-/** The files that a maker of the 3D Studio made. */
+/** Files from one of the 3D Studio's makers, which are forms for things like name signs. */
 export interface StudioOutput {
   title: string;
   dir: string;
@@ -104,10 +133,10 @@ export interface StudioOutput {
   preview?: string;
 }
 
-/** More results than these go to the archive, the oldest first. */
+/** Most results in the Inbox. The oldest ones beyond that are moved to the archive. */
 export const MAX_INBOX = 500;
 
-/** One call to the archive takes this many results. */
+/** Most results in one call to the archive. */
 export const MOST_ARCHIVED = 2000;
 
 export interface InboxItem {
@@ -126,9 +155,9 @@ export interface InboxItem {
   kind?: ResultKind;
   thumb?: string | null;
   threadOf?: string;
-  /** The picture or model that this one was made from. */
+  /** Uid of the picture or model that this one is a changed version of. */
   changeOf?: string;
-  /** On a failure: what its job was started with. */
+  /** On a failed result: the options of its job, for trying again. */
   from?: JobExtra;
   turns?: Turn[];
   first?: string;
@@ -142,7 +171,7 @@ export interface InboxItem {
   for3d?: boolean;
   model?: ModelFiles & Partial<Measures>;
   version?: number;
-  /** `version`: of the model that they show. */
+  /** `version` is the model version that the photos show. */
   photos?: { look: string; files: string[]; version: number };
   spin?: { file: string; poster: string; version: number };
   by?: 'you';
@@ -155,7 +184,7 @@ export interface InboxItem {
 export interface Schedule {
   uid: string;
   agent: string;
-  /** What kind of work it is, whoever has that desk by now. */
+  /** The kind of work when the schedule was made. The agent's role may have changed since. */
   kind?: JobKind;
   task: string;
   freq: 'daily' | 'weekdays' | 'weekly';
@@ -164,15 +193,15 @@ export interface Schedule {
   /** "0" = Sunday. */
   dow: string;
   created: number;
-  /** Milliseconds of the last start; 0 = never. */
+  /** Time of the last start in milliseconds. 0 = never. */
   lastRun: number;
-  /** The local date on which the clock last started it, and the dates before. */
+  /** Local date (YYYY-MM-DD) on which the schedule last ran by itself, and other such dates. */
   ranOn?: string;
   ranBefore?: string[];
   paused?: boolean;
-  /** It came with a backup, and waits until the owner has said yes. */
+  /** The schedule came with a backup, and doesn't run until the owner agrees. */
   restored?: boolean;
-  /** Under sync: the computer that runs it. */
+  /** With sync: id of the computer that runs the schedule. */
   host?: string;
   biz?: 'plan' | 'week';
   research?: { kind: 'weekly'; topic: string; custom?: string };

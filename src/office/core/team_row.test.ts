@@ -5,7 +5,7 @@ import { setAll, sharedProvider, teamRow } from './team_row.js';
 const office = () => defaults(Date.now());
 const KEYS = { anthropic: true, deepseek: true };
 
-test('a row says what the agent runs on, what it costs and what it spent', () => {
+test("a row shows the agent's provider, usual price and spending", () => {
   const state = office();
   state.usage.agents['01'] = 1.2;
   state.settings.rates.anthropic = { in: 2, out: 10 };
@@ -19,7 +19,7 @@ test('a row says what the agent runs on, what it costs and what it spent', () =>
   expect(teamRow(state, '02', KEYS)).toMatchObject({ label: 'Claude', tip: 'Runs on Claude', own: false });
 });
 
-test('putting everyone on one provider warns of what it lacks, and the main one is no choice of their own', () => {
+test('switching all agents to one provider warns about what it lacks', () => {
   const state = office();
   const ids = Object.keys(state.team);
   state.team['01']!.provider = 'deepseek';

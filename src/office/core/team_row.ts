@@ -25,7 +25,7 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
   const agent = team[id]!;
   const provider = runsOn(agent, settings.provider, keys);
   const { label } = PROV[provider];
-  // It runs on the main provider meanwhile.
+  // The chosen provider has no key, so the agent uses the main provider until there is one.
   const missingKey = agent.provider !== '' && !keys[agent.provider];
   const chosen = provName(agent.provider);
   const spent = `$${(usage.agents[id] ?? 0).toFixed(2)}${agent.budget > 0 ? ` of ${limitText(agent.budget)}` : ''} this month`;
@@ -49,7 +49,7 @@ function unitPrice({ settings, team }: OfficeState, id: string, provider: Provid
   return `${typical.replace(/^about /, '~')}/${t3d ? 'model' : 'task'}`;
 }
 
-/** The one provider everyone runs on, the picture agent aside; null when there are several. */
+/** The provider that all agents use, or null if there are several. The picture agent doesn't count. */
 export function sharedProvider(
   { team, settings }: OfficeState,
   ids: string[],
@@ -61,7 +61,7 @@ export function sharedProvider(
   return used.size === 1 ? [...used][0]! : null;
 }
 
-/** Puts everyone on one provider and says what they can't do there. */
+/** Switches all agents to one provider. Returns a message that also says what they can't do there. */
 export function setAll({ team, settings }: OfficeState, ids: string[], provider: ProviderId): string {
   const agents = ids.map((id) => team[id]!);
   for (const agent of agents) agent.provider = provider === settings.provider ? '' : provider;

@@ -20,7 +20,7 @@ const MODEL_3D: [Tokens, Tokens] = [
   { inTok: 420_000, outTok: 40_000 },
 ];
 
-/** What a text task usually costs: "about 1–3¢". */
+/** What a text task usually costs, such as "about 1–3¢". */
 export function typicalCost(settings: OfficeSettings, web: boolean, provider: ProviderId): string {
   const [low, high] = (web && PROV[provider].web ? WEB_TASK : PLAIN_TASK).map((used) =>
     priceOf(settings, used, provider),
@@ -28,12 +28,12 @@ export function typicalCost(settings: OfficeSettings, web: boolean, provider: Pr
   return high < 0.01 ? 'under 1¢' : `about ${range(low, high)}`;
 }
 
-/** What a text task costs at least. */
+/** Lowest usual cost of a text task, in US dollars. */
 export function leastCost(settings: OfficeSettings, web: boolean, provider: ProviderId): number {
   return priceOf(settings, (web && PROV[provider].web ? WEB_TASK : PLAIN_TASK)[0], provider);
 }
 
-/** What an agent reads of a task's files comes on top. */
+/** What reading these files adds to a task's cost, in US dollars. */
 export function filesCost(
   settings: OfficeSettings,
   files: readonly Pick<Attachment, 'tokens'>[],
@@ -45,7 +45,7 @@ export function filesCost(
 }
 
 function costs3d(settings: OfficeSettings, provider: ProviderId): [number, number] {
-  // The 3D designer never builds on Flash-Lite.
+  // The 3D designer never uses Flash-Lite. The price of the model that replaces it counts.
   const stronger =
     provider === 'gemini' && GEM_LITES.includes(settings.model.gemini ?? '') ? GEM_DEFAULT : '';
   return MODEL_3D.map((used) => priceOf(settings, used, provider, stronger)) as [number, number];
@@ -54,7 +54,7 @@ function costs3d(settings: OfficeSettings, provider: ProviderId): [number, numbe
 export const typical3d = (settings: OfficeSettings, provider: ProviderId): string =>
   `about ${range(...costs3d(settings, provider))}`;
 
-/** A change to a model takes a part of what it took to build one. */
+/** A change of a 3D model costs about this fraction of a new one. */
 const CHANGE = 0.25;
 
 export function typicalChange(settings: OfficeSettings, provider: ProviderId): string {
@@ -62,7 +62,10 @@ export function typicalChange(settings: OfficeSettings, provider: ProviderId): s
   return `about ${range(low * CHANGE, high * CHANGE)}`;
 }
 
-/** With less, a build would end halfway, and its money would be gone. */
+/**
+ * Lowest usual cost of a 3D build or change, in US dollars. With less money left, the build would stop halfway
+ * and its cost would be wasted.
+ */
 export const least3d = (settings: OfficeSettings, provider: ProviderId, change: boolean): number =>
   costs3d(settings, provider)[0] * (change ? CHANGE : 1);
 
@@ -72,7 +75,7 @@ function range(low: number, high: number): string {
   return `${to.endsWith('¢') ? from.replace('¢', '') : from}–${to}`;
 }
 
-/** The line about money under an agent's role. */
+/** The line under an agent's role that says what a job usually costs. */
 export function costNote(
   settings: OfficeSettings,
   agent: TeamEntry,

@@ -1,7 +1,7 @@
 import { BUILT_KEPT, FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { RunningJob } from './job.js';
 
-/** What the Inbox says of work that the end of the page took with it. */
+/** The Inbox's message for a job that was interrupted because Pelmora was closed. */
 export function unfinished({
   mayCost,
   figure,

@@ -1,14 +1,20 @@
 import type { OfficeSettings } from './state.js';
 
 type Whose =
-  /** Synced, and taken from a restored backup. */
+  /** Synced between computers, and restored from a backup. */
   | 'shared'
-  /** Taken from a restored backup. */
+  /** Restored from a backup, but not synced. */
   | 'backup'
-  /** Neither: limits and prices, and what the owner lets out. A backup may be anybody's. */
+  /**
+   * Neither synced nor restored: limits, prices, and the choice to share usage counts. A backup may come from
+   * anybody.
+   */
   | 'computer';
 
-/** A new setting doesn't compile without its line. The business syncs by itself, and the AI service follows the keys. */
+/**
+ * Where each setting goes. A new setting needs a line here to compile. `biz` is synced separately, and
+ * `provider` depends on which keys are saved.
+ */
 const WHOSE: Record<Exclude<keyof OfficeSettings, 'biz' | 'provider'>, Whose> = {
   boss: 'shared',
   setupDone: 'shared',

@@ -1,19 +1,19 @@
 import type { InboxItem } from './state.js';
 
-/** Work that would end with this page. Whoever begins some enters it with `atWork`. */
+/** Work that would be lost if the page closed. Register it with `atWork`. */
 export interface Work {
-  /** The job's id, by which a bill for it is known. */
+  /** The id that was passed to `mayBill` for this work, so that its cost can be found. */
   id: string;
   /** An agent's id, or the name of the feature. */
   by: string;
-  /** Safe markup of the feature's sign. */
+  /** The feature's icon, as safe HTML. */
   sign?: string;
-  /** For Working now: "Making". */
+  /** What "Working now" shows, such as "Making". */
   state: string;
   task: () => string;
   show?: () => unknown;
   stop?: () => void;
   stopping?: () => boolean;
-  /** What the next start puts into the Inbox, should the page end first. */
+  /** If the page closes before the work is done, the next start puts this item into the Inbox. */
   lost?: InboxItem;
 }

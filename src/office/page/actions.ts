@@ -4,72 +4,73 @@ import type { ProviderId } from '../../ai/core/providers.js';
 import type { AgentJob, AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
-/** `by`: the name of the agent who does it. */
+/** `by` is the name of the agent who does the work. */
 export type SentBack = Result<{ queued: boolean; by: string }>;
 export type ToastWay = 'about' | 'schedule' | 'close';
 
 /**
- * What one part of the office asks of another: the file that owns an action provides it once, everyone else
- * calls `office.assign(...)`. This keeps the screens from importing each other in circles.
+ * Actions that one part of the office calls in another. The file that owns an action passes it to provide()
+ * once; everybody else calls `office.assign(...)`. Direct imports between the screens would form cycles.
  */
 export interface OfficeActions {
-  /** The message line under the Send button. */
+  /** Shows a message in the line under the Send button. */
   note(message: string, isError?: boolean): void;
-  /** What an agent, or the whole 'team', is doing now. It goes once that is done. */
+  /**
+   * Like note(), for what an agent (or the whole 'team') is doing now. The message disappears when the work is
+   * done.
+   */
   working(who: string, message: string): void;
-  /** While changes can't be written, the message line keeps saying so. Empty: they are on the disk. */
+  /** Keeps this warning in the message line while changes can't be saved to disk. Pass '' once they are saved. */
   unsaved(warning: string): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
-  /** Shows the Inbox with this result on screen. */
   showResult(uid: string): void;
   /**
-   * Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. `extra`: what that
-   * was started with before.
+   * Opens the Assign tab, chooses this agent and puts the cursor in the task box. `task` fills the box. `extra`
+   * is what that task was started with before.
    */
   chooseAgent(id: string | null, task?: string, extra?: JobExtra): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
   toast(message: string, buttons: { label: string; go: ToastWay }[], hint?: string): void;
 
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
-  /** Files wait on the Assign tab to go with the next task. */
+  /** Whether files are attached on the Assign tab that haven't been sent yet. */
   filesWaiting(): boolean;
-  /** Asks whatever this agent is working on to stop. */
+  /** Asks this agent's current job to stop. The agent is free when the job has ended. */
   stopJob(id: string): void;
-  /** The job behind a recent result, with its attachments; none after a restart. */
+  /** The job behind a recent result, with its attachments. It is kept in memory only, so a restart forgets it. */
   keptJob(uid: string): AgentJob | undefined;
-  /** The 3D designer turns this picture into a model. */
   make3d(item: InboxItem): void | Promise<void>;
-  /** Empty, or why an agent can't do such a job now. */
+  /** Returns why an agent can't do this job now, or '' if they can. */
   whyNotWork(id: string, task: string, files: readonly Attachment[], extra?: JobExtra): string;
-  /** The agent answers the owner's message about a result, or does it again. */
+  /** Sends the owner's message about a result to the agent, who answers it or redoes the work. */
   sendBack(item: InboxItem, feedback: string, watch: boolean, extra?: JobExtra): Promise<SentBack>;
-  /** Starts an idle agent's next queued task, if there is one. */
+  /** Starts the agent's next queued job if they are idle. */
   nextInQueue(agent: AgentRuntime): void;
 
   openView(item: InboxItem, focusChat?: boolean): void;
-  /** A follow-up was answered: the result view says so when it shows this conversation. */
+  /** Tells the result view that a follow-up was answered, in case it shows this conversation. */
   newAnswer(uid: string): void;
   /** Resolves once Settings is on screen. */
   openSettings(options?: {
     section?: 'research' | 'meshy';
-    /** The one whose key is missing. */
+    /** The AI provider whose key is missing. Settings opens at its tab. */
     provider?: ProviderId;
-    /** Why Settings opened by itself. */
+    /** Tells the owner why Settings opened by itself. */
     hint?: string;
   }): Promise<void>;
-  /** The first-run setup; resolves when it closes. */
+  /** Opens the first-run setup and resolves when it closes. */
   openSetup(): Promise<void>;
   openStarter(): void;
-  /** Resolves when the form closes. */
+  /** Opens "About your business" and resolves when it closes. */
   openAbout(options?: { firstRun?: boolean }): Promise<void>;
   openAgent(id: string): void;
   openReportAi(item: InboxItem): void;
-  /** A new result is in the Inbox or the tray's notice was clicked. */
+  /** Called when a new result is on top of the Inbox: notifies phones and adds one to the unread badge. */
   freshResult(): void;
   checkReview(): void;
   /**
-   * Microsoft Store build, first start: offers to bring over the office of the downloaded build. True when it is
-   * on its way and the application is about to restart.
+   * Microsoft Store build, first start only: offers to bring over the office of the downloaded build. Returns
+   * true if that was accepted and the app is about to restart.
    */
   storeFirstRun?(): Promise<boolean>;
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../core/context.js';
 import { addFeature, neighbours, startFeatures } from './api.js';
 
-test('features join before and after the office is there, and a broken one keeps nobody out', () => {
+test('features can be added before and after the office is ready, and a broken one stops no other', () => {
   const reported = vi.fn();
   vi.stubGlobal('reportError', reported);
   const office = { pic: () => 'x' } as unknown as OfficeApi;
@@ -25,7 +25,7 @@ test('features join before and after the office is there, and a broken one keeps
   expect(reported).toHaveBeenCalledOnce();
 });
 
-test('a header button takes its place, and no second click while its part loads', async () => {
+test('a header button is put into its place, and ignores clicks while its feature loads', async () => {
   document.body.innerHTML =
     '<nav><button id="wsBtn" hidden>3D Workshop</button><button id="settingsBtn"></button></nav>';
   let loaded = () => {};

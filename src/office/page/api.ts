@@ -6,13 +6,13 @@ import { neighbours, type Neighbours } from './neighbours.js';
 export { askAgent } from './ask_agent.js';
 export { neighbours, type ManagerEnd, type Neighbours } from './neighbours.js';
 
-/** What a feature's page script tells the office about itself, once, when it loads. */
+/** A feature's page script passes this to addFeature() once, when it loads. */
 interface Feature {
-  /** Its buttons in the header. The Tools menu takes in those that it lists. */
+  /** Buttons for the header. A button that tools/sections.ts lists moves into the Tools menu. */
   buttons?: HeaderButton[];
   /**
-   * Runs once, when the office is there, before it is drawn for the first time. What it returns is what the office
-   * and other features use of this one, as `neighbours` declares it.
+   * Called once, when the office's data is loaded and before the first drawing. Returns the functions that the
+   * office and other features may call, as declared in `Neighbours`.
    */
   create?: (office: OfficeApi) => Partial<Neighbours> | void;
 }
@@ -21,7 +21,7 @@ interface HeaderButton {
   id: string;
   label: string;
   title?: string;
-  /** May load the feature's heavy part first; the button is busy until the promise ends. */
+  /** May return a promise, for example to load a heavy module first. The button looks busy until it settles. */
   open: () => unknown;
 }
 
@@ -35,13 +35,13 @@ export function addFeature({ buttons = [], create }: Feature): void {
   else waiting.push(create);
 }
 
-/** The office is ready for its features. */
+/** Creates the features that were added so far. Those added later are created at once. */
 export function startFeatures(api: OfficeApi): void {
   office = api;
   for (const create of waiting.splice(0)) make(create, api);
 }
 
-/** One broken feature must not keep the office from opening. */
+/** Reports an error instead of throwing it, so that one broken feature can't keep the office from opening. */
 function make(create: Feature['create'], api: OfficeApi): void {
   try {
     Object.assign(neighbours, create?.(api));
@@ -50,12 +50,12 @@ function make(create: Feature['create'], api: OfficeApi): void {
   }
 }
 
-/** Some buttons have their place in the page already, hidden until there is something to open. */
+/** index.html already has some of these buttons, hidden until their feature has loaded. */
 function showButton({ id, label, title, open }: HeaderButton): void {
-  const there = document.getElementById(id);
-  const button = there ?? h(`button.btn#${id}`, { type: 'button' }, label);
+  const existing = document.getElementById(id);
+  const button = existing ?? h(`button.btn#${id}`, { type: 'button' }, label);
   if (title) button.title = title;
   button.addEventListener('click', () => busyWhile(button, open));
-  if (there) there.hidden = false;
+  if (existing) existing.hidden = false;
   else document.getElementById('settingsBtn')?.before(button);
 }

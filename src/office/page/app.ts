@@ -1,4 +1,4 @@
-// The office's scripts in the order in which they start. Errors are listened for before anything can go wrong.
+// The order of these imports matters. errors.js comes first, so that it catches the errors of all others.
 import './frame/errors.js';
 import '../../base/page/kit/kit.css';
 import './frame/frame.css';
@@ -25,7 +25,7 @@ import './setup/starter.js';
 import './setup/review.js';
 import './schedule/schedule.js';
 import './team/team.js';
-// After the screens: features reach into them as soon as they are made.
+// This has to come after the screens above: it creates the features, which use the screens right away.
 import './services/connect.js';
 import { $ } from '../../base/page/dom.js';
 import { office } from './actions.js';

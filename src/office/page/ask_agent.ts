@@ -9,8 +9,9 @@ type Asking = Pick<
 >;
 
 /**
- * One question that a feature asks an agent outside its tasks. `rules` follow the agent's own instructions. What it
- * cost is counted already, also when it failed: providers bill that too.
+ * Asks an agent one question for a feature, outside their normal jobs. `rules` are added to the agent's
+ * instructions. The returned `cost` is already counted, even if the request failed, because providers may
+ * charge for those too.
  */
 export async function askAgent(
   { S, provOf, systemPrompt, countSpend, mayBill, overBudget }: Asking,
@@ -22,7 +23,7 @@ export async function askAgent(
   const refused = overBudget(id, leastCost(S.settings, false, provider));
   if (refused) return { ok: false, error: refused, inTok: 0, outTok: 0, cost: 0 };
   const system = systemPrompt(S.team[id]!) + rules;
-  const billed = mayBill(id, priceOf(S.settings, TEXT_TASK, provider), jobId);
+  const releaseBudget = mayBill(id, priceOf(S.settings, TEXT_TASK, provider), jobId);
   const answer = await plm.ai
     .call({ jobId, provider, model, system, task, attachments: [], web: false })
     .then(spoken, (): AiAnswer => ({ ok: false }));
@@ -30,6 +31,6 @@ export async function askAgent(
   const { inTok = 0, outTok = 0, searches = 0, model: used = model } = answer;
   const cost = priceOf(S.settings, { inTok, outTok, searches }, provider, used);
   countSpend(id, cost, inTok, outTok);
-  billed();
+  releaseBudget();
   return { ...answer, inTok, outTok, cost };
 }

@@ -19,7 +19,10 @@ const REVIEW_MS = 8_000;
 const SCHEDULES_MS = 30_000;
 const ACTIVE_MS = 3_000;
 
-/** From the first drawing to the running timers. While the first-run setup is open nothing is scheduled. */
+/**
+ * Draws the office, then goes through the start-up questions one by one, then starts the timers. No schedule
+ * runs while the first-run setup is open.
+ */
 export async function boot(): Promise<void> {
   await loadPictures();
   const info = await plm.app.info().catch(() => null);
@@ -48,7 +51,7 @@ export async function boot(): Promise<void> {
   checkSchedules();
   tellRestored();
   setInterval(checkSchedules, SCHEDULES_MS);
-  // An office that stays open must not show last month's spend until somebody works.
+  // Otherwise an office that stays open overnight would show last month's spending until the next job.
   setInterval(rollMonth, SCHEDULES_MS);
   plm.phone.ready().catch(() => {});
   setInterval(renderActive, ACTIVE_MS);

@@ -7,8 +7,8 @@ import type { Research } from '../core/research.js';
 import type { InboxItem, Schedule } from '../core/state.js';
 
 /**
- * What the office and the features use of each other. Each feature's page script hands its part to addFeature()
- * (api.ts); until it does, the feature is missing here and its buttons aren't shown.
+ * The functions that features offer to the office and to each other. A feature's `create` returns its part (see
+ * api.ts). Until its script has loaded, the part is undefined and the office hides its buttons.
  */
 export interface Neighbours {
   research?: Research;
@@ -19,52 +19,55 @@ export interface Neighbours {
   studio?: Studio;
   photos?: { open(item: InboxItem): void };
   phone?: PhoneLink;
-  /** What Print watch told phones, which no Inbox holds. */
+  /** Finds a Print watch alert that was sent to phones. Alerts aren't Inbox items. */
   watch?: { told(uid: string): PhoneItem | undefined };
 }
 
-/** How a Business Manager job ended. `after` runs once its items are in the Inbox. */
+/** How a Business Manager job ended. `after` is called once `items` are in the Inbox. */
 export type ManagerEnd =
   | { items: InboxItem[]; after?: () => void }
-  /** `cost`: what was spent on it all the same, in US dollars. */
+  /** `cost`: US dollars that were spent before the job failed. */
   | { error: string; cost?: number; stopped?: never }
   | { stopped: true };
 
-/** The Business Manager's own tasks and schedules. */
+/** How the office runs the Business Manager's jobs and schedules. */
 interface ManagerRuns {
-  /** Only these can be stopped. */
+  /** Whether the job asks an AI. Only such jobs can be stopped. */
   usesAi(job: AgentJob): boolean;
-  /** Empty, or why an agent can't do such a job of its now. */
+  /** Returns why the agent can't do this Business Manager job now, or '' if they can. */
   whyNot(id: string, job: JobExtra): string;
-  /** An agent's job came to nothing, perhaps one from its plan. */
+  /** Called for every job that failed, because it may be one from the manager's plan. */
   failed(job: AgentJob, why: string): void;
-  /** Does one of its jobs, at whichever agent's desk. */
+  /** Runs one of the manager's jobs. `id` is the agent who does it. */
   run(id: string, job: RunningJob): Promise<ManagerEnd>;
   sched(schedule: Schedule): JobExtra | undefined;
-  /** Whether a job that the last run of the page took along is done anew by itself. */
+  /**
+   * Whether the manager starts this job again by itself after the page was closed on it. The Inbox then needs
+   * no "try again" entry for it.
+   */
   comesAgain(job: JobExtra): boolean;
-  /** Brings the manager back to its desk when it is turned on. */
+  /** At page start: seats the manager in the office if it is turned on. */
   boot(): void;
 }
 
-/** The Business Manager's way in on the Assign tab. */
+/** What the Assign tab shows of the Business Manager. */
 interface ManagerEntry {
   role(id: string | null): void;
   open(): void;
-  /** Safe markup of the card that offers to turn it on. */
+  /** The card that offers to turn the manager on, as safe HTML. */
   lockCardHtml(): string;
 }
 
-/** The Business Manager's own Inbox entries. */
+/** How the Inbox draws the Business Manager's items. */
 interface ManagerViews {
-  /** What stands between an entry's task and its buttons. */
+  /** The part between an item's title and its buttons. */
   body(item: InboxItem): Drawn;
 }
 
 interface Workshop {
-  /** The open model has changes that the end of the page would lose. */
+  /** Whether the open model has changes that closing the page would lose. */
   unsaved?(): boolean;
-  /** At a start: the model that was open when Pelmora ended by itself. */
+  /** At page start: offers to reopen a model whose changes weren't saved when Pelmora crashed. */
   offerUnsaved?(): unknown;
   /** Prepares the live view of a build. */
   begin?(build: {
@@ -81,7 +84,7 @@ interface Workshop {
   open?(jobId: string): void;
   stopping?(jobId: string): void;
   view?(item: InboxItem & { name: string; role: string; pic: string }): Promise<Result>;
-  /** Opens a 3D file of the owner's, if asked from the Downloads folder. */
+  /** Lets the owner open a 3D file of their own. The dialog starts in Downloads if asked to. */
   openOwn?(options?: { from?: 'downloads' }): unknown;
 }
 
@@ -96,19 +99,19 @@ interface Studio {
 type PhoneSend = 'send_model' | 'send_file' | 'send_edit' | 'send_motion';
 
 interface PhoneLink {
-  /** Sends an open phone what changed in the office. */
+  /** Sends the office's changes to connected phones, a moment later. */
   stateSoon?(): void;
   notify(item: InboxItem): void;
-  /** Safe markup; empty while no phone is paired. */
+  /** A "Send to phone" button as safe HTML, or '' while no phone is paired. */
   buttonHtml(action: string, attributes: string, uid: string, index?: number, look?: string): string;
   messageHtml(uid: string): string;
-  /** `uid` in the request is whose message line tells of it. */
+  /** Sends a file to the phone. The outcome shows in the message line whose uid is `request.uid`. */
   send(button: HTMLElement, call: PhoneSend, request: object): Promise<unknown>;
-  /** Redraws Settings' list of paired phones. */
+  /** Redraws the list of paired phones in Settings. */
   syncPhones(): Promise<void>;
 }
 
-/** Four of them are page globals as well. */
+/** These four are also page globals, for scripts that can't import this module. */
 const GLOBALS = {
   workshop: 'PLM_WS',
   studio: 'PLM_STUDIO_API',

@@ -6,7 +6,7 @@ import { printing3d } from './printing3d.js';
 import { realestate } from './realestate.js';
 import type { Tasks } from './shapes.js';
 
-/** Ready-made tasks by business type and desk. Each belongs to the role that the template gives that desk. */
+/** Ready-made tasks by business type and desk. They fit the role that the business template gives that desk. */
 export const LIBRARY: Readonly<Record<BusinessType, Tasks>> = {
   contractor,
   printing3d,

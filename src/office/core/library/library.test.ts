@@ -3,7 +3,7 @@ import type { BusinessType } from '../state.js';
 import { MINE, TEMPLATES } from '../templates/index.js';
 import { LIBRARY } from './index.js';
 
-/** Per desk, 01 to 16: how many tasks, and how many of them need something pasted. */
+/** For each desk, 01 to 16: the number of tasks, and how many of them need pasted text. */
 const COUNTS: Record<BusinessType, string> = {
   contractor: '42 43 42 41 42 41 43 30 43 41 41 42 42 30 41 32',
   printing3d: '43 43 32 43 42 41 42 31 32 43 42 31 42 41 31 31',
@@ -20,14 +20,14 @@ test.each(Object.entries(COUNTS))('%s: every desk has its ready-made tasks', (ty
   expect(found.join(' ')).toBe(counts);
 });
 
-test('a click leaves the cursor where details are pasted', () => {
+test('a task that needs pasted text ends where the text belongs', () => {
   for (const { title, text, needsInput } of Object.values(LIBRARY).flatMap((t) => Object.values(t).flat())) {
     expect(title.split(' ').length, title).toSatisfy((words: number) => words >= 2 && words <= 6);
     expect(text.split(MINE), title).toHaveLength(2);
     const end = text.split(MINE)[1];
     if (needsInput) expect(end, title).toMatch(/^\n\nPaste [^\n]+ below:\n$/);
     else expect(end, title).toBe('');
-    // What is pasted is spoken of in the task, so that the agent knows what it is.
+    // The task has to mention the pasted text, so that the agent knows what it is.
     expect(text.split(MINE)[0].includes(' below'), title).toBe(needsInput === true);
   }
 });

@@ -12,20 +12,29 @@ export interface ReadyTask {
 /** One business's tasks by desk, in the order of their buttons. */
 export type Tasks = Record<string, ReadyTask[]>;
 
-/** A text that begins with Research, Find or Check whether is looked up on the web first: each look costs the owner money. */
+/**
+ * Makes a ready-made task. A text that begins with "Research", "Find" or "Check whether" starts a web look-up,
+ * which costs the owner money.
+ */
 export function task(title: string, text: string): ReadyTask {
   return { title, text: text + MINE };
 }
 
-/** What follows it is never sent to a customer: answers are parted by this line. */
+/**
+ * Begins the part of a task's text that asks for notes to the owner. Answers are split at the line "For you:",
+ * so customers never get these notes.
+ */
 export const FOR_OWNER = 'At the end, after a line "For you:",';
 
-/** `what` completes "Paste ... below:". */
+/** Makes a ready-made task that needs the owner's own text. `what` completes "Paste ... below:". */
 export function paste(title: string, what: string, text: string): ReadyTask {
   return { title, text: `${text}${MINE}\n\nPaste ${what} below:\n`, needsInput: true };
 }
 
-/** Such a task to which nothing was added yet. An answer to it would be paid for and of no use. */
+/**
+ * Whether the owner's text is still missing in a task made by paste(). The answer would be useless, but would
+ * cost money.
+ */
 export const isUnfilled = (task: string): boolean => /\n\nPaste [^\n]+ below:\s*$/.test(task);
 
 export function reviews(r: {
@@ -55,7 +64,10 @@ export function reviews(r: {
   ];
 }
 
-/** The agent only knows its own job, so a task that shares out work names the others. */
+/**
+ * Lists the other agents. An agent knows only their own role, so a task about sharing out work has to name the
+ * others.
+ */
 function teammates({ agents }: BusinessTemplate): string {
   const others = Object.keys(agents)
     .sort()

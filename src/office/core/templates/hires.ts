@@ -9,10 +9,10 @@ export interface Hire {
   seat: Point;
   /** The seated picture's middle x and top y. */
   sprite: Point;
-  /** Neighbours who move up to make place: agent id to x offset. */
+  /** Neighbors who move aside to make room: agent id to x offset. */
   shift?: Record<string, number>;
   seatImg?: string;
-  /** What stands in front of the seated figure; missing = the front of the Office 04 desk. */
+  /** The desk front that is drawn over the seated figure. Missing = the one in Office 04. */
   front?: { file: string; at: Point };
   /** Joins only when the owner turns it on. */
   optIn?: boolean;

@@ -10,7 +10,7 @@ export { ROOMS } from '../routes.js';
 export { HIRES } from './hires.js';
 export { MINE } from './shapes.js';
 
-/** In the order in which the owner picks from them. */
+/** In the order in which the owner sees them. */
 const CONTENT: Record<BusinessType, BusinessContent> = {
   contractor,
   printing3d,
@@ -28,7 +28,10 @@ function each<T>(part: (content: BusinessContent) => T): Readonly<Record<Busines
 
 export const TEMPLATES = each<BusinessTemplate>(({ label, agents }) => ({ label, agents }));
 
-/** Which of them a business goes by here: its office may come from a newer Pelmora that knows more. */
+/**
+ * The business type to use. An office synced from a newer Pelmora may have an unknown type, which counts as a
+ * contractor.
+ */
 export const typeOf = ({ type }: { type?: unknown }): BusinessType =>
   Object.hasOwn(TEMPLATES, String(type)) ? (type as BusinessType) : 'contractor';
 

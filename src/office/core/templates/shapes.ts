@@ -16,11 +16,11 @@ export interface BusinessContent extends BusinessTemplate {
   samples: Sample[];
 }
 
-/** How every ready-made task ends. */
+/** The end of every ready-made task. */
 export const MINE =
   ' Use what you know about our business. Make it ready to use as-is, with [brackets] only where a detail is truly unknown.';
 
-/** The same in every kind of business. */
+/** Agent 13 has this role in every kind of business. */
 export const CHIEF_OF_STAFF: RoleRow = [
   'Chief of Staff',
   "Turn the owner's notes and goals into a short list of priorities, each with a deadline and the right teammate. Be realistic and say what can wait.",

@@ -38,7 +38,7 @@ describe.each(Object.entries(TEMPLATES))('%s', (type, { agents }) => {
   });
 });
 
-test('the Business Manager is offered to sellers only, the picture agent to everyone', () => {
+test('only sellers are offered the Business Manager, and everybody has the picture agent', () => {
   expect(HIRES['18']!.templates).toEqual(['printing3d', 'ecommerce']);
   expect(HIRES['17']!.templates).toBeUndefined();
 });

@@ -23,7 +23,7 @@ beforeEach(() => {
   renderActive();
 });
 
-test('a stopped job says so until it is gone', () => {
+test('a job that is being stopped shows that until it has ended', () => {
   buttons()[0]!.click();
   expect(stopJob).toHaveBeenCalledWith('02');
   vi.advanceTimersByTime(7000);
@@ -38,14 +38,14 @@ test('a stopped job says so until it is gone', () => {
   expect(labels()).toEqual(['Stop']);
 });
 
-test('a button under the pointer is not replaced while nothing changes', () => {
+test('redrawing without changes keeps the same button element', () => {
   const [stop] = buttons();
   vi.advanceTimersByTime(3000);
   renderActive();
   expect(buttons()[0]).toBe(stop);
 });
 
-test('canceling the queue leaves the running job alone, and tells who gave the others', () => {
+test("canceling the queue keeps the running job, and calls the other jobs' calledOff()", () => {
   const note = vi.spyOn(office, 'note');
   const calledOff = vi.fn();
   A['02']!.queue = [{ task: 'Later', files: [], calledOff }];

@@ -14,7 +14,7 @@ import { forgetStopped, isStopping, markStopping } from './stopping.js';
 const rows = h('ul.stack');
 export const working = h('section.working', h('h3', 'Working now'), rows);
 
-/** Also called every few seconds, since "Working" turns into "Thinking" by itself. */
+/** Draws "Working now". It is also called every few seconds, because "Working" becomes "Thinking" after a while. */
 export function renderActive(): void {
   neighbours.phone?.stateSoon?.();
   if (document.hidden) return;

@@ -5,13 +5,13 @@ export interface ActiveRow {
   state: string;
   look: '' | 'warn' | 'blue' | 'good';
   task: string;
-  /** The running job's id under which it can be stopped. */
+  /** Id for stopping the running job, or '' if nothing is running. */
   job: string;
   building: boolean;
   queued: number;
 }
 
-/** After this long without an answer, an agent is thinking. */
+/** After this time, "Thinking" is shown instead of "Working". */
 const WORKING_MS = 6000;
 
 export function isBusy({ state, queue, pendingWalk }: AgentRuntime): boolean {

@@ -23,7 +23,7 @@ form.taskBox.addEventListener('keydown', (event) => {
 form.lockCard.addEventListener('click', (event) => {
   if ((event.target as Element).closest('button')) neighbours.manager?.open();
 });
-// A complaint about the task is over once the owner works on it.
+// An error message about the task disappears once the owner edits the task.
 form.taskBox.addEventListener('input', () => {
   if ($('#note').classList.contains('bad')) office.note('');
 });

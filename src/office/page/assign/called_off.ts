@@ -15,8 +15,8 @@ interface Sent {
   extra: JobExtra;
 }
 
-/** Its owner has stopped it or taken it out of the queue, perhaps only to change a word. */
-let last: Sent | null = null;
+/** The last task that the owner stopped or removed from the queue, perhaps only to change a word in it. */
+let stoppedTask: Sent | null = null;
 
 const title = h('span.clip.grow');
 const row = h(
@@ -27,15 +27,15 @@ const row = h(
 );
 form.taskBox.after(row);
 
-/** Null: another task was sent, so that one isn't wanted any more. */
+/** Shows a button that brings a stopped task back into the form. Pass null to hide it, once another task was sent. */
 export function offerBack(sent: Sent | null): void {
-  last = sent;
+  stoppedTask = sent;
   row.hidden = !sent;
   title.textContent = sent && `Stopped: ${shortTitle(sent.task)}`;
 }
 
 function bringBack(): void {
-  const { id, task, files, extra } = last!;
+  const { id, task, files, extra } = stoppedTask!;
   const { meshy, for3d, ...rest } = extra;
   offerBack(null);
   form.pictureUse.value = meshy ? 'meshy' : 'design';

@@ -16,22 +16,22 @@ import * as form from './form.js';
 import { triedAgain } from './tried_again.js';
 import { renderIdeas } from './ideas.js';
 
-/** Marks a hire in the agent list that isn't in the office and can be turned on. */
+/** Prefix in the agent list for a hire who can be turned on, such as "lock:18". */
 const LOCK = 'lock:';
 
-/** The agent that the form is for; null on the row of a hire that is still to be turned on. */
+/** The agent chosen in the form, or null if it is a hire who isn't turned on yet. */
 export function chosenAgent(): string | null {
   return form.agentSel.value.startsWith(LOCK) ? null : form.agentSel.value;
 }
 
-/** Whose turn it is once they are in the list, which is filled when the office has loaded. */
-let awaited = '';
+/** The agent to choose once the list is filled, which happens after the office has loaded. */
+let agentToChoose = '';
 export function chooseFirst(agent: string): void {
-  awaited = agent;
+  agentToChoose = agent;
 }
 
 function renderAgentSelect(): void {
-  const before = awaited || form.agentSel.value;
+  const before = agentToChoose || form.agentSel.value;
   const offered = Object.keys(HIRES).filter(isOffered);
   fill(
     form.agentSel,
@@ -54,14 +54,14 @@ function isOffered(id: string): boolean {
   );
 }
 
-/** Shows what belongs to the chosen row: the agent's job, its price, its extras and its ready-made tasks. */
+/** Updates the form for the chosen agent: their instructions, price, options and ready-made tasks. */
 export function setRole(): void {
   const id = chosenAgent();
   neighbours.keywords?.role(id);
   neighbours.manager?.role(id);
   const hire = id ? undefined : HIRES[form.agentSel.value.slice(LOCK.length)];
   form.lockCard.hidden = id !== null;
-  // The Business Manager's own card: its markup is made by its page script.
+  // Safe HTML, made by the Business Manager's page script.
   form.lockCard.innerHTML = id ? '' : (neighbours.manager?.lockCardHtml() ?? '');
   form.face.src = pic(id ?? form.agentSel.value.slice(LOCK.length));
   assignExtras();
@@ -89,7 +89,7 @@ function lookupNote(id: string): string {
   return research?.isOn(id) && research.available() ? ` Live Research adds ${LOOKUP_PRICE} per lookup.` : '';
 }
 
-/** The choices that only some agents and files have. */
+/** Shows the options that only some agents and files have. */
 function assignExtras(): void {
   const agent = S.team[chosenAgent() ?? ''];
   form.pictureRow.hidden = !(agent?.t3d && pending.some(isPhoto));
@@ -100,7 +100,7 @@ export function nameSend(): void {
   const once = form.repeat.value === 'once';
   form.whenRow.hidden = once;
   form.weekday.hidden = form.repeat.value !== 'weekly';
-  // The card above has the main button to turn a hire on.
+  // For a hire who isn't turned on, the primary button is in the card above.
   form.sendButton.classList.toggle('primary', chosenAgent() !== null);
   form.sendButton.textContent = !chosenAgent() ? 'Turn on' : once ? 'Send to agent' : 'Save schedule';
 }
@@ -108,7 +108,7 @@ export function nameSend(): void {
 provide({
   chooseAgent(id, task, extra) {
     office.showTab('assign');
-    awaited = '';
+    agentToChoose = '';
     if (id) form.agentSel.value = id;
     setRole();
     if (task !== undefined) fillTask(task);

@@ -6,7 +6,7 @@ import { canAttach, ENDINGS, MAX_ATTACH, mimeOf } from '../../core/attach.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 
-/** The files that wait to go with the next task. */
+/** Files that are attached for the next task. */
 export const pending: Attachment[] = [];
 
 const chips = h('ul.assign-files');
@@ -17,7 +17,7 @@ const picker = h('input', {
   accept: ENDINGS,
   onchange: () => {
     void addFiles([...picker.files!]);
-    // So that the same file can be picked again.
+    // Otherwise picking the same file again wouldn't fire a change event.
     picker.value = '';
   },
 });
@@ -26,10 +26,13 @@ export const fileList = h('div', picker, chips);
 
 let adding = Promise.resolve();
 let reading = 0;
-/** How often something was said about files that were added. */
-let remarked = 0;
+/** Number of messages shown so far about added files. */
+let messageCount = 0;
 
-/** One batch after the other: sizes are added up before a file is read, so two at once could pass the limit. */
+/**
+ * Attaches files, one batch at a time. Sizes are added up before a file is read, so two batches at once could
+ * pass the limit.
+ */
 export function addFiles(files: File[]): Promise<void> {
   reading++;
   adding = adding.then(() => addBatch(files)).finally(() => reading--);
@@ -37,14 +40,15 @@ export function addFiles(files: File[]): Promise<void> {
 }
 
 /**
- * Waits for the files that are still being read, as a large one or one that OneDrive fetches first: their task would go
- * without them, and the next one with them. False when there was something to say about them, which the owner reads first.
+ * Waits for files that are still being read, such as a large one or one that OneDrive downloads first.
+ * Otherwise the task would go out without them. Returns false if a message about the files was shown: the owner
+ * should read it before the task is sent.
  */
 export async function allRead(): Promise<boolean> {
-  const before = remarked;
+  const before = messageCount;
   if (reading) office.note('Reading your files first. Your task goes out right after.');
   await adding;
-  return remarked === before;
+  return messageCount === before;
 }
 
 async function addBatch(files: File[]): Promise<void> {
@@ -65,7 +69,8 @@ async function addBatch(files: File[]): Promise<void> {
       empty.push(file.name);
       continue;
     }
-    // A file that was corrected meanwhile. Two of one name that come together are two files.
+    // A file replaces an earlier one with the same name: the owner has probably corrected it. Two files with
+    // the same name in one batch are both kept.
     const old = earlier.find((other) => other.name === file.name && pending.includes(other));
     const size = pending.reduce((sum, other) => sum + (other === old ? 0 : (other.size ?? 0)), file.size);
     if (size > MAX_ATTACH) {
@@ -74,7 +79,8 @@ async function addBatch(files: File[]): Promise<void> {
     }
     try {
       const data = await base64(file);
-      // Dropped again, as a large one shows late: it would be paid for twice.
+      // The same file again. Owners drop a large file twice because it shows up late, and would pay for it
+      // twice.
       if (pending.some((other) => other.name === file.name && other.data === data)) continue;
       const read = mime.startsWith('image/') ? null : readOf(mime, await file.text());
       const added = { name: file.name, mime, size: file.size, data, ...(read && { tokens: read.tokens }) };
@@ -103,7 +109,7 @@ async function addBatch(files: File[]): Promise<void> {
     replaced.length > 0 &&
     `${replaced.join(', ')}: taken in place of the earlier one with that name. To send both, rename one first.`;
   if (remarks.length > 0 || instead) {
-    remarked++;
+    messageCount++;
     office.note([instead, ...remarks].filter(Boolean).join(' '), remarks.length > 0);
   }
   changed('files');
@@ -126,7 +132,10 @@ export function removeFiles(files: readonly Attachment[]): void {
   changed('files');
 }
 
-/** Who works by keyboard goes on at the next file, or where files are added. */
+/**
+ * Removes a file. After the last one, the focus moves to "Attach files", so that keyboard users can go on from
+ * there.
+ */
 function takeOff(file: Attachment): void {
   removeFiles([file]);
   if (!pending.length) attachButton.focus();
@@ -144,13 +153,13 @@ function renderFiles(): void {
   chips.hidden = pending.length === 0;
 }
 
-/** Words may be dragged into any field that holds text. */
+/** Whether text is being dragged over a text field. That is allowed everywhere. */
 const takesWords = ({ target, dataTransfer }: DragEvent) =>
   (target as HTMLInputElement).selectionStart != null &&
   (target as Element).matches(':read-write:enabled') &&
   !dataTransfer?.types.includes('Files');
 
-/** Files may be dropped on this area; it shows while some are over it. */
+/** Accepts files that are dropped on this area, and highlights it while files are dragged over it. */
 export function takeDrops(area: HTMLElement): void {
   let depth = 0;
   const over = (by: number) => {
@@ -163,7 +172,7 @@ export function takeDrops(area: HTMLElement): void {
     over(-depth);
     void addFiles([...(event.dataTransfer?.files ?? [])]);
   });
-  // Anywhere else a dropped file is ignored: the page must never be replaced by it.
+  // Ignore files that are dropped anywhere else. The browser would open them in place of the office.
   for (const type of ['dragover', 'drop'] as const)
     addEventListener(type, (event) => takesWords(event) || event.preventDefault());
 }

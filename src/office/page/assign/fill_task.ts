@@ -2,51 +2,55 @@ import { h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
 import { taskBox } from './form.js';
 
-/** The browser types line by line, each slower than the last: a thousand take seconds. */
+/**
+ * Longest task, in lines, that is inserted as if it were typed. The browser needs more time for each further
+ * line; a thousand lines take seconds.
+ */
 const MOST_LINES = 100;
 
-let typed = '';
-/** The tasks that took its place, one after the other: none of them is the owner's own. */
-const filled = new Set<string>();
+/** The owner's own text, which a ready-made task has replaced. */
+let ownText = '';
+/** Ready-made tasks that have been in the box since. The owner didn't write these, so they needn't be restored. */
+const readyMade = new Set<string>();
 
 const undo = h(
   'p.hint.assign-undo',
   { hidden: true, role: 'status' },
   h('span.grow', 'This took the place of what you had typed.'),
-  button('Undo', () => write(typed), 'small'),
+  button('Undo', () => write(ownText), 'small'),
 );
 taskBox.after(undo);
 taskBox.addEventListener('input', offerUndo);
 
 function offerUndo(): void {
-  undo.hidden = !typed.trim() || !filled.has(taskBox.value);
+  undo.hidden = !ownText.trim() || !readyMade.has(taskBox.value);
 }
 
-/** As if it were typed: setting the value would leave Ctrl+Z nothing to take back. */
+/** Inserts a task as if it were typed. After setting the value, Ctrl+Z would have nothing to undo. */
 function write(task: string): void {
   taskBox.focus();
   taskBox.select();
-  // Under a dialog the box gets no focus, and the text would go to whatever has it.
+  // While a dialog is open, the box can't get the focus, and the text would go into the focused field.
   const typable = document.activeElement === taskBox && task.split('\n').length <= MOST_LINES;
   if (typable && document.execCommand?.('insertText', false, task)) return;
   taskBox.value = task;
   taskBox.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** The box is empty after its task was sent: nothing took anybody's place any more. */
+/** Empties the box after its task was sent. There is nothing left to undo. */
 export function taskSent(): void {
-  taskBox.value = typed = '';
-  filled.clear();
+  taskBox.value = ownText = '';
+  readyMade.clear();
   offerUndo();
 }
 
-/** Puts a task into the box for the owner. What they had typed there can be brought back. */
+/** Puts a ready-made task into the box. The owner's own text can be restored with "Undo". */
 export function fillTask(task: string): void {
-  if (!filled.has(taskBox.value)) {
-    typed = taskBox.value;
-    filled.clear();
+  if (!readyMade.has(taskBox.value)) {
+    ownText = taskBox.value;
+    readyMade.clear();
   }
   write(task);
-  if (taskBox.value !== typed) filled.add(taskBox.value);
+  if (taskBox.value !== ownText) readyMade.add(taskBox.value);
   offerUndo();
 }

@@ -4,7 +4,7 @@ import { DAYS, FREQUENCIES } from '../../core/schedule.js';
 import { noteLine } from '../frame/note.js';
 import { attachButton, fileList } from './files.js';
 
-/** The controls of the Assign form. What they do is in the files beside this one. */
+/** The controls of the Assign form. Their behavior is in the other files of this folder. */
 export const face = h('img.portrait', { alt: '' });
 export const agentSel = h('select.input#agentSel', { 'aria-label': 'Agent' });
 export const roleLine = h('p#roleLine');
@@ -21,12 +21,12 @@ export const taskBox = h('textarea.input#task', {
 export const pictureUse = h(
   'select.input',
   { 'aria-label': 'This picture' },
-  // First and usual: Meshy sees only the picture, none of the task's words.
+  // The default, because Meshy sees only the picture and none of the task's words.
   h('option', { value: 'design' }, 'Use it as a reference and design the model'),
   h('option', { value: 'meshy' }, 'Turn it into a 3D model (Meshy)'),
 );
 export const pictureRow = h('label.assign-line', { hidden: true }, h('span', 'This picture'), pictureUse);
-/** The attached picture goes to Meshy, not to the 3D designer. */
+/** Whether the attached picture goes to Meshy instead of the 3D designer. */
 export const asksMeshy = (): boolean => !pictureRow.hidden && pictureUse.value === 'meshy';
 export const for3d = h('input', { type: 'checkbox' });
 export const for3dRow = h(
@@ -42,7 +42,7 @@ export const repeat = h(
   h('option', { value: 'once' }, 'Run once now'),
   Object.entries(FREQUENCIES).map(([value, { choice }]) => h('option', { value }, choice)),
 );
-/** Monday first, as people plan their week. */
+/** Weekdays as in `Schedule.dow` ("0" is Sunday), starting with Monday. */
 const WEEK = ['1', '2', '3', '4', '5', '6', '0'];
 export const weekday = h(
   'select.input',

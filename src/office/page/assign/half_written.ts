@@ -4,7 +4,10 @@ import { chooseFirst } from './choose.js';
 import { agentSel, repeat, taskBox, time, weekday } from './form.js';
 
 const KEY = 'pelmora.task';
-/** What belongs to a task: without it, Send would give the text to another agent, or at another time. */
+/**
+ * Choices that are kept with a half-written task. Without them, Send would give the task to another agent or
+ * run it at another time.
+ */
 const CHOICES = { agent: agentSel, repeat, time, weekday };
 
 export function keepHalfWritten(): void {

@@ -7,7 +7,7 @@ import { S } from '../state/office.js';
 import { fillTask } from './fill_task.js';
 import { ideas, taskBox } from './form.js';
 
-/** Ready-made tasks for the agent's job. An agent whose job the owner changed has none. */
+/** Shows ready-made tasks for the agent's role. There are none if the owner has changed the role. */
 export function renderIdeas(id: string | null): void {
   const type = typeOf(S.settings.biz);
   const isTemplateJob = id !== null && S.team[id]?.role === TEMPLATES[type].agents[id]?.[0];

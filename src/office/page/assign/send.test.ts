@@ -43,7 +43,7 @@ beforeEach(() => {
   openSettings.mockClear();
 });
 
-test('two quick clicks send a task once, as it was at the click', async () => {
+test('a double click sends a task once, with the text at the first click', async () => {
   form.taskBox.value = 'Write to Ann';
   await addFiles([file('notes.txt')]);
   const first = send();
@@ -67,7 +67,7 @@ test('a task that was stopped can be brought back with its files, until another 
   expect(bringBack().parentElement!.hidden).toBe(true);
 });
 
-test('what a ready-made task took the place of comes back, until the owner types on or sends it', async () => {
+test('text that a ready-made task has replaced can be restored, until the owner edits or sends the task', async () => {
   const undo = () => [...form.form.querySelectorAll('button')].find((one) => one.textContent === 'Undo')!;
   const isOffered = () => !undo().parentElement!.hidden;
   form.taskBox.value = 'My own words';
@@ -86,7 +86,7 @@ test('what a ready-made task took the place of comes back, until the owner types
   expect([form.taskBox.value, isOffered()]).toEqual(['', false]);
 });
 
-test('a ready-made task goes only with the details or a file that it asks for', async () => {
+test('a ready-made task is sent only with the details or a file that it asks for', async () => {
   [...form.ideas.querySelectorAll('button')].find((one) => one.textContent.endsWith('✎'))!.click();
   await send();
   expect(sent).toEqual([]);
@@ -96,7 +96,7 @@ test('a ready-made task goes only with the details or a file that it asks for', 
   expect(sent).toHaveLength(1);
 });
 
-test('without a key nothing is sent, nothing typed is lost and Settings opens', async () => {
+test('without a key, Settings opens, and the task stays in its box', async () => {
   keys.anthropic = false;
   form.taskBox.value = 'Write to Ann';
   await send();
@@ -106,7 +106,7 @@ test('without a key nothing is sent, nothing typed is lost and Settings opens', 
   expect(form.taskBox.value).toBe('Write to Ann');
 });
 
-test('a repeat makes a schedule, and refuses files', async () => {
+test('a repeated task becomes a schedule, which takes no files', async () => {
   form.taskBox.value = 'Plan the week';
   form.repeat.value = 'weekly';
   form.repeat.dispatchEvent(new Event('change'));
@@ -123,7 +123,7 @@ test('a repeat makes a schedule, and refuses files', async () => {
   expect([form.repeat.value, form.sendButton.textContent, sent]).toEqual(['once', 'Send to agent', []]);
 });
 
-test('a task waits for its files, and for the owner when one of them is refused', async () => {
+test('a task waits until its files are read, and is not sent if one of them is refused', async () => {
   form.taskBox.value = 'Sum up the catalog';
   void addFiles([file('catalog.pdf')]);
   await send();
@@ -136,7 +136,7 @@ test('a task waits for its files, and for the owner when one of them is refused'
   expect(sent[1]!.files).toEqual(['a.csv']);
 });
 
-test('what agents read of long files is told, and counts against the monthly limit', async () => {
+test('the owner is told that a long file is cut, and its cost counts toward the monthly limit', async () => {
   const { budget } = S.settings;
   S.settings.budget = 0.2;
   S.settings.rates.anthropic = { in: 2, out: 10 };
@@ -150,7 +150,7 @@ test('what agents read of long files is told, and counts against the monthly lim
   expect(form.costLine.textContent).not.toContain('attached files');
 });
 
-test('Meshy makes a model of one picture, at its own price: no other is left out without a word', async () => {
+test('Meshy shows its own price, and refuses more than one picture', async () => {
   Object.assign(S.team['04']!, { t3d: true });
   form.agentSel.value = '04';
   await addFiles([file('front.jpg'), file('back.jpg')]);
@@ -172,13 +172,13 @@ test('Meshy makes a model of one picture, at its own price: no other is left out
   expect(form.costLine.textContent).toContain('Typical cost per model');
 });
 
-test('two drops at once stay within 20 MB together', async () => {
+test('two drops at the same time stay within 20 MB together', async () => {
   await Promise.all([addFiles([file('a.pdf', 15)]), addFiles([file('b.pdf', 6), file('c.pdf', 1)])]);
   expect(pending.map(({ name }) => name)).toEqual(['a.pdf']);
   expect(note()).toBe('Attachments are limited to 20 MB per task.');
 });
 
-test('a file that is dropped twice goes once, a corrected one in its place, and two of one name together', async () => {
+test('the same file is attached once, a corrected one replaces it, and two with one name in a batch are both kept', async () => {
   const texts = () => pending.map(({ data }) => atob(data));
   const other = new File(['other'], 'notes.txt');
   await Promise.all([addFiles([file('notes.txt'), file('b.pdf', 15)]), addFiles([file('notes.txt')])]);
@@ -199,7 +199,7 @@ test("a file's name is shown as text", async () => {
   expect(back.asked('ai.call')).toEqual([]);
 });
 
-test('until changes can be written again the line says so whenever it has nothing newer to say', () => {
+test('while changes cannot be saved, the warning comes back after every other message', () => {
   vi.useFakeTimers();
   office.unsaved('Not on the disk');
   office.note('Ann is on it.');
@@ -211,7 +211,7 @@ test('until changes can be written again the line says so whenever it has nothin
   vi.useRealTimers();
 });
 
-test('a half-written task outlives a reload of the page, with its agent and its time', async () => {
+test('a half-written task survives a reload, with its agent and its time', async () => {
   office.chooseAgent('04', 'Dear Ann, about the');
   form.repeat.value = 'weekly';
   form.weekday.value = '5';

@@ -18,7 +18,7 @@ import { keepHalfWritten } from './half_written.js';
 
 let sending = false;
 
-/** One click sends one task: whatever is clicked or typed while keys are looked up doesn't change it. */
+/** Sends the task in the form. Clicks and changes while this runs don't affect the task that is being sent. */
 export async function send(): Promise<void> {
   if (sending) return;
   sending = true;
@@ -48,7 +48,7 @@ async function sendNow(): Promise<void> {
     return form.taskBox.focus();
   }
 
-  // Without an answer the keys last seen still hold.
+  // If this fails, use the result of the last check.
   await refreshKeys().catch(() => {});
   const agent = S.team[id]!;
   const noKey = keyProblem(id);
@@ -108,7 +108,7 @@ async function engineMissing(): Promise<boolean> {
   return status?.found === false;
 }
 
-/** What the owner has typed or added since the click stays for the next task. */
+/** Clears what was sent. Text and files that the owner has added since the click stay for the next task. */
 function clear(sent: string, files: readonly Attachment[]): void {
   if (form.taskBox.value === sent) taskSent();
   keepHalfWritten();

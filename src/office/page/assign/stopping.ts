@@ -1,11 +1,11 @@
 import { changed } from '../events.js';
 
 declare global {
-  /** The 3D Workshop's own Stop marks the build here too. */
+  /** The 3D Workshop calls this when its own Stop button is clicked. */
   var PLM_STOP3D: (jobId: string) => void;
 }
 
-/** Jobs whose Stop was clicked; their buttons say so until the job is gone. */
+/** Ids of jobs whose Stop was clicked. Their buttons show "Stopping…" until the job has ended. */
 const stopping = new Set<string>();
 
 export function markStopping(jobId: string): void {

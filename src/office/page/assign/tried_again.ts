@@ -1,6 +1,6 @@
 import type { JobExtra } from '../../core/job.js';
 
-/** A task that is tried again, for which the owner has to attach its files anew. */
+/** A failed task that was put back into the form, because the owner has to attach its files again. */
 let tried: { agent: string; words: string[]; extra: JobExtra } | null = null;
 
 const wordsOf = (task: string) => task.split(/\s+/).filter(Boolean);
@@ -9,7 +9,10 @@ export function triedAgain(agent?: string | null, task = '', extra?: JobExtra): 
   tried = agent && extra ? { agent, words: wordsOf(task), extra } : null;
 }
 
-/** What it was started with. The owner may correct its words, but also write something else in their place. */
+/**
+ * Returns what the failed task was started with, if the form still holds that task. It counts as the same task
+ * if at least half of its words are still there.
+ */
 export function extraOfTried(agent: string, task: string): JobExtra {
   if (tried?.agent !== agent) return {};
   const now = new Set(wordsOf(task));

@@ -39,9 +39,12 @@ const box = dialog({
 
 let replaces = false;
 let lost: string[] = [];
-let settle: (comesOver: boolean) => void = () => {};
+let resolveOffer: (comesOver: boolean) => void = () => {};
 
-/** Resolves with true when the office was copied and the application is about to restart with it. */
+/**
+ * Offers to copy the downloaded version's office. Resolves to true if it was copied and the app is about to
+ * restart.
+ */
 export function offerOffice(offer: Offered): Promise<boolean> {
   ({ replaces, lost } = offer);
   fill(
@@ -59,13 +62,13 @@ export function offerOffice(offer: Offered): Promise<boolean> {
   no.disabled = yes.disabled = false;
   box.hidden = false;
   setTimeout(() => yes.focus(), 30);
-  return new Promise((resolve) => (settle = resolve));
+  return new Promise((resolve) => (resolveOffer = resolve));
 }
 
 async function refuse(): Promise<void> {
   if (!replaces) await plm.store.importDecline().catch(() => {});
   box.hidden = true;
-  settle(false);
+  resolveOffer(false);
 }
 
 async function accept(): Promise<void> {
@@ -85,7 +88,7 @@ async function accept(): Promise<void> {
   no.disabled = false;
   if (answer?.ok) {
     say(line, 'Done. Pelmora restarts in a moment with your office.');
-    settle(true);
+    resolveOffer(true);
     return;
   }
   yes.disabled = false;
@@ -101,7 +104,7 @@ async function storeFirstRun(): Promise<boolean> {
   const offer = await plm.store.importCheck().catch(() => null);
   if (offer?.imported) {
     const sync = await plm.sync.status().catch(() => null);
-    // The code lay among the keys that were replaced.
+    // The sync code is stored with the keys, which were replaced.
     const code =
       sync?.state === 'code'
         ? ' Sync stands still until you type its code again: open Settings › Sync across computers.'

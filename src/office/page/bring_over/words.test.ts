@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { foundLines, importedText, progressText } from './words.js';
 
-test('what was found, in the owner’s words', () => {
+test('lists what would be copied, in words for the owner', () => {
   const found = { business: '', results: 1, schedules: 0, keys: false, photos: 0 };
   expect(foundLines(found)).toEqual([
     'Your team of agents and your business details',
@@ -22,7 +22,7 @@ test.each([
   expect(progressText({ done, total, bytes, totalBytes })).toBe(expected);
 });
 
-test('who lacks a file, such as a damaged shop book, is not told to uninstall what still has it', () => {
+test('if a file is missing after the copy, the owner is not told to uninstall the old version', () => {
   expect(importedText({ failed: 0, skipped: 1 })).toMatch(/^Most of your office was brought over/);
   expect(importedText({ failed: 0, skipped: 0 })).toMatch(/You can uninstall the downloaded Pelmora now/);
 });

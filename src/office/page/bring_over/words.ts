@@ -5,7 +5,7 @@ type Found = Extract<ImportOffer, { offer: true }>['found'];
 
 const some = (n: number, what: string) => `${n} ${what}${n === 1 ? '' : 's'}`;
 
-/** What comes over, a line for each kind. */
+/** What would be copied, one line for each kind. */
 export function foundLines({ business, results, schedules, keys, photos }: Found): string[] {
   return [
     business ? `Your business: ${business}` : 'Your team of agents and your business details',
@@ -16,7 +16,7 @@ export function foundLines({ business, results, schedules, keys, photos }: Found
   ].filter(Boolean);
 }
 
-/** What became of it, after the restart. */
+/** Tells the owner after the restart whether the copy worked. */
 export function importedText({ failed, skipped }: Omit<Imported, 'copied'>): string {
   if (failed > 0)
     return "Your office from the downloaded version couldn't be put in place, so nothing here was changed. Try again in Settings: the downloaded version still has everything.";

@@ -43,7 +43,7 @@ beforeEach(() => {
   box.querySelector<HTMLInputElement>('#abSite')!.value = 'juniper.example';
 });
 
-test('a website fills only what is empty, costs once for two clicks, and its name waits for Save', async () => {
+test('reading the website fills only empty fields, a double click pays once, and the name is stored with Save', async () => {
   press('Fill from website');
   press('Fill from website');
   await settled();
@@ -60,7 +60,7 @@ test('a website fills only what is empty, costs once for two clicks, and its nam
   expect(S.settings.biz.about).toBeUndefined();
 });
 
-test('a reading that was paid for counts, also when nobody can read the answer', async () => {
+test('the cost of reading the website is counted even if the answer is unusable', async () => {
   readable = false;
   press('Fill from website');
   press('Cancel');
@@ -71,7 +71,7 @@ test('a reading that was paid for counts, also when nobody can read the answer',
   expect(note).toHaveBeenCalledWith("Couldn't read the details.", true);
 });
 
-test('what a website says is there the next time for who saved before it was read', async () => {
+test('if the form is saved before the website is read, the result is there the next time it opens', async () => {
   press('Fill from website');
   press('Save');
   await settled();
@@ -81,7 +81,7 @@ test('what a website says is there the next time for who saved before it was rea
   press('Cancel');
 });
 
-test('at the monthly limit no website is read', async () => {
+test('no website is read once the monthly limit is reached', async () => {
   S.usage.cost = S.settings.budget;
   const before = back.asked('app.fromSite').length;
   press('Fill from website');
@@ -90,10 +90,10 @@ test('at the monthly limit no website is read', async () => {
   expect(box.textContent).toContain('Your monthly limit of $20 is reached.');
 });
 
-test('what was written before the page ended is there again, until it is saved or cancelled', async () => {
+test('unsaved input survives a reload, until it is saved or canceled', async () => {
   field('about').value = 'Gifts in oak';
   field('about').dispatchEvent(new Event('input', { bubbles: true }));
-  // As a new page does, here with an office that another computer has changed.
+  // Opens the form as after a reload. Meanwhile, another computer has changed the office.
   S.settings.biz.hours = 'Mornings';
   void office.openAbout();
   expect([field('about').value, field('hours').value]).toEqual(['Gifts in oak', 'Mornings']);
@@ -104,7 +104,7 @@ test('what was written before the page ended is there again, until it is saved o
   expect(box.textContent).not.toContain("It isn't saved yet.");
 });
 
-test('what was written before "Skip for now" is there the next time', () => {
+test('"Skip for now" keeps the input for the next time', () => {
   void office.openAbout({ firstRun: true });
   field('about').value = 'Gifts in ash';
   field('about').dispatchEvent(new Event('input', { bubbles: true }));
@@ -114,7 +114,7 @@ test('what was written before "Skip for now" is there the next time', () => {
   expect(field('about').value).toBe('Gifts in ash');
 });
 
-test('a pasted price list that its box cuts is said to be cut', () => {
+test('the owner is told when a pasted text is too long and was cut', () => {
   const paste = (text: string) => {
     field('services').value = text;
     field('services').dispatchEvent(new Event('input', { bubbles: true }));

@@ -35,7 +35,7 @@ const leave = button('Cancel', stop);
 
 const FULL = 'That box is full, so not all of it was added. Trim it to the parts your agents need.';
 
-/** Found on the website; counts only once the form is saved. */
+/** Business name found on the website. It is used only when the form is saved. */
 let foundName = '';
 let closed: (() => void) | null = null;
 
@@ -71,7 +71,7 @@ const layer = dialog({
 });
 layer.addEventListener('input', keepWritten);
 layer.addEventListener('input', ({ target }) => {
-  // The browser cuts a long price list that is pasted without a word, in the middle of a price.
+  // The browser silently cuts a pasted text that is too long, perhaps in the middle of a price.
   const { value, maxLength } = target as Box;
   if (value.length === maxLength) say(line, FULL, 'bad');
   else if (line.textContent === FULL) say(line);
@@ -82,20 +82,26 @@ function drawBox({ name, lines, most }: AboutField): Box {
   return lines ? h(`textarea#ab-${name}`, { ...props, rows: lines }) : h(`input#ab-${name}`, props);
 }
 
-// Enter would save and close the form before the website was even read.
+// In the website field, Enter reads the website. Otherwise it would save and close the form first.
 site.addEventListener('keydown', (event) => {
   if (event.key !== 'Enter') return;
   event.preventDefault();
   fillButton.click();
 });
 
-/** Some write here for half an hour: what isn't saved yet outlasts the page. */
-const PLACE = 'pelmora.about';
+/**
+ * Browser storage key for input that isn't saved yet. Some owners write here for half an hour, and closing
+ * Pelmora must not lose that.
+ */
+const UNSAVED_KEY = 'pelmora.about';
 
-/** The fields whose box says something else than the office. Another computer may change the rest meanwhile. */
+/**
+ * Keeps the fields that differ from the saved office. The others are left out, because sync may change them
+ * before the form is opened again.
+ */
 function keepWritten(): void {
   const written = ABOUT_FIELDS.filter(({ name }) => boxes[name].value !== (S.settings.biz[name] ?? ''));
-  keep(PLACE, Object.fromEntries(written.map(({ name }) => [name, boxes[name].value])));
+  keep(UNSAVED_KEY, Object.fromEntries(written.map(({ name }) => [name, boxes[name].value])));
 }
 
 function bringSaved(): void {
@@ -106,7 +112,7 @@ function bringSaved(): void {
 }
 
 function bringWritten(): void {
-  const written = fields(kept(PLACE));
+  const written = fields(kept(UNSAVED_KEY));
   const unsaved = ABOUT_FIELDS.filter(({ name }) => name in written && written[name] !== boxes[name].value);
   for (const { name } of unsaved) boxes[name].value = text(written[name]);
   if (unsaved.length > 0) say(line, "Here is what you wrote last time. It isn't saved yet.");
@@ -128,9 +134,9 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   return new Promise((resolve) => (closed = resolve));
 }
 
-/** "Skip for now" only puts it off: what was written is there when the form opens again. */
+/** Closes the form without saving. "Cancel" discards the input, and "Skip for now" keeps it for the next time. */
 function stop(): void {
-  if (leave.textContent === 'Cancel') keep(PLACE, null);
+  if (leave.textContent === 'Cancel') keep(UNSAVED_KEY, null);
   close();
 }
 
@@ -146,7 +152,7 @@ function store(): void {
   biz.site = site.value.trim();
   if (foundName && !biz.name) biz.name = foundName;
   save();
-  keep(PLACE, null);
+  keep(UNSAVED_KEY, null);
   aboutSummary();
   close();
   track('about');
@@ -196,8 +202,8 @@ async function readSite(): Promise<void> {
   if (limit) return say(line, limit, 'bad');
 
   say(line, 'Reading your website…');
-  const billed = mayBill('', price);
-  const done = atWork({
+  const releaseBudget = mayBill('', price);
+  const endWork = atWork({
     id: uid(),
     by: 'About your business',
     state: 'Reading',
@@ -207,21 +213,22 @@ async function readSite(): Promise<void> {
     plm.app.fromSite(url, provider, settings.model[provider] ?? ''),
     "That website couldn't be read. Try again.",
   );
-  // An answer that nobody could read was paid for too.
+  // Count the cost even if the answer was unusable.
   const { inTok = 0, outTok = 0, model } = answer as Partial<Used>;
   if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider, model), inTok, outTok });
-  billed();
-  done();
-  const isLeft = layer.hidden;
+  releaseBudget();
+  endWork();
+  const isClosed = layer.hidden;
   if (!answer.ok) {
-    if (isLeft) office.note(answer.error ?? '', true);
+    if (isClosed) office.note(answer.error ?? '', true);
     return say(line, answer.error ?? '', 'bad');
   }
-  // Paid for: who saved or left before it came finds it there the next time.
-  if (isLeft) bringSaved();
+  // If the form was closed meanwhile, keep what was found for the next time it opens, because it is already
+  // paid for.
+  if (isClosed) bringSaved();
   const filled = fillEmpty(answer.fields);
   keepWritten();
-  if (isLeft) {
+  if (isClosed) {
     if (filled.length)
       office.note('Your website was read. Open "About your business" in Settings to check what it says.');
     return;
@@ -236,13 +243,16 @@ async function readSite(): Promise<void> {
   );
 }
 
-/** What the owner wrote is never replaced. Gives the boxes that got something: they are marked, to be checked. */
+/**
+ * Fills in the empty fields and never replaces the owner's text. Returns the filled boxes, which are
+ * highlighted so that the owner checks them.
+ */
 function fillEmpty(fields: Record<string, string>): Box[] {
   const filled: Box[] = [];
   for (const { name, most, lines } of ABOUT_FIELDS) {
     const found = (fields[name] ?? '').trim();
     if (!found || boxes[name].value.trim()) continue;
-    // A box of one line drops the breaks, and would join the words beside them.
+    // A one-line field drops line breaks, which would join the words around them.
     boxes[name].value = (lines ? found : found.replace(/\s*\n\s*/g, '; ')).slice(0, most);
     boxes[name].classList.add('filled');
     filled.push(boxes[name]);

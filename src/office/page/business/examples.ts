@@ -5,7 +5,7 @@ type Examples = Record<AboutField['name'], string>;
 
 const PLAIN = 'Friendly and plain, no jargon, short sentences';
 
-/** What the empty form shows: a business of the owner's own kind, so that they see what is meant. */
+/** Placeholders for the empty form, one set for each kind of business. */
 export const EXAMPLES: Readonly<Record<BusinessType, Examples>> = {
   contractor: {
     about:

@@ -3,12 +3,12 @@ import type { BusinessProfile } from '../../core/state.js';
 export interface AboutField {
   name: Exclude<keyof BusinessProfile, 'type' | 'name' | 'site'>;
   label: string;
-  /** Lines of a text area; one-line fields have none. */
+  /** Height of a text area. Fields without it have one line. */
   lines?: number;
   most: number;
 }
 
-/** The business as its agents read it before every task. */
+/** The fields of "About your business". Agents read them before every task. */
 export const ABOUT_FIELDS: readonly AboutField[] = [
   {
     name: 'about',

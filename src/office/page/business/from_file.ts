@@ -1,10 +1,10 @@
 export interface Added {
   text: string;
-  /** The file was longer than the room left for it. */
+  /** The file was too long, so only its beginning was added. */
   cut: boolean;
 }
 
-/** A file's text under its name, after what is there already, as far as it fits. */
+/** Adds a file's name and text below the present text. The result has at most `most` characters. */
 export function addFile(present: string, name: string, text: string, most: number): Added {
   const gap = present.trim() ? '\n\n' : '';
   const added = `${gap}From ${name}:\n${text.trim()}`;

@@ -4,7 +4,7 @@ import { onEscape } from '../../../base/page/kit/escape.js';
 import { provide, type OfficeActions } from '../actions.js';
 
 declare global {
-  /** The page's one confirm dialog, for every page script. */
+  /** Opens the page's only confirm dialog, for all page scripts. */
   var PLM_CONFIRM: OfficeActions['confirm'];
 }
 
@@ -28,7 +28,7 @@ function answer(value: boolean): void {
 }
 
 export const askConfirm: OfficeActions['confirm'] = (question) => {
-  // Whoever asked first must not wait for ever.
+  // Answer the earlier question with no, or its caller would wait forever.
   if (waiting) answer(false);
   before = document.activeElement;
   title.textContent = question.title;
@@ -36,7 +36,7 @@ export const askConfirm: OfficeActions['confirm'] = (question) => {
   yes.textContent = question.yes;
   yes.classList.toggle('danger', question.danger ?? true);
   box.hidden = false;
-  // Enter on a dialog that has just appeared must change nothing.
+  // Focus "Cancel", so that an Enter meant for something else confirms nothing.
   setTimeout(() => waiting && no.focus(), 30);
   return new Promise((resolve) => (waiting = resolve));
 };

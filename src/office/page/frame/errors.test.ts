@@ -4,7 +4,7 @@ import { fakeBack } from '../testing/fake_back.js';
 const back = fakeBack();
 await import('./errors.js');
 
-test('an error leaves one line in the support log, and what was thrown is reported only when it is an error', () => {
+test('every error is logged in one line, but only real Error objects are reported with their text', () => {
   const error = new TypeError('no such desk');
   const at = {
     message: 'Uncaught TypeError: no such desk',

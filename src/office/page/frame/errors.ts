@@ -1,6 +1,9 @@
 import { isRecord } from '../../../base/core/result.js';
 
-/** Sends a real error's name, message and stack; anything else that was thrown may hold the owner's words. */
+/**
+ * Reports an error to the back end. Text is sent only for real errors, because any other thrown value may hold
+ * the owner's words.
+ */
 function errReport(error: unknown): void {
   const report =
     isRecord(error) && typeof error.message === 'string'
@@ -18,7 +21,7 @@ function quietly(call: () => Promise<unknown>): void {
   try {
     call().catch(() => {});
   } catch {
-    // an error about an error helps nobody
+    // Reporting failed: there is nobody left to tell.
   }
 }
 

@@ -32,7 +32,7 @@ beforeEach(() => {
   for (const layer of document.querySelectorAll<HTMLElement>('.modal')) layer.hidden = true;
 });
 
-test('only the top layer can be used, and the office only when all are closed', () => {
+test('only the top dialog can be used, and the office only when all dialogs are closed', () => {
   settings.hidden = false;
   about.hidden = false;
   expect([app.inert, settings.inert, about.inert]).toEqual([true, true, false]);
@@ -42,7 +42,7 @@ test('only the top layer can be used, and the office only when all are closed', 
   expect(app.inert).toBe(false);
 });
 
-test('a question lies above dialogs opened after it', async () => {
+test('a question stays above dialogs that are opened after it', async () => {
   const answer = askConfirm(question);
   about.hidden = false;
   expect(topLayer()).toBe(ask());
@@ -51,7 +51,7 @@ test('a question lies above dialogs opened after it', async () => {
   expect(about.hidden).toBe(false);
 });
 
-test('Escape closes the top dialog by its own button, and never a form full of typing', () => {
+test('Escape closes the top dialog through its close button, and does nothing in a form without one', () => {
   settings.hidden = false;
   about.hidden = false;
   press('Escape');
@@ -61,7 +61,7 @@ test('Escape closes the top dialog by its own button, and never a form full of t
   expect(settings.hidden).toBe(true);
 });
 
-test('Enter and Escape belong to a Japanese word while it is put together', () => {
+test('Enter and Escape are ignored while a Japanese word is being composed', () => {
   const heard = vi.fn();
   const field = h('input', { onkeydown: heard });
   settings.append(field);
@@ -76,7 +76,7 @@ test('Enter and Escape belong to a Japanese word while it is put together', () =
   field.remove();
 });
 
-test('a new dialog takes the focus and gives it back when it closes', async () => {
+test('a dialog gets the focus when it opens, and returns it when it closes', async () => {
   document.querySelector<HTMLElement>('#office')!.focus();
   about.hidden = false;
   await vi.advanceTimersByTimeAsync(50);
@@ -85,7 +85,7 @@ test('a new dialog takes the focus and gives it back when it closes', async () =
   expect(document.activeElement?.id).toBe('office');
 });
 
-test('a new dialog gives the focus to the button that asks for it, and not to one before it', async () => {
+test('a dialog focuses the button with autofocus, not the first one', async () => {
   const yes = h('button', { autofocus: true });
   const photo = dialog({ id: 'photoAsk', title: 'Download?', body: [h('button'), yes] });
   photo.hidden = false;
@@ -95,7 +95,7 @@ test('a new dialog gives the focus to the button that asks for it, and not to on
   photo.remove();
 });
 
-test('the Workshop takes the focus only from somebody who came by keyboard', async () => {
+test('the Workshop gets the focus only if it was opened by keyboard', async () => {
   const workshop = document.createElement('section');
   workshop.className = 'ws';
   workshop.hidden = true;
@@ -116,7 +116,7 @@ test('the Workshop takes the focus only from somebody who came by keyboard', asy
   workshop.remove();
 });
 
-test('the focus stays on the tab when what opened a dialog was drawn anew', async () => {
+test('the focus returns to the current tab if the button that opened a dialog is gone', async () => {
   const opener = document.createElement('button');
   app.append(opener);
   opener.focus();
@@ -127,7 +127,7 @@ test('the focus stays on the tab when what opened a dialog was drawn anew', asyn
   expect(document.activeElement?.textContent).toBe('Inbox');
 });
 
-test('a dialog opened from a menu gives the focus to the button of that menu', async () => {
+test("a dialog opened from a menu returns the focus to the menu's button", async () => {
   const opener = document.createElement('button');
   opener.setAttribute('aria-controls', 'menu');
   const menu = document.createElement('div');

@@ -4,61 +4,64 @@ import { whenChanged } from '../events.js';
 import { A } from '../room/records.js';
 import { S } from '../state/office.js';
 
-/** The one line in which the office answers the owner. Its place is under Send, on the Assign tab. */
+/** The office's only message line. It is under the Send button on the Assign tab. */
 const line = h('p.message#note', { role: 'status' });
 const home = h('div#noteHome', line);
 
-/** Puts the line's place into the Assign tab. */
+/** The element that holds the message line on the Assign tab. */
 export function noteLine(): HTMLElement {
   return home;
 }
 
-/** An answer to a click on another tab has to be seen there, so until the next change of tab the line is there. */
+/**
+ * Moves the message line back to the Assign tab. A message about a click on another tab is shown on that tab,
+ * until the owner changes tabs.
+ */
 export function noteGoesHome(): void {
   if (line.parentElement !== home) home.append(line);
 }
 
 let written = 0;
-/** Whose work the line tells of. */
+/** The agent, or 'team', whose work the message is about. */
 let about: string | null = null;
-/** Comes back whenever the line has nothing newer to say. */
+/** Shown whenever there is no other message. */
 let warning = '';
-let back: ReturnType<typeof setTimeout>;
+let timer: ReturnType<typeof setTimeout>;
 const READ_MS = 8000;
 
 function say(message: string, isError: boolean): void {
-  clearTimeout(back);
+  clearTimeout(timer);
   about = null;
   line.textContent = message || warning;
   line.classList.toggle('bad', isError || (!message && warning !== ''));
-  if (warning && message) back = setTimeout(() => say('', false), READ_MS);
+  if (warning && message) timer = setTimeout(() => say('', false), READ_MS);
 }
 
-/** Newer than this it has come just now. */
+/** A result younger than this has just arrived. */
 const FRESH_MS = 5000;
-let told = '';
+let lastResult = '';
 
-/** What the line says that an agent is doing is over once the work is there: then it says so for a moment. */
+/** When a result arrives, replaces a message like "Anna is on it." with "Anna has finished." for a few seconds. */
 whenChanged('inbox', () => {
   const [newest] = S.inbox;
   const name = S.team[newest?.id ?? '']?.name;
   if (!name || newest!.at < written || line.classList.contains('bad')) return;
-  const theirs = about === newest!.id;
-  if (!theirs && line.textContent) return;
+  const isAboutAgent = about === newest!.id;
+  if (!isAboutAgent && line.textContent) return;
   const { uid, at, error } = newest!;
-  if (told === `${uid} ${at}`) return;
-  told = `${uid} ${at}`;
-  // What the owner saves or brings in stands under an agent's name, too.
+  if (lastResult === `${uid} ${at}`) return;
+  lastResult = `${uid} ${at}`;
+  // Models that the owner saved or imported are listed under an agent too, but then the agent is idle.
   const isWork = (A[newest!.id]?.state ?? 'idle') !== 'idle';
   if (error || !isWork || Date.now() - at > FRESH_MS) {
-    if (theirs) say('', false);
+    if (isAboutAgent) say('', false);
     return;
   }
   say(`${name} has finished. It's in your Inbox.`, false);
-  back = setTimeout(() => say('', false), READ_MS);
+  timer = setTimeout(() => say('', false), READ_MS);
 });
 
-/** The same when the whole team was set to work. */
+/** Removes a message about the whole team when everybody is idle again. */
 whenChanged('active', () => {
   if (about === 'team' && Object.values(A).every(({ state }) => state === 'idle')) say('', false);
 });
@@ -70,7 +73,7 @@ provide({
     const away = document.querySelector<HTMLElement>('#noteAway');
     if (away && document.querySelector<HTMLElement>('#tab-assign')?.hidden) away.append(line);
     else noteGoesHome();
-    // Under a long task on a small screen it would be out of sight.
+    // With a long task on a small screen, the line may be out of view.
     if (isError) line.scrollIntoView({ block: 'nearest' });
   },
 

@@ -1,7 +1,7 @@
 import type { InboxItem } from '../../core/state.js';
 import { S } from '../state/office.js';
 
-/** A desktop notice for a new result, unless the owner is looking at the office. */
+/** Shows a desktop notification for a new result, unless the owner is looking at the office. */
 export function notifyDone(item: InboxItem | undefined): void {
   if (!item || S.settings.notify === false || (!document.hidden && document.hasFocus())) return;
   const name = S.team[item.id]?.name || 'An agent';
@@ -9,7 +9,7 @@ export function notifyDone(item: InboxItem | undefined): void {
   plm.app.notify(title, item.task.slice(0, 120)).catch(() => {});
 }
 
-/** Counts a use, only while the owner shares usage counts. Fixed words and agent ids only, never the owner's text. */
+/** Counts an event, if the owner shares usage counts. Pass fixed words and agent ids only, never the owner's text. */
 export function track(event: string): void {
   if (S.settings.share === true) plm.app.track(event).catch(() => {});
 }

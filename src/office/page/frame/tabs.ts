@@ -7,7 +7,7 @@ type Tab = Parameters<OfficeActions['showTab']>[0];
 
 let unread = 0;
 
-/** One more result since the Inbox was last opened. */
+/** Adds one to the badge that counts new results since the Inbox was last opened. */
 export function countUnread(): void {
   unread += 1;
   const badge = $('#unread');
@@ -26,7 +26,7 @@ function showTab(tab: Tab): void {
   }
   noteGoesHome();
   if (tab !== 'inbox') return;
-  // What the badge counted stands at the top, wherever the owner had read on.
+  // The new results are at the top, and the owner may have scrolled down.
   if (unread) $('#tab-inbox').scrollTop = 0;
   unread = 0;
   $('#unread').hidden = true;
@@ -36,11 +36,11 @@ for (const button of buttons) button.addEventListener('click', () => showTab(but
 $('#tabs').addEventListener('keydown', moveAlong);
 
 const KEY = 'pelmora.tab';
-/** The page is about to load anew, and the owner goes on where they were. */
+/** Remembers the open tab, so that the page shows it again after a reload. */
 export function comeBackTo(): void {
   sessionStorage.setItem(KEY, buttons.find((button) => button.ariaSelected === 'true')?.dataset.tab ?? '');
 }
-const before = sessionStorage.getItem(KEY);
+const savedTab = sessionStorage.getItem(KEY);
 sessionStorage.removeItem(KEY);
-showTab(buttons.some(({ dataset }) => dataset.tab === before) ? (before as Tab) : 'assign');
+showTab(buttons.some(({ dataset }) => dataset.tab === savedTab) ? (savedTab as Tab) : 'assign');
 provide({ showTab });

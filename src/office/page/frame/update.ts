@@ -1,7 +1,7 @@
 import { $, h } from '../../../base/page/dom.js';
 import { say } from '../../../base/page/kit/controls.js';
 
-/** Settings' App section: its message line and the two buttons about updates. Settings puts them in its place. */
+/** The message line and the two update buttons of Settings → App. Settings puts them into its page. */
 export const appLine = h('p.message#updMsg', { role: 'status' });
 export const checkButton = h(
   'button.btn#updCheck',
@@ -14,12 +14,12 @@ export const restartButton = h(
   'Restart to update',
 );
 
-/** The version that is downloaded and waits for a restart. */
+/** The version that is downloaded and waits for a restart, or ''. */
 let ready = '';
-/** The line is about updates, so news of one may replace it. */
+/** Whether the line shows a message about updates, which a newer one may replace. */
 let aboutUpdates = false;
 
-/** For the other buttons that answer in the same line. */
+/** Shows a message about anything else in the same line. */
 export function sayInApp(message: string, isError = false): void {
   aboutUpdates = false;
   write(message, isError);
@@ -54,7 +54,7 @@ async function check(): Promise<void> {
   else write(error, state === 'error');
 }
 
-/** The back end asks first where work would be lost. */
+/** The back end asks the owner first if a restart would lose work. */
 function restart(): void {
   void plm.app.installUpdate();
 }

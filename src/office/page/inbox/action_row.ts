@@ -6,7 +6,7 @@ import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
 import { reportOn } from '../report/report.js';
 
-/** A button of an entry: what it does is looked up by its name when the list is clicked. */
+/** A button of an Inbox entry. `name` is the key of its handler in CLICKS (clicks.ts). */
 export function act(name: string, label: string, look = 'quiet', title?: string): Drawn {
   return el('button.btn.small', { key: name, type: 'button', class: look, 'data-act': name, title }, label);
 }
@@ -59,7 +59,10 @@ function ownActions(item: InboxItem): Drawn {
   }
 }
 
-/** Another try: with the same Studio settings, or by the agent with the owner's words. */
+/**
+ * Buttons that make a new version: the agent does it with the owner's feedback, or the 3D Studio with the same
+ * settings.
+ */
 function againActions(item: InboxItem): Drawn {
   if (!whyNot('change', item)) return item.kind ? act('redo', 'Send back') : act('reply', 'Reply');
   const hint = 'Open the 3D Studio with the same settings';

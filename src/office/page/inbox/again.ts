@@ -17,15 +17,19 @@ import { S, save } from '../state/office.js';
 import { backInBox } from '../view/unsent.js';
 
 const no = (error: string): Failure => ({ ok: false, error });
-/** Prices and dates from the web are good for so long. */
+/** Notes from the web are reused for a day. After that, prices and dates may have changed. */
 const NOTES_MS = 86_400_000;
 
-/** Attachments go with the page. */
+/**
+ * The files that a result was made with. There are none after a restart, because attachments are kept in memory
+ * only.
+ */
 export const filesOf = (uid?: string) => (uid && office.keptJob(uid)?.files) || [];
 
 /**
- * The agent answers the owner's next message about a text, or does a picture or model again. Nothing is begun, and
- * nothing paid for, when that isn't possible. What it starts from is decided when it runs.
+ * Sends the owner's message about a result to the agent, who answers it, or makes a new version of a picture or
+ * model. If the agent can't, nothing is started or paid for, and the reason is returned. Which version the
+ * change starts from is decided when the job runs.
  */
 async function sendBack(
   item: InboxItem,
@@ -54,7 +58,7 @@ async function sendBack(
     return give(
       item.id,
       task,
-      // A logo that came out wrong can't be put right without it.
+      // The original files go along. A logo that came out wrong can't be corrected without the real one.
       filesOf(item.uid),
       { ...change, for3d: item.for3d },
       { queued: "is busy. It's next in their queue.", started: 'is changing the picture.' },
@@ -71,7 +75,7 @@ async function sendBack(
   );
 }
 
-/** Tries a failed task again. The failure stays until that has begun. */
+/** Tries a failed task again. Its Inbox entry is removed only once the new try has started. */
 export function retry(item: InboxItem): void {
   if (item.studio && neighbours.studio?.again) {
     void neighbours.studio.again(item);
@@ -83,15 +87,15 @@ export function retry(item: InboxItem): void {
     files: filesOf(item.threadOf),
     ...startedWith(item),
   };
-  const billed = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
+  const billedNote = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
   if (!job && item.files.length && !item.threadOf && IDS.includes(item.id)) {
     office.chooseAgent(whoDoes(item.id, extra), task, extra);
     const names = item.files.join(', ');
     const why = "Files aren't kept after Pelmora restarts.";
-    office.note(`Attach ${names} again, then click Send. ${why}${billed}`, true);
+    office.note(`Attach ${names} again, then click Send. ${why}${billedNote}`, true);
     return;
   }
-  const says = `is trying again.${billed}`;
+  const says = `is trying again.${billedNote}`;
   const again = { ...extra, calledOff: () => setInbox([item, ...S.inbox]) };
   const begun = give(item.id, task, files, again, { queued: says, started: says });
   if (!begun.ok) return office.note(begun.error ?? '', true);
@@ -99,7 +103,10 @@ export function retry(item: InboxItem): void {
   office.showTab('assign');
 }
 
-/** Versions before kept no more of a failure than its task. */
+/**
+ * What a failed job was started with. Entries from older versions don't have that, so it is taken from a
+ * schedule with the same task.
+ */
 function startedWith({ id, task, from: kept = {}, threadOf, at }: InboxItem): JobExtra {
   const { notes, ...rest } = kept;
   const from = notes && Date.now() - at < NOTES_MS ? kept : rest;

@@ -10,7 +10,10 @@ import { neighbours } from '../neighbours.js';
 import { act } from './action_row.js';
 import { thumbnail } from './thumbs.js';
 
-/** More than the preview has room for; a whole long answer would only slow the list down. */
+/**
+ * Characters of an answer in the list. The preview has no room for more, and whole answers would slow the list
+ * down.
+ */
 const PREVIEW = 700;
 
 export function body(item: InboxItem): Drawn {

@@ -15,7 +15,7 @@ type Click = (item: InboxItem, button: HTMLElement) => void | Promise<void>;
 
 const picture = (item: InboxItem): string => item.pics?.[0]?.path ?? '';
 
-/** What the buttons of an entry do, by the name they carry. */
+/** Handlers of the buttons in an Inbox entry, by the name that act() gave them. */
 export const CLICKS: Record<string, Click> = {
   rson(item) {
     delete item.rsHint;
@@ -77,7 +77,7 @@ export const CLICKS: Record<string, Click> = {
     const box = feedback(button).querySelector('textarea')!;
     const words = box.value.trim();
     if (!words) return;
-    // At once, or the second click of a double click would order it again.
+    // Empty the box before waiting. Otherwise a double click would send the feedback twice.
     box.value = '';
     const calledOff = () => void (box.value ||= words);
     const sent = await office.sendBack(item, words, true, { calledOff });
@@ -95,7 +95,7 @@ function saved(): void {
   changed('inbox');
 }
 
-/** Selecting words in a preview must not open it. */
+/** Opens a result, unless the click has just selected words in its preview. */
 function open(item: InboxItem, chat: boolean): void {
   if (getSelection()?.isCollapsed !== false) office.openView(item, chat);
 }
@@ -113,7 +113,7 @@ function send(button: HTMLElement, call: 'send_model' | 'send_file', request: ob
   void neighbours.phone?.send(button, call, request);
 }
 
-/** An error goes to the office's message line; a copy that was saved shows on its button. */
+/** Shows an error in the message line, or "Saved" on the button. */
 async function tell(call: Promise<Result>, button?: HTMLElement): Promise<void> {
   const answer = await attempt(call);
   if (!answer.ok && answer.error) office.note(answer.error, true);
@@ -126,18 +126,18 @@ async function answerOn(button: HTMLElement, call: Promise<Result>, done?: strin
   if (words) flash(button, words);
 }
 
-/** What stands on a button while it says how it went. */
+/** The labels of buttons that show a message right now. */
 const LABELS = new WeakMap<HTMLElement, Node[]>();
 
-/** The button says how it went, long enough to read, and then takes its own words back. */
+/** Shows a message on the button, long enough to read it, and then its label again. */
 function flash(button: HTMLElement, words: string): void {
   const own = LABELS.get(button) ?? [...button.childNodes];
   LABELS.set(button, own);
-  const said = new Text(words);
-  button.replaceChildren(said);
+  const message = new Text(words);
+  button.replaceChildren(message);
   setTimeout(
     () => {
-      if (said.parentNode !== button) return;
+      if (message.parentNode !== button) return;
       button.replaceChildren(...own);
       LABELS.delete(button);
     },
@@ -145,7 +145,7 @@ function flash(button: HTMLElement, words: string): void {
   );
 }
 
-/** The Inbox list takes every click of its entries here. */
+/** Handles all clicks in the Inbox list. */
 export function clicked(event: MouseEvent): void {
   const button = (event.target as Element).closest<HTMLElement>('[data-act]');
   const uid = button?.closest<HTMLElement>('[data-uid]')?.dataset.uid;

@@ -10,7 +10,6 @@ import { S } from '../state/office.js';
 import { act, actionRow } from './action_row.js';
 import { body } from './bodies.js';
 
-/** One result in the list. */
 export function entry(item: InboxItem): Drawn {
   return el(
     'li.entry.card',
@@ -31,10 +30,13 @@ export function entry(item: InboxItem): Drawn {
   );
 }
 
-/** Built once for each result: what is being written there outlives a search that hides it, and a removal that is undone. */
+/**
+ * The "Send back" boxes, each built once: the text typed there survives a search that hides the result, and a removal
+ * that is undone.
+ */
 const feedbacks = new Map<string, HTMLElement>();
 
-/** Opened by "Send back". */
+/** The box that "Send back" opens. */
 function feedback({ uid }: InboxItem): HTMLElement {
   let box = feedbacks.get(uid);
   if (!box) {

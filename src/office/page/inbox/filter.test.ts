@@ -16,7 +16,7 @@ const names: Record<string, string> = { '01': 'Ada' };
 const passes = (filter: Partial<Filter>, it: InboxItem) =>
   inboxFilter({ search: '', agent: '', status: '', ...filter }, (id) => names[id] ?? '')(it);
 
-test('a result is found by its words, its follow-ups and the agent who did it', () => {
+test('the search covers the task, the answers, the follow-ups and the agent', () => {
   const text = 'Dear Zoé, happy Mother’s Day from the T\u2011shirt shop';
   const turns = [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }];
   const it = item({ text, first: 'Dear Ms Lee', turns });

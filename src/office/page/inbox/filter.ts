@@ -24,14 +24,15 @@ function statusOf(item: InboxItem): Filter['status'] {
   return item.status === 'approved' ? 'approved' : 'new';
 }
 
-/** Long answers, kept because every keystroke searches all of them again. */
+/** Search texts of the answers. They are cached because every keystroke searches all of them. */
 const answers = new WeakMap<InboxItem, { text: string; found: string }>();
 
 function haystack(item: InboxItem, name: string): string {
   const { task, text, first = '', turns = [] } = item;
   let answer = answers.get(item);
   if (answer?.text !== text) {
-    // The letter may stand above a question about it. The last answer is `text`, with its owner's edits.
+    // Earlier answers are searched too: a letter may be followed by a short answer about it. The last turn is
+    // left out, because `text` is that answer with the owner's edits.
     const earlier = turns.slice(0, -1).map((turn) => turn.answer);
     answer = { text, found: folded([text, first, ...earlier].join('\n')) };
     answers.set(item, answer);
@@ -40,7 +41,7 @@ function haystack(item: InboxItem, name: string): string {
   return `${folded([task, name, ...asks].join('\n'))}\n${answer.found}`;
 }
 
-/** The line above the list: how much of the Inbox is on show. */
+/** The line above the list that says how many results are shown. */
 export function countLine(all: number, matches: number): string {
   if (matches < all)
     return `${matches} of ${all} results match.${matches > SHOWN ? ` Showing the newest ${SHOWN}.` : ''}`;

@@ -56,7 +56,7 @@ beforeEach(() => {
   vi.runOnlyPendingTimers();
 });
 
-test('a model with a part in the air is not called ready to print', () => {
+test('a model with a floating part is not called ready to print', () => {
   const files = { dir: '', blend: '', glb: '', stl: 'model.stl', preview: null };
   show(
     item('a', { kind: '3d', model: { ...files, openEdges: 0 } }),
@@ -67,19 +67,19 @@ test('a model with a part in the air is not called ready to print', () => {
   expect(entry('b').textContent).not.toContain('no holes');
 });
 
-test('what the owner made is theirs, though it lies at the 3D designer’s desk', () => {
+test('a model that the owner made is shown as theirs, not as the 3D designer’s', () => {
   show(item('a', { kind: '3d', by: 'you' }), item('b', { kind: '3d' }));
   const maker = (uid: string) => entry(uid).querySelector('.entry-head strong')!.textContent;
   expect([maker('a'), maker('b')]).toEqual(['You', S.team['01']!.name]);
 });
 
-test('only the latest removal can be undone, for a while', () => {
+test('only the latest removal can be undone, and only for a while', () => {
   document.getElementById('raBox')!.style.display = 'none';
   show(item('a'), item('b'), item('c'));
   click('b', 'del');
   click('c', 'del');
   S.inbox = [];
-  // Another office, brought by sync, would take it along.
+  // If sync loaded another office now, the removed result could not be restored.
   expect(PLM_SYNC.busy()).toBe(true);
   undo()!.click();
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['c']);
@@ -89,7 +89,7 @@ test('only the latest removal can be undone, for a while', () => {
   expect(undo()).toBeUndefined();
 });
 
-test('feedback that is being typed stays while other results arrive and this one changes', () => {
+test('half-typed feedback stays when the list is redrawn', () => {
   show(item('a', { kind: 'img' }));
   click('a', 'redo');
   const box = () => entry('a').querySelector('textarea')!;
@@ -107,7 +107,7 @@ test('feedback that is being typed stays while other results arrive and this one
   expect(box().checkVisibility()).toBe(true);
 });
 
-test('feedback that was sent leaves its box until that is stopped; that for an agent who left stays', async () => {
+test('sent feedback returns to its box if the job is stopped or the agent has left', async () => {
   show(item('a', { kind: 'img' }), item('b', { kind: 'img', id: '18' }));
   for (const uid of ['a', 'b']) {
     click(uid, 'redo');
@@ -123,7 +123,7 @@ test('feedback that was sent leaves its box until that is stopped; that for an a
   expect(entry('a').querySelector('textarea')!.value).toBe('Make it blue');
 });
 
-test('who approves by keyboard stays on the entry', async () => {
+test('the focus stays on the entry after approving by keyboard', async () => {
   show(item('a'), item('b'));
   entry('b').querySelector<HTMLElement>('[data-act="ok"]')!.focus();
   click('b', 'ok');
@@ -132,7 +132,7 @@ test('who approves by keyboard stays on the entry', async () => {
   expect(entry('b').contains(document.activeElement)).toBe(true);
 });
 
-test('a picture goes back with the feedback, a model with its project file to whoever builds models', async () => {
+test('feedback is sent with the picture or the project file, and a model goes to the current 3D designer', async () => {
   const model = { dir: '', blend: 'm.blend', glb: '', stl: null, preview: null };
   const vase = item('b', { kind: '3d', model });
   await office.sendBack(vase, 'Taller', false, { pieces: true });
@@ -159,7 +159,7 @@ test('a picture goes back with the feedback, a model with its project file to wh
   expect(sent).toHaveLength(3);
 });
 
-test('after a restart a failed task runs again, unless its files have to be attached anew', () => {
+test('after a restart, a failed task can be tried again, but its files have to be attached again', () => {
   show(
     item('plain', { error: true, cost: 0.6 }),
     item('files', { error: true, files: ['a.pdf', 'b.pdf'], from: { kind: 'text' } }),
@@ -184,13 +184,13 @@ test('after a restart a failed task runs again, unless its files have to be atta
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'logo', 'talk']);
 });
 
-test('who sends a picture back after a restart reads that the agent no longer has the logo', () => {
+test('after a restart, "Send back" says which files the agent no longer has', () => {
   show(item('a', { kind: 'img', files: ['logo.png'] }), item('b', { kind: 'img' }));
   for (const uid of ['a', 'b']) click(uid, 'redo');
   expect(notes).toEqual([expect.stringContaining('no longer has logo.png')]);
 });
 
-test("after a restart a schedule's failed task runs again with all it needs", () => {
+test("after a restart, a schedule's failed task is tried again with its options", () => {
   const schedule = {
     uid: 's',
     agent: '01',
@@ -209,7 +209,7 @@ test("after a restart a schedule's failed task runs again with all it needs", ()
   delete neighbours.manager;
 });
 
-test('an agent who left cannot try again, and the failure stays', () => {
+test('a failed task stays in the Inbox if its agent has left', () => {
   show(item('a', { id: '18', error: true }));
   click('a', 'retry');
   expect([sent.length, S.inbox.length, notes]).toEqual([0, 1, ["That agent isn't in your office anymore."]]);

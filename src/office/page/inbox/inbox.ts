@@ -20,9 +20,12 @@ import { createRemoval } from './removal.js';
 const SEARCH_MS = 150;
 const STEP = 30;
 
-/** Entries are drawn as the owner scrolls towards them: all at once would hold up every click. */
-let room = STEP;
-let most = 0;
+/**
+ * Number of entries that are drawn. It grows as the owner scrolls down, because drawing all entries would slow
+ * down every click.
+ */
+let drawnCount = STEP;
+let maxDrawn = 0;
 
 const search = h('input.input', {
   type: 'search',
@@ -73,11 +76,11 @@ function renderInbox(): void {
   empty.hidden = found.length > 0;
   archive.hidden = !S.archivedNote || filter.search.trim() === '';
   renderUndo();
-  most = Math.min(SHOWN, found.length);
-  draw(list, found.slice(0, Math.min(most, room)).map(shownEntry));
+  maxDrawn = Math.min(SHOWN, found.length);
+  draw(list, found.slice(0, Math.min(maxDrawn, drawnCount)).map(shownEntry));
 }
 
-/** A result that can't be drawn must not take the others with it. */
+/** Draws a placeholder for a damaged result, so that the others still show. */
 function shownEntry(item: InboxItem): Drawn {
   try {
     return entry(item);
@@ -112,10 +115,10 @@ function renderUndo(): void {
 const end = h('div');
 const nearEnd = new IntersectionObserver(
   ([seen]) => {
-    if (!seen?.isIntersecting || room >= most) return;
-    room += STEP;
+    if (!seen?.isIntersecting || drawnCount >= maxDrawn) return;
+    drawnCount += STEP;
     renderInbox();
-    // Observed anew, it tells at once when the end is still in sight.
+    // After observing again, the observer fires at once if the end of the list is still near.
     nearEnd.unobserve(end);
     nearEnd.observe(end);
   },
@@ -123,8 +126,8 @@ const nearEnd = new IntersectionObserver(
 );
 nearEnd.observe(end);
 
-function findAgain(): void {
-  room = STEP;
+function showFromTop(): void {
+  drawnCount = STEP;
   $('#tab-inbox').scrollTop = 0;
   renderInbox();
 }
@@ -132,10 +135,10 @@ function findAgain(): void {
 let typing: number | undefined;
 search.addEventListener('input', () => {
   window.clearTimeout(typing);
-  typing = window.setTimeout(findAgain, SEARCH_MS);
+  typing = window.setTimeout(showFromTop, SEARCH_MS);
 });
-agent.addEventListener('change', findAgain);
-status.addEventListener('change', findAgain);
+agent.addEventListener('change', showFromTop);
+status.addEventListener('change', showFromTop);
 
 $('#tab-inbox').append(h('div.inbox-find', search, agent, status), count, undo, empty, archive, list, end);
 
@@ -146,9 +149,9 @@ provide({
     const entryOf = () => list.querySelector(`[data-uid="${uid}"]`);
     office.showTab('inbox');
     if (!entryOf()) {
-      // An earlier search hides it.
+      // A search or filter hides this result.
       search.value = agent.value = status.value = '';
-      findAgain();
+      showFromTop();
     }
     entryOf()?.scrollIntoView();
   },

@@ -4,13 +4,13 @@ const UNDO_MS = 15_000;
 
 interface RemovalSeams {
   inbox: () => InboxItem[];
-  /** Something was removed, put back, or can no longer be put back. */
+  /** Called when an item was removed or put back (`saved` is true), and when it can no longer be put back (false). */
   changed: (saved: boolean) => void;
   wait: (ms: number, then: () => void) => number;
   cancel: (timer: number) => void;
 }
 
-/** Takes items out of the Inbox and can put the latest one back for a while. Never deletes a file. */
+/** Removes items from the Inbox. The last one can be put back for 15 seconds. Files are never deleted. */
 export function createRemoval({ inbox, changed, wait, cancel }: RemovalSeams) {
   let removed: { item: InboxItem; index: number; timer: number } | null = null;
 

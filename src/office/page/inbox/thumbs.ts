@@ -2,8 +2,8 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { isThumb } from '../../core/thumb.js';
 
 /**
- * Thumbnails are long texts, so an entry only names its own, and the picture is filled in when the entry comes
- * into sight.
+ * Thumbnails of pictures that haven't been in view yet. A thumbnail is a long data URL, so it is set only when
+ * its picture comes into view.
  */
 const waiting = new WeakMap<Element, string>();
 

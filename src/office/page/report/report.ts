@@ -14,7 +14,7 @@ import { changed } from '../events.js';
 import { provName, provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
 
-/** A plan of the 3D Workshop's robot helper. */
+/** An answer of the 3D Workshop's robot helper: a plan of the steps it suggests. */
 interface HelperPlan {
   agent: string;
   provider?: string;
@@ -25,12 +25,12 @@ interface HelperPlan {
 }
 
 declare global {
-  /** Lets the 3D Workshop report what its robot helper answered. */
+  /** Lets the 3D Workshop open the report dialog for an answer of its robot helper. */
   var PLM_REPORT: { on(): boolean; open(plan: HelperPlan): void };
 }
 
 let on = false;
-/** Whether AI answers can be reported: this version of the application may not offer it. */
+/** Whether this version of Pelmora lets owners report AI answers. */
 export const reportOn = (): boolean => on;
 
 type About = Omit<ReturnType<typeof aboutItem>, 'kind'> & { kind: string };
@@ -118,7 +118,10 @@ interface Answered {
   fits?: boolean;
 }
 
-/** Nothing while no answer is being reported. */
+/**
+ * Has the back end write the report, and open an email or the support page if `how` says so. Returns null if
+ * the dialog was closed.
+ */
 async function prepareReport(how?: 'email' | 'page'): Promise<Answered | null> {
   if (!about) return null;
   line.classList.remove('bad');
@@ -127,7 +130,7 @@ async function prepareReport(how?: 'email' | 'page'): Promise<Answered | null> {
     const answered: unknown = await plm.app.reportAi(request, how);
     if (isRecord(answered)) return answered as unknown as Answered;
   } catch {
-    // told like any other failure
+    // Handled below, like any other failure.
   }
   return { ok: false, error: REPORT_FAILED };
 }
@@ -148,7 +151,7 @@ async function copyReport(): Promise<void> {
 async function email(): Promise<void> {
   const answered = await prepareReport('email');
   if (!answered) return;
-  // Some email apps open without the text.
+  // Copy the text as well, because some email apps open without it.
   if (answered.text) await copyText(answered.text);
   if (!answered.ok) sayError(answered.error);
   else if (answered.fits)

@@ -17,7 +17,7 @@ export function bubbleOf(agent: AgentRuntime, clock: number): Bubble | undefined
   return agent.queue.length ? [`+${agent.queue.length}`, NAVY] : undefined;
 }
 
-/** Over who sits at a desk: the tip of the box's lower edge. */
+/** The point above a seated agent's head that the bubble's tip touches. */
 export function bubbleSpot(agent: AgentRuntime): Point {
   const { head } = FIGURES[agent.id];
   return [Math.round((head[0] + head[2]) / 2), head[1] - 4];
@@ -44,7 +44,7 @@ export function drawBubble(g: CanvasRenderingContext2D, [x, y]: Point, [text, co
   g.lineTo(x, y + 5);
   g.lineTo(x + 4, y);
   g.stroke();
-  // Over the border, so that the pointer opens into the box.
+  // Fill the tip, which also hides the border between it and the box.
   g.beginPath();
   g.moveTo(x - 4, y - 1);
   g.lineTo(x, y + 4);
@@ -52,7 +52,7 @@ export function drawBubble(g: CanvasRenderingContext2D, [x, y]: Point, [text, co
   g.fill();
 
   g.fillStyle = colour;
-  // A font's dots are too small to be seen in a small window.
+  // Draw dots as squares: a font's dots would be too small to see in a small window.
   if (text.startsWith('.'))
     for (let i = 0; i < text.trim().length; i++) g.fillRect(x - 9 + i * 7, y - 12, 4, 4);
   else g.fillText(text, x, y - h / 2 + 1);

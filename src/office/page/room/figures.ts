@@ -3,11 +3,11 @@ import type { AgentRuntime, Point } from '../../core/job.js';
 import type { Box } from '../../core/people.js';
 import { SPRITES, type Sheet, type SheetName } from '../../core/sprites.js';
 import { HIRES } from '../../core/templates/index.js';
-import { IMG, isMan, who } from './pictures.js';
+import { IMG, isMan, pictureKey } from './pictures.js';
 import { A, FIGURES } from './records.js';
 import { waves } from './walking.js';
 
-/** Every walker is drawn this tall, whatever its pictures. */
+/** Height of every walking figure in map pixels, whatever the size of its pictures. */
 export const WALK_H = 62;
 
 const TYPING = [0, 1, 2, 1, 0, 0, 1, 1];
@@ -16,12 +16,15 @@ const HOPS = [0, 0, 0, 0, -1, -2, -3, -2, -1, 0];
 
 const beat = (list: number[], time: number): number => list[Math.floor(time) % list.length];
 
-/** Seconds. Heads at rest move together, as each picture that changes wakes the computer. */
+/**
+ * Seconds between head movements of idle agents. All heads move in the same frame, because each repaint costs
+ * power.
+ */
 const BREATH = 2.5;
-/** The mascot hops once in so many seconds. */
+/** Seconds between two hops of the mascot. */
 const HOP_EVERY = 10;
 
-/** How far the head is down now: typing while at work, else a slow breath. */
+/** How many map pixels an agent's head is lowered now. It moves fast while they work and slowly at rest. */
 export function bobOf(id: string, clock: number): number {
   const { state, phase } = A[id];
   if (state !== 'working') return (Math.floor(clock / BREATH) + Math.floor(phase)) % 5 === 0 ? 1 : 0;
@@ -35,7 +38,7 @@ export const isHopping = (clock: number): boolean => hopTime(clock) < HOPS.lengt
 export function drawSeated(g: CanvasRenderingContext2D, id: string, bob: number): void {
   const hire = HIRES[id];
   if (!hire) {
-    drawCutOut(g, who(id), id, bob, 0);
+    drawCutOut(g, pictureKey(id), id, bob, 0);
     return;
   }
   const seat = IMG[`${id}_seat`];
@@ -44,14 +47,14 @@ export function drawSeated(g: CanvasRenderingContext2D, id: string, bob: number)
   if (front) g.drawImage(front.picture, ...front.at);
 }
 
-/** What stands before a hire: its own desk front, or that of Office 04's second desk. */
+/** The desk front that is drawn over a hire: their own, or that of the second desk in Office 04. */
 function frontPicture(id: string): { picture: HTMLImageElement; at: Point } | undefined {
   const hire = HIRES[id];
   const picture = hire && (hire.front ? IMG[`${id}_front`] : IMG.hire_front);
   return picture && { picture, at: hire.front?.at ?? [849, 117] };
 }
 
-/** The part of the map that it covers. */
+/** The part of the map that a hire's desk front covers. */
 export function frontOf(id: string): Box | undefined {
   const front = frontPicture(id);
   if (!front) return undefined;
@@ -77,10 +80,10 @@ function drawCutOut(
   if (head) g.drawImage(head, x, y + headDy);
 }
 
-/** Everyone who walks does it in a round of so many steps. */
+/** Number of pictures in one walk cycle. */
 export const STEPS = 4;
 
-/** Who is on the way, with the feet at 0, 0. */
+/** Draws a walking agent with their feet at 0, 0. */
 export function drawFigure(g: CanvasRenderingContext2D, agent: AgentRuntime, step: number): void {
   g.fillStyle = 'rgba(0, 0, 0, 0.22)';
   g.beginPath();
@@ -123,8 +126,8 @@ function poseOf(agent: AgentRuntime, step: number): Pose {
   }
 
   const leg = step === 1 ? 'a' : step === 3 ? 'b' : '';
-  const standing = `agent_${who(agent.id)}`;
-  const legKey = `step_${who(agent.id)}_${leg}`;
+  const standing = `agent_${pictureKey(agent.id)}`;
+  const legKey = `step_${pictureKey(agent.id)}_${leg}`;
   return { figure: standingFigure(leg && IMG[legKey] ? legKey : standing), lift: step % 2, mirror: left };
 }
 
@@ -147,7 +150,10 @@ function standingFigure(key: string): HTMLCanvasElement | undefined {
 
 const scaled = new Map<string, HTMLCanvasElement>();
 
-/** Scaled once and then drawn at whole pixels, so that the pixel art doesn't shimmer on the move. */
+/**
+ * Returns a picture at its final size, from a cache. Scaling it at every draw would make the pixel art shimmer
+ * while it moves.
+ */
 function prescaled(
   key: string,
   [w, h]: readonly [number, number],

@@ -7,7 +7,10 @@ import { S, save } from '../state/office.js';
 import { A, FIGURES, HIRE_ON, IDS, newAgent } from './records.js';
 import { startWalk } from './walking.js';
 
-/** False when the hire was already in the office. */
+/**
+ * Brings a hire into the office. Returns false if they were already there. `walkIn` shows them walking to their
+ * desk.
+ */
 export function enableHire(id: string, walkIn = false): boolean {
   const hire = HIRES[id];
   if (!hire || HIRE_ON[id]) return false;
@@ -38,7 +41,10 @@ export function enableHire(id: string, walkIn = false): boolean {
   return true;
 }
 
-/** False when the hire can't leave now: it isn't here, or has work. Its team entry stays for a later return. */
+/**
+ * Takes a hire out of the office. Returns false if they aren't there or still have work. Their team entry is
+ * kept in case they come back.
+ */
 export function disableHire(id: string): boolean {
   const agent = A[id];
   if (!HIRE_ON[id] || !agent || agent.state !== 'idle' || agent.queue.length) return false;

@@ -7,18 +7,18 @@ import { S } from '../state/office.js';
 
 const WALKERS_MS = 500;
 
-/** The room's pictures by key. One that failed to load is missing, and what it shows is left out. */
+/** The room's pictures by key. A picture that failed to load is missing, and isn't drawn. */
 export const IMG: Record<string, HTMLImageElement> = {};
 
 export const isMan = (): boolean => S.settings.boss === 'man';
 
-/** The key of an agent's pictures: the owner may have chosen the man for the Master Office. */
-export const who = (id: string): string => (id === CHIEF && isMan() ? '13m' : id);
+/** Key of an agent's pictures. Agent 13 has two sets, because the owner chooses between a woman and a man. */
+export const pictureKey = (id: string): string => (id === CHIEF && isMan() ? '13m' : id);
 
-/** The portrait shown in lists and dialogs. */
-export const pic = (id: string): string => `assets/agents/${who(id)}.png`;
+/** An agent's portrait for lists and dialogs. */
+export const pic = (id: string): string => `assets/agents/${pictureKey(id)}.png`;
 
-/** Of whoever made a result, as `madeBy` names them. */
+/** Portrait of a result's maker. For the owner's own models it is the app's icon. */
 export const makerPic = ({ by, id }: Pick<InboxItem, 'by' | 'id'>): string =>
   by === 'you' ? 'assets/icon.png' : pic(id);
 
@@ -34,10 +34,11 @@ export function load(key: string, file: string): Promise<void> {
   });
 }
 
-/** Settles when every picture of the quiet office has loaded or failed. */
+/** Loads the pictures that the first drawing needs. Resolves when each has loaded or failed. */
 export async function loadPictures(): Promise<void> {
   await Promise.all(pictureFiles().map(([key, file]) => load(key, file)));
-  // Nobody walks in its first moments, and the first drawing would wait for these.
+  // The pictures of walking agents load later. Nobody walks in the first half second, and they would delay the
+  // first drawing.
   setTimeout(loadWalkers, WALKERS_MS);
 }
 

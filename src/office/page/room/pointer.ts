@@ -23,7 +23,10 @@ export function hit(x: number, y: number): string | undefined {
   });
 }
 
-/** `stepAll` brings everyone to where they are at this moment: between two frames they walk on. */
+/**
+ * Shows a tooltip for the agent under the pointer, and chooses them on a click. `stepAll` first updates all
+ * positions, because agents move on between two frames.
+ */
 export function watchPointer(map: HTMLCanvasElement, stepAll: () => void): void {
   const tip = $('#mapTip');
   const under = (event: MouseEvent) => {
@@ -52,7 +55,7 @@ export function watchPointer(map: HTMLCanvasElement, stepAll: () => void): void 
   });
 }
 
-/** Beside the pointer, but never cut off by the room's edge. */
+/** Puts the tooltip beside the pointer, but inside the map. */
 function placeBeside(tip: HTMLElement, event: MouseEvent): void {
   const room = tip.offsetParent!.getBoundingClientRect();
   const x = Math.min(event.clientX - room.left + 14, room.width - tip.offsetWidth);

@@ -2,13 +2,16 @@ import { BASE_IDS } from '../../core/desks.js';
 import type { AgentRuntime, Point } from '../../core/job.js';
 import { PEOPLE, seatOf, type SeatedFigure } from '../../core/people.js';
 
-/** The agents in the office, in drawing and listing order: the desks, then each hire as it joined. */
+/**
+ * Ids of the agents who are in the office now, in the order in which they are drawn and listed: the 16 desks,
+ * then each hire in the order they joined.
+ */
 export const IDS: string[] = [...BASE_IDS];
 
-/** Hire id to true while that hire is in the office. */
+/** Whether a hire is in the office now, by id. */
 export const HIRE_ON: Record<string, boolean> = {};
 
-/** Where everyone sits now: a hire adds its own figure and may move a neighbour's. */
+/** Where everybody sits now. A hire adds their own figure and may move a neighbor's. */
 export const FIGURES: Record<string, SeatedFigure> = structuredClone(PEOPLE);
 
 export function newAgent(id: string, seat: Point): AgentRuntime {
@@ -29,7 +32,7 @@ export function newAgent(id: string, seat: Point): AgentRuntime {
   };
 }
 
-/** Everyone who is in the office, as on screen. */
+/** The agents who are in the office now: what each is doing, and where they are on the map. */
 export const A: Record<string, AgentRuntime> = Object.fromEntries(
   BASE_IDS.map((id) => [id, newAgent(id, seatOf(FIGURES[id]))]),
 );

@@ -9,7 +9,7 @@ type Room = typeof import('./agents.js') &
 
 let room: Room;
 let hidden = false;
-/** Agents that were offered their next job. */
+/** Ids of the agents for whom nextInQueue() was called. */
 let next: string[];
 
 beforeEach(async () => {
@@ -34,7 +34,7 @@ function deliver(id: string) {
   return agent;
 }
 
-test('brings the work to the desk, hands it over for 1.6 seconds, walks back and takes the next job', () => {
+test('an agent walks to the desk, hands over the work for 1.6 seconds, walks back and starts the next job', () => {
   const agent = deliver('02');
   const pauses: number[] = [];
   for (let frame = 0; frame < 60 * 60 && agent.path; frame++) {
@@ -48,7 +48,7 @@ test('brings the work to the desk, hands it over for 1.6 seconds, walks back and
   expect([agent.state, agent.pos, next]).toEqual(['idle', agent.seat, ['02']]);
 });
 
-test('lands exactly on a waypoint within reach and leaves the rest of the step unused', () => {
+test('a step ends exactly at a waypoint that is within reach', () => {
   const agent = deliver('06');
   agent.path = [
     [0, 0],
@@ -62,7 +62,7 @@ test('lands exactly on a waypoint within reach and leaves the rest of the step u
   expect([agent.pos[0], Math.round(agent.pos[1]), agent.dir]).toEqual([10, 14, 'down']);
 });
 
-test('who hands work over together stands at places apart', () => {
+test('agents who hand over work at the same time stand at different places', () => {
   const agents = ['02', '02x', '02y'].map((id) => {
     room.A[id] = { ...room.newAgent(id, room.A['02'].seat) };
     room.startWalk(room.A[id], routeToMaster('02', room.A[id].seat), 'delivering');
@@ -74,7 +74,7 @@ test('who hands work over together stands at places apart', () => {
   expect(Math.min(...places.map(Math.abs))).toBeGreaterThan(40);
 });
 
-test('a hidden window seats everyone; only work that was not yet brought is walked over later', () => {
+test('hiding the window seats everybody, and only interrupted deliveries are walked later', () => {
   const bringing = deliver('01');
   const alsoBringing = deliver('06');
   const handing = deliver('07');
@@ -99,7 +99,7 @@ test('a hidden window seats everyone; only work that was not yet brought is walk
   expect([alsoBringing.state, alsoBringing.pendingWalk]).toEqual(['working', true]);
 });
 
-test('a hire moves its neighbour once, and leaves only without work', async () => {
+test('a hire moves their neighbor once, and can leave only without work', async () => {
   expect(room.enableHire('17')).toBe(true);
   expect(room.enableHire('17')).toBe(false);
   expect([room.A['04'].seat, room.A['04'].pos]).toEqual([
@@ -130,7 +130,7 @@ test('finds the agent under the pointer', () => {
   expect(room.hit(517, 470)).toBeUndefined();
 });
 
-test('a walk ends although the system sends no more frames, and leaves nothing moving', async () => {
+test('a walk ends without animation frames, and all its animations are canceled', async () => {
   const frames = vi.fn().mockImplementationOnce((draw: (now: number) => void) => draw(0));
   vi.stubGlobal('requestAnimationFrame', frames);
   const pen = new Proxy({}, { get: () => () => ({ width: 10 }), set: () => true });

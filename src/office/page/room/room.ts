@@ -5,9 +5,12 @@ import { watchPointer } from './pointer.js';
 import { A, IDS } from './records.js';
 import { Scene } from './scene.js';
 import { Walkers } from './walkers.js';
-import { releasePendingWalks, seatWalkers, stepAgent, still, untilTurn } from './walking.js';
+import { releasePendingWalks, seatWalkers, stepAgent, reducedMotion, untilTurn } from './walking.js';
 
-/** Milliseconds between frames while somebody types, while somebody walks or hops, and while all sit still. */
+/**
+ * Milliseconds between frames: while an agent works, while somebody walks or the mascot hops, and while nobody
+ * moves.
+ */
 const TYPING = 83;
 const MOVING = 166;
 const RESTING = 500;
@@ -16,7 +19,7 @@ let scene: Scene;
 let walkers: Walkers;
 let last = 0;
 let next = 0;
-/** Seconds of drawn time; drives everything that breathes, types and hops. */
+/** Animation time in seconds. Breathing, typing and hopping follow it. */
 let clock = 0;
 
 export function startRoom(): void {
@@ -39,9 +42,9 @@ function stepAll(): void {
   const now = performance.now();
   const seconds = (now - last) / 1000;
   last = now;
-  // A stalled frame never makes anyone jump.
+  // Limited, so that nobody jumps across the map after a slow frame.
   const passed = Math.min(seconds, 0.2);
-  if (!still.matches) clock += Math.min(seconds, 1);
+  if (!reducedMotion.matches) clock += Math.min(seconds, 1);
   for (const id of IDS) stepAgent(A[id], passed);
 }
 
@@ -54,19 +57,21 @@ function frame(): void {
 
 function nextFrame(): void {
   const agents = IDS.map((id) => A[id]);
-  // Timers cost far less than animation frames, but only those stop while the window is hidden.
+  // Timers cost far less power than animation frames. While the window is hidden, an animation frame is
+  // requested instead, because the browser holds it back until the window shows again.
   if (document.hidden) requestAnimationFrame(frame);
   else {
     const calm = isHopping(clock) || agents.some(({ path }) => path) ? MOVING : RESTING;
     const beat = agents.some(({ state }) => state === 'working') ? TYPING : calm;
-    // Nobody waits at a corner for the next beat.
+    // Draw the next frame early if a walker reaches a corner before it. Otherwise they would stand there for a
+    // moment.
     const turns = agents.filter(({ path }) => path).map((agent) => untilTurn(agent) * 1000);
     clearTimeout(next);
     next = setTimeout(frame, Math.min(beat, ...turns));
   }
 }
 
-/** Whoever begins to work or to walk doesn't wait for the next calm beat. */
+/** Draws at once when an agent starts to work or to walk. The next frame may be half a second away. */
 function wake(): void {
   if (document.hidden) return;
   clearTimeout(next);

@@ -3,12 +3,12 @@ import type { Box } from '../../core/people.js';
 import { MAP_H, MAP_W } from '../../core/routes.js';
 import { bubbleOf, bubbleSpot, drawBubble } from './bubbles.js';
 import { bobOf, drawMascot, drawSeated, frontOf, hopOf } from './figures.js';
-import { IMG, who } from './pictures.js';
+import { IMG, pictureKey } from './pictures.js';
 import { A, FIGURES, HIRE_ON, IDS } from './records.js';
 
 type Pen = CanvasRenderingContext2D;
 
-/** One thing in the room. It is painted again only when its look or place changes. */
+/** One thing in the room. It is repainted only when its `look` or `box` changes. */
 interface Piece {
   key: string;
   look: string;
@@ -16,11 +16,11 @@ interface Piece {
   paint(g: Pen): void;
 }
 
-/** What lies beside a place shines into its edge when it is scaled. */
+/** Extra map pixels drawn around a repainted area, because scaling blends the neighboring pixels into its edge. */
 const MARGIN = 2;
 const WHOLE: Box = [0, 0, MAP_W, MAP_H];
 
-/** From back to front. */
+/** Everything in the room except walkers, from back to front. */
 function piecesAt(clock: number): Piece[] {
   const agents = IDS.map((id) => A[id]);
   const hop = hopOf(clock);
@@ -42,7 +42,7 @@ function piecesAt(clock: number): Piece[] {
     const bob = bobOf(id, clock);
     pieces.push({
       key: id,
-      look: `${who(id)} ${bob}`,
+      look: `${pictureKey(id)} ${bob}`,
       box: seatBox(id),
       paint: (g) => drawSeated(g, id, bob),
     });
@@ -79,21 +79,21 @@ const around = (a: Box, b: Box): Box => [
 const overlap = (a: Box, b: Box) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
 
 /**
- * Most frames change a few heads. Painting only there keeps a computer without a graphics card cool: the
- * whole map each time takes it five times the work.
+ * Draws the room and its seated people, and repaints only what changed. Most frames move a few heads. Painting
+ * the whole map each time would be five times the work for a computer without a graphics card.
  */
 export class Scene {
   private shown = new Map<string, Piece>();
-  /** Pixels of the screen to one of the map. */
+  /** Screen pixels per map pixel. */
   private scale = 1;
-  /** Each place is put together here in the map's own pixels and then scaled as a whole, so that no seams show. */
+  /** Each repainted area is first drawn here in map pixels and then scaled as one picture, so that no seams show. */
   private draft = document.createElement('canvas').getContext('2d', { alpha: false })!;
 
   constructor(private g: Pen) {}
 
   /**
-   * Gives the picture as many pixels as its place on the screen has. The browser would otherwise scale all of it anew
-   * for every step that anybody takes over it.
+   * Gives the canvas exactly as many pixels as it covers on the screen. Otherwise the browser would rescale the
+   * whole map at every step of a walker above it.
    */
   fit(width: number): void {
     const { canvas } = this.g;
@@ -104,7 +104,7 @@ export class Scene {
     this.forget();
   }
 
-  /** The canvas may have lost its picture. */
+  /** Makes the next paint() draw everything. Needed after the canvas may have lost its content. */
   forget(): void {
     this.shown.clear();
   }
@@ -125,7 +125,7 @@ export class Scene {
 
   private repaint(box: Box, pieces: Piece[]): void {
     const { g, draft, scale } = this;
-    // Whole pixels of the screen, so that no edge of it stays half old.
+    // Rounded to whole screen pixels. Otherwise the area's edges would keep traces of the old picture.
     const [x0, y0] = [Math.floor(box[0] * scale), Math.floor(box[1] * scale)];
     const [x1, y1] = [Math.ceil(box[2] * scale), Math.ceil(box[3] * scale)];
     const left = Math.floor(x0 / scale) - MARGIN;

@@ -7,16 +7,16 @@ import { facing, untilTurn, waves } from './walking.js';
 
 const STEPS_A_SECOND = 8;
 
-/** A walker's own little picture, in map pixels: room for the figure, an outstretched arm and the bubble. */
+/** Size of a walker's picture in map pixels. It has room for the figure, an outstretched arm and the bubble. */
 const W = 124;
 const H = 104;
-/** Where its feet stand in it. */
+/** Where the walker's feet are in that picture. */
 const [FOOT_X, FOOT_Y] = [W / 2, H - 8];
 
-/** Whoever comes to the owner's desk, or leaves it, passes in front of those who stand there. */
+/** y of the path along the owner's desk. Agents who come or leave pass in front of those who stand at the desk. */
 const LANE = MASTER_DESK[1] + 28;
 
-/** One straight part of the way as it is seen: at the desk everybody has a place of their own. */
+/** One straight part of a route, as it is shown. At the desk, each agent is moved `aside` to a place of their own. */
 function seenWay(aside: number, from: Point, to: Point): Point[] {
   const [x, y] = MASTER_DESK;
   const atDesk = (p: Point) => p[0] === x && p[1] === y;
@@ -32,25 +32,25 @@ function seenWay(aside: number, from: Point, to: Point): Point[] {
 function keyframes(way: Point[]): Keyframe[] {
   const lengths = way.map(([x, y], i) => (i ? Math.hypot(x - way[i - 1][0], y - way[i - 1][1]) : 0));
   const whole = lengths.reduce((sum, length) => sum + length) || 1;
-  let gone = 0;
+  let walked = 0;
   return way.map(([x, y], i) => ({
-    offset: i < way.length - 1 ? (gone += lengths[i]) / whole : 1,
+    offset: i < way.length - 1 ? (walked += lengths[i]) / whole : 1,
     transform: `translate(${(100 * (x - FOOT_X)) / W}%, ${(100 * (y - FOOT_Y)) / H}%)`,
   }));
 }
 
 interface Walker {
   place: HTMLElement;
-  /** The steps of its walk side by side, of which the place shows one. */
+  /** The pictures of the walk cycle side by side. `place` shows one of them at a time. */
   steps: HTMLCanvasElement;
   moves: Animation[];
-  /** The straight part of the way, or what it does at the desk. */
+  /** Names the current part of the route, or the gesture at the desk. A new animation starts when it changes. */
   leg: string;
 }
 
 /**
- * Who walks is a small picture of its own over the map, and the browser moves it and its legs along each straight part
- * of the way by itself. Painted into the map, every step would put the whole page on the screen anew.
+ * Shows each walking agent as a small picture above the map. The browser animates it and its legs along each
+ * straight part of the route. If walkers were painted into the map, every step would redraw the whole page.
  */
 export class Walkers {
   private shown = new Map<string, Walker>();
@@ -60,7 +60,7 @@ export class Walkers {
   show(agents: AgentRuntime[]): void {
     for (const [id, { place, moves }] of this.shown)
       if (!agents.some((agent) => agent.id === id)) {
-        // Legs walk on for good, and the browser keeps the picture for them.
+        // The leg animation never ends by itself, and the browser would keep the picture in memory for it.
         for (const move of moves) move.cancel();
         place.remove();
         this.shown.delete(id);
@@ -70,7 +70,7 @@ export class Walkers {
     for (const [depth, agent] of byDepth.entries()) {
       const walker = this.shown.get(agent.id) ?? this.add(agent.id);
       const { style } = walker.place;
-      // The browser arranges the whole page anew for each change.
+      // Setting it to the same value is skipped, because the browser lays out the whole page for each change.
       if (style.zIndex !== String(depth)) style.zIndex = String(depth);
       const leg = [agent.state, agent.seg, agent.pause > 0, waves(agent)].join(' ');
       if (leg !== walker.leg) go(agent, walker);
@@ -92,7 +92,7 @@ function go(agent: AgentRuntime, walker: Walker): void {
   const { place, steps } = walker;
   const { pos, path, seg, pause, walkT } = agent;
   const to = pause > 0 ? pos : (path?.[seg + 1] ?? pos);
-  // At a corner the agent itself turns with its next step.
+  // At a corner, `agent.dir` is still the old direction until the next step.
   const dir = to === pos ? agent.dir : facing(to[0] - pos[0], to[1] - pos[1]);
   const g = steps.getContext('2d')!;
   g.clearRect(0, 0, steps.width, H);

@@ -6,14 +6,17 @@ import { A, IDS } from './records.js';
 
 /** Map pixels per second. */
 const WALK_SPEED = 140;
-/** Seconds at the Master Office desk. */
+/** Seconds that an agent stands at the Master Office desk. */
 const HAND_OVER = 1.6;
 
-/** The places before the desk, taken in this order. */
+/** Places at the desk, in map pixels beside its middle. They are taken in this order. */
 const PLACES = [-74, 74, -134];
 
-/** Whoever wants no motion sees them at the desk, and then back on their seats. */
-export const still = matchMedia('(prefers-reduced-motion: reduce)');
+/**
+ * Matches if the owner's system asks for less motion. Agents then appear at the desk and back in their seats
+ * without walking.
+ */
+export const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
 
 function freePlace(): number {
   const taken = Object.values(A).map(({ aside }) => aside);
@@ -26,7 +29,7 @@ export function startWalk(agent: AgentRuntime, path: Point[], state: 'delivering
   agent.pos = [...agent.path[0]];
   agent.state = state;
   agent.pause = 0;
-  if (!still.matches) return;
+  if (!reducedMotion.matches) return;
   agent.seg = path.length - 1;
   agent.pos = [...path.at(-1)!];
   agent.aside = state === 'delivering' ? freePlace() : 0;
@@ -68,10 +71,13 @@ export function stepAgent(agent: AgentRuntime, seconds: number): void {
   }
 }
 
-/** Hands the work over, then waves. */
+/**
+ * Whether an agent at the desk is waving. They hand over their work in the first half of the pause and wave in
+ * the second.
+ */
 export const waves = ({ pause }: AgentRuntime): boolean => pause > 0 && pause <= HAND_OVER / 2;
 
-/** Seconds until the agent comes to its next turn, or does something else at the desk. */
+/** Seconds until the agent reaches the next corner, or changes the gesture at the desk. */
 export function untilTurn(agent: AgentRuntime): number {
   const { path, seg, pos, pause } = agent;
   if (pause > 0) return waves(agent) ? pause : pause - HAND_OVER / 2;
@@ -93,7 +99,7 @@ function onArrive(agent: AgentRuntime): void {
   rest(agent);
 }
 
-/** The agent is free for its next queued task, or for a walk that it owes. */
+/** Seats the agent and starts their next queued job, or else a walk that was postponed. */
 export function rest(agent: AgentRuntime): void {
   sitDown(agent);
   changed('active');
@@ -110,7 +116,7 @@ function onPauseEnd(agent: AgentRuntime): void {
 
 const owesWalk = (agent: AgentRuntime) => agent.pendingWalk && agent.state === 'idle' && !agent.path;
 
-/** Walks that couldn't be shown while the window was hidden start now, one after another. */
+/** Starts the walks that were postponed while the window was hidden, one after another. */
 export function releasePendingWalks(): void {
   IDS.map((id) => A[id])
     .filter(owesWalk)
@@ -127,7 +133,10 @@ export function releasePendingWalks(): void {
     });
 }
 
-/** No frames come while the window is hidden: everyone sits down, so that new work needn't wait for them. */
+/**
+ * Seats everybody when the window is hidden. No frames are drawn then, so walks wouldn't end, and queued jobs
+ * would wait for them.
+ */
 export function seatWalkers(): void {
   const walkers = IDS.map((id) => A[id]).filter((agent) => agent.path);
   for (const agent of walkers) {

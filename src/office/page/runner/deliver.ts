@@ -10,20 +10,20 @@ import { trimInbox } from './trim.js';
 
 const REVIEW_MS = 4000;
 
-/** Puts an item on top of the Inbox, where the owner sees it as new. */
+/** Puts a new item on top of the Inbox, or moves an existing one there. */
 export function arrive(item: InboxItem): void {
   S.inbox = [item, ...S.inbox.filter((other) => other !== item)];
   void trimInbox();
   save();
-  // Paid for, and perhaps told to a phone already: busy agents would put the gathered save off again and again.
-  // By then its job counts as ended too.
+  // Save now: the result is paid for, and a phone may show it already. The normal delayed save is postponed at
+  // every change, and busy agents change a lot. The microtask lets the caller mark the job as ended first.
   queueMicrotask(() => void saving.flushSave());
   changed('inbox');
   office.freshResult();
   notifyDone(item);
 }
 
-/** A piece of work is done, and its job is remembered for changes to it. */
+/** Delivers a finished result. Its job is kept in memory, for when the owner asks for changes. */
 export function deliverItem(item: InboxItem, job?: AgentJob): void {
   if (job) keepJob(item.uid, job);
   S.stats.delivered += 1;
@@ -32,15 +32,18 @@ export function deliverItem(item: InboxItem, job?: AgentJob): void {
   setTimeout(() => office.checkReview(), REVIEW_MS);
 }
 
-/** An answer goes into the Inbox at once: the walk is only the show. */
+/**
+ * Puts an answer into the Inbox, or into the conversation that it continues. It doesn't wait for the agent's
+ * walk, which is only an animation.
+ */
 export function deliver(id: string, job: AgentJob, result: JobResult): void {
-  const talk = job.threadOf && S.inbox.find((item) => item.uid === job.threadOf);
-  if (!talk) {
+  const conversation = job.threadOf && S.inbox.find((item) => item.uid === job.threadOf);
+  if (!conversation) {
     const item = textItem(id, job, Date.now(), result);
     deliverItem(item, job);
     return;
   }
-  addTurn(talk, job.task, Date.now(), result);
-  deliverItem(talk);
-  office.newAnswer(talk.uid);
+  addTurn(conversation, job.task, Date.now(), result);
+  deliverItem(conversation);
+  office.newAnswer(conversation.uid);
 }

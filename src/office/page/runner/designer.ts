@@ -6,7 +6,7 @@ export function findDesigner(): string | undefined {
   return IDS.find((id) => S.team[id]?.t3d);
 }
 
-/** Who 3D work goes to. */
+/** The agent who gets 3D work. Falls back to the designer's usual desk if no agent in the office builds in 3D. */
 export function designerId(): string {
   return findDesigner() ?? DESIGNER;
 }

@@ -10,10 +10,10 @@ import { S } from '../state/office.js';
 import { arrive } from './deliver.js';
 import { keepJob } from './job_memory.js';
 
-/** How long the red "!" stands over an agent. */
+/** How long the red "!" shows above an agent. */
 const ERROR_MS = 8000;
 
-/** The agent sets to work on its own copy of the job, which is returned. */
+/** Marks the agent as working. Returns the running job, which is a copy of `job`. */
 export function begin(agent: AgentRuntime, job: AgentJob, more: Partial<RunningJob>): RunningJob {
   const running = { ...job, started: Date.now(), ...more };
   agent.state = 'working';
@@ -28,19 +28,23 @@ export function stopped(agent: AgentRuntime, more = ''): void {
   rest(agent);
 }
 
-/** Ends a job as a failure in the Inbox, from where the owner can try it again. `cost`: what was spent on it. */
+/** Ends a job as failed. The owner can try it again from the Inbox. `cost` is what was spent on it, in US dollars. */
 export function fail(agent: AgentRuntime, job: AgentJob, sentence: string, cost?: number): void {
   agent.errorUntil = performance.now() + ERROR_MS;
   neighbours.manager?.failed(job, sentence);
   const item = failedItem(agent.id, job, Date.now(), sentence, cost);
   keepJob(item.uid, job);
   arrive(item);
-  // A job can fail before assign() returns, and whoever sent it then says that the agent is on it.
+  // A job can fail before assign() returns, and the caller then shows "… is on it". This message has to come
+  // after that one.
   queueMicrotask(() => office.note(`${S.team[agent.id]!.name}: ${sentence}`, true));
   rest(agent);
 }
 
-/** The work is in the Inbox: now the agent takes it to the Master Office, where 13 already sits. */
+/**
+ * Ends a job whose result is already in the Inbox. The agent walks to the Master Office with it, except agent
+ * 13, who sits there.
+ */
 export function walkOver(id: string): void {
   const agent = A[id]!;
   agent.pendingWalk = id !== CHIEF && document.hidden;

@@ -8,7 +8,7 @@ import { whoDoes } from './may_work.js';
 
 const TWO_CLICKS_MS = 1000;
 
-/** A double click on what changes a picture or a model must not pay for two. */
+/** Whether two jobs come from one double click. The owner must not pay for the same change twice. */
 const isClickedTwice = (a: JobExtra & { task: string }, b: typeof a): boolean =>
   a.changes !== undefined &&
   a.changes === b.changes &&
@@ -16,8 +16,8 @@ const isClickedTwice = (a: JobExtra & { task: string }, b: typeof a): boolean =>
   Math.abs((a.asked ?? 0) - (b.asked ?? 0)) < TWO_CLICKS_MS;
 
 /**
- * Gives an agent work and says so, `says` with what it does now. When that isn't possible, nothing is begun and nothing paid
- * for.
+ * Gives a job to an agent and shows that in the message line, in the words of `says`. If the agent can't do it,
+ * nothing is started or paid for, and the reason is returned.
  */
 export function give(
   given: string,

@@ -28,18 +28,19 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
   const prompt = picturePrompt(job, me, S.settings.biz);
   const estimate = mostFor(draws.price, job, me.instr);
   const running = begin(agent, job, { imgId });
-  const billed = mayBill(id, estimate, imgId);
+  const releaseBudget = mayBill(id, estimate, imgId);
   const start = startOf(S.inbox, job);
-  const old = start && (await attempt(picFile(start), "That picture couldn't be read."));
-  const references = [...(old?.ok ? [old.file] : []), ...job.files].filter(({ mime }) =>
+  const oldPicture = start && (await attempt(picFile(start), "That picture couldn't be read."));
+  const references = [...(oldPicture?.ok ? [oldPicture.file] : []), ...job.files].filter(({ mime }) =>
     mime.startsWith('image/'),
   );
   const [photo] = references;
-  // Never from the prompt, which tells of the business too: one that sells on TikTok would get no banners.
+  // The shape comes from the owner's own words. The full prompt also describes the business, and a shop that
+  // "sells on TikTok" would get a portrait picture even when it asks for a banner.
   const shape = shapeLike(photo ? await pictureOf(photo.data, photo.mime) : null, job.task, me.instr);
-  if (running.stopAsked || old?.ok === false) {
-    billed();
-    return old?.ok === false ? fail(agent, job, old.error ?? '') : stopped(agent);
+  if (running.stopAsked || oldPicture?.ok === false) {
+    releaseBudget();
+    return oldPicture?.ok === false ? fail(agent, job, oldPicture.error ?? '') : stopped(agent);
   }
   const answer: ImageAnswer = await attempt(
     plm.img.generate({
@@ -53,9 +54,9 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
     'Something went wrong making the picture. Try again.',
   );
 
-  // A picture that was made and then couldn't be saved has cost money too.
+  // Count the cost even on failure: a picture may have been made and then not saved.
   countSpend(id, answer.cost ?? 0);
-  billed();
+  releaseBudget();
   if (!answer.ok)
     return answer.stopped
       ? stopped(agent)

@@ -1,11 +1,14 @@
 import { extraOf, type AgentJob } from '../../core/job.js';
 import { provide } from '../actions.js';
 
-/** Attachments are never saved, so what Try again and follow-ups resend lives here, until the page goes. */
+/**
+ * Recent jobs with their attachments, by Inbox item, for "Try again" and follow-ups. Attachments are never
+ * saved to disk, so this is lost when the page closes.
+ */
 const JOBS = new Map<string, AgentJob>();
 
 const MOST_JOBS = 60;
-/** Characters of base64 in all. */
+/** Total size of all kept attachments, in base64 characters. */
 const MOST_DATA = 150_000_000;
 
 function jobBytes(job: AgentJob): number {

@@ -5,10 +5,10 @@ import { designerId } from './designer.js';
 import { give } from './give.js';
 import { picFile } from './pic_file.js';
 
-/** Items whose click is still being answered: a second click must not pay for a second model. */
+/** Pictures that are being sent right now. A second click on one must not pay for a second model. */
 const busy = new Set<InboxItem>();
 
-/** "Make it 3D" on a picture result. */
+/** The "Make it 3D" button of a picture in the Inbox. */
 async function make3d(item: InboxItem): Promise<void> {
   if (busy.has(item)) return;
   busy.add(item);

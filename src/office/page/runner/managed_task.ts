@@ -4,7 +4,7 @@ import { neighbours } from '../neighbours.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 
-/** Runs a Business Manager job. Its rules are the manager's; the agent, the Inbox and the walk are the office's. */
+/** Runs a Business Manager job. The manager does the work; this function handles the agent and the Inbox. */
 export async function runManaged(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { manager } = neighbours;
   if (!manager) return fail(agent, job, "The Business Manager couldn't be started. Restart Pelmora.");

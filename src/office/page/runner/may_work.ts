@@ -13,11 +13,14 @@ import { provName, provOf, savedKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { overBudget } from '../state/spend.js';
 
-/** Who does such a job when it is given to that agent. */
+/**
+ * The agent who really does a job that is given to `id`. That is somebody else if `id` no longer does this kind
+ * of work.
+ */
 export const whoDoes = (id: string, extra: JobExtra = {}): string =>
   workerFor(id, kindOf(extra, S.team[id]), { team: S.team, ids: IDS }) ?? id;
 
-/** Empty, or which key the agent lacks. */
+/** Returns which API key the agent needs, or '' if it is saved. */
 export function keyProblem(id: string): string {
   const agent = S.team[id]!;
   if (!S.settings.setupDone && !PROVIDERS.some((one) => savedKeys[one]))
@@ -29,8 +32,8 @@ export function keyProblem(id: string): string {
 }
 
 /**
- * Empty, or why an agent can't do such a job now. Asked when it is given, and again when its turn comes: its service,
- * the keys and the money may have changed by then.
+ * Returns why an agent can't do this job now, or '' if they can. It is checked when the job is given and again
+ * when it starts, because the provider, the keys and the budget may have changed in the queue.
  */
 export function whyNotWork(
   given: string,
@@ -47,7 +50,7 @@ export function whyNotWork(
     : changes && !from && !startOf(S.inbox, extra);
   if (isGone) return 'The result that this is about was removed from your inbox.';
   const kind = kindOf(extra, S.team[given]);
-  // Its rules are the manager's own, and half of its jobs cost nothing.
+  // The manager checks its own jobs. Half of them cost nothing, so they need neither key nor budget.
   if (kind === 'managed')
     return files.length > 0
       ? `${agent.name} can't read attached files. Give this task to another agent, or paste the text into it.`
@@ -55,7 +58,8 @@ export function whyNotWork(
   const provider = provOf(id);
   const runsOn = { provider, model: S.settings.model[provider] };
   const { name } = agent;
-  // Meshy has a key and a price of its own, and may hold a model of that picture which is paid for already.
+  // Only checks that the limit isn't reached yet. Meshy's price isn't asked for, because Meshy may still hold a
+  // model of this picture that is already paid for.
   if (extra.meshy) return meshyProblem(files) || overBudget(id, 0);
   if (kind === 'model' && !PROV[provider].t3d)
     return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick ${BUILDS_3D} for this agent in the Team tab.`;

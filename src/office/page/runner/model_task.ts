@@ -23,12 +23,15 @@ import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { thumbOf } from './thumb.js';
 
-/** By build: who waits for its end, what may still be billed, and the spend already counted. */
+/**
+ * By build id: the callback that ends the build, the one that releases its reserved cost, and the spending
+ * counted so far.
+ */
 const wsWaiters = new Map<string, (end: BuildEnd) => void>();
-const wsBills = new Map<string, () => void>();
+const budgetReleases = new Map<string, () => void>();
 const wsCounted = new Map<string, { cost: number; inTok: number; outTok: number }>();
 
-/** The 3D designer builds a model in the engine, or Meshy makes one from a picture. */
+/** Runs a 3D job: the 3D designer builds a model in the engine, or Meshy makes one from a picture. */
 export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void> {
   const start = startOf(S.inbox, given);
   const job = { ...given, from: start?.model?.blend ?? given.from };
@@ -47,12 +50,13 @@ export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void>
     show: job.watch === true && !document.hidden,
   });
 
-  // One order at Meshy takes it all at once, and other work may have spoken for it.
+  // Meshy charges its full price at once. If the budget doesn't cover that beside the other running jobs, Meshy
+  // gets nothing to spend.
   const budget = job.meshy && overBudget(id, MESHY_USD) ? 0 : budgetLeft(id);
   const end = await build(wsId, modelRequest(wsId, job, me, S.settings, provider, budget));
   wsCounted.delete(wsId);
-  wsBills.get(wsId)?.();
-  wsBills.delete(wsId);
+  budgetReleases.get(wsId)?.();
+  budgetReleases.delete(wsId);
 
   if (end.type === 'error') {
     neighbours.workshop?.event?.(
@@ -68,7 +72,7 @@ export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void>
     );
     if (end.stopped) return stopped(agent, end.kept && FIGURE_KEPT);
     const saved = end.kept ? ` ${FIGURE_KEPT}` : end.files?.blend ? ` ${BUILT_KEPT}` : '';
-    // A build that never began leaves what there was.
+    // If the build never began, keep the project file that an earlier try had left.
     const built = end.files === undefined ? job.built : end.files?.blend;
     const sentence = (end.error ?? "The 3D model couldn't be built. Try again.") + saved;
     return fail(agent, { ...job, built }, sentence, end.cost);
@@ -89,7 +93,10 @@ export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void>
   walkOver(id);
 }
 
-/** Resolves with the event that ended the build; a start that was refused counts as one. */
+/**
+ * Starts a build and resolves with its last event. If the back end refuses to start, that is returned as an
+ * error event.
+ */
 async function build(wsId: string, request: BuildRequest): Promise<BuildEnd> {
   const end = new Promise<BuildEnd>((resolve) => wsWaiters.set(wsId, resolve));
   const refused = (why: Partial<BuildError>) => settle({ ...why, jobId: wsId, type: 'error', cost: 0 });
@@ -107,14 +114,17 @@ function settle(end: BuildEnd): void {
   wsWaiters.delete(end.jobId);
 }
 
-const builder = (jobId: string) =>
+const agentOf = (jobId: string) =>
   Object.values(A).find(({ state, job }) => state === 'working' && job?.wsId === jobId);
 
 type Spending = Pick<BuildEnd, 'jobId' | 'cost' | 'usage'>;
 
-/** Events carry totals and may repeat or come late, so only growth is counted. */
+/**
+ * Counts the spending of a build. Events carry totals, and may repeat or arrive out of order, so only an
+ * increase is added.
+ */
 export function count3d({ jobId, cost, usage }: Spending): void {
-  const agent = builder(jobId);
+  const agent = agentOf(jobId);
   if (!agent || !wsWaiters.has(jobId) || typeof cost !== 'number') return;
   const seen = wsCounted.get(jobId) ?? { cost: 0, inTok: 0, outTok: 0 };
   const now = {
@@ -128,11 +138,11 @@ export function count3d({ jobId, cost, usage }: Spending): void {
 }
 
 function noteBill({ jobId, mayCost = 0 }: { jobId: string; mayCost?: number }): void {
-  const agent = builder(jobId);
+  const agent = agentOf(jobId);
   if (!agent) return;
-  wsBills.get(jobId)?.();
-  wsBills.delete(jobId);
-  if (mayCost) wsBills.set(jobId, mayBill(agent.id, mayCost, jobId));
+  budgetReleases.get(jobId)?.();
+  budgetReleases.delete(jobId);
+  if (mayCost) budgetReleases.set(jobId, mayBill(agent.id, mayCost, jobId));
   if (budgetLeft(agent.id) === 0) void plm.t3d.atLimit(jobId);
 }
 
@@ -143,7 +153,7 @@ plm.t3d.onProgress((event) => {
   if (type === 'usage') noteBill(event);
   neighbours.workshop?.event?.(event);
   if (type === 'status' || type === 'step' || type === 'model') {
-    const job = builder(jobId)?.job;
+    const job = agentOf(jobId)?.job;
     if (job && type === 'status') job.status = event.text;
     if (job && type === 'step' && event.meshy) job.figure = true;
     if (job && type === 'model') job.built = event.blend;

@@ -2,7 +2,7 @@ import type { Attachment } from '../../../ai/core/request.js';
 import type { Result } from '../../../base/core/result.js';
 import type { InboxItem } from '../../core/state.js';
 
-/** A picture result's file, ready to go with a task. */
+/** Loads the picture of an Inbox item as an attachment. */
 export async function picFile(item: InboxItem): Promise<Result<{ file: Attachment }>> {
   const read = await plm.img.load(item.pics?.[0]?.path ?? '');
   if (!read.ok) return read;

@@ -56,7 +56,7 @@ beforeEach(() => {
   notes.length = 0;
 });
 
-test('an answer is in the Inbox at once, priced and counted, while the agent walks it over', async () => {
+test('an answer is in the Inbox with its price before the agent has walked over', async () => {
   expect(assign('01', 'Write to Ann')).toBe('started');
   await answer();
   expect(S.inbox[0]).toMatchObject({ id: '01', task: 'Write to Ann', text: 'Done.', cost: 3, status: 'new' });
@@ -64,7 +64,7 @@ test('an answer is in the Inbox at once, priced and counted, while the agent wal
   expect(A['01']!.state).toBe('delivering');
 });
 
-test('a walk that is owed begins also after a task that came to nothing', async () => {
+test('a postponed walk starts even if the next task fails', async () => {
   A['01']!.pendingWalk = true;
   assign('01', 'Write to Ann');
   await answer({ ok: false, error: 'No.' });
@@ -72,7 +72,7 @@ test('a walk that is owed begins also after a task that came to nothing', async 
   expect(A['01']!.state).toBe('delivering');
 });
 
-test('agents mark what goes out, but not in a report to the owner', async () => {
+test('agents are asked to mark texts for others, except in reports to the owner', async () => {
   assign('01', 'Write to Ann');
   assign('02', 'Weekly prices', [], { report: true });
   await settled();
@@ -82,7 +82,7 @@ test('agents mark what goes out, but not in a report to the owner', async () => 
   await answer();
 });
 
-test('running tasks count against the limit together', async () => {
+test('the expected costs of all running tasks count toward the monthly limit', async () => {
   S.usage.cost = 19.98;
   assign('01', 'first');
   assign('02', 'second');
@@ -114,7 +114,7 @@ test.each([
   await answer();
 });
 
-test('another Gemini model is priced as itself', async () => {
+test('an answer from a replacement Gemini model costs what that model costs', async () => {
   S.settings.provider = 'gemini';
   S.settings.rates.gemini = { in: 100, out: 100 };
   assign('01', 'one');
@@ -129,7 +129,7 @@ test('another Gemini model is priced as itself', async () => {
   );
 });
 
-test('a model that has ended is told once, and the one that answered has its price', async () => {
+test('the owner is told once about a retired model, and the price is that of its replacement', async () => {
   S.settings.provider = 'gemini';
   const gone = { model: 'gpt-5.6-luna', switched: { from: 'gpt-5-mini', why: 'gone' }, outTok: 0 };
   for (const agent of ['01', '02']) {
@@ -141,7 +141,7 @@ test('a model that has ended is told once, and the one that answered has its pri
   expect(notes.filter((note) => note.startsWith("GPT-5 mini isn't available anymore"))).toHaveLength(1);
 });
 
-test('notes from the web go with the task in place of the paid search', async () => {
+test("notes from a web look-up replace the provider's paid search", async () => {
   const research = {
     wants: () => true,
     available: () => true,
@@ -156,7 +156,7 @@ test('notes from the web go with the task in place of the paid search', async ()
   expect(reserved()).toBeCloseTo(priceOf(S.settings, TEXT_TASK, 'anthropic'));
   await answer();
   expect(S.inbox[0]).toMatchObject({ checked: true, sources: [{ title: 'A' }], cost: 3.02 });
-  // Live Research has counted its own lookups.
+  // The look-up's 0.02 isn't in it: Live Research counts its own costs.
   expect(S.usage.cost).toBe(3);
   A['08']!.state = 'idle';
   assign('08', 'Look up postage, too', [], { threadOf: S.inbox[0]!.uid });
@@ -182,7 +182,7 @@ test('notes from the web go with the task in place of the paid search', async ()
   delete neighbours.research;
 });
 
-test('what was looked up for an answer that failed is there when the task is tried again', async () => {
+test('trying a failed task again reuses its web notes', async () => {
   const lookup = vi.fn(async () => ({ brief: 'NOTES', cost: 0.02 }));
   neighbours.research = { wants: () => true, available: () => true, lookup } as unknown as Research;
   provide({ showTab: () => {} });
@@ -192,7 +192,7 @@ test('what was looked up for an answer that failed is there when the task is tri
   expect(S.inbox[0]).toMatchObject({ error: true, cost: 0.02 });
   retry(S.inbox[0]!);
   await answer(failed);
-  // As after a restart, which forgets the job.
+  // A new uid, as if a restart had removed the job from memory.
   S.inbox = [{ ...structuredClone(S.inbox[0]!), uid: 'restarted' }];
   retry(S.inbox[0]!);
   await settled();
@@ -203,7 +203,7 @@ test('what was looked up for an answer that failed is there when the task is tri
   delete neighbours.research;
 });
 
-test('a failure that is tried again, and stopped, is in the Inbox again with its files', async () => {
+test('a failed task that is tried again and then stopped returns to the Inbox with its files', async () => {
   provide({ showTab: () => {} });
   const photo = { name: 'sign.png', mime: 'image/png', data: 'AAAA' };
   assign('01', 'What would this sign cost?', [photo]);
@@ -221,7 +221,7 @@ test('a failure that is tried again, and stopped, is in the Inbox again with its
   expect(S.inbox).toMatchObject([{ text: 'Done.' }]);
 });
 
-test('a Stop that comes as a look-up ends still keeps the task from the AI', async () => {
+test('a task that is stopped just as its look-up ends is not sent to the AI', async () => {
   neighbours.research = {
     wants: () => true,
     available: () => true,
@@ -237,7 +237,7 @@ test('a Stop that comes as a look-up ends still keeps the task from the AI', asy
   delete neighbours.research;
 });
 
-test("a task that is stopped while the shop's numbers are read looks nothing up", async () => {
+test("a task that is stopped while the shop's numbers are read starts no look-up", async () => {
   const lookup = vi.fn(async () => ({ cost: 0.02 }));
   neighbours.research = { wants: () => true, available: () => true, lookup } as unknown as Research;
   back.answers['z48:bizmgr:facts'] = () => office.stopJob('08');
@@ -249,7 +249,7 @@ test("a task that is stopped while the shop's numbers are read looks nothing up"
   delete neighbours.research;
 });
 
-test("an agent goes on when a screen can't be redrawn", async () => {
+test("an agent finishes their job even if a screen can't be redrawn", async () => {
   const reported = vi.fn();
   vi.stubGlobal('reportError', reported);
   whenChanged('inbox', () => {
@@ -262,7 +262,7 @@ test("an agent goes on when a screen can't be redrawn", async () => {
   expect(reported).toHaveBeenCalledOnce();
 });
 
-test('a follow-up joins its conversation on top of the Inbox', async () => {
+test('the answer to a follow-up moves its conversation to the top of the Inbox', async () => {
   assign('01', 'one');
   await answer();
   assign('02', 'other');
@@ -283,17 +283,17 @@ test('a follow-up joins its conversation on top of the Inbox', async () => {
   await answer();
 });
 
-test('a follow-up that is stopped is in its box when the result is opened again', async () => {
+test('the text of a stopped follow-up is back in its box when the result is opened again', async () => {
   assign('01', 'one');
   await answer();
   const [talk] = S.inbox;
-  // A teammate's, as this agent is still walking.
+  // The item gets another agent's id, because agent 01 is still walking.
   await office.sendBack({ ...talk!, id: '02' }, 'Mention the warranty', false);
   await answer({ ok: false, stopped: true });
   expect(unsentFor(talk!.uid).ask).toBe('Mention the warranty');
 });
 
-test('an answer without a word leaves the letter that it was to change as it is', async () => {
+test('an empty answer to a follow-up fails, and leaves the letter unchanged', async () => {
   assign('01', 'Write to Ann');
   await answer({ text: 'Hi Ann' });
   const talk = S.inbox[0]!;
@@ -303,7 +303,7 @@ test('an answer without a word leaves the letter that it was to change as it is'
   expect(S.inbox).toMatchObject([{ error: true, cost: 3, threadOf: talk.uid }, { text: 'Hi Ann' }]);
 });
 
-test('what its service cannot read, or its conversation no longer has, is refused before anything is paid for', async () => {
+test('unreadable files and removed conversations are refused before anything is paid for', async () => {
   const lookup = vi.fn(async () => ({ brief: 'NOTES', cost: 0.02 }));
   neighbours.research = { wants: () => true, available: () => true, lookup } as unknown as Research;
   S.settings.provider = 'deepseek';
@@ -319,7 +319,7 @@ test('what its service cannot read, or its conversation no longer has, is refuse
   delete neighbours.research;
 });
 
-test('work for an agent on the way back starts at once, for one that left not at all', async () => {
+test('an agent who is walking back starts a task at once, and one who has left gets none', async () => {
   Object.assign(A['01']!, { state: 'returning', path: [[0, 0]], job: null });
   expect(assign('01', 'now')).toBe('started');
   await answer();
@@ -327,7 +327,7 @@ test('work for an agent on the way back starts at once, for one that left not at
   expect(notes.at(-1)).toBe("That agent isn't in your office anymore.");
 });
 
-test("a build's spend is counted once, whatever order its totals come in", async () => {
+test("a build's spending is counted once, in whatever order its totals arrive", async () => {
   S.team['01'] = { ...S.team['01']!, t3d: true };
   assign('01', 'A dragon');
   await settled();
@@ -347,7 +347,7 @@ test("a build's spend is counted once, whatever order its totals come in", async
   S.team['01'] = { ...S.team['01'], t3d: false };
 });
 
-test('a build that fails says where the rest is; one that is stopped leaves no item', async () => {
+test('a failed build says that its model was kept, and a stopped build leaves no Inbox item', async () => {
   S.team['01'] = { ...S.team['01']!, t3d: true };
   for (const end of [{ error: 'No room.', files: { blend: 'b' } }, { stopped: true }]) {
     assign('01', 'A dragon');
@@ -358,7 +358,7 @@ test('a build that fails says where the rest is; one that is stopped leaves no i
   }
   expect(S.inbox.map((item) => item.text)).toEqual([`No room. ${BUILT_KEPT}`]);
   expect(notes.at(-1)).toBe('Lead Responder stopped.');
-  // Tried again it goes on from there, also when that try never began.
+  // Trying again continues from the kept model, even after a try that never started.
   back.answers['t3d.run'] = () => ({ ok: false, error: 'Two 3D models are already being built.' });
   assign('01', 'A dragon', [], S.inbox[0]!.from);
   await settled();
@@ -368,7 +368,7 @@ test('a build that fails says where the rest is; one that is stopped leaves no i
   S.team['01'] = { ...S.team['01'], t3d: false };
 });
 
-test('the picture agent draws on a provider that can, and its price counts', async () => {
+test('the picture agent uses a provider that makes pictures, and the price is counted', async () => {
   back.answers['img.generate'] = () => ({
     ok: true,
     images: [{ path: 'p.png', mime: 'image/png' }],
@@ -388,13 +388,13 @@ test('the picture agent draws on a provider that can, and its price counts', asy
   S.settings.biz.about = 'We sell on TikTok';
   assign('17', 'A wide banner');
   await settled();
-  // The request's own words decide, not where the business sells.
+  // The shape follows the task's words, not the business profile with its "TikTok".
   expect(back.asked<[{ shape: string }]>('img.generate').at(-1)![0].shape).toBe('landscape');
   expect(S.inbox[0]).toMatchObject({ error: true, text: 'Your disk is full.' });
   expect(S.usage.cost).toBeCloseTo(0.1);
 });
 
-test('two changes in a row build on each other', async () => {
+test('the second of two changes starts from the result of the first', async () => {
   const pics = (path: string) => [{ path, mime: 'image/png' }];
   const mug = { uid: 'mug', id: '17', task: 'A mug', files: [], text: '', at: 1, kind: 'img' as const };
   S.inbox = [{ ...mug, pics: pics('mug.png') }];
@@ -412,7 +412,7 @@ test('two changes in a row build on each other', async () => {
   expect(S.inbox.map(({ pics }) => pics![0]!.path)).toEqual(['hat.png', 'blue.png', 'mug.png']);
 });
 
-test('a picture or model that is sent back has the files with it that it was made from', async () => {
+test('a picture or model that is sent back goes with the files that it was made from', async () => {
   const logo = { name: 'logo.png', mime: 'image/png', data: 'AAAA' };
   back.answers['img.load'] = (path: string) => ({ ok: true, name: path, mime: 'image/png', data: 'AAAA' });
   back.answers['img.generate'] = () => ({ ok: true, images: [{ path: 'flyer.png', mime: 'image/png' }] });
@@ -437,7 +437,7 @@ test('a picture or model that is sent back has the files with it that it was mad
   S.team['04'] = { ...S.team['04'], t3d: false };
 });
 
-test('a model is changed as it was saved by then, and once for a double click', async () => {
+test('a change starts from the latest saved version of a model, and a double click orders it once', async () => {
   S.team['04'] = { ...S.team['04']!, t3d: true };
   const model = { dir: 'd', blend: 'v1.blend', glb: 'g', stl: null, preview: null };
   S.inbox = [{ uid: 'vase', id: '04', task: 'A vase', files: [], text: '', at: 1, kind: '3d', model }];
@@ -454,7 +454,7 @@ test('a model is changed as it was saved by then, and once for a double click', 
   S.team['04'] = { ...S.team['04'], t3d: false };
 });
 
-test('a job stays what it was when it was given, whatever its agent does by now', async () => {
+test("a job's kind doesn't change when its agent gets another role", async () => {
   assign('01', 'Write to Ann');
   assign('01', 'Write to Ben');
   await answer();
@@ -463,7 +463,7 @@ test('a job stays what it was when it was given, whatever its agent does by now'
   const builds = back.asked('t3d.run').length;
   A['01']!.state = 'idle';
   office.nextInQueue(A['01']!);
-  // The one who writes now makes it shorter.
+  // Agent 01 now builds models, so an agent who writes texts gets this follow-up.
   assign('01', 'Shorter', [], { threadOf: talk!.uid });
   await settled();
   expect(asked.map(({ request }) => request.task.slice(-12))).toEqual(['Write to Ben', expect.any(String)]);
@@ -473,7 +473,7 @@ test('a job stays what it was when it was given, whatever its agent does by now'
   S.team['01'] = { ...S.team['01'], t3d: false };
 });
 
-test('the oldest results leave a full Inbox only once they are in the archive', async () => {
+test('the oldest results are removed from a full Inbox only after they are archived', async () => {
   const old = Array.from({ length: 500 }, (_, i) => ({
     uid: `u${i}`,
     id: '01',
@@ -503,7 +503,7 @@ test('the oldest results leave a full Inbox only once they are in the archive', 
   expect(back.asked<[object[]]>('state.archive').map(([items]) => items.length)).toEqual([1, 2, 2000]);
 });
 
-test('a picture under way counts against the limit too', async () => {
+test('the expected cost of a running picture counts toward the monthly limit', async () => {
   S.usage.cost = 19.95;
   back.answers['img.generate'] = async () => ({ ok: false, stopped: true });
   assign('17', 'A picture');
@@ -513,7 +513,7 @@ test('a picture under way counts against the limit too', async () => {
   expect(S.inbox[0]!.text).toContain('Monthly limit of $20');
 });
 
-test('a 3D build hears that the month’s money is gone, whoever spent it', async () => {
+test('a 3D build is told when the monthly limit is reached, even by other spending', async () => {
   S.team['04']!.t3d = true;
   S.usage.cost = 19;
   assign('04', 'A vase');

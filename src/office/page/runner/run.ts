@@ -14,7 +14,7 @@ import { whoDoes, whyNotWork } from './may_work.js';
 import { run3d } from './model_task.js';
 import { runText } from './text_task.js';
 
-/** The one way in which work reaches an agent. */
+/** Gives a job to an agent, or queues it if they are busy. All work for agents comes through here. */
 export function assign(
   id: string,
   task: string,
@@ -31,7 +31,7 @@ export function assign(
   const standsIn = by !== id && { standsIn: true };
   const job: AgentJob = { ...extra, kind, ...standsIn, task, files: [...files], uid: uid() };
   track(`task:${id}`);
-  // An agent on the way back with nothing else to do needn't finish the walk first.
+  // An agent who is only walking back to their desk can start right away.
   if (agent.state === 'returning' && !agent.queue.length) sitDown(agent);
   if (agent.state !== 'idle') {
     agent.queue.push(job);
@@ -56,23 +56,25 @@ async function run(agent: AgentRuntime, job: AgentJob): Promise<void> {
     if (problem) fail(agent, job, problem);
     else await RUNS[kindOf(job, S.team[id])](agent, job);
   } catch (error) {
-    // An agent must never be left sitting at a job that no longer runs.
+    // Without this, the agent would stay busy forever with a job that no longer runs.
     if (agent.state === 'working') fail(agent, job, 'Something went wrong with this task. Try again.');
     throw error;
   }
 }
 
-/** A page that ends is hidden first, and that frees its agents: what they began then would be paid for and lost. */
-let ending = false;
-addEventListener('pagehide', () => (ending = true));
+/**
+ * Set when the page is closing. The page is hidden first, which makes walking agents idle. A job that they
+ * started then would be paid for and lost.
+ */
+let isClosing = false;
+addEventListener('pagehide', () => (isClosing = true));
 
 function nextInQueue(agent: AgentRuntime): void {
-  if (ending || agent.state !== 'idle') return;
+  if (isClosing || agent.state !== 'idle') return;
   const job = agent.queue.shift();
   if (job) void run(agent, job);
 }
 
-/** Asks the running job to stop; its own end then frees the agent. */
 function stopJob(id: string): void {
   const job = A[id]?.job;
   if (!job) return;

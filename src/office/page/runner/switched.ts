@@ -6,22 +6,25 @@ import { track } from '../frame/notices.js';
 
 const REPEAT_MS = 30 * 60_000;
 
-let said = '';
-let saidAt = 0;
+let lastPair = '';
+let lastSaidAt = 0;
 
-/** The last model that was told to have ended, and what does its work. */
-const GONE = 'pelmora.goneModel';
+/** Browser storage key for the last retired model that the owner was told about, with its replacement. */
+const RETIRED_KEY = 'pelmora.goneModel';
 
-/** Says that another model did the work: at most every half hour, and once when the old one is gone for good. */
+/**
+ * Tells the owner that a different model did the work: at most every half hour, and only once for a model that
+ * is retired.
+ */
 export function saySwitched(switched: { from: string; why: string }, used: string, agentName: string): void {
   const pair = `${switched.from} ${used}`;
   if (switched.why === 'gone') {
-    if (kept(GONE) === pair) return;
-    keep(GONE, pair);
+    if (kept(RETIRED_KEY) === pair) return;
+    keep(RETIRED_KEY, pair);
   }
-  if (pair === said && Date.now() - saidAt < REPEAT_MS) return;
-  said = pair;
-  saidAt = Date.now();
+  if (pair === lastPair && Date.now() - lastSaidAt < REPEAT_MS) return;
+  lastPair = pair;
+  lastSaidAt = Date.now();
   if (MODELS.gemini.includes(used)) track('gemini:switch');
   const who = agentName || 'your agent';
   office.note(`${modelName(switched.from)} ${gemWhy(switched.why)}, so ${who} used ${modelName(used)}.`);

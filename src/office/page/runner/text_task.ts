@@ -23,14 +23,17 @@ import { begin, fail, stopped, walkOver } from './ends.js';
 import { whoDoes } from './may_work.js';
 import { saySwitched } from './switched.js';
 
-/** In place of the agent's own job, which would make a list of priorities of a colleague's letter. */
+/**
+ * Replaces an agent's own instructions when they do a colleague's job. With their own, the chief of staff
+ * (agent 13) would turn a letter into a list of priorities.
+ */
 const STANDS_IN = 'Do what the task asks for, as the teammate would whose work it was.';
 
-/** Below the answer stand the pages of the new notes alone: an old "[2]" would lead to one of them. */
+/** The Inbox lists only the newest web pages below an answer, so an old "[2]" would link to the wrong page. */
 const OTHER_PAGES =
   '\n\nNumbers like [1] in the conversation stand for other pages than those of the notes below: leave them out.';
 
-/** Runs one written task on the owner's own AI account and prices the answer. */
+/** Runs a text job: looks facts up on the web if needed, asks the AI, counts the cost and delivers the answer. */
 export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { id } = agent;
   const me = S.team[id]!;
@@ -38,28 +41,28 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const model = S.settings.model[provider] ?? '';
   const web = me.web && PROV[provider].web !== null;
   const aiId = uid();
-  // Only now: earlier messages may have been answered since it was sent.
-  const talk = S.inbox.find((item) => item.uid === job.threadOf);
-  const asked = talk ? followUpPrompt(talk, job.task, job.files) : (job.prompt ?? job.task);
-  // The desk may have got other work while this waited in the queue.
-  const isOwn = !job.standsIn && whoDoes(id, job) === id;
+  // The conversation is read now, not when the job was queued: earlier messages may have been answered since.
+  const conversation = S.inbox.find((item) => item.uid === job.threadOf);
+  const asked = conversation ? followUpPrompt(conversation, job.task, job.files) : (job.prompt ?? job.task);
+  // The agent may have been given a different role while this job was in the queue.
+  const isOwnWork = !job.standsIn && whoDoes(id, job) === id;
   const running = begin(agent, job, { aiId });
   const mayCost = (usual: Tokens) =>
     mayBill(id, priceOf(S.settings, usual, provider) + filesCost(S.settings, job.files, provider), aiId);
-  let billed = mayCost(web ? WEB_TASK : TEXT_TASK);
+  let releaseBudget = mayCost(web ? WEB_TASK : TEXT_TASK);
 
   let notes: LookupOutcome = {};
   let answer: AiAnswer;
   try {
-    const facts = await shopNumbers(job, `${talk?.task ?? ''}\n${job.task}`);
+    const facts = await shopNumbers(job, `${conversation?.task ?? ''}\n${job.task}`);
     notes = job.notes ?? (running.stopAsked ? {} : await lookUp(id, running, aiId));
-    // The notes from the web replace the paid search.
+    // Notes from the web look-up replace the provider's own paid web search.
     const searches = web && !notes.brief;
     if (web && !searches) {
-      billed();
-      billed = mayCost(TEXT_TASK);
+      releaseBudget();
+      releaseBudget = mayCost(TEXT_TASK);
     }
-    // A Stop that came as the look-up ended found nothing to end.
+    // Stop may have been clicked just as the look-up ended, when there was no request to cancel.
     answer =
       notes.stopped || running.stopAsked
         ? { ok: false, stopped: true }
@@ -69,10 +72,10 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
               provider,
               model,
               system:
-                systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
+                systemPrompt(isOwnWork ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
                 (job.report ? '' : `\n${SEND_RULE}`) +
                 (notes.brief ? neighbours.research!.RS_SYS : ''),
-              task: asked + facts + (notes.brief && talk ? OTHER_PAGES : '') + addition(job, notes),
+              task: asked + facts + (notes.brief && conversation ? OTHER_PAGES : '') + addition(job, notes),
               attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
               web: searches,
             }),
@@ -81,12 +84,12 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     answer = { ok: false, error: plainly(error, 'Something went wrong talking to the AI. Try again.') };
   }
 
-  // A stopped or failed request may have cost money too.
+  // Count the cost even if the request failed or was stopped.
   const used = { inTok: answer.inTok ?? 0, outTok: answer.outTok ?? 0, searches: answer.searches ?? 0 };
   const usedModel = answer.model || model;
   const price = priceOf(S.settings, used, provider, usedModel);
   countSpend(id, price, used.inTok, used.outTok);
-  billed();
+  releaseBudget();
 
   if (!answer.ok) {
     if (answer.stopped) return stopped(agent);
@@ -98,15 +101,15 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
 
   const result: JobResult = {
     text: received(
-      talk ? withRest(talk.text, answer.text) : answer.text,
-      talk?.task ?? job.task,
+      conversation ? withRest(conversation.text, answer.text) : answer.text,
+      conversation?.task ?? job.task,
       notes.brief !== undefined || used.searches > 0,
     ),
     ...used,
     cost: price + (notes.cost ?? 0),
     provider,
     model: usedModel,
-    // It may have looked on the web itself.
+    // With sources, the AI has searched the web itself, and the note that nothing was looked up would be wrong.
     ...(notes.note && !answer.sources && { rsNote: notes.note }),
     ...((notes.brief || answer.sources) && {
       sources: notes.sources ?? answer.sources ?? [],
@@ -120,7 +123,10 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   walkOver(id);
 }
 
-/** Live Research counts what its lookups cost itself, also when they were stopped. */
+/**
+ * Looks the task up on the web if Live Research wants to. It counts its own costs, so the caller must not count
+ * them again.
+ */
 async function lookUp(id: string, running: RunningJob, aiId: string): Promise<LookupOutcome> {
   const research = neighbours.research;
   if (!research?.wants(id, running)) return {};
@@ -129,7 +135,7 @@ async function lookUp(id: string, running: RunningJob, aiId: string): Promise<Lo
   changed('active');
   try {
     const found = (await research.lookup(id, running, aiId)) ?? {};
-    // Should the page end before the answer is there, its next start has them.
+    // Kept with the job: if it fails or the page closes, trying again doesn't pay for the look-up twice.
     if (found.brief) running.notes = { ...found, cost: undefined };
     return found;
   } finally {
@@ -138,7 +144,7 @@ async function lookUp(id: string, running: RunningJob, aiId: string): Promise<Lo
   }
 }
 
-/** Where the task is about the shop. In any other they would only cost money. */
+/** Returns the shop's numbers if the task is about the shop. In any other task they would only cost tokens. */
 async function shopNumbers(job: AgentJob, question: string): Promise<string> {
   if (!job.shop && !job.report && !asksShop(question)) return '';
   const answer = await calls<ManagerCalls>('bizmgr')

@@ -1,6 +1,6 @@
 const SIDE = 240;
 
-/** A picture as it is shown, upright; nothing when it can't be read. */
+/** Decodes a base64 picture, turned upright as its EXIF data says. Returns null if it can't be read. */
 export async function pictureOf(data: string, mime: string): Promise<HTMLImageElement | null> {
   const picture = new Image();
   picture.src = `data:${mime};base64,${data}`;
@@ -13,8 +13,8 @@ export async function pictureOf(data: string, mime: string): Promise<HTMLImageEl
 }
 
 /**
- * A small square JPEG of a picture, as a data URL: stretched to fill, or fitted whole on the room's night blue.
- * Nothing for a picture that can't be read.
+ * Makes a small square JPEG as a data URL. `fit` shows the whole picture on dark blue; otherwise it is
+ * stretched to the square. Returns null if the picture can't be read.
  */
 export async function thumbOf(data: string, mime = 'image/png', fit = false): Promise<string | null> {
   const picture = await pictureOf(data, mime);

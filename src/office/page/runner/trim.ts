@@ -8,7 +8,10 @@ import { S, save } from '../state/office.js';
 
 let trimBusy = false;
 
-/** Moves the oldest results of a full Inbox to the archive. They leave the Inbox only once they are there. */
+/**
+ * Moves the oldest results of a full Inbox to the archive folder. They are removed from the Inbox only after
+ * the archive is written.
+ */
 export async function trimInbox(): Promise<void> {
   const old = S.inbox.slice(MAX_INBOX).slice(-MOST_ARCHIVED);
   if (!old.length || trimBusy) return;
@@ -20,9 +23,9 @@ export async function trimInbox(): Promise<void> {
     .catch(() => false);
   trimBusy = false;
   if (moved) {
-    // A follow-up answered meanwhile has moved its conversation to the top again: that one stays.
-    const gone = new Set(old.filter((item, i) => item.at === sent[i]!.at));
-    S.inbox = S.inbox.filter((item) => !gone.has(item));
+    // If a follow-up was answered meanwhile, that conversation moved back to the top of the Inbox and stays.
+    const archived = new Set(old.filter((item, i) => item.at === sent[i]!.at));
+    S.inbox = S.inbox.filter((item) => !archived.has(item));
     changed('inbox');
     if (!S.archivedNote)
       office.note(

@@ -14,7 +14,7 @@ const back = fakeBack({
 });
 provide({ note: () => {}, freshResult: () => {}, checkReview: () => {} });
 
-test('whatever else is under way is told of too, and keeps sync from loading another office', async () => {
+test("features' work is reported after a restart too, and makes sync wait", async () => {
   const { S } = await import('../state/office.js');
   const { A, enableHire } = await import('../room/agents.js');
   const { atWork, mayBill } = await import('../state/under_way.js');
@@ -61,7 +61,7 @@ test('whatever else is under way is told of too, and keeps sync from loading ano
   S.usage = { ...S.usage, cost: 0, agents: {} };
 });
 
-test('tasks that a closed page took with it are in the Inbox at the next start, and what they cost is counted', async () => {
+test('tasks that were interrupted by closing the page are in the Inbox at the next start, with their costs counted', async () => {
   const { S } = await import('../state/office.js');
   const { refreshKeys } = await import('../state/keys.js');
   const { enableHire } = await import('../room/agents.js');

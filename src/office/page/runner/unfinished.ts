@@ -6,13 +6,13 @@ import { countBills } from '../state/spend.js';
 import { startNoting } from '../state/under_way.js';
 import { arrive } from './deliver.js';
 
-/** At a start: work that the last run of the page took with it becomes failures in the Inbox. */
+/** At start: puts jobs that were interrupted when the page last closed into the Inbox, as failed. */
 export async function tellUnfinished(): Promise<void> {
   const { tasks, bills } = await leftUnderWay();
-  // Of the rest only the bills are left.
-  const told = tasks.filter(({ task }) => typeof task === 'string') as unknown[] as InboxItem[];
+  // Entries without a task are other work that left only costs, which `bills` has.
+  const interrupted = tasks.filter(({ task }) => typeof task === 'string') as unknown[] as InboxItem[];
   const comesAgain = ({ from }: InboxItem) => from !== undefined && neighbours.manager?.comesAgain(from);
-  const lost = told.filter((item) => !comesAgain(item));
+  const lost = interrupted.filter((item) => !comesAgain(item));
   for (const item of [...lost, ...countBills(bills)].toReversed())
     arrive({ ...item, uid: uid(), at: Date.now() });
   startNoting();

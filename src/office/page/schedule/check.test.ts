@@ -39,7 +39,7 @@ beforeEach(() => {
   back.emit('sync.onStatus', { on: false });
 });
 
-test('starts what is due once', () => {
+test('a due schedule starts once', () => {
   S.schedules = [
     schedule('due'),
     schedule('paused', { paused: true }),
@@ -51,7 +51,7 @@ test('starts what is due once', () => {
   expect(started).toEqual(['due']);
 });
 
-test('no jump of the clock runs a schedule again on its day, or keeps it from the next', () => {
+test('when the clock is changed, a schedule neither runs twice on a day nor skips the next day', () => {
   S.schedules = [schedule('daily')];
   const days = [
     [2026, 11, 21, 1],
@@ -74,7 +74,7 @@ test('no jump of the clock runs a schedule again on its day, or keeps it from th
   vi.setSystemTime(new Date(2026, 11, 21, 15));
 });
 
-test('a repeated task gets to see its last three results, without what they said to the owner', () => {
+test('a repeated task gets its last three results, without the notes to the owner', () => {
   const result = (text: string, more = {}) =>
     ({ uid: text, id: '01', task: 'Post', files: [], at: 1, status: 'new', text, ...more }) as InboxItem;
   S.schedules = [schedule('Post')];
@@ -103,7 +103,7 @@ test('with sync on, a schedule runs on one computer only', () => {
   expect(S.schedules[2]!.host).toBe('here');
 });
 
-test('two clicks on Run now are one task', () => {
+test('a double click on "Run now" starts one task', () => {
   const plan = schedule('plan');
   runNow(plan);
   runNow(plan);

@@ -10,16 +10,18 @@ import { give } from '../runner/give.js';
 import { S, save, saving } from '../state/office.js';
 import { syncView } from './sync_view.js';
 
-/** What a schedule's task needs beside its title. */
+/** The job options for a schedule's task. */
 export const extras = (schedule: Schedule): JobExtra => ({
   kind: schedule.kind,
-  ...(neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? again(schedule)),
+  ...(neighbours.manager?.sched(schedule) ??
+    neighbours.research?.schedExtra(schedule) ??
+    withLastResults(schedule)),
 });
 
 const LAST_RESULTS = 3;
 
-/** Asked the same thing again, an agent writes the same thing again: it gets to see its last results. */
-function again({ agent, task }: Schedule): JobExtra {
+/** Adds the agent's last results to the prompt. Without them, an agent would write nearly the same text each time. */
+function withLastResults({ agent, task }: Schedule): JobExtra {
   const last = S.inbox
     .filter((item) => item.id === agent && item.task === task && !item.error && !item.kind)
     .slice(0, LAST_RESULTS)
@@ -39,13 +41,13 @@ function again({ agent, task }: Schedule): JobExtra {
   };
 }
 
-/** Starts what is due. Called when the page has started, and then every 30 seconds. */
+/** Starts all schedules that are due. Called at page start and then every 30 seconds. */
 export function checkSchedules(): void {
   const now = new Date();
   for (const schedule of S.schedules) {
     if (!runsByItself(schedule)) continue;
     if (syncView.on && syncView.host && !schedule.host) {
-      // Until the other computer's schedules are here, it may have claimed this one already.
+      // Wait for the first sync, because another computer may already run this schedule.
       if (!syncView.settled) continue;
       schedule.host = syncView.host;
       save();
@@ -57,13 +59,13 @@ export function checkSchedules(): void {
     noteRun(schedule, now);
     save();
     office.assign(schedule.agent, schedule.task, [], extras(schedule));
-    // Known only by a later save, it would run again after a crash.
+    // Save at once. If Pelmora crashed before the next save, the schedule would run a second time.
     void saving.flushSave();
     changed('schedules');
   }
 }
 
-/** Starts a schedule's task by hand, with the answer in the message line. */
+/** Starts a schedule's task for the "Run now" button, and shows the outcome in the message line. */
 export function runNow(schedule: Schedule): void {
   if (justRan(schedule)) return;
   const begun = give(schedule.agent, schedule.task, [], extras(schedule));

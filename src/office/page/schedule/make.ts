@@ -7,7 +7,6 @@ import { changed } from '../events.js';
 import { S, save } from '../state/office.js';
 import { syncView } from './sync_view.js';
 
-/** Puts a task on a schedule; the first run is its next due time. */
 export function makeSchedule(what: Pick<Schedule, 'agent' | 'task' | 'freq' | 'time' | 'dow'>): void {
   const schedule: Schedule = {
     ...what,

@@ -4,16 +4,19 @@ import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { S, save } from '../state/office.js';
 
-const waiting = () => S.schedules.filter(({ restored }) => restored);
+const restoredSchedules = () => S.schedules.filter(({ restored }) => restored);
 
 function headline(): string {
-  const n = waiting().length;
+  const n = restoredSchedules().length;
   return n === 1 ? 'A scheduled job came with your backup' : `${n} scheduled jobs came with your backup`;
 }
 
-/** At every start until the owner has answered. */
+/**
+ * Tells the owner about schedules that came with a backup. They don't run until the owner agrees, so this
+ * message comes at every start until then.
+ */
 export function tellRestored(): void {
-  if (waiting().length === 0) return;
+  if (restoredSchedules().length === 0) return;
   office.toast(
     headline(),
     [
@@ -24,9 +27,9 @@ export function tellRestored(): void {
   );
 }
 
-/** Stands over the schedules. */
+/** The question above the list of schedules: may the restored ones run? */
 export function restoredQuestion(): Drawn {
-  const n = waiting().length;
+  const n = restoredSchedules().length;
   if (n === 0) return null;
   return el(
     'section.card.stack',
@@ -42,7 +45,7 @@ export function restoredQuestion(): Drawn {
 }
 
 function letRun(): void {
-  for (const schedule of waiting()) delete schedule.restored;
+  for (const schedule of restoredSchedules()) delete schedule.restored;
   save();
   changed('schedules');
 }

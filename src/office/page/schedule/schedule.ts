@@ -72,7 +72,7 @@ function change(what: () => void): void {
 
 function remove({ uid }: Schedule): void {
   S.schedules = S.schedules.filter((other) => other.uid !== uid);
-  // Off the button, or a held Enter would delete the next one too.
+  // Move the focus away from the button. Otherwise holding Enter would delete the next schedule too.
   $('#tabs [aria-selected="true"]').focus();
 }
 

@@ -2,7 +2,7 @@ import type { SyncView } from '../../core/schedule.js';
 import type { SyncState } from '../../../sync/core/status.js';
 import { changed } from '../events.js';
 
-/** What sync last said about this computer: which schedules run here depends on it. */
+/** The latest sync status of this computer. It decides which schedules run here. */
 export const syncView: SyncView = { on: false, host: '', settled: false };
 
 function syncSeen(status: SyncState): void {

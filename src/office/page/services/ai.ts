@@ -17,42 +17,42 @@ interface Used {
 
 const textPrice = (provider?: string) => cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider);
 
-/** The office's AI bookkeeping for the robot helper and the Print watch. The keys stay in the back end. */
+/** Picks an AI provider and counts the costs for the robot helper and Print watch. API keys stay in the back end. */
 const ai = {
-  /** Nothing when no provider has a key. */
+  /** The AI to ask, or null if no provider has a key. */
   async pick(): Promise<{ provider: ProviderId; model: string } | null> {
     const keys = await refreshKeys();
     const provider = [S.settings.provider, ...PIDS].find((id) => keys[id]);
     return provider ? { provider, model: ai.model(provider) } : null;
   },
 
-  /** Empty, or why the month's limit has no room for a call that costs that many dollars. */
+  /** Returns why this month's limit doesn't allow a call that costs this many US dollars, or '' if it does. */
   limit: (provider?: string, dollars = textPrice(provider)): string => overBudget('', dollars),
 
   left: (): number => budgetLeft(''),
 
-  /** Waits for a call that may cost that many dollars, and counts what it did cost. */
+  /** Makes a paid call and counts what it cost. `dollars` are reserved while it runs. */
   async pays<T extends object>(
     call: () => Promise<T>,
     provider: string,
     kind: 'watch' | 'helper',
     dollars = textPrice(provider),
   ): Promise<T> {
-    const billed = mayBill('', dollars);
+    const releaseBudget = mayBill('', dollars);
     try {
       const answer = await call();
-      // What failed late was billed all the same.
+      // Calls that failed may have been charged too.
       if ('inTok' in answer) ai.count(answer as Used, provider, kind);
       return answer;
     } finally {
-      billed();
+      releaseBudget();
     }
   },
 
-  /** Adds one call to the month and answers its price. */
+  /** Adds one call to this month's usage and returns its price. */
   count(used: Used, provider: string, kind?: 'watch' | 'helper'): number {
     const [inTok, outTok] = [used.inTok || 0, used.outTok || 0];
-    // Who knows a price for a model without one has told it.
+    // Print watch passes its own price for models that have none in Settings.
     const price = used.cost ?? cost(inTok, outTok, 0, provider, used.model);
     addToMonth({ cost: price, inTok, outTok, counter: kind === 'watch' ? 'watch' : 'helper' });
     return price;

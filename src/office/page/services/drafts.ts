@@ -1,7 +1,7 @@
 import type { InboxItem } from '../../core/state.js';
 
 /**
- * The owner's new models before their first save, by uid: in neither the Inbox nor the saved office. The back end
- * clears away the folders of those that a closed page left behind.
+ * New models that the owner hasn't saved yet, by uid. They are neither in the Inbox nor in the saved office. If
+ * the page closes, the back end deletes their folders.
  */
 export const DRAFTS = new Map<string, InboxItem>();

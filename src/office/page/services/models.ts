@@ -33,7 +33,7 @@ interface ListedModel {
   task: string;
   at: number;
   version: number;
-  /** Who made it; empty when only its files tell of it. */
+  /** The maker's name. Empty for a model that has files but no Inbox item. */
   name: string;
   pic: string;
   thumb: string | undefined;
@@ -51,7 +51,10 @@ function entry(item: InboxItem): ListedModel {
   };
 }
 
-/** As it would lie in the Inbox; until then it goes by its file. */
+/**
+ * Turns a model from the Models folder into an Inbox item. Its uid is the path of its GLB file, until it really
+ * joins the Inbox.
+ */
 function inFolder(model: FoundModel, more: () => void): InboxItem {
   const { task, at, version, files } = model;
   const kept: Partial<InboxItem> = {
@@ -65,7 +68,7 @@ function inFolder(model: FoundModel, more: () => void): InboxItem {
   return {
     ...newItem(designerId(), { task, files: [] }, at, kept),
     uid: files.glb,
-    // Pictures are read for those only that are shown.
+    // A getter, so that only the pictures of models on screen are read.
     get thumb() {
       return thumbFor(model, more);
     },
@@ -73,8 +76,9 @@ function inFolder(model: FoundModel, more: () => void): InboxItem {
 }
 
 /**
- * Every model that the owner has, newest first: those of the Inbox, and those that only lie in the Models folder: their
- * results went to the archive, or the office is a restored one. `more` is called when there is more to list.
+ * All of the owner's models, newest first: those in the Inbox, and those that only exist in the Models folder,
+ * because their item was archived or the office was restored from a backup. `more` is called when there is more
+ * to list.
  */
 function all(more: () => void): InboxItem[] {
   const items = S.inbox.filter((item) => item.kind === '3d' && item.model?.glb);
@@ -90,7 +94,10 @@ function join(item: InboxItem): void {
   changed('inbox');
 }
 
-/** Like the owner's own 3D file it joins the Inbox when it is opened: photos, phones and the Studio look there. */
+/**
+ * Puts a model from the Models folder into the Inbox when it is opened. Photos, phones and the 3D Studio only
+ * find models there.
+ */
 function fromFolder(glb: string): InboxItem | undefined {
   const model = foundModels(() => {}).find(({ files }) => files.glb === glb);
   if (!model) return undefined;
@@ -104,7 +111,7 @@ const models = {
   all,
   lookedThrough,
 
-  /** The newest of them, as they are shown. */
+  /** The newest models, and how many more there are. */
   list(most: number, more: () => void): { listed: ListedModel[]; left: number } {
     void plm.parts.sweep().catch(() => {});
     const models = all(more);
@@ -127,7 +134,7 @@ const models = {
     return shown ?? { ok: false, error: "The 3D Workshop isn't part of this version yet." };
   },
 
-  /** Answers the new item's uid. A draft stays out of the Inbox until its first save. */
+  /** Adds a new model and returns its uid. A draft joins the Inbox only with its first save. */
   async add(model: OwnModel): Promise<string> {
     const { files, faces = 0, openEdges = 0, preview } = model;
     const job = { task: String(model.task || 'New model'), files: [] };
@@ -154,7 +161,7 @@ const models = {
     if (DRAFTS.delete(id) && blend) void plm.parts.dropDraft(blend).catch(() => {});
   },
 
-  /** Shows the Assign tab with the 3D designer chosen and answers its name. */
+  /** Opens the Assign tab with the 3D designer chosen, and returns the designer's name. */
   designer(): string | undefined {
     const id = findDesigner();
     office.chooseAgent(id ?? null);

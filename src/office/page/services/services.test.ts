@@ -28,14 +28,14 @@ await import('./workshop_events.js');
 
 const files = { dir: 'd', blend: 'd/model.blend', glb: 'd/model.glb', stl: null, preview: null };
 
-test('picks an AI that has a key, counts its calls and keeps the limit', async () => {
+test('PLM_AI picks a provider with a key, counts its calls and checks the limit', async () => {
   S.settings.provider = 'openai';
   S.settings.rates.anthropic = { in: 2, out: 10 };
   expect(await PLM_AI.pick()).toEqual({ provider: 'gemini', model: S.settings.model.gemini });
 
   expect(PLM_AI.count({ inTok: 10_000, outTok: 2_000 }, 'anthropic', 'watch')).toBeCloseTo(0.04);
   expect(S.usage).toMatchObject({ inTok: 10_000, outTok: 2_000, agents: {}, watch: { n: 1 } });
-  // Print watch has a price of its own for a model without one.
+  // Print watch passes its own price for a model that has none.
   S.settings.rates.grok = { in: 0, out: 0 };
   await PLM_AI.pays(async () => ({ inTok: 1000, outTok: 80, cost: 0.0028 }), 'grok', 'watch', 0.003);
   expect(S.usage).toMatchObject({ cost: expect.closeTo(0.0428, 5), watch: { n: 2 } });
@@ -46,7 +46,7 @@ test('picks an AI that has a key, counts its calls and keeps the limit', async (
   expect(PLM_AI.limit()).toBe('Your monthly limit of $20 is reached. Raise it in Settings first.');
 });
 
-test('lists the newest 80 models, with safe pictures only, and those that only lie in the Models folder', async () => {
+test('the list has the newest 80 models, with safe thumbnails only, and includes models that only exist on disk', async () => {
   const thumb = 'data:image/png;base64,AAAA';
   S.inbox = Array.from({ length: 120 }, (_, i) => {
     const model = i === 0 ? { ...files, glb: '' } : files;
@@ -64,14 +64,14 @@ test('lists the newest 80 models, with safe pictures only, and those that only l
   neighbours.workshop = { view };
   expect(await PLM_MODELS.open(newest!.uid)).toEqual({ ok: true });
   expect(view.mock.lastCall).toMatchObject([{ task: 'Archived lamp', by: 'you', model: lamp }]);
-  // Photos, phones and the Studio find it in the Inbox.
+  // Opening it has put it into the Inbox, where photos, phones and the Studio look for models.
   expect(S.inbox[0]).toMatchObject({ by: 'you', model: lamp });
-  // The next start reads its path with the accent joined.
+  // After a restart, the path has "á" as one character. It is still the same model.
   S.inbox[0]!.model = { ...lamp, glb: lamp.glb.normalize('NFC') };
   expect(PLM_MODELS.list(80, () => {}).left).toBe(40);
 });
 
-test('a new model joins the Inbox with its first save, and a dropped one never', async () => {
+test('a new model joins the Inbox with its first save, and a discarded one never does', async () => {
   S.inbox = [];
   const uid = await PLM_MODELS.add({ task: 'Empty', files, draft: true });
   const dropped = await PLM_MODELS.add({ files: { ...files, blend: 'other' }, draft: true });
@@ -104,7 +104,7 @@ test('a new model joins the Inbox with its first save, and a dropped one never',
   });
 });
 
-test("after a change in the Workshop the maker's words are those of the first version", async () => {
+test("after a change in the Workshop, the agent's text is marked as being about the first version", async () => {
   S.inbox = [];
   await PLM_MODELS.add({ task: 'Sign', text: '60 × 25 × 3 mm. Print it flat.', files });
   const save = async (oldBlend: string, version: number) => {
@@ -121,7 +121,7 @@ test("after a change in the Workshop the maker's words are those of the first ve
   });
 });
 
-test('an office without a 3D designer still shows where to ask for one', () => {
+test('without a 3D designer, the Assign tab opens with no agent chosen', () => {
   expect(PLM_MODELS.designer()).toBeUndefined();
   expect(chosen).toEqual([null]);
 });

@@ -15,19 +15,22 @@ interface SavedModel extends Partial<Measures> {
   files: ModelFiles;
   version: number;
   preview?: string;
-  /** For a model that had no name of its own yet. */
+  /** The name that a new model got with its first save. */
   task?: string;
 }
 
 declare global {
-  /** What the 3D Workshop tells the office. */
+  /** Events that the 3D Workshop sends to the office. */
   interface WindowEventMap {
     'plm-split-ai': CustomEvent<{ blend: string }>;
     'plm-model-saved': CustomEvent<SavedModel>;
   }
 }
 
-/** It takes seconds; one that was ready before its model was told of isn't waited for any longer. */
+/**
+ * Longest wait for a model's picture, in milliseconds. Normally it takes seconds. If the picture arrived before
+ * the model was saved here, it doesn't arrive again.
+ */
 const PICTURE_LIMIT = 130_000;
 
 const SPLIT =
@@ -40,7 +43,7 @@ async function splitModel(blend: string): Promise<void> {
   if (!sent.ok) office.note(sent.error ?? '', true);
 }
 
-/** A draft joins the Inbox with its first save; every entry of that model moves on to the new version. */
+/** After a save in the 3D Workshop: a draft joins the Inbox, and every item of that model gets the new version. */
 async function modelSaved(saved: SavedModel): Promise<void> {
   const { oldBlend, files, version, preview, task } = saved;
   const thumb = preview ? await thumbOf(preview) : null;
@@ -55,7 +58,7 @@ async function modelSaved(saved: SavedModel): Promise<void> {
   const same = S.inbox.filter((item) => item.kind === '3d' && item.model?.blend === oldBlend);
   if (!same.length) return;
   for (const item of same) {
-    // Its maker's words, with their size and print advice, are about the model as it came.
+    // The text describes the first version, with its size and print advice, so it is marked as such.
     if (item.text && !item.version) item.text = `As it was first made: ${item.text}`;
     item.model = { ...files, ...measuresOf(saved) };
     item.version = version;
@@ -67,8 +70,11 @@ async function modelSaved(saved: SavedModel): Promise<void> {
   if (!preview) awaitPicture(files.blend, same[0]!.task);
 }
 
-/** Pictures on their way, by the project file they are of: without its own, a model would keep showing its last version. */
-const awaited = new Map<string, () => void>();
+/**
+ * Models that wait for a new picture: project file to the function that ends the wait. If the page closed
+ * earlier, the model would keep the picture of its last version.
+ */
+const waitingForPicture = new Map<string, () => void>();
 
 function awaitPicture(blend: string, task: string): void {
   const end = atWork({
@@ -78,19 +84,19 @@ function awaitPicture(blend: string, task: string): void {
     task: () => `Picture of “${task}”`,
   });
   const late = setTimeout(() => hasPicture(blend), PICTURE_LIMIT);
-  awaited.set(blend, () => {
+  waitingForPicture.set(blend, () => {
     clearTimeout(late);
     end();
   });
 }
 
 function hasPicture(blend: string): void {
-  awaited.get(blend)?.();
-  awaited.delete(blend);
+  waitingForPicture.get(blend)?.();
+  waitingForPicture.delete(blend);
 }
 
-/** The picture follows the version that it shows. */
-async function pictured({ blend, file, png }: SavedPicture): Promise<void> {
+/** Puts a finished picture on the items of the version that it shows. */
+async function pictureReady({ blend, file, png }: SavedPicture): Promise<void> {
   const thumb = await thumbOf(png);
   const same = [...S.inbox, ...DRAFTS.values()].filter((item) => item.model?.blend === blend);
   for (const item of same) {
@@ -104,7 +110,7 @@ async function pictured({ blend, file, png }: SavedPicture): Promise<void> {
   hasPicture(blend);
 }
 
-plm.t3d.onEditPicture((picture) => void pictured(picture));
+plm.t3d.onEditPicture((picture) => void pictureReady(picture));
 plm.t3d.onNoPicture(({ blend }) => hasPicture(blend));
 window.addEventListener('plm-split-ai', (event) => void splitModel(event.detail.blend));
 window.addEventListener('plm-model-saved', (event) => void modelSaved(event.detail));

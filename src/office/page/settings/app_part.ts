@@ -29,8 +29,11 @@ const errors = box('setErrors');
 const errorsLine = h('p.message', { role: 'status' });
 const version = h('span.hint.num');
 
-/** Switches whose setting lives in the back end: one that could not be read must not be written. */
-const remote = new Set<HTMLInputElement>();
+/**
+ * Switches whose setting could be read from the back end. The others must not be saved, because they don't show
+ * the real setting.
+ */
+const readSwitches = new Set<HTMLInputElement>();
 
 export const loginRow = tick(
   login,
@@ -125,32 +128,34 @@ async function readSwitch<T extends object>(
   call: Promise<Result<T>>,
   isOn: (answer: T) => boolean,
 ): Promise<void> {
-  remote.delete(box);
+  readSwitches.delete(box);
   box.disabled = true;
   try {
     const answer = await call;
     if (!answer.ok) return;
     box.checked = isOn(answer);
-    remote.add(box);
+    readSwitches.add(box);
     box.disabled = false;
   } catch {
-    // its feature is missing or doesn't answer
+    // The feature is missing or doesn't answer: the switch stays disabled.
   }
 }
 
-/** Writes the switches; answers nothing, or why this computer's preferences could not be kept. */
+/** Saves the switches. Returns '' or why they couldn't be saved. */
 export async function saveAppPart(): Promise<string> {
   S.settings.share = share.checked;
   S.settings.notify = notify.checked;
-  const counts = remote.has(designUse)
+  const counts = readSwitches.has(designUse)
     ? await attempt<object>(designs.set({ share: designUse.checked }))
     : { ok: true };
-  const choice = remote.has(errors) ? await errreport.set({ on: errors.checked }).catch(() => null) : null;
+  const choice = readSwitches.has(errors)
+    ? await errreport.set({ on: errors.checked }).catch(() => null)
+    : null;
   const unsaved = choice?.ok ? notYet(choice.unsaved) : '';
   say(errorsLine, unsaved, 'bad');
   const start = login.checked;
   const prefs = { trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start };
-  const answer = remote.has(tray) && (await attempt(plm.prefs.set(prefs), NOT_KEPT));
+  const answer = readSwitches.has(tray) && (await attempt(plm.prefs.set(prefs), NOT_KEPT));
   if (answer && 'ok' in answer) return answer.error || NOT_KEPT;
   return unsaved || ('ok' in counts && counts.ok ? '' : NOT_KEPT);
 }

@@ -27,7 +27,7 @@ async function backUp(): Promise<void> {
   const answer = await attempt(plm.app.backup(JSON.stringify(S)), FAILED);
   if (answer.ok) {
     track('backup');
-    // Who wipes the old computer after this would lose them.
+    // Name what the backup lacks. An owner who then wipes the old computer would lose it.
     say(
       backupLine,
       `Backup saved: ${answer.path}. Your 3D models and pictures aren't in it: to move to another computer, copy the ` +
@@ -36,7 +36,10 @@ async function backUp(): Promise<void> {
   } else if (answer.error) say(backupLine, answer.error, 'bad');
 }
 
-/** `replaces`: there is an office here, and the owner is asked whatever it holds. */
+/**
+ * Restores a backup. With `replaces`, the owner always has to confirm, because there is an office here already.
+ * Otherwise they are asked only if something would be lost.
+ */
 export async function restore(line: HTMLElement, { replaces }: { replaces: boolean }): Promise<void> {
   say(line);
   if (neighbours.workshop?.unsaved?.()) return say(line, UNSAVED_MODEL, 'bad');
@@ -45,8 +48,8 @@ export async function restore(line: HTMLElement, { replaces }: { replaces: boole
     if (answer.error) say(line, answer.error, 'bad');
     return;
   }
-  if ((replaces || answer.lost.length > 0) && !(await isSure(answer))) return;
-  // No save of the office on screen may follow the restored one to the disk.
+  if ((replaces || answer.lost.length > 0) && !(await confirmRestore(answer))) return;
+  // Pause saving. Otherwise the office on screen could overwrite the restored one.
   if (!(await saving.prepare())) return say(line, UNWRITTEN, 'bad');
   const done = await attempt(plm.app.putBack(), FAILED);
   if (done.ok) {
@@ -58,7 +61,7 @@ export async function restore(line: HTMLElement, { replaces }: { replaces: boole
   say(line, done.error, 'bad');
 }
 
-function isSure({ at, lost }: { at?: number | string; lost: string[] }): Promise<boolean> {
+function confirmRestore({ at, lost }: { at?: number | string; lost: string[] }): Promise<boolean> {
   const date = (at && shortDate(new Date(at).getTime())) || 'an earlier date';
   const here = lost.length > 0 ? `: ${listed(lost)}` : '';
   return office.confirm({

@@ -47,7 +47,7 @@ export function openBusiness(): void {
   fill(faces, bossChoices('setBoss', boss));
 }
 
-/** How much of the business the agents know. */
+/** Shows how many fields of "About your business" are filled in. */
 export function aboutSummary(): void {
   const n = filledIn(S.settings.biz);
   summary.textContent = n
@@ -59,7 +59,7 @@ export function chosenType(): BusinessType {
   return typeBox.value as BusinessType;
 }
 
-/** Who runs the Master Office: two cards with the portraits of agent 13. */
+/** Two cards with the portraits of agent 13, for choosing who runs the Master Office. */
 export function bossChoices(name: string, chosen: OfficeSettings['boss']): HTMLElement[] {
   return (['woman', 'man'] as const).map((who) =>
     h(

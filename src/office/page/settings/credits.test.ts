@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { globSync } from '../../../../build/files.js';
 import { CREDITS } from './credits.js';
 
-test('every package that the application is built with is credited', () => {
+test('every package that is part of the application is credited', () => {
   const used = new Set<string>();
   for (const file of globSync('src', (name) => /\.(ts|css)$/.test(name))) {
     if (/\.test\.|\/fixtures\//.test(file)) continue;
@@ -15,14 +15,14 @@ test('every package that the application is built with is credited', () => {
     for (const [statement, name] of imports)
       if (!statement.startsWith('import type') && !builtinModules.includes(name!)) used.add(name!);
   }
-  // The build takes it along by itself.
+  // The build adds this package itself, so no import statement names it.
   used.add('imagetracerjs');
   used.delete('node');
   const credited = new Set(CREDITS.map(({ pkg }) => pkg));
   expect([...used].filter((name) => !credited.has(name))).toEqual([]);
 });
 
-test('every lettering that models and cut files are written in is credited', () => {
+test('every font for models and cut files is credited', () => {
   const all = CREDITS.map(({ name }) => name.replaceAll(' ', '')).join();
   const fonts = globSync('src/engine/blender/fonts', (name) => name.endsWith('.ttf'));
   expect(fonts.length).toBeGreaterThan(5);

@@ -1,12 +1,10 @@
 interface Credit {
   name: string;
-  /** Its npm package, where it is one. */
   pkg?: string;
   license: string;
   notice: string;
 }
 
-/** The open-source software inside Pelmora. */
 export const CREDITS: readonly Credit[] = [
   {
     name: 'Electron',

@@ -6,7 +6,7 @@ import { mainProvider, missingKey, newDraft, startOnFreeModel, stash, tabBoxes }
 
 const boxes = { key: ' sk-claude ', model: '', in: 3, out: null };
 
-test('what was typed on a tab is there again, and the saved settings stay as they were', () => {
+test('a provider tab keeps what was typed, without changing the saved settings', () => {
   const settings = defaultSettings();
   const draft = newDraft(settings);
   stash(draft, 'anthropic', boxes);
@@ -21,7 +21,7 @@ test('what was typed on a tab is there again, and the saved settings stay as the
   expect(settings).toEqual(defaultSettings());
 });
 
-test('a typed key can make its provider the main one, and stops when it is taken out again', () => {
+test('a provider can be the main one only while its key is typed or saved', () => {
   const draft = newDraft(defaultSettings());
   expect(missingKey(draft, {}, 'anthropic')?.box).toBe('key');
   draft.key.grok = 'xai';
@@ -35,7 +35,7 @@ test('a typed key can make its provider the main one, and stops when it is taken
   expect(mainProvider(draft, { gemini: true }, 'grok')).toBe('gemini');
 });
 
-test("only an earlier default moves to the free key's model", () => {
+test('a free key changes the model only if it is a former default', () => {
   const draft = newDraft(defaultSettings());
   startOnFreeModel(draft);
   expect([draft.model.gemini, draft.rates.gemini]).toEqual([GEM_LITE, rateFor(GEM_LITE)]);

@@ -7,12 +7,12 @@ import type { OfficeSettings, Rate } from '../../core/state.js';
 type Saved = Partial<KeyStatus>;
 type Prices = Pick<OfficeSettings, 'model' | 'rates'>;
 
-/** What the owner typed per provider since Settings opened; only Save makes it count. */
+/** What the owner has typed for each provider since Settings opened. It takes effect only with Save. */
 export interface Draft extends Prices {
   key: Partial<Record<ProviderId, string>>;
 }
 
-/** The boxes of the provider tab on show, as typed. */
+/** The fields of the open provider tab. */
 interface TabBoxes {
   key: string;
   model: string;
@@ -41,13 +41,13 @@ export function hasKey(draft: Draft, saved: Saved, id: ProviderId): boolean {
   return saved[id] === true || Boolean(draft.key[id]);
 }
 
-/** The main provider stays while it has a key; else the first one that has. */
+/** Returns the current main provider if it has a key, or else the first provider that has one. */
 export function mainProvider(draft: Draft, saved: Saved, current: ProviderId): ProviderId {
   if (hasKey(draft, saved, current)) return current;
   return PROVIDERS.find((id) => hasKey(draft, saved, id)) ?? current;
 }
 
-/** Why these keys can't be saved, and the box to look at; null when agents could work with them. */
+/** Returns why these keys can't be saved, and which field to focus. Returns null if agents can work with them. */
 export function missingKey(
   draft: Draft,
   saved: Saved,
@@ -63,7 +63,7 @@ export function missingKey(
   };
 }
 
-/** A free Gemini key starts on the model with the largest free allowance, unless the owner picked a model. */
+/** Switches to the Gemini model with the largest free allowance, unless the owner picked a model. */
 export function startOnFreeModel(prices: Prices): void {
   const rate = rateFor(GEM_LITE);
   if (!rate || !GEM_OLD_DEFAULTS.includes(prices.model.gemini ?? '')) return;

@@ -6,15 +6,15 @@ type Status = Partial<EngineState> & { found?: boolean; engine?: EngineState };
 interface EngineLook {
   text: string;
   error: boolean;
-  /** The set-up button's words; empty = no button. */
+  /** Label of the set-up button, or '' for no button. */
   button: string;
-  /** How full the progress bar is, in percent; null = no bar. */
+  /** Progress in percent, or null for no progress bar. */
   bar: number | null;
 }
 
 const BUSY = ['downloading', 'checking', 'unpacking'];
 
-/** How Settings shows the 3D engine: its status as asked for, or the state that comes with progress. */
+/** How Settings shows the 3D engine. `status` is the answer of `t3d.status()` or the state in a progress event. */
 export function engineLook(status: Status, dir?: string): EngineLook {
   const engine = status.engine ?? status;
   const state = engine.state ?? '';

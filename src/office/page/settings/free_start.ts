@@ -3,7 +3,7 @@ import { h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
 import { keyBox, openKeyPage, pickTab } from './providers.js';
 
-/** For an owner who has no AI key at all yet. */
+/** Instructions for owners who have no AI key yet. */
 export const freeStart = h(
   'div.notice.set-free',
   { hidden: true },
@@ -18,15 +18,15 @@ export const freeStart = h(
   h('p.hint', `Already have a ${namesOf(PAID)} key? Pick it below.`),
 );
 
-keyBox.addEventListener('input', () => underWay(keyBox.value !== ''));
+keyBox.addEventListener('input', () => markStarted(keyBox.value !== ''));
 
-export function underWay(started: boolean): void {
+export function markStarted(started: boolean): void {
   freeStart.classList.toggle('under-way', started);
 }
 
 function start(): void {
   pickTab('gemini');
   openKeyPage();
-  underWay(true);
+  markStarted(true);
   keyBox.focus();
 }

@@ -6,7 +6,7 @@ import { gemWhy } from '../../core/gemini.js';
 import { EST_CREDITS } from '../../../threed/core/meshy_price.js';
 import { PROV } from '../../core/providers.js';
 
-/** A key test that could not even be asked is a failed one. */
+/** Tests an API key. If the back end doesn't answer, the test has failed. */
 export async function testKey(name: string, key: string, model?: string): Promise<Result<KeyTest>> {
   try {
     return await plm.keys.test(name, key, model);
@@ -27,7 +27,7 @@ export function keyTestLine(id: ProviderId, answer: Result<KeyTest>): string {
   return `Key works. Your agents can use ${PROV[id].label}.`;
 }
 
-/** The optional services that make meshes say what is left of the owner's credits. */
+/** The result of testing a Tripo or Meshy key, with the owner's remaining credits. */
 export function creditLine(name: 'tripo' | 'meshy', answer: Result<KeyTest>): string {
   if (!answer.ok) return answer.error ?? '';
   const { balance } = answer;

@@ -2,15 +2,18 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import { h } from '../../../base/page/dom.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 
-/** Only Save keeps what is typed here, a key that was just tested included: nothing closes Settings over it unasked. */
+/**
+ * How Settings closes. Only Save keeps what was typed, even a key that was just tested. So Settings never
+ * closes on unsaved changes without a warning.
+ */
 
 const box = () => document.querySelector<HTMLElement>('#settings')!;
 export const errorLine = h('p.message.bad#setError', { role: 'alert' });
 export const closeButton = onEscape(button('Close', close));
 closeButton.id = 'cancelSet';
 
-/** These keep their own changes at once. */
-const OWN = '#phoneSet, #syncSet';
+/** Sections that save their changes at once, without the Save button. */
+const SELF_SAVING = '#phoneSet, #syncSet';
 let state: 'saved' | 'changed' | 'asked' = 'saved';
 let save = async (): Promise<boolean> => true;
 
@@ -18,11 +21,11 @@ export function watchChanges(dialog: HTMLElement, how: typeof save): void {
   save = how;
   for (const type of ['input', 'change'])
     dialog.addEventListener(type, ({ target }) => {
-      if (state === 'saved' && !(target as Element).closest(OWN)) state = 'changed';
+      if (state === 'saved' && !(target as Element).closest(SELF_SAVING)) state = 'changed';
     });
 }
 
-/** Settings shows what is saved. */
+/** Call this when Settings shows exactly what is saved. */
 export function nothingChanged(): void {
   state = 'saved';
   closeButton.textContent = 'Close';
@@ -40,7 +43,10 @@ function close(): void {
   say(errorLine, "Your changes aren't saved yet. Click Save to keep them.", 'bad');
 }
 
-/** Before a button leads to another screen. False when the changes couldn't be saved and Settings says why. */
+/**
+ * Saves and closes Settings, for a button that opens another screen. Returns false if saving failed; Settings
+ * then stays open and shows why.
+ */
 export async function leaveSettings(): Promise<boolean> {
   if (state !== 'saved' && !(await save())) return false;
   box().hidden = true;

@@ -24,14 +24,14 @@ test.each([
   expect(keyTestLine('gemini', answer)).toBe(line);
 });
 
-test('the balance is told when there is one', () => {
+test('a key test shows the credit balance if there is one', () => {
   expect(creditLine('meshy', { ok: true, balance: 95 })).toBe(
     'Key works. Balance: 95 credits (about 3 models).',
   );
   expect(creditLine('tripo', { ok: true })).toBe('Key works.');
 });
 
-test('the engine line follows the set-up, from a status and from progress alike', () => {
+test("the engine's line understands both a status and a progress event", () => {
   expect(engineLook({ state: 'downloading', pct: 12, mb: 48, total: 400 })).toEqual({
     text: 'Setting up the 3D engine: 12% (48 of 400 MB). You can keep working.',
     error: false,

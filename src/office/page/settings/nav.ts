@@ -3,13 +3,13 @@ import { fill, h } from '../../../base/page/dom.js';
 const list = h('nav.side-list.set-nav', { 'aria-label': 'Sections' });
 const page = h('div.set-page', { onscroll: () => mark() });
 
-/** The sections under each other, with a list beside them that jumps to each. */
+/** Puts all sections on one long page, beside a list that jumps to each. `before` is shown above them. */
 export function sections(parts: HTMLElement[], before: HTMLElement): HTMLElement {
   page.append(before, ...parts);
   return h('div.set-frame', list, page);
 }
 
-/** Which sections there are depends on the features that are there. */
+/** Fills the list of sections. Called whenever Settings opens, because features may have added sections. */
 export function readSections(): void {
   const parts = [...page.querySelectorAll<HTMLElement>('.set-part')].filter((part) => part.firstChild);
   fill(
@@ -26,14 +26,17 @@ export function readSections(): void {
   mark();
 }
 
-/** The focus goes along: the next Tab is the section's first field. */
+/** Scrolls to a section and moves the focus there, so that the next Tab reaches its first field. */
 function goTo(part: HTMLElement): void {
   part.tabIndex = -1;
   part.focus({ preventScroll: true });
   part.scrollIntoView({ block: 'start' });
 }
 
-/** The last section that has begun is the current one; at the very end, the last one. */
+/**
+ * Highlights the section at the top of the view. At the end of the page that is always the last section, even
+ * if it is too short to reach the top.
+ */
 function mark(): void {
   const top = page.getBoundingClientRect().top + 40;
   const buttons = [...list.querySelectorAll('button')];

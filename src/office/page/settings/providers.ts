@@ -11,8 +11,8 @@ import { keyTestLine, testKey } from './key_test.js';
 
 export let draft: Draft = newDraft(S.settings);
 let tab: ProviderId = 'anthropic';
-/** The owner picked Gemini's model since Settings opened. */
-let isPicked = false;
+/** Whether the owner has picked a Gemini model since Settings opened. */
+let hasPickedModel = false;
 
 export const keyBox = h('input#setKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
 const keyLabel = h('span');
@@ -36,7 +36,7 @@ const tabs = h(
 const panel = h('div#setTab.set-tab', { role: 'tabpanel' });
 export const mainBox = h('select#setMain');
 
-/** The prices of the tab on show, which stand in another section. */
+/** The token prices of the open provider tab. They are shown in the "Spending" section. */
 export const priceIn = numberBox({ id: 'setPriceIn', decimals: 4 });
 export const priceOut = numberBox({ id: 'setPriceOut', decimals: 4 });
 export const priceNames = [h('span'), h('span')];
@@ -63,10 +63,10 @@ export const providersPart = [
   ),
 ];
 
-/** Starts from the saved settings; `free` sets everything up for a free Gemini key. */
+/** Fills the section from the saved settings. `free` prepares it for a free Gemini key. */
 export function openProviders(free: boolean): void {
   draft = newDraft(S.settings);
-  isPicked = false;
+  hasPickedModel = false;
   if (free) startOnFreeModel(draft);
   mainBox.replaceChildren();
   const main = free ? 'gemini' : S.settings.provider;
@@ -74,7 +74,7 @@ export function openProviders(free: boolean): void {
   renderProvTabs(main);
 }
 
-/** Shows a provider's fields; unless they start fresh, what was typed on the tab before it is kept. */
+/** Opens a provider's tab. What was typed on the tab before is kept, unless `fresh` is set. */
 export function syncProviderFields(id: ProviderId, fresh = false): void {
   if (!fresh) stashTab();
   tab = id;
@@ -132,7 +132,7 @@ export function openKeyPage(): void {
   void plm.app.open(PROV[tab].keyUrl);
 }
 
-/** The keys were forgotten: those typed but not saved go too. */
+/** Clears typed keys that aren't saved yet. Called after all saved keys were removed. */
 export function forgetTypedKeys(): void {
   draft.key = {};
   syncProviderFields(tab, true);
@@ -162,7 +162,7 @@ function fillModels(id: ProviderId): void {
 }
 
 function modelChanged(): void {
-  isPicked ||= tab === 'gemini';
+  hasPickedModel ||= tab === 'gemini';
   const rate = rateFor(model.value.trim());
   if (rate) {
     priceIn.value = rate.in;
@@ -172,10 +172,13 @@ function modelChanged(): void {
     chip.ariaPressed = String(chip.firstChild?.textContent === model.value.trim());
 }
 
-/** Typed keys that their service has refused. */
+/** Typed keys that their service has rejected. */
 const rejected = new Set<string>();
 
-/** Shows the key that Save would put in the place of one that works, and answers why it may not; else nothing. */
+/**
+ * If a typed key was rejected, opens its tab and returns an error message: saving it could replace a key that
+ * works. Returns '' if no key was rejected.
+ */
 export function rejectedKey(): string {
   const id = PROVIDERS.find((one) => rejected.has(draft.key[one] ?? ''));
   if (!id) return '';
@@ -197,7 +200,7 @@ async function test(): Promise<void> {
 
 keyBox.addEventListener('input', () => {
   const first =
-    tab === 'gemini' && !isPicked && !hasKey(draft, savedKeys, tab) && S.settings.provider !== tab;
+    tab === 'gemini' && !hasPickedModel && !hasKey(draft, savedKeys, tab) && S.settings.provider !== tab;
   stashTab();
   if (first) {
     startOnFreeModel(draft);

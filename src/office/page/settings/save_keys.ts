@@ -3,8 +3,8 @@ import type { KeyName } from '../../../ai/core/providers.js';
 const FAILED = "Pelmora couldn't save the key securely. Try again, or restart Pelmora.";
 
 /**
- * Stores keys one by one; empty ones are skipped. Answers nothing, or the sentence for the first that failed:
- * those before it stay stored and those after it are not tried.
+ * Saves keys one by one and skips empty ones. Returns '' or the error message of the first key that failed.
+ * Keys before that one stay saved, and keys after it aren't tried.
  */
 export async function saveKeys(pairs: [name: KeyName, key: string][]): Promise<string> {
   for (const [name, key] of pairs) {

@@ -40,7 +40,7 @@ beforeEach(async () => {
   await office.openSettings();
 });
 
-test("when this computer's preferences can't be written, the office is saved and the owner is told", async () => {
+test("if this computer's preferences can't be saved, the office still is, and the owner sees an error", async () => {
   back.answers['prefs.set'] = () => ({ ok: false, error: 'Your disk is full.' });
   type('#setBudget', '5,00');
   await save();
@@ -54,7 +54,7 @@ test("when this computer's preferences can't be written, the office is saved and
   expect([box.hidden, notes]).toEqual([true, ['Settings saved.']]);
 });
 
-test('refusing to replace changed agents keeps the business type and saves the rest', async () => {
+test('if the owner refuses to replace their agents, the business type stays and the rest is saved', async () => {
   S.team['02']!.name = 'Bob';
   sure = false;
   field('#setType').value = 'agency';
@@ -69,7 +69,7 @@ test('refusing to replace changed agents keeps the business type and saves the r
   expect(S.team['02']!.name).toBe('Proposal Writer');
 });
 
-test('Close keeps Settings open once while something is not saved, and another screen saves it first', async () => {
+test('Close warns once about unsaved changes, and opening another screen saves them first', async () => {
   const close = field('#cancelSet');
   close.click();
   expect(box.hidden).toBe(true);
@@ -94,7 +94,7 @@ test('Close keeps Settings open once while something is not saved, and another s
   expect(back.asked('keys.set')).toEqual([['anthropic', 'sk-ant-tested']]);
 });
 
-test('a key that was just rejected takes no place of a saved one', async () => {
+test('a rejected key never replaces a saved one', async () => {
   const before = back.asked('keys.set').length;
   back.answers['keys.test'] = () => ({ ok: false, error: 'Rejected.', why: 'rejected' });
   type('#setKey', 'sk-ant-with-a-typo');
@@ -107,7 +107,7 @@ test('a key that was just rejected takes no place of a saved one', async () => {
   expect(box.hidden).toBe(true);
 });
 
-test('a switch that could not be read is left as it is', async () => {
+test('a switch whose setting could not be read is not saved', async () => {
   await save();
   expect(back.asked('z48:designs:set')).toEqual([]);
   expect(back.asked('z48:errreport:set')).not.toEqual([]);
@@ -121,7 +121,7 @@ test('a switch that could not be read is left as it is', async () => {
   expect([box.hidden, back.asked('prefs.set').length]).toEqual([true, before]);
 });
 
-test('an office that came by sync is offered the free way, and its Gemini key the largest free allowance', async () => {
+test('a synced office without keys is offered a free Gemini key, on the model with the largest free allowance', async () => {
   const before = back.answers['keys.status']!;
   back.answers['keys.status'] = () => ({});
   await office.openSettings();
@@ -130,7 +130,7 @@ test('an office that came by sync is offered the free way, and its Gemini key th
   field('#setKey').value = 'AIzaSy';
   field('#setKey').dispatchEvent(new Event('input'));
   expect([field('#setKey').value, field('#setModel').value]).toEqual(['AIzaSy', GEM_LITE]);
-  // Another key doesn't take back the model that was picked meanwhile.
+  // Typing another key doesn't undo the owner's choice of a model.
   type('#setModel', GEM_DEFAULT);
   type('#setKey', '');
   type('#setKey', 'AIzaSz');

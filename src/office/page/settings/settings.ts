@@ -28,7 +28,7 @@ import {
 } from './business_part.js';
 import { missingKey } from './draft.js';
 import { forgetLine } from './forget_keys.js';
-import { freeStart, underWay } from './free_start.js';
+import { freeStart, markStarted } from './free_start.js';
 import { closeButton, errorLine, nothingChanged, watchChanges } from './leave.js';
 import { readSections, sections } from './nav.js';
 import {
@@ -66,7 +66,7 @@ const prices = h(
   ),
 );
 
-/** "about 1¢ per web search on Claude, ½¢ on Grok". */
+/** Returns "about 1¢ per web search on Claude, ½¢ on Grok". */
 function searchPrices(): string {
   return whoCan(({ search }) => search)
     .map((id, i) => {
@@ -86,7 +86,7 @@ const parts = [
   part('setBusiness', 'Your business', businessPart),
   part('setBoss', 'Your boss in the Master Office', bossPart),
   part('setSpending', 'Spending', field('Monthly limit, all agents ($)', budget.field), prices),
-  // Their features fill these; until then they don't show.
+  // Empty fieldsets, which are hidden until their features fill them.
   h('fieldset#rsSet.set-part'),
   part('set3d', '3D Workshop', workshopPart),
   h('fieldset#phoneSet.set-part'),
@@ -107,12 +107,12 @@ watchChanges(box, saveAll);
 
 const openSettings: OfficeActions['openSettings'] = async ({ section, provider, hint } = {}) => {
   await refreshKeys().catch(() => savedKeys);
-  // An office that came by sync has everything but its keys.
+  // An office that sync brought from another computer has everything except the API keys.
   const noKey = !PROVIDERS.some((id) => savedKeys[id]);
   const trouble = noKey ? await plm.keys.trouble().catch(() => '') : '';
   const free = noKey && !S.settings.setupDone;
   freeStart.hidden = !noKey || trouble !== '';
-  underWay(false);
+  markStarted(false);
   openProviders(free);
   if (provider && !free) pickTab(provider);
   openBusiness();
@@ -150,7 +150,7 @@ async function submit(): Promise<void> {
   await askThenOffer();
 }
 
-/** False when something is missing, and Settings says what. */
+/** Saves all of Settings. Returns false if something is missing or couldn't be saved; Settings then shows what. */
 async function saveAll(): Promise<boolean> {
   stashTab();
   await refreshKeys().catch(() => savedKeys);

@@ -8,7 +8,7 @@ import { leaveSettings } from './leave.js';
 
 const line = h('p.message', { role: 'status' });
 
-/** What stands in Settings' App section when the application came from the Microsoft Store. */
+/** Parts of Settings → App that only the Microsoft Store version shows. */
 export const storeStartUp = h(
   'div.stack',
   { hidden: true },

@@ -1,4 +1,3 @@
-/** The changes of this version, for its owner. */
 export const WHATS_NEW: readonly string[] = [
   'Your office opens: sixteen agents write, research, plan and draw for your business, also on a schedule.',
   '3D Workshop and Library: start from hundreds of designs, change them, slice them and send them to your printer.',

@@ -13,7 +13,7 @@ import { creditLine, testKey } from './key_test.js';
 
 const MESHY_KEYS = 'https://www.meshy.ai/settings/api';
 
-/** The Models folder, as the back end last named it. */
+/** Path of the Models folder, or '' until the back end has answered. */
 let folder = '';
 
 const engineLine = h('p.message', { role: 'status' });
@@ -72,7 +72,7 @@ function keyInput(id: string): HTMLInputElement {
   return h(`input#${id}`, { type: 'password', autocomplete: 'off', spellcheck: 'false' });
 }
 
-/** Draws the section anew; while its back end doesn't answer, it stays as it is. */
+/** Updates the section to the saved keys and the state of the 3D engine. */
 export async function sync3d(): Promise<void> {
   readyForKey(tripoKey, tripoLine, 'tripo', 'Tripo');
   readyForKey(meshyKey, meshyLine, 'meshy', 'Meshy');
@@ -82,7 +82,7 @@ export async function sync3d(): Promise<void> {
     folder = status.dir;
     engineUi(status);
   } catch {
-    // the engine's line stays as it was
+    // The back end doesn't answer: keep showing the last known state.
   }
 }
 
@@ -126,7 +126,7 @@ async function startGuide(): Promise<void> {
 plm.t3d.onEngine((state) => engineUi(state));
 engineButton.hidden = true;
 
-/** Another screen needs a Meshy key and has sent the owner here. */
+/** Moves to the Meshy key field, for a screen that needs the key. `hint` tells the owner why. */
 export function askForMeshyKey(hint = ''): void {
   say(meshyLine, hint);
   meshyKey.scrollIntoView({ block: 'center' });

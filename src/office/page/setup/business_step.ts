@@ -8,7 +8,7 @@ import { bossChoices } from '../settings/business_part.js';
 import { S } from '../state/office.js';
 import type { Step } from './step.js';
 
-/** The agent whose picture stands for a kind of business. */
+/** The agent whose portrait is shown beside each kind of business. */
 const WZ_ICON: Record<BusinessType, string> = {
   contractor: '02',
   printing3d: '04',
@@ -27,7 +27,7 @@ const fromBackup = h(
   'button.link',
   {
     type: 'button',
-    // Who has put the rest of the setup off may have orders and results here by now.
+    // An owner who skipped the rest of the setup may already have orders and results here.
     onclick: () => restore(restoreLine, { replaces: S.settings.typePicked === true }),
   },
   'Restore it',
@@ -37,7 +37,7 @@ export const businessStep: Step = {
   title: 'Welcome! What kind of business is this for?',
   body: h(
     'section.stack',
-    // Shown and run by sync, for an owner who brings an office over from another computer.
+    // Sync shows and fills this. The owner can bring their office over from another computer here.
     h('div#wzSync', { hidden: true }),
     types,
     h(

@@ -34,7 +34,10 @@ const page = button('', () => void plm.app.open(PROV[provider()].keyUrl));
 const keyLabel = h('span');
 const keyBox = h('input#wzKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
 const line = h('p.message', { role: 'status' });
-/** Credit has been bought, or the internet is back: a key that its service shows only once can't be pasted again. */
+/**
+ * Tests the same key again, after the owner has bought credit or is online again. Some services show a key only
+ * once, so the owner may be unable to paste it a second time.
+ */
 const again = button('Try again', () => check.typed(keyBox.value), 'small');
 const next = button('Next', () => {}, 'primary');
 
@@ -98,12 +101,12 @@ function provider(): ProviderId {
   return (providers.querySelector<HTMLInputElement>(':checked')?.value as ProviderId | undefined) ?? PAID[0]!;
 }
 
-/** Every second piece between the stars is a name on the provider's page. */
+/** Makes `**words**` bold. They are names that the owner has to find on the provider's page. */
 function withBold(text: string): Child[] {
   return text.split('**').map((piece, i) => (i % 2 ? h('strong', piece) : piece));
 }
 
-/** Starts with the provider that already has a key, else with the free one. */
+/** Resets the step. It starts with the provider that has a saved key, or else with the free one. */
 export function openConnectStep(saved?: ProviderId): void {
   const paid = saved && saved !== 'gemini';
   choose(paths, paid ? 'paid' : 'free');

@@ -27,7 +27,8 @@ export const firstStep: Step & { say(error: string): void } = {
     line,
   ),
   foot: (ways) => [
-    // Where no key can be kept, "I'll do this later" on that step is the only way out.
+    // The step before has "I'll do this later", which is the only way out if the key can't be saved on this
+    // computer.
     button('Back', () => ways.go(3)),
     button("Skip, I'll explore first", () => ways.finish(false), 'push'),
     button('Start my team', () => ways.finish(true), 'primary'),

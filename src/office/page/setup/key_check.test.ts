@@ -30,7 +30,7 @@ beforeEach(() => {
   [answers, saved, counted, waiting] = [[], [], [], null];
 });
 
-test('a key that works lets the owner go on, until the next keystroke', async () => {
+test('a working key enables "Next" until the next keystroke', async () => {
   const check = make();
   check.use('anthropic');
   check.typed(` ${KEY} `);
@@ -42,7 +42,7 @@ test('a key that works lets the owner go on, until the next keystroke', async ()
   expect([good, check.key()]).toEqual([false, '']);
 });
 
-test('an answer about an earlier key or another provider is dropped', async () => {
+test('the result for an earlier key or another provider is ignored', async () => {
   const check = make();
   check.use('gemini');
   check.typed(KEY);
@@ -58,7 +58,7 @@ test('an answer about an earlier key or another provider is dropped', async () =
   expect([good, check.key(), counted]).toEqual([false, '', []]);
 });
 
-test('a short key is not sent', () => {
+test('a key that is too short is not tested', () => {
   const check = make();
   check.use('gemini');
   check.typed('k'.repeat(19));
@@ -66,7 +66,7 @@ test('a short key is not sent', () => {
   expect([answers.length, line]).toEqual([0, 'That looks too short. Make sure you copied the whole key.']);
 });
 
-test('a saved key is good as it is, also after something was typed and taken out again', () => {
+test('a saved key is enough, also after the field was emptied again', () => {
   saved = ['anthropic'];
   const check = make();
   check.use('anthropic');

@@ -6,7 +6,7 @@ import { MODELS, PROV } from '../../core/providers.js';
 
 const PAUSE_MS = 500;
 const SHORTEST = 20;
-const WORDS = ['rejected', 'limit', 'busy', 'slow', 'offline', 'model', 'region', 'other'];
+const COUNTED_REASONS = ['rejected', 'limit', 'busy', 'slow', 'offline', 'model', 'region', 'other'];
 
 type Look = '' | 'good' | 'bad';
 
@@ -14,23 +14,23 @@ interface KeyCheckSeams {
   test(provider: ProviderId, key: string, model: string): Promise<Result<KeyTest>>;
   isSaved(provider: ProviderId): boolean;
   show(message: string, look: Look): void;
-  /** The owner may or may not go on. */
+  /** Enables or disables "Next". */
   good(isGood: boolean): void;
   count(event: string): void;
   wait(ms: number, then: () => void): number;
   cancel(timer: number): void;
 }
 
-/** Tests a key while the owner pastes or types it. Only the latest answer counts. */
+/** Tests an API key while the owner pastes or types it. Answers to earlier versions of the key are ignored. */
 export function createKeyCheck(seams: KeyCheckSeams) {
   let provider: ProviderId | null = null;
   let tested = '';
-  let turn = 0;
+  let testNumber = 0;
   let timer: number | undefined;
 
-  /** Whatever was being tested no longer matters. */
+  /** Cancels the current test, or ignores its answer if it is running already. */
   function stop(): void {
-    turn += 1;
+    testNumber += 1;
     if (timer !== undefined) seams.cancel(timer);
     timer = undefined;
     tested = '';
@@ -51,10 +51,10 @@ export function createKeyCheck(seams: KeyCheckSeams) {
     if (!key) return startOver(id);
     if (key.length < SHORTEST)
       return seams.show('That looks too short. Make sure you copied the whole key.', 'bad');
-    const mine = turn;
+    const mine = testNumber;
     seams.show('Checking your key…', '');
     const answer = await seams.test(id, key, id === 'gemini' ? GEM_LITE : MODELS[id][0]!);
-    if (mine !== turn) return;
+    if (mine !== testNumber) return;
     if (answer.ok) passed(id, key, answer);
     else failed(id, answer.error ?? '', answer.why ?? '');
   }
@@ -80,21 +80,21 @@ export function createKeyCheck(seams: KeyCheckSeams) {
         : error,
       'bad',
     );
-    seams.count(`setup:key-fail:${id}${WORDS.includes(why) ? `:${why}` : ''}`);
+    seams.count(`setup:key-fail:${id}${COUNTED_REASONS.includes(why) ? `:${why}` : ''}`);
   }
 
   return {
     stop,
-    /** For the next opening: the next provider counts as another one. */
+    /** Forgets the provider, so that the next use() starts over. */
     reset(): void {
       stop();
       provider = null;
     },
-    /** The key that passed the test; empty when the saved one is used. */
+    /** The typed key that passed the test, or '' if the saved key is used. */
     key: () => tested,
     provider: () => provider,
 
-    /** True when this is another provider than before. */
+    /** Switches to this provider. Returns false if it was chosen already. */
     use(id: ProviderId): boolean {
       if (id === provider) return false;
       provider = id;
@@ -103,7 +103,7 @@ export function createKeyCheck(seams: KeyCheckSeams) {
       return true;
     },
 
-    /** At every keystroke: from now on the key that was tested before is not the one in the box. */
+    /** Call this at every change of the key field. "Next" is disabled until the new text has passed the test. */
     typed(text: string): void {
       stop();
       seams.good(false);

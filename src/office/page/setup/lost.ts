@@ -5,7 +5,10 @@ import { restore } from '../settings/backup.js';
 
 const line = h('p.message', { role: 'status' });
 
-/** The office's file and its copy are both damaged: the owner hears it before the setup of a new one opens. */
+/**
+ * Tells the owner that the office's file and its backup copy are both damaged. Resolves when the owner chooses
+ * to start a new office. Restoring a backup reloads the page instead.
+ */
 export function tellLost(): Promise<void> {
   return new Promise((resolve) => {
     const anew = button('Start a new office', () => {

@@ -2,7 +2,10 @@ import type { OfficeState } from '../../core/state.js';
 
 const WEEK_MS = 604_800_000;
 
-/** Whether to ask the owner how it is going: after a week of real use, twice at most, a week apart. */
+/**
+ * Whether to ask the owner for a review: after a week and at least five results, at most twice, and at least a
+ * week apart.
+ */
 export function reviewDue({ stats, review }: Pick<OfficeState, 'stats' | 'review'>, now: number): boolean {
   return (
     !review.done &&

@@ -35,13 +35,16 @@ function openStarter(): void {
   box.hidden = false;
 }
 
-const PLACE = 'pelmora.starter';
+const ASKING_KEY = 'pelmora.starter';
 
-/** The first pieces are to be about this business, and each costs money. */
+/**
+ * Opens "About your business" before the first tasks are handed out. Each task costs money, so the results
+ * should be about this business.
+ */
 export async function askAboutFirst(): Promise<void> {
-  keep(PLACE, true);
+  keep(ASKING_KEY, true);
   await office.openAbout({ firstRun: true });
-  keep(PLACE, null);
+  keep(ASKING_KEY, null);
 }
 
 export async function askThenOffer(): Promise<void> {
@@ -49,8 +52,8 @@ export async function askThenOffer(): Promise<void> {
   if (!S.starterDone) openStarter();
 }
 
-/** Pelmora was closed while it asked: the first pieces still wait. */
-export const wasAsking = (): boolean => kept(PLACE) === true && !S.starterDone;
+/** Whether Pelmora was closed while that form was open. The first tasks weren't offered yet in that case. */
+export const wasAsking = (): boolean => kept(ASKING_KEY) === true && !S.starterDone;
 
 function done(): void {
   box.hidden = true;

@@ -1,6 +1,6 @@
 import type { Child } from '../../../base/page/dom.js';
 
-/** Where the buttons of the steps lead. */
+/** What the buttons of the setup's steps do. */
 export interface Ways {
   go: (step: number) => void;
   leaveBusiness: () => void;

@@ -5,14 +5,14 @@ import { office } from '../actions.js';
 import { pic } from '../room/agents.js';
 import { cost, S } from '../state/office.js';
 
-/** What a typical task costs on each of these providers, all together. */
+/** Price of one typical task on each of these providers, added up. */
 export function estimate(providers: string[]): string {
   return money(providers.reduce((sum, provider) => sum + cost(4000, 1500, 0, provider), 0));
 }
 
-/** Gives the team its first tasks; answers how many were handed out. */
+/** Gives the team its first tasks and returns how many were given. */
 export function handOut(): number {
-  // Run again later, a desk may have become a 3D designer's.
+  // Always ask for a text. If these tasks are run again later, one of the agents may have become a 3D designer.
   const give = (id: string, task: string) => office.assign(id, task, [], { kind: 'text' });
   return STARTER[typeOf(S.settings.biz)].filter(([id, , task]) => give(id, task) !== 'gone').length;
 }

@@ -48,7 +48,7 @@ beforeEach(async () => {
   await vi.advanceTimersByTimeAsync(1);
 });
 
-test('a new computer begins with the backup of the old one', async () => {
+test('setup can restore the backup of another computer', async () => {
   let error = 'That is no Pelmora backup.';
   back.answers['app.restore'] = () => (error ? { ok: false, error } : { ok: true, lost: [] });
   back.answers['app.putBack'] = () => ({ ok: true });
@@ -70,7 +70,7 @@ test('"later" keeps the business but leaves setup unfinished', async () => {
   expect(box.hidden).toBe(true);
 });
 
-test('what was done since "later" is not replaced by a backup without a question', async () => {
+test('after "later", the owner is asked before a backup replaces the office', async () => {
   const confirm = vi.fn(() => Promise.resolve(false));
   provide({ confirm });
   back.answers['app.restore'] = () => ({ ok: true, lost: ['3 orders'] });
@@ -81,12 +81,12 @@ test('what was done since "later" is not replaced by a backup without a question
   expect(back.asked('app.putBack')).toHaveLength(replaced);
 });
 
-test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks out once', async () => {
+test('the wizard stays open if the key cannot be saved, and a double click gives the tasks once', async () => {
   await press('Next');
   await press('Connect my AI');
   await typed('AIza-a-good-long-key-0123');
   await press('Next');
-  // Closed here, Pelmora asks again, but for nothing that it was given.
+  // If Pelmora is closed now, the setup starts again, but keeps the key and the choices.
   expect(back.asked('keys.set')).toHaveLength(1);
   expect(S.settings).toMatchObject({ setupDone: false, typePicked: true, provider: 'gemini' });
   stored = { ok: false, error: 'The vault is locked.' };
@@ -105,7 +105,7 @@ test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks
   });
 });
 
-test('a key whose account had no credit yet is tried again once that is bought', async () => {
+test('a key without credit can be tested again after the owner has bought some', async () => {
   const error =
     'Your Claude key works, but its account has no credit yet. Add credit at the provider, then try again.';
   let credit = false;
@@ -122,7 +122,7 @@ test('a key whose account had no credit yet is tried again once that is bought',
   expect(box.querySelector('[aria-current]')!.textContent).toBe('Start');
 });
 
-test('a computer that can keep no key has a way out of the setup', async () => {
+test('setup can be left on a computer that cannot save keys', async () => {
   stored = { ok: false, error: 'Windows encryption is not available on this account.' };
   await press('Next');
   await press('Connect my AI');
@@ -135,19 +135,18 @@ test('a computer that can keep no key has a way out of the setup', async () => {
   expect(box.hidden).toBe(true);
 });
 
-test('closing Pelmora while it asks about the business leaves the first pieces waiting', async () => {
+test('the first tasks are offered again if Pelmora was closed while it asked about the business', async () => {
   S.starterDone = false;
   provide({ openAbout: () => new Promise(() => {}) });
   void askThenOffer();
   expect(wasAsking()).toBe(true);
-  // The next start asks again.
   provide({ openAbout: async () => {} });
   await askThenOffer();
   expect(document.querySelector<HTMLElement>('#starterBox')!.hidden).toBe(false);
   expect(wasAsking()).toBe(false);
 });
 
-test('who keeps their own agents is asked once, and sees the pieces that these will make', async () => {
+test('an owner who keeps their agents is asked once, and sees the tasks for these agents', async () => {
   const confirm = vi.fn(() => Promise.resolve(false));
   provide({ confirm });
   S.settings.biz.type = 'printing3d';

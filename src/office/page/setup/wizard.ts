@@ -28,7 +28,7 @@ title.before(names);
 
 box.addEventListener('keydown', (event) => {
   const at = event.target;
-  // Sync's own field on the first step has a button of its own.
+  // Sync's field on the first step has its own button, so Enter must not go to the next step there.
   if (event.key !== 'Enter' || !(at instanceof HTMLInputElement) || at.closest('#wzSync')) return;
   event.preventDefault();
   foot.querySelector<HTMLElement>('.primary')?.click();
@@ -40,7 +40,7 @@ async function openSetup(): Promise<void> {
   await refreshKeys().catch(() => savedKeys);
   openBusinessStep();
   openConnectStep(PROVIDERS.find((id) => savedKeys[id]));
-  // A field of a hidden dialog takes no focus.
+  // Show the dialog first, because showStep() focuses a field, and a hidden field can't get the focus.
   box.hidden = false;
   showStep(1);
   return new Promise((resolve) => (closed = resolve));
@@ -87,7 +87,7 @@ const ways: Ways = {
   },
 
   later() {
-    void busy(async () => {
+    void runAlone(async () => {
       await saveChoices(false);
       track('setup:later');
       close();
@@ -100,29 +100,32 @@ const ways: Ways = {
   },
 
   finish(start) {
-    void busy(() => finish(start));
+    void runAlone(() => finish(start));
   },
 };
 
-let working = false;
+let isRunning = false;
 
-/** A second click on Start my team must not hand out the tasks twice. */
-async function busy(work: () => Promise<void>): Promise<void> {
-  if (working) return;
-  working = true;
+/** Runs one action at a time. A second click on "Start my team" must not hand out the tasks twice. */
+async function runAlone(work: () => Promise<void>): Promise<void> {
+  if (isRunning) return;
+  isRunning = true;
   foot.inert = true;
   try {
     await work();
   } finally {
-    working = false;
+    isRunning = false;
     foot.inert = false;
   }
 }
 
-/** Some services show a key only once: whoever closes Pelmora on the last step would have to get another. */
+/**
+ * Saves the key before the last step. Some services show a key only once, and an owner who closed Pelmora on
+ * the last step would have to get a new one.
+ */
 async function connected(): Promise<void> {
   let failed = '';
-  await busy(async () => {
+  await runAlone(async () => {
     failed = await saveChoices(true);
   });
   showStep(4);

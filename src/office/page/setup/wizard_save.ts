@@ -12,7 +12,10 @@ import { S, save } from '../state/office.js';
 import { chooseType, chosenType, nameBox, shareBox } from './business_step.js';
 import { check } from './connect_step.js';
 
-/** Stores the wizard's choices, and a key that works. Answers nothing, or why the key could not be kept. */
+/**
+ * Saves the wizard's choices, and with `connected` also the tested key. Returns '' or why the key couldn't be
+ * saved.
+ */
 export async function saveChoices(connected: boolean): Promise<string> {
   const { settings } = S;
   const type = await agreedType();
@@ -35,7 +38,7 @@ async function agreedType(): Promise<BusinessType> {
     text: `All 16 agents get the ${TEMPLATES[type].label} names and jobs, and your own changes to agents are replaced.`,
     yes: 'Replace my agents',
   });
-  // The next step shows the first pieces for this business, and asks nothing again.
+  // Select the old type again. The next step then shows the right tasks, and the owner isn't asked twice.
   if (!sure) chooseType(typeOf(S.settings.biz));
   return chosenType();
 }

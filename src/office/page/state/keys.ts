@@ -5,16 +5,19 @@ import { S } from './office.js';
 
 export { provName } from '../../core/providers.js';
 
-/** Which keys are saved, as last read; never a key itself. */
+/**
+ * Which services have a saved key, as of the last refreshKeys(). The saved keys themselves are never sent to
+ * the page.
+ */
 export let savedKeys: Partial<KeyStatus> = {};
 
-/** A failed call leaves savedKeys as it was and reaches the caller. */
+/** Throws if the back end doesn't answer, and then leaves `savedKeys` as it was. */
 export async function refreshKeys(): Promise<Partial<KeyStatus>> {
   savedKeys = await plm.keys.status();
   return savedKeys;
 }
 
-/** The provider an agent runs on now. */
+/** The AI provider that this agent uses now. */
 export function provOf(id: string): ProviderId {
   return runsOn(S.team[id], S.settings.provider, savedKeys);
 }

@@ -3,10 +3,10 @@ import { fakeBack } from '../testing/fake_back.js';
 
 const never = () => new Promise(() => {});
 
-test('wherever it ends, each task is in the Inbox once, and what it cost is counted once', async () => {
+test('after a crash at any moment, each task is in the Inbox once and its cost is counted once', async () => {
   Object.defineProperty(document, 'hidden', { value: true, configurable: true });
   const disk = { office: '{}', note: {}, asked: '' };
-  /** What a crash at any moment leaves. */
+  /** What is on disk after each step: a crash at that moment would leave exactly this. */
   const moments: (typeof disk)[] = [];
   const write = (part: Partial<typeof disk>) => moments.push(Object.assign(disk, part) && { ...disk });
   const back = fakeBack({
@@ -20,7 +20,7 @@ test('wherever it ends, each task is in the Inbox once, and what it cost is coun
     'state.underWay': () => disk.note,
     'state.noteUnderWay': (note: object) => write({ note }) > 0,
   });
-  /** The page as it starts on what is on the disk. */
+  /** Starts the page from what is on disk. */
   async function start() {
     vi.resetModules();
     const { provide } = await import('../actions.js');
@@ -46,14 +46,14 @@ test('wherever it ends, each task is in the Inbox once, and what it cost is coun
     expect(S.inbox.map(({ task }) => task).toSorted(), known).toEqual(
       tasks.filter((name) => known.includes(name)),
     );
-    // Noted, and not asked yet: either will do.
+    // The task is on the list, but the AI wasn't asked yet. The cost may be counted or not.
     if (S.inbox.some(({ task, cost }) => cost && !moment.asked.includes(task))) continue;
     const told = S.inbox.reduce((sum, { cost = 0 }) => sum + cost, 0);
     expect(S.usage.cost, known).toBeCloseTo(told);
   }
 });
 
-test('a slow answer to an earlier note forgets nothing that ended since', async () => {
+test('a late answer to an earlier list removes nothing that has ended since', async () => {
   vi.resetModules();
   const answers: ((noted: boolean) => void)[] = [];
   fakeBack({ 'state.noteUnderWay': () => new Promise((done) => answers.push(done)) });

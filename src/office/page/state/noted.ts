@@ -1,3 +1,7 @@
+/**
+ * Keeps a file on disk that lists the jobs in progress and the costs they may cause. If Pelmora is closed or crashes, the
+ * next start reads the file, shows the lost jobs in the Inbox and counts the costs.
+ */
 import { list, text } from '../../../base/core/read.js';
 import { isRecord, type Fields } from '../../../base/core/result.js';
 import type { UnderWay } from '../../../shell/core/channels.js';
@@ -7,13 +11,16 @@ type Noted = UnderWay['tasks'][number];
 const KINDS = ['tasks', 'bills'] as const;
 
 const now: UnderWay = { tasks: [], bills: [] };
-/** It stays noted until what came of it is on disk. A crash in between: `S.settled` tells it from lost work. */
+/**
+ * Ended, but still listed in the file until their results are saved. If Pelmora crashes in between, `S.settled`
+ * shows that they were not lost.
+ */
 const settling: Record<keyof UnderWay, Noted[]> = { tasks: [], bills: [] };
 let last = '';
 
 /**
- * Noted by the back end, and so on disk before any service is asked: the browser writes its own storage only
- * seconds later, and a power cut would take the work away without a word.
+ * Replaces the list of jobs or of possible costs. The back end writes it to disk before any service is asked.
+ * localStorage would be written only seconds later, so a power cut could lose a paid job without a trace.
  */
 export function noteUnderWay(part: Partial<UnderWay>): void {
   for (const kind of KINDS) {
@@ -27,7 +34,10 @@ export function noteUnderWay(part: Partial<UnderWay>): void {
   void put();
 }
 
-/** Call it in the same breath as what came of it changes the office: one save takes both to the disk. */
+/**
+ * Marks entries as ended. Call it in the same tick as the change that their result makes to the office, so that
+ * one save writes both.
+ */
 function settle(kind: keyof UnderWay, ended: readonly Noted[]): void {
   if (ended.length === 0) return;
   S.settled.push(...ended.map(({ uid }) => uid));
@@ -44,13 +54,13 @@ async function put(): Promise<void> {
   if (written === last) return;
   last = written;
   const noted = await plm.state.noteUnderWay(note).catch(() => false);
-  // A later note may name more.
+  // If a newer list was sent meanwhile, it may name more entries.
   if (!noted || written !== last) return;
   const named = new Set([...note.tasks, ...note.bills].map(({ uid }) => uid));
   S.settled = S.settled.filter((uid) => named.has(uid));
 }
 
-/** What the last run of the page left undone. It counts as settled from now on. */
+/** Returns the jobs and costs that were open when the page last closed, and marks them as ended. */
 export async function leftUnderWay(): Promise<Record<keyof UnderWay, Fields[]>> {
   const noted = await plm.state.underWay().catch((): Fields => ({}));
   const [tasks, bills] = KINDS.map((kind) => {

@@ -22,7 +22,7 @@ async function open(file: unknown, written = true, damaged: string[] = []) {
 test.each([
   ['file', ['new'], /^$/],
   ['backup', ['new'], /^Your last save couldn't be read/],
-  // A dialog has told it by then.
+  // A dialog has already told the owner about this one.
   ['damaged', [], /^$/],
 ])('an office from "%s"', async (from, uids, said) => {
   const data = from === 'damaged' ? null : { inbox: [{ uid: 'new' }] };
@@ -32,7 +32,7 @@ test.each([
   expect(localStorage.getItem(OLD)).not.toBeNull();
 });
 
-test('an office of an early version moves into the state file before its old copy goes', async () => {
+test('an office from an early version is deleted from localStorage only after it is in the state file', async () => {
   expect((await open(null, false)).uids).toEqual(['old']);
   expect(localStorage.getItem(OLD)).not.toBeNull();
   const { back } = await open(null);
@@ -40,7 +40,7 @@ test('an office of an early version moves into the state file before its old cop
   expect(localStorage.getItem(OLD)).toBeNull();
 });
 
-test('damaged files beside the office are told in one notice', async () => {
+test('all other damaged files are reported in one message', async () => {
   const { notes } = await open({ data: {}, from: 'file' }, true, ['saved printers', 'Print watch settings']);
   expect(notes).toEqual([
     expect.stringMatching(/^Your saved printers and Print watch settings couldn't be read\./),

@@ -9,7 +9,7 @@ import { changed } from '../events.js';
 import { officeText, prepareText } from './office_text.js';
 import { createSaving } from './saving.js';
 
-/** Where versions before the state file kept the office. */
+/** localStorage key of old versions, which had no state file. */
 const STORE_KEY = 'pelmora.state.v1';
 
 interface Loaded {
@@ -23,13 +23,13 @@ function loadSaved(): Loaded {
     const answer = plm.state.load();
     if (isRecord(answer?.data) || answer?.from === 'damaged') return answer;
   } catch {
-    // no answer: look for the older copy
+    // The back end didn't answer: try localStorage.
   }
   try {
     const data: unknown = JSON.parse(localStorage.getItem(STORE_KEY) ?? 'null');
     if (isRecord(data)) return { data, from: 'legacy' };
   } catch {
-    // unreadable counts as nothing
+    // Unreadable: start with an empty office.
   }
   return { data: null, from: '' };
 }
@@ -56,7 +56,7 @@ export const saving = createSaving({
   sleep: (ms) => new Promise((done) => setTimeout(done, ms)),
 });
 
-/** Every change of the office is followed by this. */
+/** Call this after every change of `S`. */
 export const save = saving.save;
 
 window.addEventListener('beforeunload', () => saving.closeSave());
@@ -70,13 +70,16 @@ export function rollMonth(): void {
   changed('meter');
 }
 
-/** What an agent may still spend this month, in dollars. */
+/** US dollars that an agent may still spend this month. */
 export function budgetLeft(id: string): number {
   rollMonth();
   return moneyLeft(S, id);
 }
 
-/** US dollars for one call at the rates of Settings, or at its own when another model answered. */
+/**
+ * Price of one AI request in US dollars, at the rates in Settings. If a different `model` answered, its list
+ * price is used.
+ */
 export function cost(
   inTok: number,
   outTok: number,
@@ -89,18 +92,21 @@ export function cost(
 
 const REPORT = 'Settings → Save a support report and send it to us so we can help.';
 
-/** Says once, at start, what could not be read, and moves an old copy of the office into the state file. */
+/**
+ * At start: tells the owner which saved files couldn't be read, and moves an office from localStorage into the
+ * state file.
+ */
 export async function tellLoaded(): Promise<void> {
-  const said: string[] = [];
+  const messages: string[] = [];
   if (loadedFrom === 'backup')
-    said.push(
+    messages.push(
       "Your last save couldn't be read, so Pelmora opened the backup from a few minutes earlier. The most recent changes may be missing.",
     );
   const others = await plm.state.damaged().catch(() => []);
   if (others.length > 0)
-    said.push(
+    messages.push(
       `Your ${listed(others)} couldn't be read. What was damaged is kept in the app's data folder; ${REPORT}`,
     );
-  if (said.length > 0) office.note(said.join(' '), true);
+  if (messages.length > 0) office.note(messages.join(' '), true);
   if (loadedFrom === 'legacy' && (await saving.saveAtOnce())) localStorage.removeItem(STORE_KEY);
 }

@@ -32,7 +32,7 @@ test.each<[string, (it: InboxItem) => void]>([
   expect(JSON.parse(officeText(office, AS_THEY_ARE).join(''))).toEqual(JSON.parse(JSON.stringify(office)));
 });
 
-test('a result that did not change is not written out again', () => {
+test('the JSON of an unchanged result is reused', () => {
   office.inbox = [item('a'), item('b')];
   officeText(office, AS_THEY_ARE);
   office.inbox[1]!.text = 'Changed';

@@ -1,20 +1,24 @@
 import type { Paths } from '../../../base/core/data_file.js';
 import type { InboxItem, OfficeState } from '../../core/state.js';
 
-interface Written {
-  /** The result as it was then. It shares its texts, so it takes little room and is compared in no time. */
+interface CachedText {
+  /**
+   * A copy of the item at that time. Its strings are shared with the item, so it takes little memory and
+   * comparing is fast.
+   */
   was: unknown;
   text: string;
 }
 
-const written = new WeakMap<InboxItem, Written>();
+const cached = new WeakMap<InboxItem, CachedText>();
 
-/** Texts of this length are put together while nobody notices. */
+/** Characters per piece. Joining strings of this length doesn't noticeably block the page. */
 const PIECE = 1 << 18;
 
 /**
- * The whole office as JSON, in pieces. The Inbox is nearly all of it, and a change touches one result: the others' texts are
- * kept, because writing out a large Inbox takes long enough to freeze the page at every change.
+ * Returns the whole office as JSON, in pieces. Nearly all of it is the Inbox, and most changes touch one item
+ * only. The JSON of the other items is cached, because writing a large Inbox from scratch would freeze the page
+ * at every save.
  */
 export function officeText({ inbox, ...rest }: OfficeState, { toFile }: Paths): string[] {
   const pieces: string[] = [];
@@ -30,24 +34,24 @@ export function officeText({ inbox, ...rest }: OfficeState, { toFile }: Paths): 
 }
 
 function resultText(item: InboxItem, toFile: Paths['toFile']): string {
-  const kept = written.get(item);
-  if (kept && same(item, kept.was)) return kept.text;
+  const kept = cached.get(item);
+  if (kept && isSame(item, kept.was)) return kept.text;
   const text = JSON.stringify(toFile(item));
-  written.set(item, { was: copy(item), text });
+  cached.set(item, { was: copy(item), text });
   return text;
 }
 
-/** Half a picture's time: nobody notices. */
-const TURN = 8;
+/** Milliseconds of work at a time: half a frame at 60 frames per second. */
+const STEP_MS = 8;
 
 /**
- * Writes out the results that changed, a few at a time, so that officeText() has little left to do: in a large office
- * the first time would freeze the page. Nothing to wait for when it is done at once.
+ * Fills the cache for officeText() in short steps, because doing a large Inbox in one go would freeze the page.
+ * Returns undefined if it finished in the first step.
  */
 export function prepareText({ inbox }: OfficeState, { toFile }: Paths): Promise<void> | undefined {
   const left = [...inbox];
   const work = (): boolean => {
-    for (const end = performance.now() + TURN; left.length > 0 && performance.now() < end;)
+    for (const end = performance.now() + STEP_MS; left.length > 0 && performance.now() < end;)
       resultText(left.pop()!, toFile);
     return left.length === 0;
   };
@@ -69,12 +73,13 @@ function copy(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, copy(part)]));
 }
 
-function same(a: unknown, b: unknown): boolean {
+function isSame(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
   const [now, was] = [a, b] as Record<string, unknown>[];
   const keys = Object.keys(now!);
   return (
-    keys.length === Object.keys(was!).length && keys.every((key) => key in was! && same(now![key], was![key]))
+    keys.length === Object.keys(was!).length &&
+    keys.every((key) => key in was! && isSame(now![key], was![key]))
   );
 }

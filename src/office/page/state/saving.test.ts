@@ -3,10 +3,10 @@ import { createSaving } from './saving.js';
 
 let office = 0;
 let disk: string[];
-/** Writes that have been asked for and not answered yet. */
+/** Writes that have started and aren't finished. */
 let running: ((ok: boolean) => void)[];
 let warnings: number;
-/** A large office takes a while before it can be written. */
+/** Set to simulate a large office, whose text takes a while to prepare. */
 let preparing: Promise<void> | undefined;
 
 function start() {
@@ -38,7 +38,7 @@ beforeEach(() => {
   [office, disk, running, warnings, preparing] = [0, [], [], 0, undefined];
 });
 
-test('gathers a burst of changes into one write, and changes during it into one more', async () => {
+test('many quick changes cause one write, and changes during that write cause one more', async () => {
   const saving = start();
   for (office = 1; office < 20; office++) saving.save();
   await vi.advanceTimersByTimeAsync(249);
@@ -68,7 +68,7 @@ test('a change whose write is still being prepared is not lost on closing', asyn
   expect(disk).toEqual(['closing 0']);
 });
 
-test('a change that could not be written is written on closing; the owner hears of it once', async () => {
+test('a change that could not be saved is saved on closing, and the owner is warned once', async () => {
   const saving = start();
   for (const ok of [false, false]) {
     saving.save();
@@ -80,12 +80,12 @@ test('a change that could not be written is written on closing; the owner hears 
   expect(disk).toEqual(['closing 0']);
 });
 
-test('what waits for a change to be on disk goes on then, also as the window closes', async () => {
+test('callbacks run once their change is on disk, also while the window closes', async () => {
   const saving = start();
   const done: string[] = [];
   saving.saveThen(() => done.push('one'));
   await vi.advanceTimersByTimeAsync(250);
-  // The write that runs was made without this one.
+  // The running write doesn't contain this change yet.
   saving.saveThen(() => done.push('two'));
   await answer(false);
   expect(done).toEqual([]);
@@ -97,7 +97,7 @@ test('what waits for a change to be on disk goes on then, also as the window clo
   expect(done).toHaveLength(3);
 });
 
-test('once there is space again, the last change is written without another one', async () => {
+test('a failed save is retried by itself', async () => {
   const saving = start();
   saving.save();
   await vi.advanceTimersByTimeAsync(250);
@@ -107,7 +107,7 @@ test('once there is space again, the last change is written without another one'
   expect(disk).toEqual(['0']);
 });
 
-test('closing writes a change that still waits, unless another office is being put in place', () => {
+test('closing saves a waiting change, unless another office is being loaded', () => {
   const saving = start();
   saving.save();
   saving.closeSave();
@@ -119,7 +119,7 @@ test('closing writes a change that still waits, unless another office is being p
   expect(disk).toEqual(['closing 0']);
 });
 
-test('while sync swaps the office nothing else is written', async () => {
+test('nothing is written while sync replaces the office', async () => {
   const saving = start();
   saving.save();
   const ready = saving.prepare();
@@ -140,7 +140,7 @@ test('while sync swaps the office nothing else is written', async () => {
   expect(disk).toEqual(['0', '5']);
 });
 
-test('a window closed before the swap is ready keeps the last changes', () => {
+test('closing the window before sync is ready still saves the last changes', () => {
   const saving = start();
   office = 7;
   saving.save();
@@ -149,7 +149,7 @@ test('a window closed before the swap is ready keeps the last changes', () => {
   expect(disk).toEqual(['closing 7']);
 });
 
-test('a swap that could not save first gives the office back', async () => {
+test('saving continues if sync could not prepare the office', async () => {
   const saving = start();
   const ready = saving.prepare();
   await answer(false);

@@ -1,12 +1,15 @@
 interface SavingSeams {
-  /** Does the long part of text() before, when there is one. */
+  /**
+   * Prepares text() in short steps so that it doesn't block the page. Returns undefined if there is nothing to
+   * wait for.
+   */
   ready(): Promise<void> | undefined;
   /** The whole office as it is now, in pieces. */
   text(): string[];
   write(text: string[]): Promise<{ ok: boolean }>;
-  /** Answers before the window may close. */
+  /** Writes synchronously, for the moment when the window closes. */
   writeNow(text: string): boolean;
-  /** A write failed, for the first time since the last good one; or one is good again. */
+  /** Called with true when a write fails after a good one, and with false when writing works again. */
   unsaved(failed: boolean): void;
   wait(ms: number, then: () => void): number;
   cancel(timer: number): void;
@@ -14,26 +17,25 @@ interface SavingSeams {
 }
 
 const GATHER_MS = 250;
-/** Space may be free again, and no further change may come. */
+/** A failed write is retried after this time, because no further change may come to trigger it. */
 const RETRY_MS = 15_000;
 
-/** Gathers changes into few writes of the whole office, one at a time, and stands back while sync swaps it. */
+/** Saves the office: gathers changes into few writes, one at a time, and pauses while sync replaces the office. */
 export function createSaving(seams: SavingSeams) {
   let timer: number | undefined;
   let writing = false;
-  /** A write has begun, but nothing has been sent yet. */
+  /** A write has begun, but text() hasn't been sent to the back end yet. */
   let unsent = false;
-  /** Asked for while a write was running. */
-  let again = false;
-  /** The last write failed, so what it held is still owed to the disk. */
-  let owed = false;
+  let writeAgain = false;
+  /** The last write failed, so the latest changes aren't on disk yet. */
+  let isUnsaved = false;
   let warned = false;
   let hold: 'no' | 'preparing' | 'held' = 'no';
   let changedWhileHeld = false;
   let replacing = false;
-  /** What waits until everything of now is on disk. */
+  /** Callbacks of saveThen(). Each runs once everything that had changed before the call is on disk. */
   const afterSave: (() => void)[] = [];
-  const goOn = (most = afterSave.length) => {
+  const runCallbacks = (most = afterSave.length) => {
     for (const next of afterSave.splice(0, most)) next();
   };
 
@@ -44,7 +46,7 @@ export function createSaving(seams: SavingSeams) {
 
   async function write(): Promise<boolean> {
     writing = true;
-    again = false;
+    writeAgain = false;
     const waiting = afterSave.length;
     let ok = false;
     try {
@@ -52,14 +54,14 @@ export function createSaving(seams: SavingSeams) {
       unsent = ready !== undefined;
       if (ready) await ready;
       unsent = false;
-      // Another office may have come meanwhile.
+      // replace() may have been called meanwhile. Writing now would overwrite the new office.
       ok = replacing || (await seams.write(seams.text())).ok;
     } catch {
-      // counts as a failed write
+      // Counts as a failed write.
     }
     writing = false;
-    if (ok) goOn(waiting);
-    owed = !ok;
+    if (ok) runCallbacks(waiting);
+    isUnsaved = !ok;
     if (ok === warned) seams.unsaved(!ok);
     warned = !ok;
     return ok;
@@ -69,16 +71,16 @@ export function createSaving(seams: SavingSeams) {
     cancelTimer();
     if (hold !== 'no' || replacing) return;
     if (writing) {
-      again = true;
+      writeAgain = true;
       return;
     }
     do await write();
-    while (again && hold === 'no' && !replacing);
+    while (writeAgain && hold === 'no' && !replacing);
     retry();
   }
 
   function retry(): void {
-    if (owed && timer === undefined) timer = seams.wait(RETRY_MS, () => void flushSave());
+    if (isUnsaved && timer === undefined) timer = seams.wait(RETRY_MS, () => void flushSave());
   }
 
   function save(): void {
@@ -91,46 +93,46 @@ export function createSaving(seams: SavingSeams) {
     save,
     flushSave,
 
-    /** Saves, and goes on once that is done. */
+    /** Saves, and calls `next` once the save is on disk. */
     saveThen(next: () => void): void {
       afterSave.push(next);
       save();
     },
 
-    /** Writes without waiting for more changes and answers whether the office is on disk. */
+    /** Writes without waiting for more changes. Resolves to whether the office is on disk. */
     async saveAtOnce(): Promise<boolean> {
       cancelTimer();
       const ok = await write();
-      if (again) void flushSave();
+      if (writeAgain) void flushSave();
       return ok;
     },
 
-    /** The last write, when the window closes. Once sync holds the office, the one on disk is not ours to touch. */
+    /** Writes unsaved changes while the window closes. Once sync has taken over the file, it must not be touched. */
     closeSave(): void {
-      const unsaved = timer !== undefined || unsent || again || owed || hold === 'preparing';
+      const unsaved = timer !== undefined || unsent || writeAgain || isUnsaved || hold === 'preparing';
       if (replacing || hold === 'held') return;
-      // The last write is on its way, and nobody will be here when it is done.
-      if (!unsaved) return goOn();
+      // The last write has been sent, but the page will be gone when it ends, so the callbacks run now.
+      if (!unsaved) return runCallbacks();
       cancelTimer();
-      again = false;
-      owed = true;
+      writeAgain = false;
+      isUnsaved = true;
       try {
-        owed = !seams.writeNow(seams.text().join(''));
+        isUnsaved = !seams.writeNow(seams.text().join(''));
       } catch {
-        // the window closes whatever happens
+        // The window closes anyway.
       }
-      if (!owed) goOn();
-      // Or it stays after all.
+      if (!isUnsaved) runCallbacks();
+      // In case the window stays open after all.
       retry();
     },
 
-    /** Another office is about to be loaded: nothing of this one may be written any more. */
+    /** Stops all writing for good: another office is about to be loaded in place of this one. */
     replace(): void {
       replacing = true;
       cancelTimer();
     },
 
-    /** Writes the office once more and then holds every save; false when that write failed. */
+    /** Writes the office once more, then pauses saving until release(). Returns false if that write failed. */
     async prepare(): Promise<boolean> {
       hold = 'preparing';
       cancelTimer();
@@ -142,7 +144,7 @@ export function createSaving(seams: SavingSeams) {
       return ok;
     },
 
-    /** Whether anything changed during the hold. */
+    /** Whether anything changed while saving was paused. */
     dirty: () => changedWhileHeld,
 
     release(): void {

@@ -5,34 +5,34 @@ import { A, IDS } from '../room/agents.js';
 import { S, saving } from './office.js';
 import { isAtWork } from './under_way.js';
 
-/** Dialogs that hold nothing which a reload would lose. */
+/** Ids of dialogs that may be open during a reload: they hold no unsaved input. */
 const HARMLESS = ['obOffer', 'settings'];
 
-/** Setup was never finished and nothing was made here yet. */
+/** Whether this office is unused: setup was never finished and the Inbox is empty. */
 const fresh = () => !S.settings.setupDone && !S.inbox.length;
 
-const LINES = ['text', 'search', 'url', 'email', 'tel', 'number', 'password'];
+const TEXT_INPUTS = ['text', 'search', 'url', 'email', 'tel', 'number', 'password'];
 
-function typing(): boolean {
+function isTyping(): boolean {
   const at = document.activeElement;
   if (!document.hasFocus()) return false;
   if (at instanceof HTMLTextAreaElement) return at.value !== '';
-  // Dialogs are looked at as a whole; the code that brings the other office is typed in one.
+  // busy() checks dialogs separately. The sync code itself is typed in a dialog, so it must not count here.
   return (
     at instanceof HTMLInputElement &&
-    LINES.includes(at.type) &&
+    TEXT_INPUTS.includes(at.type) &&
     at.value !== '' &&
     !at.closest('[role="dialog"]')
   );
 }
 
-/** Something is going on that a reload would lose. */
+/** Whether a reload would lose something now. */
 function busy(): boolean {
   const walking = IDS.some((id) => A[id]!.state !== 'idle' || A[id]!.path);
-  if (isAtWork() || walking || office.filesWaiting() || typing()) return true;
-  // What was removed a moment ago can still be brought back.
+  if (isAtWork() || walking || office.filesWaiting() || isTyping()) return true;
+  // An Undo button is showing: the removed result could not be restored after a reload.
   if (document.querySelector('.entry-undo button')) return true;
-  // It may be hidden with a model in it.
+  // The 3D Workshop may hold unsaved changes even while it is hidden.
   if (neighbours.workshop?.unsaved?.() || document.querySelector('#workshop')?.checkVisibility()) return true;
   return [...document.querySelectorAll('[role="dialog"], [role="alertdialog"]')].some(
     (box) =>
@@ -43,11 +43,11 @@ function busy(): boolean {
   );
 }
 
-/** Lets sync put the other computer's office in place of this one. */
+/** What sync calls to replace this office with the one from another computer. */
 const swap = {
   busy,
   fresh,
-  /** Writes the office and holds further saves; false when that failed. */
+  /** Writes the office, then pauses saving until release(). Returns false if that write failed. */
   prepare: () => saving.prepare(),
   dirty: () => saving.dirty(),
   release: () => saving.release(),

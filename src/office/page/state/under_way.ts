@@ -15,70 +15,76 @@ interface Bill {
   job?: string;
 }
 
-const entered = new Map<string, Work>();
-const open = new Set<Bill>();
-let noting = false;
+const registered = new Map<string, Work>();
+const openBills = new Set<Bill>();
+let isNoting = false;
 
-/** What features do beside the agents' tasks. */
-export const otherWork = (): Work[] => [...entered.values()];
+/** Work that features have registered with atWork(). Agents' jobs aren't in it. */
+export const otherWork = (): Work[] => [...registered.values()];
 
-/** Whether the end of this page would take work along. */
+/** Whether closing the page now would lose work. */
 export const isAtWork = (): boolean =>
-  entered.size > 0 || Object.values(A).some((agent) => jobsOf(agent).length > 0);
+  registered.size > 0 || Object.values(A).some((agent) => jobsOf(agent).length > 0);
 
 /**
- * Enters work in the one list of what is under way: Working now shows it, closing and restarting ask about it, sync
- * waits for it, and the next start tells what became of it. The result ends it.
+ * Registers work that isn't an agent's job. Until the returned function is called, "Working now" lists the
+ * work, closing and restarting ask first, and sync waits. If the page closes anyway, the next start tells the
+ * owner.
  */
 export function atWork(work: Work): () => void {
   const id = uid();
-  entered.set(id, work);
+  registered.set(id, work);
   changed('active');
   return () => {
-    if (entered.delete(id)) changed('active');
+    if (registered.delete(id)) changed('active');
   };
 }
 
 /**
- * Notes what a service may bill from now on, for which job. Call the result once the real price is counted: should the
- * page end before, the next start counts it.
+ * Reserves US dollars for a request that a service may charge for. Call the returned function once the real
+ * cost is counted. If the page closes before that, the next start counts the reserved amount.
  */
 export function mayBill(agent: string, cost: number, job?: string): () => void {
   const bill = { uid: uid(), agent, cost, ...(job && { job }) };
-  open.add(bill);
+  openBills.add(bill);
   note();
   return () => {
-    // The work that it was for may end in the same breath.
-    if (open.delete(bill)) queueMicrotask(note);
+    // The job may end in this same tick. Waiting for that avoids a list on disk that has the job without its
+    // cost.
+    if (openBills.delete(bill)) queueMicrotask(note);
   };
 }
 
-/** What the work under way may still cost, all together. */
-export const reserved = (): number => dollars([...open]);
+/** US dollars that all running work together may still cost. */
+export const reserved = (): number => dollars([...openBills]);
 
 const dollars = (bills: readonly Bill[]): number => bills.reduce((sum, { cost }) => sum + cost, 0);
 
 type Job = AgentJob & Partial<RunningJob>;
 
 /**
- * What an agent works on and has in the queue. A job that was stopped on purpose is nothing to tell of, but for a model: what
- * was built of it is still being saved.
+ * An agent's current job and their queue. A job that the owner stopped is left out, because nobody needs to
+ * hear that it was lost. The exception is a 3D build: what was built so far is still being saved.
  */
 export const jobsOf = ({ state, job, queue }: AgentRuntime): Job[] =>
   [...(state === 'working' && job ? [job] : []), ...queue].filter(
     ({ stopAsked, built }: Job) => !stopAsked || built,
   );
 
-/** Once what the last run of the page left behind was read: its note is written over from now on. */
+/**
+ * Starts keeping the list on disk. Call it after leftUnderWay(), because it overwrites the list of the last
+ * session.
+ */
 export function startNoting(): void {
-  if (!noting) whenChanged('active', note);
-  noting = true;
+  if (!isNoting) whenChanged('active', note);
+  isNoting = true;
   note();
 }
 
 function note(): void {
-  if (!noting) return;
-  const billed = (job?: string) => dollars([...open].filter((bill) => job !== undefined && bill.job === job));
+  if (!isNoting) return;
+  const billed = (job?: string) =>
+    dollars([...openBills].filter((bill) => job !== undefined && bill.job === job));
   const tasks = Object.values(A).flatMap(({ id, ...agent }) =>
     jobsOf({ id, ...agent }).map((job) => {
       const mayCost = billed(job.aiId ?? job.imgId ?? job.wsId);
@@ -86,9 +92,9 @@ function note(): void {
       return { ...failedItem(id, job, 0, unfinished({ ...job, mayCost }), cost), uid: job.uid! };
     }),
   );
-  const others = [...entered].map(([uid, { id, lost }]) => {
+  const others = [...registered].map(([uid, { id, lost }]) => {
     const cost = billed(id);
     return { ...(lost && { ...lost, text: unfinished({ mayCost: cost }), error: true, cost }), uid };
   });
-  noteUnderWay({ tasks: [...tasks, ...others], bills: [...open] });
+  noteUnderWay({ tasks: [...tasks, ...others], bills: [...openBills] });
 }

@@ -21,14 +21,14 @@ const face = h('img.portrait', { alt: '' });
 const name = h('input', { maxlength: 80, autofocus: true });
 const role = h('input', { maxlength: 120 });
 const cancel = h('button.btn#cancelAgent', { type: 'button', onclick: close }, 'Cancel');
-/** Where instructions are kept until they are saved or cancelled. */
-const PLACE = 'pelmora.instructions';
-/** Once something is typed here, a stray Escape no longer closes the form. */
+/** Browser storage key for instructions that were typed and aren't saved yet. */
+const UNSAVED_KEY = 'pelmora.instructions';
+/** Once the owner has typed here, Escape no longer closes the form. */
 const instr = h('textarea', {
   rows: 5,
   oninput() {
     onEscape(cancel, false);
-    keep(PLACE, { id: editing, instr: instr.value });
+    keep(UNSAVED_KEY, { id: editing, instr: instr.value });
   },
 });
 const line = h('p.message', { role: 'status' });
@@ -65,20 +65,23 @@ const box = dialog({
 });
 
 let editing = '01';
-/** Live Research as it was when the form opened: only another choice is the owner's own. */
-let researched = false;
+/**
+ * The Live Research switch as it was when the form opened. It is saved only if the owner changes it. Otherwise
+ * the agent keeps following the default of their role.
+ */
+let researchBefore = false;
 
 function openAgent(id: string): void {
   const agent = S.team[id]!;
   editing = id;
-  researched = neighbours.research?.isOn(id) ?? false;
+  researchBefore = neighbours.research?.isOn(id) ?? false;
   face.src = pic(id);
   name.value = agent.name;
   role.value = agent.role;
   instr.value = agent.instr;
   web.checked = agent.web;
   t3d.checked = agent.t3d;
-  research.checked = researched;
+  research.checked = researchBefore;
   web.disabled = t3d.disabled = agent.img === true;
   research.disabled = agent.img === true || !neighbours.research;
   budget.value = agent.budget || 0;
@@ -87,7 +90,7 @@ function openAgent(id: string): void {
   showCost();
   onEscape(cancel);
   say(line);
-  const written = fields(kept(PLACE));
+  const written = fields(kept(UNSAVED_KEY));
   if (written.id === id) {
     instr.value = text(written.instr);
     onEscape(cancel, false);
@@ -114,7 +117,7 @@ function fillProviders(agent: TeamEntry, id: string): void {
   runsOn.value = agent.provider;
 }
 
-/** What a task would cost with the form's choices. */
+/** Shows what a task would cost with the choices in the form. */
 function showCost(): void {
   const agent = S.team[editing]!;
   const chosen = runsOn.value as ProviderId | '';
@@ -130,7 +133,7 @@ function saveAgent(): void {
   agent.name = name.value.trim() || agent.name;
   agent.role = role.value.trim() || agent.role;
   agent.instr = instr.value.trim() || agent.instr;
-  if (!research.disabled && research.checked !== researched) agent.research = research.checked;
+  if (!research.disabled && research.checked !== researchBefore) agent.research = research.checked;
   agent.web = web.checked;
   agent.t3d = t3d.checked;
   agent.budget = budget.value ?? 0;
@@ -142,7 +145,7 @@ function saveAgent(): void {
 
 function close(): void {
   box.hidden = true;
-  if (fields(kept(PLACE)).id === editing) keep(PLACE, null);
+  if (fields(kept(UNSAVED_KEY)).id === editing) keep(UNSAVED_KEY, null);
 }
 
 provide({ openAgent });

@@ -20,7 +20,7 @@ const box = <E extends HTMLElement = HTMLInputElement>(label: string) =>
     .querySelector('input, select, textarea') as E;
 const saveForm = () => form.dispatchEvent(new Event('submit', { cancelable: true }));
 
-test('an emptied name stays, and only an explicit Live Research choice is kept', () => {
+test('an agent keeps their name if the field is empty, and Live Research is saved only if it was changed', () => {
   neighbours.research = { isOn: () => true, available: () => true } as never;
   office.openAgent('01');
   const { name } = S.team['01']!;
@@ -37,7 +37,7 @@ test('an emptied name stays, and only an explicit Live Research choice is kept',
   expect(S.team['01']!.research).toBe(false);
 });
 
-test('Escape closes the form, but not over typed instructions', () => {
+test('Escape closes the form, unless instructions were typed', () => {
   watchEscape();
   const layer = form.parentElement!;
   const escape = () =>
@@ -52,7 +52,7 @@ test('Escape closes the form, but not over typed instructions', () => {
   escape();
   expect(layer.hidden).toBe(false);
 
-  // As in a new page.
+  // The form is created again, as after a reload.
   office.openAgent('02');
   office.openAgent('01');
   expect(box('Instructions').value).toBe('Always mention our workshop hours.');
@@ -61,7 +61,7 @@ test('Escape closes the form, but not over typed instructions', () => {
   expect(box('Instructions').value).toBe(S.team['01']!.instr);
 });
 
-test('a provider that lost its key stays the choice', () => {
+test("an agent's provider stays selected when its key is removed", () => {
   S.team['02']!.provider = 'gemini';
   office.openAgent('02');
   const runsOn = box<HTMLSelectElement>('Runs on');
@@ -72,7 +72,7 @@ test('a provider that lost its key stays the choice', () => {
   expect(S.team['02']!.provider).toBe('gemini');
 });
 
-test('the provider picked for everyone stays picked while the office changes', async () => {
+test('the provider picked for all agents stays selected when the list is redrawn', async () => {
   fakeBack({ 'keys.status': () => ({ anthropic: true, gemini: true }) });
   await refreshKeys();
   changed('keys');

@@ -20,7 +20,10 @@ const allRow = h('div.team-all');
 const message = h('p.message', { role: 'status' });
 const rows = h('ul.team-rows');
 
-/** The owner's choice for everyone until it is set; the office may change meanwhile. */
+/**
+ * The provider that the owner has picked for all agents, until they click "Set all". It is kept here because
+ * the list may be redrawn in between.
+ */
 let picked: ProviderId | null = null;
 
 export function renderTeam(): void {

@@ -3,12 +3,12 @@ import { PLM } from '../../../shell/core/plm.js';
 type Answer = (...args: never[]) => unknown;
 
 /**
- * Stands in for the back end while page code is tested. Install it before importing what uses `plm`:
+ * Replaces the back end in tests of page code. Call it before importing anything that uses `plm`:
  *
  *     const back = fakeBack({ 'ai.call': () => ({ ok: true, text: 'Hi' }) });
  *     const { S } = await import('../state/office.js');
  *
- * Calls that nobody answers answer `{ ok: true }`.
+ * Calls that aren't in `answers` return `{ ok: true }`.
  */
 export function fakeBack(answers: Record<string, Answer> = {}) {
   const calls: { name: string; args: unknown[] }[] = [];
@@ -39,7 +39,7 @@ export function fakeBack(answers: Record<string, Answer> = {}) {
 
   return {
     answers,
-    /** The arguments of every call of this member so far. */
+    /** The arguments of all calls so far of one member, such as `asked('ai.call')`. */
     asked: <A extends unknown[]>(name: string) =>
       calls.filter((made) => made.name === name).map((made) => made.args as A),
     emit: (name: string, data: unknown) => listeners.get(name)?.(data),

@@ -2,7 +2,7 @@ import { h } from '../../../base/page/dom.js';
 
 const TIP = 'Tools for selling: personalized orders, product photos, cut files, your shop and Print watch';
 
-/** Shows on the Tools button what the tools inside say, since their own dots are hidden with the menu. */
+/** Repeats the tools' dots and badges on the Tools button, because their own are hidden with the menu. */
 export function makeDots(button: HTMLElement) {
   const watch = h('span.dot#toolsWatchDot', { hidden: true, 'aria-hidden': 'true' });
   const shop = h('span.badge.warn#toolsShopDot', { hidden: true, 'aria-hidden': 'true' });
@@ -17,7 +17,8 @@ export function makeDots(button: HTMLElement) {
       print && (alert ? 'Print watch has an alert' : 'Print watch is on'),
     ].filter(Boolean);
 
-    // The header is watched: equal values written again would bring us back here without end.
+    // Write only values that have changed. Every change of the header calls this function again, so it would
+    // never stop.
     set(shop, 'hidden', !low);
     set(shop, 'textContent', low?.textContent ?? '');
     set(watch, 'hidden', !print);

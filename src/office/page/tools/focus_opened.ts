@@ -1,7 +1,10 @@
 const FIRST =
   '[autofocus], button:not(:disabled, [tabindex="-1"]), input:not([type="hidden"], :disabled), select:not(:disabled), textarea:not(:disabled), [tabindex="0"]';
 
-/** A tool's window appears when the tool is ready for it: look a few times, and stop once the focus has a place. */
+/**
+ * Moves the focus into the window that a tool opens. The window may take a while to appear, so this tries
+ * several times.
+ */
 export function focusOpened(menu: HTMLElement): void {
   let done = false;
   for (const wait of [0, 120, 400, 1000])

@@ -1,5 +1,5 @@
 interface Slot {
-  /** The header button that the tool's own page script makes. */
+  /** Id of the header button that the tool's page script creates. */
   id: string;
   about: string;
 }

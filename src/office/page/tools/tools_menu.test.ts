@@ -15,7 +15,7 @@ const press = (key: string) =>
   );
 const settled = () => vi.advanceTimersByTimeAsync(0);
 
-test('tools join in the fixed order however late they come, with their own clicks and dots', async () => {
+test('tools have a fixed order in the menu, however late they load, and keep their clicks and dots', async () => {
   const opened = vi.fn();
   const low = h('span#shopDot', { title: '3 items are running low' }, 3);
   const watch = h('span#pwDot', { class: 'bad' });
@@ -36,7 +36,7 @@ test('tools join in the fixed order however late they come, with their own click
   expect(button.title).toMatch(/ \(Print watch is on\)$/);
 });
 
-test('the arrows go round, past a hidden tool, and Escape comes back', () => {
+test('the arrow keys wrap around and skip hidden tools, and Escape returns to the button', () => {
   menu.querySelector<HTMLElement>('#shopBtn')!.hidden = true;
   button.focus();
   const seen = ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'Home', 'End'].map((key) => {
@@ -48,7 +48,7 @@ test('the arrows go round, past a hidden tool, and Escape comes back', () => {
   expect([menu.hidden, document.activeElement]).toEqual([true, button]);
 });
 
-test('product photos come and go with the 3D Studio, the button with the last tool', async () => {
+test('"Product photos" is hidden with the 3D Studio, and the menu with its last tool', async () => {
   button.click();
   studio.hidden = true;
   await settled();

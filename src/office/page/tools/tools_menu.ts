@@ -10,8 +10,9 @@ declare global {
 }
 
 /**
- * One menu in the header for the seller's tools. Each tool makes its own header button, some of them late; the menu
- * takes that very button in, so its click, its dot and its hidden rule stay the tool's.
+ * Builds the header's Tools menu. Each tool's page script creates its own header button, sometimes late, and
+ * the menu moves that button into itself. This way the tool still controls its clicks, its dot and whether it
+ * is hidden.
  */
 function build(studio: HTMLButtonElement): void {
   const button = h(
@@ -48,7 +49,7 @@ function build(studio: HTMLButtonElement): void {
     return menu.querySelector(`[data-for="${id}"]`);
   }
 
-  function adopt(): void {
+  function takeTools(): void {
     for (const { id, about } of SLOTS) {
       const tool = document.getElementById(id);
       const place = slot(id);
@@ -65,10 +66,10 @@ function build(studio: HTMLButtonElement): void {
     showMenu();
   }
 
-  /** Without any tool to open there is no menu. */
+  /** Hides the menu while it has no tool to open. */
   function showMenu(): void {
     const none = !menu.querySelector('.tools-item:not([hidden])');
-    // The header is watched: the same value written again would bring us back here without end.
+    // Write only a changed value. Every change of the header calls this function again, so it would never stop.
     if (wrap.hidden === none) return;
     wrap.hidden = none;
     if (none) close();
@@ -97,8 +98,8 @@ function build(studio: HTMLButtonElement): void {
     if (refocus) button.focus();
   }
 
-  /** Whether the key was the menu's. */
-  function key(name: string, onButton: boolean): boolean {
+  /** Handles a key press. Returns false if the menu doesn't use that key. */
+  function handleKey(name: string, onButton: boolean): boolean {
     if (menu.hidden) {
       if (!onButton || (name !== 'ArrowDown' && name !== 'ArrowUp')) return false;
       open(name === 'ArrowDown' ? 'first' : 'last');
@@ -123,18 +124,19 @@ function build(studio: HTMLButtonElement): void {
   }
 
   wrap.addEventListener('keydown', (event) => {
-    if (!key(event.key, event.target === button)) return;
+    if (!handleKey(event.key, event.target === button)) return;
     event.preventDefault();
     event.stopPropagation();
   });
   button.addEventListener('click', (event) => {
-    // A click without a pointer behind it came from Enter or Space.
+    // `detail` is 0 when the click came from Enter or Space. Keyboard users then start at the first tool.
     if (menu.hidden) open(event.detail === 0 ? 'first' : undefined);
     else close();
   });
   menu.addEventListener('click', (event) => {
     if (!(event.target as Element).closest('.tools-item')) return;
-    // The tool's window may come later, and gives the focus back to what has it then.
+    // Focus the Tools button first. The tool's window may open later, and returns the focus there when it
+    // closes.
     close(true);
     focusOpened(wrap);
   });
@@ -156,7 +158,7 @@ function build(studio: HTMLButtonElement): void {
       const tool = document.getElementById(id);
       return tool !== null && !menu.contains(tool);
     });
-    if (outside) adopt();
+    if (outside) takeTools();
     else {
       mirrorDots();
       showMenu();
@@ -169,8 +171,8 @@ function build(studio: HTMLButtonElement): void {
     attributeFilter: ['hidden', 'class'],
   });
 
-  adopt();
-  setTimeout(adopt, 0);
+  takeTools();
+  setTimeout(takeTools, 0);
   globalThis.PLM_TOOLS = {
     open: () => open('first'),
     close: () => close(),

@@ -15,7 +15,7 @@ export function taskFold(item: InboxItem): Drawn {
   return el('details.fold', { key: item.uid }, el('summary', 'Task'), el('p.vw-task', item.task, files));
 }
 
-/** Everything before the latest answer. */
+/** The conversation before the latest answer, folded. */
 export function threadFold(item: InboxItem, agent: string): Drawn {
   const turns = item.turns ?? [];
   if (!turns.length) return null;
@@ -35,11 +35,14 @@ export function threadFold(item: InboxItem, agent: string): Drawn {
   );
 }
 
-/** `isEdited`: what goes out stands in the editor above, and its notes say what to look at there. */
+/**
+ * The latest answer with the agent's notes and its sources. While the owner edits the text (`isEdited`), only
+ * the notes and sources are shown, below the editor.
+ */
 export function answerParts(item: InboxItem, isEdited = false): Drawn[] {
   if (item.error) return [el('p.message.bad', item.text)];
   const views = item.kind ? undefined : neighbours.research;
-  // Print help and listings claim facts, so they say when nobody checked them.
+  // Print help and listings state facts, so the view warns if these weren't checked on the web.
   const checked = item.kindNote ? item.checked === true : undefined;
   const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text);
   return [

@@ -10,13 +10,16 @@ import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { S } from '../state/office.js';
 
-/** What the view's message line says afterwards; a cancelled dialog leaves it empty. */
+/** A message for the view's message line. It is empty if the owner canceled the save dialog. */
 export interface Said {
   text: string;
   bad?: boolean;
 }
 
-/** What may leave the office: the work, with its sources where it names them or is a report for the owner. */
+/**
+ * The text to copy or save: the answer without the agent's notes to the owner. Sources are added if the text
+ * cites them, or if all of it is for the owner.
+ */
 function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
   const { work, notes, isMarked } = forYou(text);
@@ -25,7 +28,7 @@ function workOf(item: InboxItem, text: string): string {
   return !notes || /\[\d{1,2}\]/.test(work) ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
 
-/** As it reads on the screen: a customer gets no stars and hashes. */
+/** Copies the answer as it looks on the screen, without Markdown's stars and hashes. */
 export function copyAnswer(item: InboxItem, text: string): Promise<boolean> {
   const work = workOf(item, text);
   return copyText(unmarked(work), mdHtml(work));

@@ -1,26 +1,26 @@
 import { fields } from '../../../base/core/read.js';
 import { keep, kept } from '../../../base/page/kept.js';
 
-/** What the owner wrote in a result's view and has neither saved, sent nor cancelled. */
+/** Text that the owner typed in a result's view and hasn't saved, sent or canceled. */
 interface Unsent {
-  /** Edits of the answer, and the answer that they were made to. */
+  /** `text` is the edited answer, and `of` the answer before the edits. */
   edit?: { text: string; of: string };
   /** A half-written follow-up. */
   ask?: string;
 }
 
-const PLACE = 'pelmora.unsent';
-const all = new Map(Object.entries(fields(kept(PLACE)) as Record<string, Unsent>));
+const STORAGE_KEY = 'pelmora.unsent';
+const unsentByUid = new Map(Object.entries(fields(kept(STORAGE_KEY)) as Record<string, Unsent>));
 
 export function keepUnsent(uid: string, unsent: Unsent): void {
-  if (unsent.edit || unsent.ask) all.set(uid, unsent);
-  else all.delete(uid);
-  keep(PLACE, Object.fromEntries(all));
+  if (unsent.edit || unsent.ask) unsentByUid.set(uid, unsent);
+  else unsentByUid.delete(uid);
+  keep(STORAGE_KEY, Object.fromEntries(unsentByUid));
 }
 
-export const unsentFor = (uid: string): Unsent => all.get(uid) ?? {};
+export const unsentFor = (uid: string): Unsent => unsentByUid.get(uid) ?? {};
 
-/** A follow-up that nobody will answer is in its box again, unless the owner has begun another. */
+/** Puts a follow-up that was stopped back into its box, unless the owner has started another one. */
 export function backInBox(uid: string, ask: string): void {
   const unsent = unsentFor(uid);
   keepUnsent(uid, { ...unsent, ask: unsent.ask || ask });

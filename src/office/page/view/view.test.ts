@@ -44,7 +44,7 @@ beforeEach(() => {
   Object.assign(A['01']!, { state: 'idle', job: null, queue: [] });
 });
 
-test('what was typed is there again after closing, until it is saved or cancelled', () => {
+test('typed text is there again after closing, until it is saved or canceled', () => {
   office.openView(S.inbox[0]!);
   question.value = 'Make it sho';
   click('Edit');
@@ -119,14 +119,14 @@ test('edits of an old answer never replace a newer one', () => {
   expect([S.inbox[0]!.text, editor.value]).toEqual(['Hola Ann', 'Dear Anna']);
   expect(line()).toMatch(/^A newer answer has come in/);
   click('Close');
-  // They are the owner's words, and may still be wanted.
+  // The edits are kept, because the owner may still need them.
   office.openView(S.inbox[0]!);
   expect([editor.value, line()]).toEqual(['Dear Anna', expect.stringMatching(/^A newer answer has come in/)]);
   click('Cancel');
   click('Close');
 });
 
-test('it says when a conversation is too long for the agent to see all of it', () => {
+test('the view says when a conversation is too long for the agent to see all of it', () => {
   const head = () => box.querySelector('.vw-ask-head')!.textContent;
   office.openView(S.inbox[0]!);
   expect(head()).toContain('this whole conversation');
@@ -136,7 +136,7 @@ test('it says when a conversation is too long for the agent to see all of it', (
   click('Close');
 });
 
-test('a message and code are copied as they are meant, without what is said to the owner', async () => {
+test('messages and code are copied without Markdown and without the notes to the owner', async () => {
   S.inbox[0]!.text = 'Run **this**:\n```\n# Sizes\nwide = 2**3 * **more\n```\n\nFor you:\nCheck the price.';
   const written = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
   office.openView(S.inbox[0]!);
@@ -146,7 +146,7 @@ test('a message and code are copied as they are meant, without what is said to t
   expect(await text.text()).toBe('Run this:\n# Sizes\nwide = 2**3 * **more');
 });
 
-test("an owner's postscript goes out with the letter that they add it to", () => {
+test('a postscript that the owner adds to a letter is copied with it', () => {
   S.inbox[0]!.text = received('<send>\nDear Ann\n</send>\nCall her.', '', false);
   office.openView(S.inbox[0]!);
   click('Edit');
@@ -158,7 +158,7 @@ test("an owner's postscript goes out with the letter that they add it to", () =>
   click('Close');
 });
 
-test("a customer's letter is saved under its own name, without the web pages that it was written from", async () => {
+test("a customer's letter is saved under its own name, without its web sources", async () => {
   neighbours.research = {
     plainSources: () => '\n\nSources:\n1. A page',
     noteHtml: () => '',

@@ -22,12 +22,12 @@ import { keepUnsent, unsentFor } from './unsent.js';
 
 let viewing = '';
 let viewEditing = false;
-/** The answer that is being edited. */
-let editedText = '';
+/** The answer as it was when editing began. */
+let textBeforeEdits = '';
 const NEWER =
   "A newer answer has come in, so these edits of the old one can't be saved over it. Copy what you need, then click Cancel to see it.";
-/** The message that is on its way to the agent from this view, until it is answered or has failed. */
-let asked = '';
+/** The message that was sent from this view and has no answer yet, or ''. */
+let sentMessage = '';
 
 const face = h('img.portrait', { alt: '' });
 const date = h('span.hint.num');
@@ -92,10 +92,10 @@ function openView(item: InboxItem, focusChat = false): void {
   const { edit: edits, ask } = unsentFor(item.uid);
   viewing = item.uid;
   viewEditing = edits !== undefined;
-  asked = '';
+  sentMessage = '';
   editor.value = edits?.text ?? '';
-  editedText = edits?.of ?? item.text;
-  if (editedText !== item.text) say(line, NEWER, 'bad');
+  textBeforeEdits = edits?.of ?? item.text;
+  if (textBeforeEdits !== item.text) say(line, NEWER, 'bad');
   else say(line, edits && 'Your edits are still here, not saved yet.');
   question.value = ask ?? '';
   renderView();
@@ -149,12 +149,12 @@ function drawBusy(): void {
   const item = shown();
   if (!item) return;
   const busy = isBusy(item.uid, Object.values(A));
-  if (asked && !busy) notAnswered(item);
-  // One that was sent before the view was opened may have been stopped since.
+  if (sentMessage && !busy) notAnswered(item);
+  // A message that was sent before the view was opened may have been stopped since. It is offered again.
   question.value ||= unsentFor(item.uid).ask ?? '';
   const name = agentOf(item) || 'The agent';
   send.disabled = busy;
-  // Edits of the old answer would replace the new one.
+  // Editing can't begin while the agent works: edits of the old answer would replace the new one.
   edit.disabled = busy && !viewEditing;
   askLabel.classList.toggle('spinner', busy);
   askLabel.textContent = busy
@@ -162,10 +162,10 @@ function drawBusy(): void {
     : `Ask ${name} for changes or a follow-up`;
 }
 
-/** The message comes back into its box: the owner shouldn't have to write it again. */
+/** Puts a message that got no answer back into its box, so that the owner needn't write it again. */
 function notAnswered(item: InboxItem): void {
-  question.value ||= asked;
-  asked = '';
+  question.value ||= sentMessage;
+  sentMessage = '';
   const [newest] = S.inbox;
   if (newest?.error && newest.threadOf === item.uid) say(line, newest.text, 'bad');
   else say(line, 'Stopped. Your message is back in its box.');
@@ -177,7 +177,9 @@ function keepTyped(): void {
     keepUnsent(item.uid, {
       ask: question.value,
       ...(viewEditing &&
-        editor.value !== forYou(editedText).work && { edit: { text: editor.value, of: editedText } }),
+        editor.value !== forYou(textBeforeEdits).work && {
+          edit: { text: editor.value, of: textBeforeEdits },
+        }),
     });
 }
 
@@ -190,16 +192,16 @@ function closeView(): void {
 
 /** The text as the owner sees it now, edits included. */
 function currentText(item: InboxItem): string {
-  return viewEditing ? edited(editedText, editor.value) : item.text;
+  return viewEditing ? edited(textBeforeEdits, editor.value) : item.text;
 }
 
-/** Copies or saves the answer and says how it went. */
+/** Copies or saves the answer and shows whether that worked. */
 async function takeOut(how: (item: InboxItem) => Promise<Said>): Promise<void> {
   const item = shown();
   if (!item) return;
   say(line);
   const { text, bad } = await how(item);
-  // The save dialog may outlast the view, which then shows another result.
+  // The owner may have opened another result while the save dialog was open.
   if (viewing === item.uid) say(line, text, bad ? 'bad' : '');
 }
 
@@ -213,21 +215,25 @@ function toggleEdit(): void {
     say(line, 'Saved your edits.');
     return;
   }
-  editedText = item.text;
-  editor.value = forYou(editedText).work;
+  textBeforeEdits = item.text;
+  editor.value = forYou(textBeforeEdits).work;
   viewEditing = true;
   renderView();
   editor.focus();
 }
 
-/** False when they can't be kept: an answer came in meanwhile, to a phone's message perhaps, and it isn't in them. */
+/**
+ * Saves the edits. Returns false if a newer answer has arrived since editing began, perhaps to a message from a
+ * phone: the edits would overwrite it.
+ */
 function keepEdits(item: InboxItem): boolean {
-  if (item.text !== editedText) {
+  if (item.text !== textBeforeEdits) {
     say(line, NEWER, 'bad');
     return false;
   }
   viewEditing = false;
-  // Now, and not only at Close: Pelmora may end with the view open.
+  // Forget the unsaved copy now. If Pelmora was closed with this view open, the copy would come back as unsaved
+  // edits.
   keepTyped();
   if (!editor.value.trim() || editor.value === forYou(item.text).work) return true;
   item.text = edited(item.text, editor.value);
@@ -259,7 +265,7 @@ async function sendAsk(): Promise<void> {
   if (!answered.ok) return say(line, answered.error ?? '', 'bad');
   question.value = '';
   keepTyped();
-  asked = ask;
+  sentMessage = ask;
   say(
     line,
     answered.queued
@@ -285,7 +291,7 @@ provide({
   openView,
   newAnswer(uid) {
     if (uid !== viewing) return;
-    asked = '';
+    sentMessage = '';
     renderView();
     if (viewEditing) return say(line, NEWER, 'bad');
     answer.scrollIntoView({ block: 'start' });
