@@ -9,7 +9,7 @@ const LAMP = {
   onLight: event<{ lumen: number }>('lamp:light'),
 };
 
-test('a group is answered on its channels; a missing or misspelt call and a wrong event do not compile', () => {
+test('answerPage registers every call of a group; a missing call or a wrong event does not compile', () => {
   const handlers = new Map<string, CallHandler>();
   const ctx = { handle: (channel: string, f: CallHandler) => void handlers.set(channel, f) };
   answerPage(ctx, LAMP, { turn: (on) => ({ ok: on === true }), stop: () => true });
@@ -18,24 +18,24 @@ test('a group is answered on its channels; a missing or misspelt call and a wron
 
   // @ts-expect-error `stop` is missing.
   answerPage(ctx, LAMP, { turn: () => ({ ok: true }) });
-  // @ts-expect-error `turn` answers another kind.
+  // @ts-expect-error `turn` returns the wrong type.
   answerPage(ctx, LAMP, { turn: () => 3, stop: () => true });
   const sent: unknown[] = [];
   const toWin: ToWin = (to, ...data) => void sent.push([to, ...data]);
   toWin(LAMP.onLight, { lumen: 3 });
-  // @ts-expect-error An event carries what it declares.
+  // @ts-expect-error An event only takes the data that it declares.
   toWin(LAMP.onLight, { lumens: 3 });
   expect(sent).toHaveLength(2);
 });
 
-test('a call that is not declared can not be answered', () => {
+test('answerPage throws for a handler whose call is not declared', () => {
   const answerWrong = () =>
-    // @ts-expect-error `trun` is no call of the group.
+    // @ts-expect-error The group has no call `trun`.
     answerPage({ handle() {} }, LAMP, { turn: () => ({ ok: true }), stop: () => true, trun: () => true });
   expect(answerWrong).toThrow(TypeError);
 });
 
-test('a handler that fails answers with a sentence; only what nobody wrote for the owner is logged', async () => {
+test('a handler that throws returns a message for the owner; only unexpected errors are logged', async () => {
   const handlers = new Map<string, CallHandler>();
   const logged: unknown[] = [];
   const handle = (channel: string, f: CallHandler) => void handlers.set(channel, f);

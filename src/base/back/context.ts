@@ -8,13 +8,13 @@ export type CallHandler = (
   from: { url: string; reply(channel: string, data?: unknown): void },
   ...args: unknown[]
 ) => unknown;
-/** Sends an event to the page; dropped while there is no window. */
+/** Sends an event to the page. Without a window, the event is dropped. */
 export type ToWin = <D>(event: EventMember<D>, ...data: Sent<D>) => void;
 export type { Log };
 
 /**
- * What a feature module's register() gets, and all it may use of the shell. `handle` answers only the
- * application's own page.
+ * What a feature module's `register()` receives: everything that a feature may use of the shell. `handle` only serves
+ * the application's own page.
  */
 export interface ModuleContext {
   handle(channel: string, handler: CallHandler): void;
@@ -26,42 +26,54 @@ export interface ModuleContext {
   shell: Pick<DesktopHost, 'openExternal' | 'openPath' | 'showInFolder' | 'trash'>;
   dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'>;
   /**
-   * A desktop notice, also while the owner looks at the office. A click brings the window forward. False where the
-   * system shows none.
+   * Shows a desktop notification, even while the owner is looking at the office. A click on it brings the window
+   * forward. Returns false if the system can't show notifications.
    */
   notify(notice: { title: string; body: string; urgent?: boolean; onClick?(): void }): boolean;
   log: Log;
   toWin: ToWin;
-  /** A feature keeps its data in a file of its own: read it again before each change. */
+  /**
+   * Reads one of the feature's own data files. Read it again before each change, because sync may have written it
+   * meanwhile.
+   */
   readJSON: ReadJSON;
-  /** Replaces the file whole; fails when it can't, or when the last read couldn't open what is there. */
+  /**
+   * Replaces the whole file. Throws if it can't be written, and also if the last read couldn't open it: the new value
+   * was then made without the old data.
+   */
   writeJSON: DataFolder['writeJSON'];
   paths: DataFolder['paths'];
   file(name: string): string;
   DATA(): string;
   prefs(): Record<string, unknown>;
-  /** The real path when it lies inside the Models folder, else null. */
+  /** Returns the path with its links resolved if it lies inside the Models folder, else null. */
   inModels(path: unknown): string | null;
-  /** The same for the Pictures folder. */
+  /** Like `inModels`, for the Pictures folder. */
   inPictures(path: unknown): string | null;
-  /** The path of a new dated model folder for a task; not created yet. */
+  /** Returns the path of a new, dated model folder for a task. Doesn't create the folder. */
   jobDir(task: string): string;
   MODELS_DIR(): string;
   /** Open editor sessions by id. */
   edits: Map<string, { dir: string; kill(): void }>;
   editErr(error: unknown): { ok: false; error: string };
-  /** The 3D engine's program, set up first when there is none. */
+  /** Returns the path of the 3D engine's program. Installs the engine first if it is missing. */
   ensureEngine(
     status: (state: { state: string; pct?: number }) => void,
     signal: AbortSignal,
   ): Promise<string>;
-  /** Runs when the page closes, reloads or crashes: stop whatever was started for it. */
+  /** Calls `stop` when the page closes, reloads or crashes, so that work started for the page can be ended. */
   onPageReset(stop: (crashed?: boolean) => void): void;
-  /** The owner's saved key at this moment; empty without one, and for keys not listed for the feature in MODULES. */
+  /**
+   * The owner's saved API key, looked up at each call. Empty if there is none, or if MODULES doesn't list the key for
+   * this feature.
+   */
   keyFor: (name: string) => string;
 }
 
-/** Answers every call of a group of the page global `plm`, as the group's core/channels.ts declares it. */
+/**
+ * Registers a handler for each call of a group of the page global `plm`. The feature's core/channels.ts declares the
+ * group.
+ */
 export function answerPage<G extends object>(
   ctx: Pick<ModuleContext, 'handle'>,
   group: G,
@@ -73,7 +85,7 @@ export function answerPage<G extends object>(
     );
 }
 
-/** Registers one handler per declared call of the module, on `z48:<module>:<call>`. */
+/** Registers a handler for each call of a module, on the channel `z48:<module>:<call>`. */
 export function answer<T extends Calls<T>>(
   ctx: Pick<ModuleContext, 'handle'>,
   module: string,
@@ -83,7 +95,9 @@ export function answer<T extends Calls<T>>(
     ctx.handle(`z48:${module}:${name}`, (_from, ...args) => handler(...args));
 }
 
-/** The same where a handler may fail: the page still gets an answer, with a sentence for the owner. */
+/**
+ * Like `answer`, for handlers that may throw: the page then gets `{ ok: false, error }` with a message for the owner.
+ */
 export function answerSafely<T extends Calls<T>>(
   ctx: Pick<ModuleContext, 'handle' | 'log'>,
   module: string,

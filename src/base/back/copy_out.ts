@@ -3,13 +3,20 @@ import { copyFile, open, rename, rm } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isRecord } from '../core/result.js';
 
-/** A slicer, an antivirus or a cloud drive holds a file for seconds at times. */
+/**
+ * Error codes of a file that another program has open. Slicers, antivirus software and cloud drives hold files for
+ * seconds.
+ */
 const HELD = ['EPERM', 'EBUSY', 'EACCES', 'EMFILE', 'ENFILE', 'UNKNOWN'];
+/** Milliseconds to wait between attempts. */
 export const DELAYS = [150, 300, 600, 1200, 2400];
-/** For what took long to get: an antivirus reads every file of a large new folder. Half a minute in all. */
+/**
+ * Half a minute in all, for results that took long to get, such as a downloaded program. An antivirus reads every file
+ * of a large new folder, and giving up early would waste the download.
+ */
 export const PATIENT = [...DELAYS, 5000, 5000, 5000, 5000, 5000];
 
-/** Puts a copy for the owner in its place, whole or not at all. What was there is replaced. */
+/** Copies a file to a folder of the owner's, completely or not at all. Replaces an existing file. */
 export async function copyOut(from: string, to: string, waits: readonly number[] = DELAYS): Promise<void> {
   const part = `${to}.part`;
   try {
@@ -21,7 +28,7 @@ export async function copyOut(from: string, to: string, waits: readonly number[]
   }
 }
 
-/** Waits until what somebody else wrote is on the disk: a power cut could leave it empty. */
+/** Waits until a file that another program wrote is really on the disk. Otherwise a power cut could leave it empty. */
 export async function flush(path: string): Promise<void> {
   const file = await open(path, 'r+');
   try {
@@ -31,7 +38,7 @@ export async function flush(path: string): Promise<void> {
   }
 }
 
-/** Tries again after each of the waits while another program holds the file. */
+/** Runs a step and retries it while another program holds the file. */
 export async function whileHeld<T>(step: () => Promise<T>, waits: readonly number[] = DELAYS): Promise<T> {
   for (let i = 0; ; i++) {
     try {

@@ -24,7 +24,7 @@ beforeEach(() => {
 
 const put = (name: string, text: string) => writeFileSync(join(dir, name), text);
 const get = (name: string) => readFileSync(join(dir, name), 'utf8');
-/** A file that is there but can't be opened, also for root: a link to itself. */
+/** Replaces the file with a link to itself: it exists but can't be opened, not even by root. */
 const lock = (name: string) => {
   rmSync(join(dir, name));
   symlinkSync(name, join(dir, name));
@@ -34,7 +34,7 @@ const unlock = (name: string, text: string) => {
   put(name, text);
 };
 
-test('what a power cut left of saves goes away at the next start, and nothing else', () => {
+test('removeCutOff deletes the temporary files of interrupted saves, and nothing else', () => {
   removeCutOff(dir);
   data.writeJSON(A, {});
   for (const name of ['a.json.12.tmp', 'a.json.now.12.tmp', 'a.json.12.abcdef.tmp', 'a.json.bak1', 'my.tmp'])
@@ -43,16 +43,16 @@ test('what a power cut left of saves goes away at the next start, and nothing el
   expect(readdirSync(dir).toSorted()).toEqual(['a.json', 'a.json.bak1', 'my.tmp']);
 });
 
-test('a written file is whole, indented, and alone', () => {
+test('a saved file is indented JSON, and no temporary file remains', () => {
   data.writeJSON(A, { b: [1] });
   expect(get('a.json')).toBe('{\n  "b": [\n    1\n  ]\n}');
   expect(readdirSync(dir)).toEqual(['a.json']);
 });
 
-test('reading gives what is there, and the fallback for anything unusable', () => {
+test('reading returns the content, or the fallback if the file is missing or damaged', () => {
   data.writeJSON(A, null);
   expect(data.readJSON(A, 5)).toBe(null);
-  // Windows' Notepad puts a mark before what its user changed.
+  // Windows Notepad starts its files with a byte order mark.
   put('a.json', '\ufeff{"b": 2}');
   expect(data.readJSON(A, 5)).toEqual({ b: 2 });
   for (const bad of ['', '{"b":', 'hello']) {
@@ -62,15 +62,15 @@ test('reading gives what is there, and the fallback for anything unusable', () =
   expect(data.readJSON(NONE, 5)).toBe(5);
 });
 
-test('before a file is begun anew, whoever has a copy of it elsewhere is told', () => {
-  const told: string[] = [];
+test('begunAnew is called before a missing or damaged file is written', () => {
+  const contentsBefore: string[] = [];
   data = openDataFolder(() => dir, {
-    begunAnew: ({ name }) => told.push(existsSync(join(dir, name)) ? get(name) : name),
+    begunAnew: ({ name }) => contentsBefore.push(existsSync(join(dir, name)) ? get(name) : name),
   });
   for (const name of [A, B, A]) data.writeJSON(name, 1);
   put('a.json', '{"cut o');
   data.writeJSON(A, 2);
-  expect(told).toEqual(['a.json', 'b.json', '{"cut o']);
+  expect(contentsBefore).toEqual(['a.json', 'b.json', '{"cut o']);
 });
 
 test('settings made while their file was locked never replace it', () => {
@@ -81,21 +81,21 @@ test('settings made while their file was locked never replace it', () => {
   expect(guess).toEqual({});
   expect(() => data.writeJSON(PREFS_FILE, guess)).toThrow(/couldn't open/);
 
-  // The lock passes between the two: the value was still made without the old one.
+  // The file can be opened again, but `guess` was still made without its content.
   unlock('prefs.json', '{"sync":true}');
   expect(() => data.writeJSON(PREFS_FILE, guess)).toThrow(/couldn't open/);
   data.writeJSON(PREFS_FILE, { ...data.readJSON<object>(PREFS_FILE, {}), more: 1 });
   expect(data.readJSON(PREFS_FILE, {})).toEqual({ sync: true, more: 1 });
 });
 
-test('a lock that passes quickly is waited for', () => {
+test('a file that is locked for a moment is read once it is free', () => {
   data.writeJSON(PREFS_FILE, 1);
   lock('prefs.json');
   onWait = () => unlock('prefs.json', '2');
   expect(data.readJSON(PREFS_FILE, 0)).toBe(2);
 });
 
-test('damaged bytes and a newer version are kept before they are replaced', () => {
+test('a damaged file, or one of a newer version, is copied before it is replaced', () => {
   data.writeJSON(OTHER, 1);
   put('a.json', '{"owner": "typed th');
   data.writeJSON(A, { v: 1 });

@@ -7,26 +7,29 @@ import { stampOf } from './stamp.js';
 import { openText, pause, replaceFile, setAside, SHORT_WAITS, type Pause } from './whole_file.js';
 
 export interface DataFolder {
-  /** Asked every time: the Store build moves it while starting. */
+  /** A function, because the Store build moves the folder during startup. */
   DATA: () => string;
   file: (name: string) => string;
   readJSON: ReadJSON;
   /**
-   * Replaces the file. What it held is never lost: damaged bytes and those of a newer version are set aside
-   * first, and after a read that could not open the file it throws until a read succeeds, because the new
-   * value was made without the old one. So read again before each change.
+   * Replaces the file, without ever losing what it held: damaged content, and content of a newer version, is copied
+   * first. After a read that couldn't open the file, it throws until a read succeeds, because the new value was made
+   * without the old one. So read the file again before each change.
    */
   writeJSON: (to: KeptFile, value: unknown) => void;
-  /** What readJSON and writeJSON do to the paths in a file. Whoever reads or writes one in another way does the same. */
+  /**
+   * Converts the paths inside a file's content. readJSON and writeJSON do it themselves; code that reads or writes a
+   * data file in another way has to call it.
+   */
   paths: Paths;
-  /** Which of these files were found damaged since Pelmora started. */
+  /** Returns those of the files that were found damaged since Pelmora started. */
   damaged: (files: readonly KeptFile[]) => KeptFile[];
 }
 
 /**
- * The file's content. For a file that can't be opened right now there is the fallback; without one the read
- * fails with a sentence for the owner, who must not think that their printers or offers are gone. A missing or
- * damaged file gives the fallback or nothing.
+ * Reads a file's content. A missing or damaged file gives the fallback, or undefined if there is none. So does a file
+ * that can't be opened right now, but without a fallback it throws a message for the owner, who would otherwise think
+ * that their printers or offers are gone.
  */
 export interface ReadJSON {
   <T>(from: KeptFile, fallback: T): T;
@@ -36,7 +39,10 @@ export interface ReadJSON {
 export const BLOCKED =
   "Pelmora couldn't open one of its files right now (another program may be using it). Wait a moment and try again.";
 
-/** What a file held when it was last read or written here, so that most writes need not look again. */
+/**
+ * The state of a file when it was last read or written here. If the stamp is still the same, a write needn't read the
+ * file first.
+ */
 interface Known {
   stamp: string;
   version: number;
@@ -53,12 +59,15 @@ export function openDataFolder(
     wait?: Pause;
     now?: () => number;
     paths?: Paths;
-    /** Told right before a file is written that was gone or damaged: what it held wasn't removed by the owner. */
+    /**
+     * Called right before a missing or damaged file is written. Sync needs to know that the owner didn't delete the
+     * lost records, or it would delete them on the other computers, too.
+     */
     begunAnew?: (file: KeptFile) => void;
   } = {},
 ): DataFolder {
   const known = new Map<string, Known>();
-  const unopened = new Set<string>();
+  const blocked = new Set<string>();
   const damaged = new Set<string>();
   const file = (name: string) => join(DATA(), name);
 
@@ -77,7 +86,7 @@ export function openDataFolder(
   }
 
   function keepOldBytes(to: KeptFile, path: string, value: unknown): void {
-    if (unopened.has(path)) throw new PlainError(BLOCKED);
+    if (blocked.has(path)) throw new PlainError(BLOCKED);
     if (known.get(path)?.stamp !== stampOf(path)) {
       known.delete(path);
       const found = read(path);
@@ -96,9 +105,9 @@ export function openDataFolder(
       const path = file(name);
       const found = read(path);
       if (found === 'blocked') {
-        unopened.add(path);
+        blocked.add(path);
         if (fallback.length === 0) throw new PlainError(BLOCKED);
-      } else unopened.delete(path);
+      } else blocked.delete(path);
       return typeof found === 'object' ? paths.fromFile(found.value as T) : fallback[0]!;
     },
     damaged: (files) =>

@@ -1,7 +1,10 @@
 import { join } from 'node:path';
 import type { DesktopHost } from '../../desktop/back/host.js';
 
-/** Where a dialog begins, and the name that it proposes: at home while the system can't say where the usual folder is. */
+/**
+ * Returns the path at which a file dialog opens, ending in the proposed file name. Falls back to the home folder if the
+ * system doesn't know the usual one.
+ */
 export function proposed(
   app: Pick<DesktopHost, 'path'>,
   folder: 'documents' | 'desktop' | 'downloads',

@@ -8,19 +8,25 @@ import { userAgent } from './platform.js';
 import { pause, stopError } from './stopped.js';
 
 const REQUEST_MS = 10 * 60_000;
-/** Passing troubles, unlike every other refusal: the server is slow, or asked too often. */
+/**
+ * HTTP errors that may go away: the server was too slow (408) or asked too often (429). Any other 4xx rules the server
+ * out.
+ */
 const PASSING = [408, 429];
-/** A connection that never got going, as the system or the HTTP client names it. */
+/** Errors of a connection that was never established, as the system or the HTTP client names them. */
 const NO_CONNECTION =
   /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ENETDOWN|ECONNRESET|ETIMEDOUT|UND_ERR_CONNECT_TIMEOUT|UND_ERR_SOCKET|CERT|SSL|TLS/i;
 
-/** A large file that is known to the byte, and where it can be had. */
+/** A large file of known size and checksum, and the servers that offer it. */
 interface Download {
   urls: readonly string[];
   size: number;
   sha256: string;
   attempts: number;
-  /** What the owner reads when it can't be had. `reasons` are status codes, or "wrong file"; `last` is the latest. */
+  /**
+   * What the owner reads when the download fails. `reasons` are HTTP status codes or "wrong file"; `last` is the latest
+   * of them.
+   */
   words: {
     offline: string;
     interrupted: string;
@@ -29,7 +35,7 @@ interface Download {
   };
 }
 
-/** `why` is a member of the download's words. */
+/** `why` names the member of the download's `words` that the message was taken from. */
 export class DownloadError extends PlainError {
   constructor(
     readonly why: keyof Download['words'],
@@ -43,24 +49,24 @@ export class DownloadError extends PlainError {
 export interface DownloadOptions {
   signal: AbortSignal;
   onBytes: (present: number) => void;
-  /** All of it is there, and is being checked. */
+  /** Called once the whole file has arrived and its checksum is being computed. */
   onCheck?: () => void;
-  /** The base wait before another try. */
+  /** Milliseconds before the first retry. Later retries wait longer. */
   retryMs?: number;
 }
 
-/** Brings a file whole and undamaged. A server with a damaged copy is left out from then on. */
+/** Downloads a file and verifies its checksum. A server that sent a damaged copy isn't asked again. */
 export async function download(what: Download, file: string, options: DownloadOptions): Promise<void> {
   let { urls } = what;
   for (;;) {
     const isFresh = length(file) === 0;
-    const from = await bring({ ...what, urls }, file, options);
+    const from = await downloadRest({ ...what, urls }, file, options);
     options.onCheck?.();
     const found = await sha256File(file);
     if (options.signal.aborted) throw stopError();
     if (found === what.sha256) return;
     rmSync(file, { force: true });
-    // What an earlier try had left may have been the damaged part.
+    // If an earlier attempt had left part of the file, that part may be the damaged one, so the server isn't to blame.
     if (isFresh) urls = urls.filter((url) => url !== from);
     if (urls.length === 0) throw new DownloadError('damaged', what.words.damaged);
   }
@@ -72,8 +78,11 @@ export async function sha256File(path: string): Promise<string> {
   return hash.digest('hex');
 }
 
-/** Brings a file to its full length, going on where an earlier try stopped. Answers the server that sent its end. */
-async function bring(
+/**
+ * Downloads the rest of a file, continuing where an earlier attempt stopped. Returns the server that sent the last
+ * part.
+ */
+async function downloadRest(
   { urls: servers, size, attempts, words }: Download,
   file: string,
   { signal, onBytes, retryMs = 1500 }: DownloadOptions,
@@ -94,7 +103,7 @@ async function bring(
       if (outcome === 'again') restart();
       else if (outcome !== 'done') {
         refusals.set(servers[at]!, outcome);
-        // What is here already is gone on with once they let it.
+        // The partial file stays, so that a later download can continue with it.
         if (refusals.size === new Set(servers).size)
           throw new DownloadError('refused', words.refused([...new Set(refusals.values())], outcome));
         next();
@@ -102,7 +111,7 @@ async function bring(
     } catch (error) {
       if (signal.aborted) throw stopError();
       if (error instanceof DownloadError || isFileError(error)) throw error;
-      if (length(file) === present && neverGotGoing(error)) {
+      if (length(file) === present && failedToConnect(error)) {
         if (++unreached >= servers.length)
           throw new DownloadError('offline', words.offline, { cause: error });
         next();
@@ -117,7 +126,10 @@ async function bring(
   return servers[at];
 }
 
-/** 'again': the partial file doesn't fit. Any other word is why the server won't do. */
+/**
+ * Returns 'done', 'again' if the partial file doesn't fit the server's file, or the reason why this server can't be
+ * used.
+ */
 async function fetchInto(
   url: string,
   file: string,
@@ -142,18 +154,18 @@ async function fetchInto(
     throw new Error(`server said ${answer.status}`);
   }
   const total = totalOf(answer);
-  // A page such as "prove that you are human" often doesn't say how long it is.
+  // A web page, such as "prove that you are human", often comes without a length.
   const isPage = /html/i.test(answer.headers.get('content-type') ?? '');
   if (total === null ? isPage : total !== size) return leave('wrong file');
-  // The server sends everything again, whatever was asked for.
+  // The server ignored the requested range and sends the whole file.
   if (answer.status === 200) present = 0;
 
-  let tooMuch = false;
+  let isTooLong = false;
   const counted = new Transform({
     transform(chunk: Buffer, _encoding, done) {
       present += chunk.length;
-      tooMuch = present > size;
-      if (tooMuch) return done(new Error('more than the file holds'));
+      isTooLong = present > size;
+      if (isTooLong) return done(new Error('more than the file holds'));
       onBytes(present);
       done(null, chunk);
     },
@@ -162,12 +174,12 @@ async function fetchInto(
     const flags = present > 0 ? 'a' : 'w';
     await pipeline(Readable.fromWeb(answer.body as never), counted, createWriteStream(file, { flags }));
   } catch (error) {
-    if (!tooMuch) throw error;
+    if (!isTooLong) throw error;
   }
-  // An answer in chunks marks its own end, so this one wasn't cut off: it is all that the server has.
-  const tooLittle =
+  // A chunked response marks its own end. So this one wasn't cut off: the server's file is too short.
+  const isTooShort =
     present < size && answer.status === 200 && total === null && answer.headers.has('transfer-encoding');
-  if (!tooMuch && !tooLittle) return 'done';
+  if (!isTooLong && !isTooShort) return 'done';
   rmSync(file, { force: true });
   return 'wrong file';
 }
@@ -180,7 +192,7 @@ function totalOf({ status, headers }: Response): number | null {
   return status === 200 && packed === 'identity' && whole !== null ? Number(whole) : null;
 }
 
-function neverGotGoing(error: unknown): boolean {
+function failedToConnect(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   const cause = isRecord(error.cause) ? `${error.cause.code} ${error.cause.message}` : '';
   return (
@@ -190,7 +202,7 @@ function neverGotGoing(error: unknown): boolean {
   );
 }
 
-/** The disk, not the network: trying again won't help. */
+/** True for errors of the disk rather than the network: a retry won't help. */
 function isFileError(error: unknown): boolean {
   return isRecord(error) && ['open', 'write', 'close'].includes(String(error.syscall));
 }

@@ -1,11 +1,11 @@
 import { fstatSync, readSync } from 'node:fs';
 
-/** A file open for reading, of which the checks see only what they need. */
+/** An open file. Checks read only the parts that they need. */
 export interface FileReader {
   readonly size: number;
-  /** Fewer bytes when the file ends sooner. */
+  /** Returns fewer bytes if the file ends sooner. */
   at(position: number, length: number): Buffer;
-  /** The whole file, in pieces that are gone with the next. */
+  /** The whole file in pieces. They share one buffer, so each piece is overwritten by the next. */
   pieces(): Generator<Buffer>;
 }
 

@@ -5,12 +5,13 @@ import { join } from 'node:path';
 export interface FolderEntry {
   name: string;
   path: string;
-  /** Null: it can't be told, or went meanwhile. */
+  /** Null if the entry can't be examined or was deleted meanwhile. */
   about: Stats | null;
 }
 
 /**
- * What lies in a folder. Each is asked what it is: Node's own listing takes whatever OneDrive keeps on Windows for links.
+ * Lists a folder. Each entry is examined with `lstat`, because on Windows Node's own listing reports files that
+ * OneDrive keeps online as links.
  */
 export async function entriesIn(dir: string): Promise<FolderEntry[]> {
   const look = async (name: string) => {

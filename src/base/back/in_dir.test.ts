@@ -4,17 +4,17 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { inDir } from './in_dir.js';
 import { tempDir } from '../fixtures/temp_dir.js';
 
-test('a folder with its accents spelled apart is found by its usual name', () => {
+test('a folder whose accents are separate characters is found by its usual name', () => {
   const root = tempDir();
-  const apart = join(root, 'Cafe\u0301');
-  mkdirSync(apart);
-  writeFileSync(join(apart, 'm.stl'), '');
-  symlinkSync(root, join(apart, 'out'));
-  expect(inDir(root, join(root, 'Café', 'm.stl'))).toBe(join(apart, 'm.stl'));
-  expect(inDir(apart, join(root, 'Café', 'out', 'new'))).toBe(null);
+  const decomposed = join(root, 'Cafe\u0301');
+  mkdirSync(decomposed);
+  writeFileSync(join(decomposed, 'm.stl'), '');
+  symlinkSync(root, join(decomposed, 'out'));
+  expect(inDir(root, join(root, 'Café', 'm.stl'))).toBe(join(decomposed, 'm.stl'));
+  expect(inDir(decomposed, join(root, 'Café', 'out', 'new'))).toBe(null);
 });
 
-test('files are found where the system itself gives no real paths', () => {
+test("files are found where the system's own realpath fails", () => {
   const root = join(realpathSync(tempDir()), 'Models');
   mkdirSync(root);
   writeFileSync(join(root, 'm.stl'), '');
@@ -28,7 +28,7 @@ test('files are found where the system itself gives no real paths', () => {
     expect(inDir(root, path)).toBe(null);
 });
 
-test('only what really lies inside the folder is accepted', () => {
+test('only a path that really lies inside the folder is accepted', () => {
   const dir = tempDir();
   const root = join(dir, 'Models');
   mkdirSync(join(root, 'a'), { recursive: true });

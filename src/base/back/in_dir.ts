@@ -1,40 +1,46 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 
-/** The real path when it lies inside the root, links followed; the root itself does not. */
+/**
+ * Returns the path with its links resolved if it lies inside `root`, else null. `root` itself doesn't count as inside.
+ */
 export function inDir(root: string, path: unknown): string | null {
   if (typeof path !== 'string' || path === '') return null;
-  const real = place(resolve(path));
-  const base = place(resolve(root));
+  const real = resolveLinks(resolve(path));
+  const base = resolveLinks(resolve(root));
   if (real === null || base === null) return null;
   const inside = base.endsWith(sep) ? base : base + sep;
   return real.toLowerCase().startsWith(inside.toLowerCase()) ? real : null;
 }
 
 /**
- * Where a path really leads, also one that nobody has made yet. Null for a link that leads nowhere, because what
- * is written through it later could land anywhere, and for what is no path at all.
+ * Resolves the links in a path, also if nothing exists there yet. Returns null for an invalid path and for a link
+ * without a target: a file written through such a link later could land anywhere.
  */
-function place(path: string): string | null {
+function resolveLinks(path: string): string | null {
   try {
     return realpathSync.native(path);
   } catch {
     const parent = dirname(path);
     if (parent === path) return path;
-    if (isThere(path)) return followed(path);
-    const above = place(parent);
+    if (isThere(path)) return resolveInNode(path);
+    const above = resolveLinks(parent);
     if (above === null) return null;
     const name = basename(path);
-    // A folder that was copied from a Mac may spell its accents apart. Paths are written down with them joined.
+    // A folder copied from a Mac may spell its accents as separate characters (NFD), while saved paths have them
+    // combined.
     const found = [name, name.normalize('NFD')]
-      .map((one) => join(above, one))
-      .find((one) => one !== path && isThere(one));
-    return found === undefined ? join(above, name) : place(found);
+      .map((spelling) => join(above, spelling))
+      .find((candidate) => candidate !== path && isThere(candidate));
+    return found === undefined ? join(above, name) : resolveLinks(found);
   }
 }
 
-/** Windows itself can't tell where a very long path leads, nor any on some virtual drives; Node looks at each folder. */
-function followed(path: string): string | null {
+/**
+ * The fallback for paths that Windows can't resolve: very long ones, and any path on some virtual drives. Node's own
+ * `realpath` looks at each folder instead.
+ */
+function resolveInNode(path: string): string | null {
   try {
     return realpathSync(path);
   } catch {
@@ -50,18 +56,21 @@ function isThere(path: string): boolean {
   }
 }
 
-/** Where a model or its folder lies now: the system may move Documents while somebody is at work on it. */
+/** The current path of a model or its folder: the system may move Documents while the owner works on the model. */
 export function whereNow(path: string, inModels: (path: string) => string | null): string {
   if (existsSync(path)) return path;
   try {
     return inModels(path) ?? path;
   } catch {
-    // No Documents folder just now.
+    // The Documents folder can't be found right now.
     return path;
   }
 }
 
-/** The path with links resolved; the absolute path when that isn't possible, mostly because nothing is there yet. */
+/**
+ * Returns the path with its links resolved, or just the absolute path if that fails, mostly because nothing exists
+ * there yet.
+ */
 export function realPath(path: string): string {
   try {
     return realpathSync.native(path);

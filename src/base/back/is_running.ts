@@ -5,7 +5,7 @@ export function isRunning(pid: number): boolean {
     process.kill(pid, 0);
     return true;
   } catch (error) {
-    // Another user's.
+    // The process exists but belongs to another user.
     return isRecord(error) && error.code === 'EPERM';
   }
 }

@@ -1,6 +1,6 @@
 const JOB_ID = /^[\w-]{4,64}$/;
 
-/** The page's id for a job, when it may serve as one. */
+/** Returns the id that the page gave to a job, or undefined if it isn't a valid one. */
 export function jobId(id: unknown): string | undefined {
   return typeof id === 'string' && JOB_ID.test(id) ? id : undefined;
 }
@@ -10,11 +10,14 @@ interface Job {
   handle: AbortController;
 }
 
-/** Running work that Stop can end by the page's id. An id that is used again names both jobs. */
+/**
+ * Running jobs, which the owner's Stop button ends by the id that the page gave them. If two jobs have the same id,
+ * Stop ends both.
+ */
 export class Jobs {
   private readonly running = new Set<Job>();
 
-  /** Runs the work under a stop signal of its own; without an id only stopAll reaches it. */
+  /** Runs the work with an abort signal of its own. Without an id, only `stopAll` can end it. */
   async run<T>(id: string | undefined, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
     const job = { id, handle: new AbortController() };
     this.running.add(job);
@@ -25,7 +28,7 @@ export class Jobs {
     }
   }
 
-  /** Whether anything ran under the id. */
+  /** Returns whether any job had this id. */
   stop(id: unknown): boolean {
     const found = [...this.running].filter((job) => job.id !== undefined && job.id === id);
     for (const job of found) job.handle.abort();

@@ -1,6 +1,6 @@
 /**
- * JSON for a service or the 3D engine, without the half emoji that a cut text ends in: the service would refuse the whole
- * request, and the engine can't write it into any file.
+ * JSON for a service or the 3D engine, without half emoji (lone surrogates), which a shortened text may end in. A
+ * service would refuse the whole request because of one, and the engine couldn't write it to a file.
  */
 export const jsonBody = (body: object): string =>
   JSON.stringify(body, (_, value: unknown) =>

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { openLog } from './log.js';
 import { tempDir } from '../fixtures/temp_dir.js';
 
-test('an entry is one stamped line, cut to a length, and a full log starts anew', () => {
+test('an entry is one line of limited length with its time, and a full log is replaced', () => {
   const dir = join(tempDir(), 'data');
   const path = join(dir, 'pelmora.log');
   const log = openLog(
@@ -24,11 +24,11 @@ test('an entry is one stamped line, cut to a length, and a full log starts anew'
   expect(readFileSync(path, 'utf8')).toHaveLength('2026-12-21T18:53:19.123Z '.length + 4000 + 1);
 });
 
-test('where an error came from can be read, whatever the account is called', () => {
+test('a stack trace shows file paths instead of URLs, whatever the account is called', () => {
   const dir = tempDir();
   const code = '/AppData/Local/Programs/Pelmora/resources/app/dist/shell/back/pelmora.js:12:3';
   const stack = `at start (file:///C:/Users/Ann%20Lee${code}) at file:///C:/Users/ann84${code}`;
-  // The page sends its errors as text.
+  // The page sends its errors as text, not as Error objects.
   openLog(() => dir)('page', `unhandled: ${stack}`);
   const path = code.replaceAll('/', '\\');
   expect(readFileSync(join(dir, 'pelmora.log'), 'utf8')).toContain(
@@ -36,7 +36,7 @@ test('where an error came from can be read, whatever the account is called', () 
   );
 });
 
-test('a log that cannot be written stops nobody', () => {
+test('a log that cannot be written throws no error', () => {
   const file = join(tempDir(), 'file');
   writeFileSync(file, '');
   openLog(() => file)('lost');

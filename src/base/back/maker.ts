@@ -1,6 +1,6 @@
 import { SITE } from '../core/maker.js';
 
-/** Where feedback, counts and reports go. Only a developer's copy may be pointed elsewhere. */
+/** The address for feedback, usage counts and reports. Only a developer's unpackaged copy may use another one. */
 export function makerApi(packaged: boolean): string {
   return (!packaged && process.env.PLM_API) || `${SITE}/api`;
 }

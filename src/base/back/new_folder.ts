@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isRecord } from '../core/result.js';
 
-/** A model folder of its own, named and made in one go; should the name be taken all the same, the next one is. */
+/** Creates a new model folder for a task. If another job takes the name first, the next free name is used. */
 export function newFolder(task: string, jobDir: (task: string) => string): string {
   for (let tries = 0; ; tries++) {
     const dir = jobDir(task);

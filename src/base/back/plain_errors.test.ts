@@ -6,7 +6,7 @@ import { stopError } from './stopped.js';
 
 const failure = (code: string) => Object.assign(new Error(`${code}: /home/ann/x`), { code });
 
-test('file failures become advice in the words of the system', () => {
+test('a file error becomes advice that fits the operating system', () => {
   expect(plain(failure('ENOSPC'))).toBe('Your disk is full. Free up some space, then try again.');
   expect(fsPlain(failure('EPERM'), 'that folder', 'darwin')).toMatch(
     /^macOS didn't let Pelmora save in that folder/,
@@ -27,10 +27,10 @@ test('file failures become advice in the words of the system', () => {
   expect(fsPlain(failure('EWEIRD'))).toBe(null);
 });
 
-test('only what was written for the owner is shown, however readable the rest looks', () => {
+test('only a message that was written for the owner is shown, however readable others are', () => {
   expect(plain(new PlainError('Pick another folder.'))).toBe('Pick another folder.');
   expect(plain(stopError())).toBe('Stopped.');
-  const odd = [
+  const otherErrors = [
     new Error('The index is gone.'),
     new PlainError(''),
     'A text.',
@@ -38,10 +38,10 @@ test('only what was written for the owner is shown, however readable the rest lo
     undefined,
     Object.create(null),
   ];
-  for (const one of odd) expect(plain(one, 'Sorry.')).toBe('Sorry.');
+  for (const error of otherErrors) expect(plain(error, 'Sorry.')).toBe('Sorry.');
 });
 
-test('folders read as in the file manager', () => {
+test('folders are written as the file manager shows them', () => {
   expect(userPath(['Pelmora', '', 'Models'], 'win32')).toBe('Documents\\Pelmora\\Models');
   expect(userPath(['Pelmora', 'Models'], 'darwin')).toBe('Documents › Pelmora › Models');
 });

@@ -4,15 +4,15 @@ import { isRecord, type Failure } from '../core/result.js';
 import { isMac, PLAT, userPath, words } from './platform.js';
 import { wasStopped } from './stopped.js';
 
-/** Where Pelmora keeps its work, as the owner sees it. */
+/** The folder of the owner's files, as their file manager shows it. */
 export const WHERE = userPath('Pelmora');
 
 const SOMETHING = 'Something went wrong. Try again, or restart Pelmora.';
 
-/** How Node calls it when iCloud can't bring a file that was taken off the Mac to save space. */
+/** Node's error code when iCloud can't download a file that it keeps online. */
 export const ICLOUD = 'Unknown system error -11';
 
-/** The owner's sentence for a file-system failure, or null when the error is none. */
+/** Returns the message for a file-system error, or null for any other error. */
 export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string | null {
   switch (codeOf(error, platform)) {
     case 'EACCES':
@@ -25,7 +25,7 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
     case 'EBUSY':
       return 'Another program is using that file right now. Close it, then try again.';
     case 'UNKNOWN':
-      // How Node calls it when OneDrive can't bring a file that it keeps online.
+      // Node's error code when OneDrive can't download a file that it keeps online.
       return platform === 'win32'
         ? "Windows couldn't open that file. If OneDrive keeps it online, check that OneDrive is running and you're on the internet, then try again."
         : null;
@@ -41,7 +41,10 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
   }
 }
 
-/** Windows calls it forbidden to replace or remove a file that another program holds. Protected folders refuse new files. */
+/**
+ * Returns the error's code. On Windows, replacing or deleting a file that another program has open fails with EPERM or
+ * EACCES, which becomes EBUSY here. For a new file, the same codes mean that its folder is protected.
+ */
 function codeOf(error: unknown, platform: string): unknown {
   if (!isRecord(error)) return undefined;
   const { code, syscall } = error;
@@ -59,26 +62,31 @@ function allow(platform: string): string {
 
 const sentence = (words: string) => words[0].toUpperCase() + words.slice(1);
 
-/** The sentence the owner reads for a failure: one that was written for them, or what a full disk and the like mean. */
+/**
+ * Returns the message that the owner sees: the error's own if it was written for them, advice for a file error such as
+ * a full disk, else the fallback.
+ */
 export function plain(error: unknown, fallback = SOMETHING, folder = WHERE): string {
   if ((error instanceof PlainError || wasStopped(error)) && error.message) return error.message;
   return fsPlain(error, folder) ?? fallback;
 }
 
-/** Logs a failure and gives the sentence the owner reads instead. */
 export function userErr(log: Log, tag: string, error: unknown, fallback?: string, folder?: string): string {
   log(tag, error);
   return plain(error, fallback, folder);
 }
 
 export interface FailureWords {
-  /** What the owner reads when nobody can say more. */
+  /** The message if nothing more specific is known. */
   sorry?: string;
-  /** Where the work wanted to write, as a full or locked disk is told. */
+  /** The folder that was written to, for messages about a missing permission and the like. */
   folder?: string;
 }
 
-/** A failure as the page gets it. What wasn't written for the owner is a fault of ours and goes to the log. */
+/**
+ * Turns an error into the result that the page gets. An unexpected error is also logged: it is a bug, not something
+ * that the owner did.
+ */
 export function failure(
   log: Log,
   what: string,

@@ -6,14 +6,14 @@ export function isMac(platform = PLAT): boolean {
 
 interface Words {
   os: string;
-  /** Who refuses, at the beginning of a sentence. */
+  /** The subject of a sentence such as "Windows didn't let Pelmora save". */
   system: string;
   computer: string;
   fileManager: string;
   tray: string;
   vaultMissing: string;
   printerVault: string;
-  /** Only on a Mac; Windows callers have sentences of their own. */
+  /** Only on a Mac. On Windows, the callers have messages of their own. */
   blocked?(what: string): string;
 }
 
@@ -52,20 +52,19 @@ const MAC: Words = {
     `macOS didn't let Pelmora ${what}. Open System Settings › Privacy & Security › Files & Folders, allow Pelmora, then try again.`,
 };
 
-/** The words people read that differ by system. */
+/** The words in messages to the owner that differ between operating systems. */
 export function words(platform = PLAT): Words {
   if (isMac(platform)) return MAC;
   return platform === 'linux' ? LINUX : WINDOWS;
 }
 
-/** A folder under Documents as the owner sees it in the file manager. */
+/** A folder under Documents, written as the file manager shows it. */
 export function userPath(parts: string | readonly string[], platform = PLAT): string {
   return ['Documents', ...(typeof parts === 'string' ? [parts] : parts)]
     .filter((part) => part !== '')
     .join({ darwin: ' › ', linux: '/' }[platform] ?? '\\');
 }
 
-/** The browser name that outgoing requests carry. */
 export function userAgent(platform = PLAT): string {
   const system = isMac(platform) ? 'Macintosh; Intel Mac OS X 10_15_7' : 'Windows NT 10.0; Win64; x64';
   return `Mozilla/5.0 (${system}) Pelmora`;

@@ -14,14 +14,14 @@ function bundle(program: string, more = ''): string {
   return app;
 }
 
-test('the program inside an application is found, and never one outside it', () => {
+test('bundleExe finds the program inside an application, and never one outside it', () => {
   const app = bundle('a &amp; b', pair('CFBundleIdentifier', ' x.y ') + pair('CFBundleIdentifier', 'late'));
   expect(bundleExe(app)).toEqual({ exe: join(app, 'Contents/MacOS/a & b'), id: 'x.y', version: '' });
   for (const bad of ['..', '.', '../MacOS/a &amp; b', 'gone', ''])
     expect(bundleExe(bundle(bad)), bad).toBe(null);
 });
 
-test('binary and oversized lists', () => {
+test('a binary list is only read if it can be converted, and an oversized one never', () => {
   const file = join(tempDir(), 'x.plist');
   writeFileSync(file, 'bplist00...');
   expect(readPlist(file, { platform: 'win32' }).size).toBe(0);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { isMac } from './platform.js';
 
 interface PlistOptions {
-  /** Turns a binary list into XML. */
+  /** Converts a binary property list to XML. */
   convert?: (file: string) => string;
   platform?: string;
 }
@@ -12,7 +12,7 @@ interface PlistOptions {
 const LARGEST = 4 * 1024 * 1024;
 const PAIR = /<key>([^<]{1,200})<\/key>\s*<string>([^<]{0,1000})<\/string>/g;
 
-/** The texts of a Mac property list by key; empty when it can't be read. */
+/** Reads the strings of a Mac property list, by key. Empty if the file can't be read. */
 export function readPlist(file: string, options: PlistOptions = {}): Map<string, string> {
   const found = new Map<string, string>();
   try {
@@ -22,7 +22,7 @@ export function readPlist(file: string, options: PlistOptions = {}): Map<string,
       if (!found.has(name)) found.set(name, decode(value!).trim());
     }
   } catch {
-    // Not a list that this system can read.
+    // The file is missing, or this system can't read it.
   }
   return found;
 }
@@ -49,7 +49,7 @@ function decode(text: string): string {
     .replaceAll('&amp;', '&');
 }
 
-/** The program inside a Mac's .app folder. */
+/** Finds the executable inside a Mac's .app folder. */
 export function bundleExe(
   app: string,
   options?: PlistOptions,

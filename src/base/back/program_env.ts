@@ -1,6 +1,6 @@
-const always = [
+const ALWAYS = [
   'PATH|HOME|USER|LOGNAME|LANG|LANGUAGE|LC_[A-Z]+|TZ|TMPDIR|TEMP|TMP',
-  // Where Linux systems of their own kind keep libraries and graphics drivers.
+  // Where some unusual Linux systems keep their libraries and graphics drivers.
   'LD_LIBRARY_PATH|LIBGL_[A-Z_]+|GBM_BACKENDS_PATH|__EGL_[A-Z_]+|VK_[A-Z_]+|MESA_[A-Z_]+',
   'SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|OS|NUMBER_OF_PROCESSORS|PROCESSOR_[A-Z0-9_]+',
   'USERNAME|USERPROFILE|HOMEDRIVE|HOMEPATH|APPDATA|LOCALAPPDATA|ProgramData|ALLUSERSPROFILE|PUBLIC',
@@ -8,10 +8,10 @@ const always = [
 ];
 
 /**
- * What programs that work for us need of the owner's variables, among which stand keys and passwords, too.
- * `more`: further names, as patterns. Windows writes them in any case.
+ * The environment variables for a program that we start. All others are left out, because they may hold keys and
+ * passwords. `more` are patterns of further names. Upper and lower case don't matter, as on Windows.
  */
 export function programEnv(outer: NodeJS.ProcessEnv = process.env, ...more: string[]): NodeJS.ProcessEnv {
-  const needed = new RegExp(`^(?:${[...always, ...more].join('|')})$`, 'i');
+  const needed = new RegExp(`^(?:${[...ALWAYS, ...more].join('|')})$`, 'i');
   return Object.fromEntries(Object.entries(outer).filter(([name]) => needed.test(name)));
 }

@@ -1,7 +1,9 @@
 import http from 'node:http';
 import https from 'node:https';
 
-/** Newer than the types of the oldest Node.js that Pelmora runs on; elsewhere there is no proxy to follow. */
+/**
+ * The oldest Node.js that Pelmora runs on lacks this function, and so do the types. Pelmora doesn't use a proxy there.
+ */
 type Node24 = typeof http & { setGlobalProxyFromEnv?: (env: Record<string, string>) => () => void };
 
 let proxy = '';
@@ -10,8 +12,8 @@ let stop = () => {};
 const settings = () => ({ HTTP_PROXY: proxy, HTTPS_PROXY: proxy, NO_PROXY: 'localhost,127.0.0.1' });
 
 /**
- * Every fetch() goes through this proxy from now on; with an empty one, none does. Requests of node:http stay direct:
- * printers and other devices of the owner's network are asked with them.
+ * Sends every later fetch() through this proxy. An empty address turns it off. Requests with node:http stay direct,
+ * because they also reach printers and other devices in the owner's network.
  */
 export function useProxy(address: string): void {
   const { setGlobalProxyFromEnv } = http as Node24;
@@ -25,7 +27,10 @@ export function useProxy(address: string): void {
   [http.globalAgent, https.globalAgent] = direct;
 }
 
-/** For a node:http request that leaves the owner's network, on a connection of its own. */
+/**
+ * The agent for a node:http request to the internet, which has to use the proxy. `false` makes Node open a new
+ * connection without one.
+ */
 export function freshAgent(url: string): http.Agent | false {
   if (!proxy) return false;
   const options = { proxyEnv: settings() } as http.AgentOptions;

@@ -3,15 +3,21 @@ import { encode } from 'uqr';
 import { encodePng } from '../core/png.js';
 
 interface QrLook {
-  /** Pixels a side. Without it a module is one pixel, for sharpQr() to enlarge on the page. */
+  /**
+   * Pixels per side. Without it, each module (one square of the code) is one pixel, and the page enlarges it with
+   * sharpQr().
+   */
   width?: number;
-  /** Modules of white around it. */
+  /** Width of the white border, in modules. */
   quiet: number;
-  /** How much of it may be damaged: "L" 7 %, "M" 15 %. */
+  /** Error correction: how much of the code may be damaged, "L" 7 % or "M" 15 %. */
   ecc: 'L' | 'M';
 }
 
-/** A QR code as a PNG picture. Its modules are whole pixels: with uneven ones phones fail on large codes. */
+/**
+ * Draws a QR code as a PNG. Every module is the same whole number of pixels wide, because phones fail to read large
+ * codes with uneven modules.
+ */
 export function qrPicture(link: string, { width, quiet, ecc }: QrLook): Uint8Array {
   const { size, data } = encode(link, { ecc, border: quiet });
   const side = width ?? size;

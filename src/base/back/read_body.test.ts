@@ -5,10 +5,10 @@ import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { readBody } from './read_body.js';
 
-test('a small answer that unpacks to a large one is not read to its end', async () => {
-  const server = createServer((_asked, answer) => {
-    answer.setHeader('content-encoding', 'gzip');
-    answer.end(gzipSync(Buffer.alloc(5_000_000)));
+test('reading stops at the limit when a small compressed response unpacks to a large one', async () => {
+  const server = createServer((_request, response) => {
+    response.setHeader('content-encoding', 'gzip');
+    response.end(gzipSync(Buffer.alloc(5_000_000)));
   }).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');

@@ -3,37 +3,41 @@ import { dirname, join } from 'node:path';
 import { PlainError } from '../core/plain_error.js';
 import { moveOver, pause, replaceFile, type Pause } from './whole_file.js';
 
-/** New texts by their files' paths in the folder. Null takes a file away. */
+/** New file contents by path inside the folder. Null deletes the file. */
 export type Parts = Readonly<Record<string, string | null>>;
 
-/** What has to be known to take it back. While this file is there, the old files are the ones that count. */
+/**
+ * The list of what a replacement changes. As long as this file exists, the replacement is unfinished, and the old files
+ * are the valid ones.
+ */
 const PLAN = 'undo.json';
 const FRESH = 'new';
 const ASIDE = /^before-[a-z]+-\d+$/;
-/** An antivirus looks at new files for seconds. */
+/** Milliseconds. An antivirus may hold new files for seconds. */
 const WAITS = [250, 500, 1000, 1500];
 
-const HALF =
+const STUCK_HALFWAY =
   "Another program holds Pelmora's files, so your office could be neither replaced nor put back. Close other programs " +
   'and restart Pelmora now: it then puts everything back as it was.';
 
 interface Plan {
   names: string[];
-  /** Those that were there before. */
+  /** Files that existed before. */
   had: string[];
-  /** Those that were to go away. */
+  /** Files that the replacement deletes. */
   gone: string[];
 }
 
 /**
- * Replaces files of a folder, all or none, whatever happens in between: a full disk, a file that another program holds,
- * or the end of Pelmora, after which the next start takes back what was begun. The old files stay in the folder `aside`,
- * which is named like "before-restore-1767225600000".
+ * Replaces several files of a folder: all of them or none, even if the disk is full, another program holds a file, or
+ * Pelmora is ended halfway. In that last case, the next start undoes the replacement. Copies of the old files stay in
+ * the folder `aside`, which is named like "before-restore-1767225600000".
  */
 export function replaceTogether(dir: string, parts: Parts, aside: string, wait: Pause = pause): void {
-  // What is still to be taken back would later take this back with it.
-  if (!takeBackCutOff(dir, wait)) throw new PlainError(HALF);
-  // On Windows a removed file that somebody reads is there until they have done: so removing comes last.
+  // An earlier, unfinished replacement has to be undone first. Undoing it later would undo this one, too.
+  if (!takeBackCutOff(dir, wait)) throw new PlainError(STUCK_HALFWAY);
+  // On Windows, a deleted file blocks its path until other programs have closed it, so it couldn't be put back. That is
+  // why files are deleted last.
   const last = (name: string) => Number(parts[name] === null);
   const names = Object.keys(parts).toSorted((a, b) => last(a) - last(b));
   const had = names.filter((name) => existsSync(join(dir, name)));
@@ -61,32 +65,33 @@ export function replaceTogether(dir: string, parts: Parts, aside: string, wait: 
     rmSync(fresh, { recursive: true, maxRetries: 5 });
     rmSync(join(kept, PLAN));
   } catch (error) {
-    if (!takenBack(dir, kept, wait)) throw new PlainError(HALF, { cause: error });
+    if (!tryTakeBack(dir, kept, wait)) throw new PlainError(STUCK_HALFWAY, { cause: error });
     throw error;
   }
 }
 
 /**
- * To be called at the start, before anything reads a file of the folder. False: a replacement was cut off and can't be
- * taken back now, so nobody may go on with these files.
+ * Undoes a replacement that was interrupted. Call it at startup, before anything reads a file of the folder. Returns
+ * false if undoing fails; then nothing may use these files.
  */
 export function takeBackCutOff(dir: string, wait: Pause = pause): boolean {
-  const asides = existsSync(dir) ? readdirSync(dir).filter((name) => ASIDE.test(name)) : [];
-  return asides.every((name) => {
+  const folders = existsSync(dir) ? readdirSync(dir).filter((name) => ASIDE.test(name)) : [];
+  return folders.every((name) => {
     const kept = join(dir, name);
-    if (existsSync(join(kept, PLAN))) return takenBack(dir, kept, wait);
+    if (existsSync(join(kept, PLAN))) return tryTakeBack(dir, kept, wait);
     if (existsSync(join(kept, FRESH))) clear(kept);
     return true;
   });
 }
 
-function takenBack(dir: string, kept: string, wait: Pause): boolean {
+function tryTakeBack(dir: string, kept: string, wait: Pause): boolean {
   for (let i = 0; ; i++) {
     try {
       takeBack(dir, kept, wait);
       return true;
     } catch (error) {
-      // Nobody can say any more what was replaced. What is there counts, or Pelmora would never start again.
+      // The list is damaged, so nobody knows what was replaced. The files stay as they are, or Pelmora could never
+      // start again.
       if (error instanceof SyntaxError) return true;
       const ms = WAITS[i];
       if (ms === undefined) return false;
@@ -95,7 +100,7 @@ function takenBack(dir: string, kept: string, wait: Pause): boolean {
   }
 }
 
-/** May itself be cut off at any point, and begin again. */
+/** May itself be interrupted at any point, and can then be repeated. */
 function takeBack(dir: string, kept: string, wait: Pause): void {
   const { names, had, gone } = JSON.parse(readFileSync(join(kept, PLAN), 'utf8')) as Plan;
   for (const name of names) {
@@ -113,6 +118,6 @@ function clear(kept: string): void {
   try {
     rmSync(kept, { recursive: true, force: true });
   } catch {
-    // Somebody holds a copy in it.
+    // Another program has one of the copies open.
   }
 }

@@ -3,12 +3,13 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dropWorkFolder } from './work_folder.js';
 
-/** What one answer's pictures or a model's files may take on the disk. */
+/** Bytes that the pictures of one response, or the files of one model, may need. */
 const ROOM = 8 * 1024 * 1024;
 
 /**
- * Fails where a result couldn't be saved, before it is paid for: a Mac asks the owner only now whether Documents may be
- * used, and an antivirus, a full disk or a missing drive may refuse. Makes the folder.
+ * Creates the folder and checks that it can be written to, so that the owner never pays for a result that can't be
+ * saved. It throws if the disk is full, the drive is missing, or an antivirus or macOS refuses. macOS asks the owner
+ * for access to Documents only at this first write.
  */
 export async function roomFor(dir: string): Promise<void> {
   const trial = join(dir, `${randomUUID()}.tmp`);
@@ -16,7 +17,7 @@ export async function roomFor(dir: string): Promise<void> {
   try {
     await writeFile(trial, Buffer.alloc(ROOM));
   } finally {
-    // An antivirus looks at it first.
+    // Deletes with retries, because an antivirus may be scanning the new file.
     await dropWorkFolder(trial);
   }
 }

@@ -4,7 +4,7 @@ import { soundJpg } from './sound_jpg.js';
 
 const red = sharp({ create: { width: 60, height: 40, channels: 3, background: '#dc1e28' } });
 
-test('a JPG without its end mark gets one, half a copy stays half', async () => {
+test('soundJpg adds a missing end mark, but returns an incomplete JPG unchanged', async () => {
   const whole = await red
     .clone()
     .jpeg({ progressive: true })
@@ -18,13 +18,13 @@ test('a JPG without its end mark gets one, half a copy stays half', async () => 
   }
 });
 
-test('colors for a printing press become those that browsers show, turned as the camera was held', async () => {
+test('CMYK colors become what browsers show, and the orientation is kept', async () => {
   const photo = await red.clone().withMetadata({ orientation: 6 }).jpeg().toBuffer();
   const inks = await sharp(photo).keepExif().toColourspace('cmyk').jpeg().toBuffer();
-  const made = sharp(await soundJpg(inks));
-  expect(await made.metadata()).toMatchObject({ space: 'srgb', width: 60, orientation: 6 });
-  const pixels = await made.raw().toBuffer();
-  // As measured in Chromium; the engine shows the same.
-  const off = [239, 8, 2].map((shade, i) => Math.abs(shade - pixels[i]!));
-  expect(Math.max(...off)).toBeLessThan(6);
+  const converted = sharp(await soundJpg(inks));
+  expect(await converted.metadata()).toMatchObject({ space: 'srgb', width: 60, orientation: 6 });
+  const pixels = await converted.raw().toBuffer();
+  // Measured in Chromium. The 3D engine shows the same colors.
+  const differences = [239, 8, 2].map((shade, i) => Math.abs(shade - pixels[i]!));
+  expect(Math.max(...differences)).toBeLessThan(6);
 });

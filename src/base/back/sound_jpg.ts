@@ -1,12 +1,13 @@
 const END = Buffer.of(0xff, 0xd9);
 
 /**
- * The owner's JPG as all tools understand it alike. Where its end mark is missing, as cameras and cut downloads leave it,
- * some refuse it; colors for a printing press, each shows in its own way. One that lacks more than its end stays as it is.
+ * Repairs a JPG so that all programs read it alike. Cameras and interrupted downloads may leave out its end mark, and
+ * some programs then refuse it; it is added. Colors for printing presses (CMYK) look different in each program; they
+ * become sRGB. A JPG that lacks more than its end mark is returned unchanged.
  */
 export async function soundJpg(bytes: Buffer): Promise<Buffer> {
   if (bytes[0] !== 0xff || bytes[1] !== 0xd8) return bytes;
-  // Heavy, and not needed for a start.
+  // sharp is slow to load and not needed during startup.
   const { default: sharp } = await import('sharp');
   const ended = bytes.includes(END, pictureIn(bytes)) ? bytes : Buffer.concat([bytes, END]);
   try {
@@ -21,7 +22,7 @@ export async function soundJpg(bytes: Buffer): Promise<Buffer> {
     return bytes;
   }
 
-  /** Inks as browsers mix them when the file doesn't say which they are. */
+  /** Converts CMYK without a color profile in the same way as browsers. */
   async function onScreen(from: Buffer) {
     const { data, info } = await sharp(from)
       .pipelineColourspace('cmyk')
@@ -36,7 +37,7 @@ export async function soundJpg(bytes: Buffer): Promise<Buffer> {
   }
 }
 
-/** Where the picture itself begins: the small one that cameras put before it has an end mark, too. */
+/** Returns the position of the main picture. Cameras put a preview before it, which has an end mark of its own. */
 function pictureIn(bytes: Buffer): number {
   let at = 2;
   while (at + 4 <= bytes.length && bytes[at] === 0xff && bytes[at + 1] !== 0xda)

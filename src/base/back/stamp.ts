@@ -1,6 +1,9 @@
 import { statSync } from 'node:fs';
 
-/** Changes with every write; without a file it is empty. A plain number can't hold the `ino` that Windows gives. */
+/**
+ * Returns a text that changes with every write to the file, or '' if there is no file. It reads bigints, because an
+ * `ino` on Windows is too large for a number.
+ */
 export function stampOf(path: string): string {
   try {
     const { ino, size, mtimeNs } = statSync(path, { bigint: true });

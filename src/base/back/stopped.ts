@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 export const STOPPED = 'Stopped.';
 
-/** What the owner's Stop ends in; callers tell it from a failure by `stopped`. */
+/** The error of work that the owner stopped. Its member `stopped` distinguishes it from a failure. */
 export function stopError(words = STOPPED): Error & { stopped: true } {
   return Object.assign(new Error(words), { stopped: true as const });
 }
@@ -11,7 +11,7 @@ export function wasStopped(error: unknown): error is Error & { stopped: true } {
   return error instanceof Error && 'stopped' in error && error.stopped === true;
 }
 
-/** A wait that Stop ends early. */
+/** Waits this long, or until the owner presses Stop. */
 export async function pause(ms: number, signal: AbortSignal): Promise<void> {
   await sleep(ms, undefined, { signal }).catch(() => {});
 }

@@ -2,24 +2,24 @@ import { expect, test } from 'vitest';
 import { textOfFile } from './text_of_file.js';
 
 test.each(['name,note\nZoé\n', 'Zoé', 'Übergröße für Ava\r\n'])(
-  "%j keeps its last letters in Windows' own",
+  '%j in Windows-1252 keeps its last letters',
   (text) => {
     expect(textOfFile(Buffer.from(text, 'latin1'))).toBe(text);
   },
 );
 
-test('a text that broke off within a letter keeps the ones before', () => {
+test('a UTF-8 text that was cut off within a character keeps everything before it', () => {
   expect(textOfFile(Buffer.from('Café ☕').subarray(0, -1))).toBe('Café ');
 });
 
 test.each([
-  // Ä Å Ç É Ñ Ö Ü á à â ä ã å ç é è ê ë í ì î ï ñ ó ò ô ö õ ú ù û ü stand from 0x80 on.
+  // Mac Roman has Ä Å Ç É Ñ Ö Ü á à â ä ã å ç é è ê ë í ì î ï ñ ó ò ô ö õ ú ù û ü from 0x80 on.
   ['Zo\x8e;5', 'Zoé;5'],
   ['Cr\x8fme br\x9el\x8ee', 'Crème brûlée'],
   ['M\x9fller\r\n', 'Müller\r\n'],
   ['Dad\xd5s sign', 'Dad’s sign'],
   ['\x83lodie, \x81sa', 'Élodie, Åsa'],
-])("%j is read in the Mac's own letters", (bytes, text) => {
+])('%j is recognized as Mac Roman', (bytes, text) => {
   expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
 });
 
@@ -28,7 +28,7 @@ test.each([
   ['KO\x8eA \x80 5', 'KOŽA € 5'],
   ['Dad\x92s \x93sign\x94 \x96 Stra\xdfe', 'Dad’s “sign” – Straße'],
   ['M\xfcller PLA\x95PETG c\x9cur', 'Müller PLA•PETG cœur'],
-])("%j is read in Windows' own", (bytes, text) => {
+])('%j is recognized as Windows-1252', (bytes, text) => {
   expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
 });
 
@@ -44,6 +44,6 @@ test.each([
   ['windows-1255', '12 \xeb\xe5\xf1\xe5\xfa, \xe3\xf0\xe4', '12 כוסות, דנה'],
   ['windows-1256', '\xe3\xd1\xcd\xc8\xc7 \xe1\xed\xe1\xec', 'مرحبا ليلى'],
   ['windows-1252', 'f\xfcr: \xe4\xf6\xfc\xdf', 'für: äöüß'],
-])('%s is told by its words', (_name, bytes, text) => {
+])('%s is recognized by its letters', (_name, bytes, text) => {
   expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
 });

@@ -3,7 +3,7 @@ import type { FileReader } from './file_reader.js';
 
 const LARGEST = 64 * 2 ** 20;
 const MOST_ENTRIES = 5000;
-/** What stands in 32 bits where the number itself needs 64. */
+/** A 32-bit field holds this value if the real number needs 64 bits and stands elsewhere. */
 const FULL = 0xffffffff;
 
 export interface ZipEntry {
@@ -23,7 +23,7 @@ export class ZipError extends Error {
 
 type Source = Pick<FileReader, 'size' | 'at'>;
 
-/** What a zip file says that it holds. It may come from anywhere: no size that it names is to be trusted. */
+/** Lists the entries of a zip file. The file may come from a stranger, so every size that it states is checked. */
 export function zipEntries(file: Source): ZipEntry[] {
   const { count, size, offset } = findDirectory(file);
   if (count > MOST_ENTRIES) throw new ZipError('too many');
@@ -53,7 +53,9 @@ export function zipEntries(file: Source): ZipEntry[] {
   return entries;
 }
 
-/** Null for an entry that is packed in another way than all programs know. */
+/**
+ * Returns an entry's content, or null if it is neither stored nor deflated, the two methods that every program knows.
+ */
 export function readEntry(file: Source, entry: ZipEntry, largest = LARGEST): Buffer | null {
   if (entry.packed > largest || entry.size > largest) throw new ZipError('too big');
   const head = file.at(entry.at, 30);
@@ -69,15 +71,14 @@ export function readEntry(file: Source, entry: ZipEntry, largest = LARGEST): Buf
   }
 }
 
-/** One entry of a zip file in memory, or null when it has none of that name. */
 export function unzipEntry(bytes: Buffer, name: string, largest = LARGEST): Buffer | null {
   const file: Source = { size: bytes.length, at: (from, length) => bytes.subarray(from, from + length) };
-  const entry = zipEntries(file).find((one) => one.name === name);
+  const entry = zipEntries(file).find((candidate) => candidate.name === name);
   return entry ? readEntry(file, entry, largest) : null;
 }
 
 function findDirectory(file: Source): { count: number; size: number; offset: number } {
-  // The end record and the longest comment behind it.
+  // The end record (22 bytes) and the longest comment that may follow it.
   const tail = file.at(Math.max(0, file.size - 65_557), 65_557);
   const end = tail.length < 22 ? -1 : tail.lastIndexOf('PK\x05\x06', tail.length - 22, 'latin1');
   if (end < 0) throw new ZipError('no zip');
@@ -97,7 +98,7 @@ function findDirectory(file: Source): { count: number; size: number; offset: num
   return { count, size, offset };
 }
 
-/** Sizes that don't fit 32 bits stand in an extra field, in this order. */
+/** Sizes that don't fit into 32 bits are in an extra field, as 64-bit numbers in the order of `sizes`. */
 function wideSizes(sizes: number[], extra: Buffer): number[] {
   for (let at = 0; at + 4 <= extra.length;) {
     const end = at + 4 + extra.readUInt16LE(at + 2);

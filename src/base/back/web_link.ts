@@ -4,7 +4,7 @@ interface WebLink {
   domain: string;
 }
 
-/** A link that may be shown and opened, or null. */
+/** Returns a link if it is safe to show and to open, else null. */
 export function cleanUrl(link: unknown): WebLink | null {
   if (typeof link !== 'string' || !link || link.length > 2048 || !URL.canParse(link.trim())) return null;
   const { protocol, username, password, hostname, href } = new URL(link.trim());

@@ -14,22 +14,22 @@ import { dirname, join } from 'node:path';
 import { isRecord } from '../core/result.js';
 import { realPath } from './in_dir.js';
 
-/** What a look at a file gave. `blocked`: it is there, but cannot be opened now. */
+/** The result of opening a file. `blocked` means that it exists but can't be opened right now. */
 type Opened = { state: 'read'; text: string } | { state: 'missing' } | { state: 'blocked'; error: unknown };
 
 export type Pause = (ms: number) => void;
 
-/** Stops the whole back end: only for the moments in which an antivirus or a sync client holds a small file. */
+/** Blocks the whole back end. Use it only for the moments in which an antivirus or a sync client holds a small file. */
 export const pause: Pause = (ms) => {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
 };
 
-/** Long enough for an antivirus to let go, too short for a person to notice. */
+/** Milliseconds: long enough for an antivirus to let go, too short for a person to notice. */
 export const SHORT_WAITS = [20, 60, 120];
 
 /**
- * Reads a text file, without the mark that some editors put before it; one that cannot be opened is tried again after
- * each of the waits.
+ * Reads a text file without its byte order mark. If the file can't be opened, it is tried again after each of the
+ * waits.
  */
 export function openText(path: string, waits: readonly number[], wait: Pause = pause): Opened {
   for (let i = 0; ; i++) {
@@ -60,7 +60,10 @@ export function replaceFile(
   }
 }
 
-/** A big content comes in pieces, because putting them together first takes longer than writing them. */
+/**
+ * Writes a file and waits until it is on the disk. Large content comes in pieces, because joining them would take
+ * longer than writing them.
+ */
 function writeFlushed(path: string, content: string | Uint8Array | readonly Uint8Array[]): void {
   const file = openSync(path, 'w');
   try {
@@ -72,18 +75,18 @@ function writeFlushed(path: string, content: string | Uint8Array | readonly Uint
   }
 }
 
-/** Saves where the owner said. What stood there stays when the disk is full. */
+/** Saves to the path that the owner chose. If the disk is full, the existing file stays. */
 export function saveChosen(path: string, content: string | Uint8Array): void {
   try {
     replaceFile(realPath(path), content);
   } catch (error) {
-    // A file may be the owner's to change in a folder that takes no new ones.
+    // The owner may be allowed to change this file, but not to create new ones in its folder.
     if (!isRecord(error) || !['EACCES', 'EPERM'].includes(String(error.code))) throw error;
     writeFileSync(path, content);
   }
 }
 
-/** Puts a finished file in another's place, after a short wait where another program holds that one. */
+/** Moves a finished file over another one. Retries briefly while another program holds that one. */
 export function moveOver(from: string, to: string, wait: Pause = pause): void {
   for (let i = 0; ; i++) {
     try {
@@ -101,17 +104,20 @@ export function partName(path: string): string {
   return `${path}.${process.pid}.tmp`;
 }
 
-/** Removes what a power cut left of saves. Only at the start, while nobody saves into the folder. */
+/**
+ * Deletes the temporary files of saves that a power cut interrupted. Call it only at startup, while nothing saves into
+ * the folder.
+ */
 export function removeCutOff(dir: string): void {
   try {
     for (const name of readdirSync(dir))
       if (/\.json\..*\.tmp$/.test(name)) rmSync(join(dir, name), { force: true });
   } catch {
-    // No folder yet, or a file that is held: the next start tries again.
+    // The folder doesn't exist yet, or a file is in use: the next start tries again.
   }
 }
 
-/** Keeps the owner's bytes under a name of their own: `prefs.json` becomes `prefs.damaged-<ms>.json`. */
+/** Copies the owner's file before it is replaced: `prefs.json` to `prefs.damaged-<ms>.json`. */
 export function setAside(path: string, why: 'damaged' | 'newer', now: number): void {
   copyFileSync(path, path.replace(/(\.\w+)?$/, `.${why}-${now}$1`));
 }

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { tempDir } from '../fixtures/temp_dir.js';
 import { OWNER, ownFolder, sweepWorkFolders, workPath } from './work_folder.js';
 
-test('work folders go with the process that made them, whatever the clock says', async () => {
+test('work folders are deleted once their process has ended, whatever the clock says', async () => {
   const dir = tempDir();
   const mine = ownFolder(workPath('plm-film-', dir));
   const make = (name: string, owner: number | null, hours = 0) => {
@@ -16,7 +16,7 @@ test('work folders go with the process that made them, whatever the clock says',
     utimesSync(path, at, at);
   };
   make('plm-film-00000000dead', spawnSync(process.execPath, ['-v']).pid);
-  // Cut off before they said whose they are.
+  // Their process ended before it wrote the owner file.
   make('plm-film-00000000beef', null, 13);
   make('plm-film-00000000cafe', null, 1);
   make('plm-film-notes', null, 13);

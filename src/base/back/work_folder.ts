@@ -6,37 +6,48 @@ import { join } from 'node:path';
 import { isRunning } from './is_running.js';
 import { PLAT } from './platform.js';
 
-/** In a work folder: the number of the process that works there. Without it another Pelmora may take the folder away. */
+/**
+ * This file in a work folder holds the id of the process that uses the folder. Without it, another Pelmora may delete
+ * the folder.
+ */
 export const OWNER = 'owner';
 const LEFT_AFTER = 12 * 3_600_000;
 
-/** A temporary folder that is always found again. Linux has one place for all its users' folders, which nobody shares. */
+/**
+ * The path of a temporary folder that stays the same at every start. On Linux all users share one place for temporary
+ * folders, so the path contains the user's id.
+ */
 export const ownTemp = (name: string): string =>
   join(tmpdir(), PLAT === 'linux' ? `${name}-${userInfo().uid}` : name);
 
-/** The path of a work folder that isn't there yet; `name` begins its name, such as "plm-motion-". */
+/**
+ * Returns a path for a new work folder without creating it. `name` is how the folder's name begins, such as
+ * "plm-motion-".
+ */
 export function workPath(name: string, dir = tmpdir()): string {
   return join(dir, name + randomBytes(6).toString('hex'));
 }
 
-/** A new folder for one job's files in progress. */
+/** Creates a temporary folder for the files of one job. */
 export const workFolder = (name: string): string => ownFolder(workPath(name));
 
-/** Makes a work folder. */
 export function ownFolder(path: string): string {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   writeFileSync(join(path, OWNER), String(process.pid));
   return path;
 }
 
-/** Also a single file. An engine that was stopped may hold its files a moment longer. */
+/**
+ * Deletes a work folder, or a single file. It retries, because a 3D engine that was stopped may hold its files a moment
+ * longer.
+ */
 export async function dropWorkFolder(path: string): Promise<void> {
   await rm(path, { recursive: true, force: true, maxRetries: 8, retryDelay: 500 }).catch(() => {});
 }
 
 /**
- * Removes the work folders of a Pelmora that ended during a job. Another running one keeps its own, however old they
- * seem: its clock may be another. Only a folder that doesn't say whose it is goes by its age.
+ * Deletes the work folders of a Pelmora that ended during a job. A running process keeps its folders, however old they
+ * seem, because the clock may have been changed. Only a folder without an owner file is judged by its age.
  */
 export async function sweepWorkFolders(name: string, dir = tmpdir()): Promise<void> {
   const mine = new RegExp(`^${name}[\\da-f]{12}$`);
@@ -46,7 +57,7 @@ export async function sweepWorkFolders(name: string, dir = tmpdir()): Promise<vo
   }
 }
 
-/** Removes what bears such a name and is older than this many milliseconds. Never fails. */
+/** Deletes everything in a folder whose name matches and that is older than `age` milliseconds. Never throws. */
 export async function sweep(dir: string, mine: RegExp, age: number): Promise<void> {
   for (const path of await named(dir, mine)) if (await isOld(path, age)) await drop(path);
 }
@@ -61,7 +72,7 @@ async function isOld(path: string, age: number): Promise<boolean> {
   return found !== null && Date.now() - found.mtimeMs > age;
 }
 
-/** Somebody may still hold it: the next start tries again. */
+/** If the file is in use, the next start tries again. */
 async function drop(path: string): Promise<void> {
   await rm(path, { recursive: true, force: true }).catch(() => {});
 }

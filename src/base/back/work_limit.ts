@@ -1,13 +1,13 @@
 const STEP = 5000;
 
 /**
- * A time limit for work. It stands still while the computer sleeps: a timeout would be over on waking, though the work
- * goes on unharmed, or its answer has just come in.
+ * Calls `over` after this time, not counting the time in which the computer sleeps. With setTimeout, the limit would be
+ * over on waking, although the work is unharmed or its response has just arrived.
  */
 export function workLimit(over: () => void, ms: number, step = STEP): NodeJS.Timeout {
   let left = Math.max(1, Math.ceil(ms / step));
   const timer = setInterval(() => {
-    // However late one comes, it is one.
+    // However late an interval fires, it counts as one step.
     if (--left > 0) return;
     clearInterval(timer);
     over();
@@ -15,7 +15,7 @@ export function workLimit(over: () => void, ms: number, step = STEP): NodeJS.Tim
   return timer;
 }
 
-/** The same as a signal, for a request: what is paid for may have been answered meanwhile. */
+/** The same limit as an abort signal, for requests. A paid response may have arrived while the computer slept. */
 export function workSignal(ms: number): AbortSignal {
   const limit = new AbortController();
   workLimit(() => limit.abort(), ms).unref();

@@ -6,13 +6,13 @@ import { expect, test } from 'vitest';
 import { crc32 } from '../core/crc32.js';
 import { zip } from './zip.js';
 
-test('the published check value, also in pieces', () => {
+test('crc32 gives the published check value, also when fed in pieces', () => {
   const digits = Buffer.from('123456789');
   expect(crc32(digits)).toBe(0xcbf43926);
   expect(crc32(digits.subarray(4), crc32(digits.subarray(0, 4)))).toBe(0xcbf43926);
 });
 
-test('another program unpacks what was packed', () => {
+test('another program can unpack the zip file', () => {
   const dir = mkdtempSync(join(tmpdir(), 'plm-zip-'));
   try {
     const file = join(dir, 'a.zip');

@@ -9,10 +9,10 @@ interface ZipEntry {
 const VERSION = 20;
 const DEFLATE = 8;
 const NAME_IS_UTF8 = 0x0800;
-/** 1 January 1980. There is no day 0, and some programs refuse one. */
+/** 1 January 1980. A date of 0 would mean day 0, which some programs refuse. */
 const DATE = 0x0021;
 
-/** A zip file with the entries in the given order. Sizes are 32 bits: a file of 4 GiB or more throws. */
+/** Creates a zip file with the entries in the given order. Sizes are 32 bits, so a file of 4 GiB or more throws. */
 export function zip(entries: readonly ZipEntry[]): Buffer {
   const records: Buffer[] = [];
   const directory: Buffer[] = [];

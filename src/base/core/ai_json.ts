@@ -1,33 +1,33 @@
 import { isRecord, type Fields } from './result.js';
 
 /**
- * The one JSON object in an AI's answer, with code fences or sentences around it tolerated, and what models get wrong
- * in it: the answer is paid for. Else null.
+ * Returns the JSON object in an AI's answer, or null. Skips code fences and sentences around it and repairs common
+ * mistakes, because the answer has been paid for.
  */
 export function objectIn(answer: string): Fields | null {
   const json = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
-  for (const text of [json, mended(json), mended(once(json))])
+  for (const text of [json, repaired(json), repaired(firstCopy(json))])
     try {
       const value: unknown = JSON.parse(text);
       return isRecord(value) ? value : null;
     } catch {
-      // not as it stands
+      // Try the next, repaired version.
     }
   return null;
 }
 
-/** Gemini writes some answers twice: up to where the same words begin again. */
-function once(json: string): string {
+/** Gemini writes some answers twice. Returns the text up to where its first words appear again. */
+function firstCopy(json: string): string {
   const again = json.indexOf(json.slice(0, 20), 1);
   return json.slice(0, json.lastIndexOf('}', again) + 1);
 }
 
-/** What follows the end of a text. After any other quote, as in 14" wide, the text goes on. */
+/** What follows a closing quote. If anything else follows a quote, as in 14" wide, it belongs to the text. */
 const AFTER_TEXT = /\s*(?:[}\]:]|,\s*["}\]])/y;
 const CLOSES = /\s*[}\]]/y;
 
-/** With the line breaks and quotes within its texts escaped, and without a comma after the last entry. */
-function mended(json: string): string {
+/** Escapes line breaks and quotes inside the texts, and removes a comma after the last entry. */
+function repaired(json: string): string {
   const follows = (what: RegExp, from: number) => {
     what.lastIndex = from;
     return what.test(json);
@@ -50,7 +50,7 @@ function mended(json: string): string {
   return text;
 }
 
-/** A record's own field; what it inherits is no answer. */
+/** Returns a record's own member, never an inherited one such as `constructor`. */
 export function own(record: unknown, key: string): unknown {
   return isRecord(record) && Object.hasOwn(record, key) ? record[key] : undefined;
 }

@@ -1,83 +1,94 @@
-/** What may stand behind a number, by the field's own unit. */
+/** Units that may follow a number: lengths in millimeters, weights in grams. */
 const LENGTHS = { mm: 1, cm: 10, m: 1000, in: 25.4, inch: 25.4, inches: 25.4, '"': 25.4, '″': 25.4 };
 const WEIGHTS = { g: 1, kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 };
 
-/** "16 1/4": what stands before the fraction, and its two numbers. */
+/** Matches "16 1/4": the sign, the whole number, and both numbers of the fraction. */
 const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
 
-/** Not those between two numbers: cells of a spreadsheet are no thousands of each other. */
+/**
+ * Spaces to ignore, including those between thousands ("1 250"). Any other space between two numbers stays, because
+ * they may be two cells of a spreadsheet ("12 15").
+ */
 const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?!\d))/g;
 
-/** "kr. 150", "Rs. 500": this point begins no decimals. */
+/** In "kr. 150" and "Rs. 500", the point ends an abbreviation and doesn't begin decimals. */
 const ABBREVIATED = /^[^\d-]*[\p{L}/]\./u;
 
-/** Japanese and Chinese keyboards type "１２０ｍｍ": the usual signs, each as wide as one of their own. */
+/** Replaces full-width characters: Japanese and Chinese keyboards type "１２０ｍｍ". */
 export const plainDigits = (text: string): string =>
   text.replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
 /**
- * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
- * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5, and in one for minutes 90.
- * `isCoarse`: nobody means thousandths, as of a price or of whole pieces, so that "1.000" is 1000, too.
+ * Reads what somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null if it is none. In a field
+ * for grams, "1 kg" is 1000; for millimeters, "16 1/4 in" is 412.75; for hours, "1:30" is 1.5, and for minutes 90.
+ * `isCoarse` is for prices and whole pieces, which have no thousandths: "1.000" is 1000 there, too.
  */
 export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'): number | null {
   const text = plainDigits(typed);
   if (unit === 'h' || unit === 'min') return time(text, unit);
-  const units: Partial<Record<string, number>> = unit in LENGTHS ? LENGTHS : unit in WEIGHTS ? WEIGHTS : {};
+  const sizes: Partial<Record<string, number>> = unit in LENGTHS ? LENGTHS : unit in WEIGHTS ? WEIGHTS : {};
   const word = /(?:[a-z]+|["″])(?=[^a-z"″]*$)/i.exec(text)?.[0].toLowerCase() ?? '';
-  // Feet that were taken for millimeters would be a wrong piece.
-  const own = units[word] ?? (units === LENGTHS && word ? NaN : units[unit]) ?? 1;
-  const factor = own / (units[unit] ?? 1);
+  // An unknown unit, such as feet, gives no number. Taken for millimeters, it would make a wrong piece.
+  const size = sizes[word] ?? (sizes === LENGTHS && word ? NaN : sizes[unit]) ?? 1;
+  const factor = size / (sizes[unit] ?? 1);
+  // "1,250 kg" is 1.25 kg, because nobody has a spool of more than a ton.
   const amount =
-    ((units === LENGTHS || !unit) && fraction(text)) ||
-    plain(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
+    ((sizes === LENGTHS || !unit) && fraction(text)) ||
+    plainNumber(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
   return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
 }
 
-/** Whether 12.5 is written "12,5". Spreadsheets there take "12.5" for a word or a date, and part cells at semicolons. */
+/**
+ * Whether the locale writes 12.5 as "12,5". Spreadsheets there read "12.5" as text or a date, and expect semicolons
+ * between cells.
+ */
 export const hasDecimalComma = (locale: string): boolean => (0.5).toLocaleString(locale).includes(',');
 
-/** Magnets by the thousand, or a part that is counted in kilos: "1.000" is 1000, and "1.125" isn't. */
+/** Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. */
 export const readPieces = (text: string): number | null => readAmount(text, '', /[.,]000\s*$/.test(text));
 
-/** "1.5", "1:30", "1h 30" or "90 min". A number without a word is in the field's unit, and after another one in the next smaller. */
-function time(typed: string, own: 'h' | 'min'): number | null {
+/**
+ * Reads a duration: "1.5", "1:30", "1h 30" or "90 min". A number without a unit is in the field's unit; after another
+ * number, it is in the next smaller unit.
+ */
+function time(typed: string, fieldUnit: 'h' | 'min'): number | null {
   const text = typed.replace(FRACTION, (half) => String(fraction(half)));
   const clock = /\d+(?::\d+)+/.exec(text)?.[0];
-  const sizes = own === 'h' ? [24, 1, 1 / 60, 1 / 3600] : [1440, 60, 1, 1 / 60];
+  const sizes = fieldUnit === 'h' ? [24, 1, 1 / 60, 1 / 3600] : [1440, 60, 1, 1 / 60];
   let sum: number | null = null;
-  let unit = clock || own === 'h' ? 0 : 1;
+  let unit = clock || fieldUnit === 'h' ? 0 : 1;
   for (const [, digits, word] of (clock ?? text).toLowerCase().matchAll(/([\d.,]*\d[\d.,]*)\s*([a-z]*)/g)) {
     unit = word ? 'dhms'.indexOf(word[0]!) : unit + 1;
     const size = sizes[unit];
     if (!size) return null;
-    sum = (sum ?? 0) + (plain(digits!, '') ?? 0) * size;
+    sum = (sum ?? 0) + (plainNumber(digits!, '') ?? 0) * size;
   }
   return sum;
 }
 
 function fraction(text: string): number {
-  // "16¼" is written with one sign.
+  // "16¼" has its fraction in a single character.
   const [, minus, whole = 0, above, below] =
     FRACTION.exec(text.replace(/[¼-¾⅐-⅞]/g, (sign) => ` ${sign.normalize('NFKC')}`)) ?? [];
   return below ? (minus ? -1 : 1) * (Number(whole) + Number(above) / Number(below)) : 0;
 }
 
-/** `thousands`: the signs that may set thousands apart where they could also begin the decimals. */
-function plain(text: string, thousands: string): number | null {
-  // A point too many, as in "12..50" or at the end of a copied sentence, sets no thousands apart.
+/** `thousands`: characters that separate thousands where they could also begin decimals, as in "1,250". */
+function plainNumber(text: string, thousands: string): number | null {
+  // An extra point, as in "12..50" or at the end of a copied sentence, doesn't separate thousands.
   const typed = text
     .replace(ABBREVIATED, '')
     .replace(SPACES, '')
     .replace(/['’](?=\d{3}(?!\d))|^[^\d.,-]+|[.,](?=[.,])|\D+$/g, '');
   if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
-  // Nobody has a spool of 1,250 kg: those are grams.
   const sign = decimalSign(typed, thousands);
   const [whole, part = ''] = sign ? typed.split(sign) : [typed];
   return Number(`${whole!.replace(/[.,]/g, '')}.${part}`);
 }
 
-/** The last sign, unless it only sets thousands apart: "1,250" and "1.250.000". */
+/**
+ * Returns the character that begins the decimals, or '' if it only separates thousands, as in "1,250" and "1.250.000".
+ */
 function decimalSign(typed: string, thousands: string): string {
   const last = typed[Math.max(typed.lastIndexOf('.'), typed.lastIndexOf(','))] ?? '';
   if (!last || typed.split(last).length > 2) return '';

@@ -1,4 +1,4 @@
-/** Texts and bytes, on either side. */
+/** Both sides have these classes, but core/ is compiled without the types of either. */
 declare const TextEncoder: new () => { encode(text: string): Uint8Array };
 declare const TextDecoder: new (label?: string) => { decode(bytes: Uint8Array): string };
 
@@ -8,12 +8,12 @@ export function toUtf8(text: string): Uint8Array {
 
 const LONGEST_TEXT = 2 ** 29 - 24;
 
-/** One character a byte, for texts whose keywords are ASCII. */
+/** One character per byte, for files whose keywords are ASCII. */
 export const latin1 = (bytes: Uint8Array): string => decoded(bytes, 'latin1');
 export const fromUtf8 = (bytes: Uint8Array): string => decoded(bytes, 'utf-8');
 
 function decoded(bytes: Uint8Array, label: string): string {
-  // Node's decoder ends the whole process instead of throwing.
+  // Node's decoder would end the whole process instead of throwing.
   if (bytes.length > LONGEST_TEXT) throw new RangeError('more than one text can hold');
   return new TextDecoder(label).decode(bytes);
 }

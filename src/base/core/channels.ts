@@ -1,6 +1,6 @@
 /**
- * How a feature declares what passes between the page and the back end. Everything stands once, in the feature's
- * core/channels.ts; both sides are typed by it, so that a renamed or misspelt call doesn't compile.
+ * How a feature declares its calls and events between the page and the back end. Each is declared once, in the
+ * feature's core/channels.ts. Both sides take their types from it, so a renamed or misspelt call doesn't compile.
  *
  * 1. Members of the page global `plm`, listed in shell/core/plm.ts:
  *
@@ -35,11 +35,11 @@ export interface EventMember<D> {
   readonly type?: (data: D) => void;
 }
 
-/** `clean` makes the arguments that are sent of those that the page gave. */
+/** `clean` turns the arguments that the page gave into those that are sent. */
 export function call<F>(channel: string, clean?: (...args: unknown[]) => unknown[]): CallMember<F> {
   return { kind: 'call', channel, clean };
 }
-/** The page waits, frozen, until the back end has answered. */
+/** Declares a call that freezes the page until the back end has answered. */
 export function sync<F>(channel: string): SyncMember<F> {
   return { kind: 'sync', channel };
 }
@@ -47,10 +47,13 @@ export function event<D>(channel: string, clean?: (data: unknown) => unknown[]):
   return { kind: 'event', channel, clean };
 }
 
-/** What goes with an event: nothing for an `event<void>`. */
+/** The data that is sent with an event: none for an `event<void>`. */
 export type Sent<D> = [D] extends [void] ? [] : [data: D];
 
-/** One method as the back end answers it: whatever the page sends has to be cleaned first. */
+/**
+ * A call's handler in the back end. Its arguments are `unknown`, because whatever the page sends has to be checked
+ * first.
+ */
 type Handler<F> = F extends (...args: infer A) => infer R
   ? (...args: { [I in keyof A]: unknown }) => R | Promise<Awaited<R>>
   : never;
@@ -65,12 +68,12 @@ export type PageHandlers<G> = {
 type Method = (...args: never[]) => unknown;
 export type Calls<T> = { [K in keyof T]: Method };
 
-/** A module's methods as the page calls them. */
+/** A module's calls as the page sees them: each returns a promise. */
 export type Remote<T> = {
   [K in keyof T]: T[K] extends (...args: infer A) => infer R ? (...args: A) => Promise<Awaited<R>> : never;
 };
 
-/** A module's methods as the back end answers them. */
+/** A module's calls as the back end handles them. */
 export type Handlers<T> = { [K in keyof T]: Handler<T[K]> };
 
 export const Z48_CHANNEL = /^z48:[a-z0-9]{2,16}:[a-z0-9_]{1,40}$/;

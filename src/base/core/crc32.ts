@@ -3,7 +3,9 @@ const TABLE = Uint32Array.from({ length: 256 }, (_, n) => {
   return n;
 });
 
-/** The CRC-32 of zip and PNG files. A long file can be fed in pieces, each with the answer of the one before. */
+/**
+ * The CRC-32 of zip and PNG files. To feed a long file in pieces, pass the result of the previous piece as `before`.
+ */
 export function crc32(bytes: Uint8Array, before = 0): number {
   let crc = ~before;
   for (let i = 0; i < bytes.length; i++) crc = TABLE[(crc ^ bytes[i]) & 255] ^ (crc >>> 8);

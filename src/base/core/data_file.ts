@@ -2,45 +2,50 @@ import { isRecord, type Fields } from './result.js';
 
 const MiB = 1024 * 1024;
 
-/** The files whose records sync, as they are called there; sync/back/data_files.ts tells the records. */
+/** Names under which sync keeps the records of data files. sync/back/data_files.ts reads and changes these records. */
 export const SYNCED = ['office', 'shop', 'uses'] as const;
 
-/** A backup may be anybody's; an installation on this computer is the owner's own. */
+/**
+ * Where an imported file comes from. A backup may be a stranger's; another installation on this computer is the
+ * owner's.
+ */
 export type Origin = 'backup' | 'installation';
 
 /**
- * A JSON file in the data folder. Its feature declares it once, in its core/data.ts; shell/core/data_files.ts lists
- * them all. Backups, bringing an office over, sync and repair learn here what to do with it.
+ * A JSON file in the data folder. Its feature declares it once, in its core/data.ts, and shell/core/data_files.ts lists
+ * all of them. The declaration controls backups, the import of an office, sync and repair.
  */
 export interface DataFile<Name extends string = string> {
   readonly name: Name;
   /**
-   * The owner's words for it, for telling that it was found damaged. Without any it begins anew in silence, or tells for
-   * itself, as the office does.
+   * The owner's words for the content, such as "saved lamps", to report that the file was damaged. Without them, a
+   * damaged file is replaced silently, unless the feature reports it itself, as the office does.
    */
   readonly damaged?: string;
   /**
-   * What of the owner's is in it, as "150 orders"; empty lines don't count. They are asked before another file takes its
-   * place.
+   * Describes the owner's data in the file, such as "150 orders". The owner is shown this before another file replaces
+   * it. Empty texts are ignored.
    */
   readonly holds?: (content: Fields) => string[];
-  /** Where a backup file keeps it. Without it, backups go without. */
+  /** The file's name in a backup. Without it, backups leave the file out. */
   readonly backup?: string;
-  /** Where sync keeps its records. */
+  /** The name under which sync keeps the file's records. Without it, the file doesn't sync. */
   readonly sync?: (typeof SYNCED)[number];
-  /** It belongs to this installation: an office that is brought over comes without it. */
+  /** The file belongs to this installation, so importing an office leaves it out. */
   readonly stays?: boolean;
-  /** Files of one group come over all together or not at all. */
+  /** Files of one group are imported together or not at all. */
   readonly group?: 'office' | 'keys';
-  /** What a file becomes that takes the place of the one here: nothing may undo what was spent this month. */
+  /**
+   * Merges an imported file with the existing one, for instance so that an import can't undo what was spent this month.
+   */
   readonly merged?: (next: Fields, here: Fields, origin: Origin) => Fields;
-  /** What a file of another installation must be like to be taken. */
+  /** Whether content from another installation is valid. */
   readonly accepts: (content: unknown) => boolean;
-  /** Bytes. */
+  /** In bytes. */
   readonly largest: number;
 }
 
-/** Changes the paths in a file's content: into ones that hold on any computer, and back into this one's. */
+/** Converts the paths in a file's content: to ones that are valid on any computer, and back to this computer's. */
 export interface Paths {
   toFile: <T>(content: T) => T;
   fromFile: <T>(content: T) => T;
@@ -53,7 +58,7 @@ type Declared<Name extends string> = Omit<DataFile<Name>, 'accepts' | 'largest' 
   largestMiB?: number;
 } & (
     | { damaged?: undefined; backup?: string }
-    // What the owner has a word for is missed after a restore, too: whether backups have it is never left open.
+    // The owner would also miss such a file after a restore, so its declaration has to say whether backups include it.
     | { damaged: string; backup: string | false }
   );
 
@@ -66,7 +71,7 @@ export function dataFile<const Name extends string>({
   return { ...file, ...(backup && { backup }), accepts, largest: largestMiB * MiB };
 }
 
-/** A record whose named members are of the right kind wherever they are present. */
+/** Accepts an object whose named members are arrays (`lists`) or objects (`records`). Any of them may be missing. */
 export function record(
   lists: readonly string[] = [],
   records: readonly string[] = [],
@@ -81,7 +86,7 @@ export function record(
     more(content);
 }
 
-/** "1 order" or "150 orders"; empty for none. */
+/** "1 order" or "150 orders"; '' if there are none. */
 export function some(things: unknown, one: string, many = `${one}s`): string {
   const n = Array.isArray(things) ? things.length : 0;
   return n > 0 ? `${n} ${n === 1 ? one : many}` : '';

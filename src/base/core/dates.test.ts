@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { fullDay, shortDate, shortDay } from './dates.js';
 
-test('dates say which year they are of, unless it goes on', () => {
+test('a date shows its year, unless it is the current one', () => {
   vi.useFakeTimers({ now: new Date(2026, 0, 3) });
   const [then, now] = [new Date(2025, 11, 31, 9, 5).getTime(), Date.now()];
   for (const written of [shortDay, shortDate])
@@ -9,7 +9,7 @@ test('dates say which year they are of, unless it goes on', () => {
   expect(shortDate(NaN)).toBe('');
 });
 
-test('an owner who has traveled east reads the same days', () => {
+test('a day stays the same after the owner has traveled east', () => {
   for (const zone of ['America/Los_Angeles', 'America/New_York']) {
     vi.stubEnv('TZ', zone);
     expect(fullDay(new Date(2026, 11, 25).getTime())).toContain('25');

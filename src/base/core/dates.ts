@@ -1,10 +1,10 @@
-/** The local month, YYYY-MM: what every month's spend is counted under. */
+/** The local month as YYYY-MM. Spending is counted under this key. */
 export function monthKey(when: Date | number = Date.now()): string {
   const date = new Date(when);
   return `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`;
 }
 
-/** The local date, YYYY-MM-DD. */
+/** The local date as YYYY-MM-DD. */
 export function dayKey(when: Date | number = Date.now()): string {
   return `${monthKey(when)}-${String(new Date(when).getDate()).padStart(2, '0')}`;
 }
@@ -12,27 +12,28 @@ export function dayKey(when: Date | number = Date.now()): string {
 type Parts = Intl.DateTimeFormatOptions;
 const DAY: Parts = { month: 'short', day: 'numeric' };
 
-/** Writes dates in the way of the owner's language; nothing for what is none. */
+/** Returns a function that writes dates in the owner's language, and '' for an invalid one. */
 function writer(parts: Parts, otherYears = parts): (when: number) => string {
-  // Made by the first date, as they take long.
-  let made: Intl.DateTimeFormat[] | undefined;
+  // Created with the first date, because creating them is slow.
+  let formats: Intl.DateTimeFormat[] | undefined;
   return (when) => {
     if (!Number.isFinite(when)) return '';
-    made ??= [parts, otherYears].map(
-      (one) => new Intl.DateTimeFormat(undefined, { ...one, timeZone: 'UTC' }),
+    formats ??= [parts, otherYears].map(
+      (options) => new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' }),
     );
     const date = new Date(when);
     const isThisYear = date.getFullYear() === new Date().getFullYear();
-    // They would stay in the time zone that they were made in, and owners travel.
-    return made[isThisYear ? 0 : 1]!.format(when - date.getTimezoneOffset() * 60_000);
+    // A format keeps the time zone in which it was created, but owners travel. So it writes UTC, and the date is
+    // shifted by the current offset.
+    return formats[isThisYear ? 0 : 1]!.format(when - date.getTimezoneOffset() * 60_000);
   };
 }
 const withYear = (parts: Parts) => writer(parts, { year: 'numeric', ...parts });
 
-/** "Dec 21", and of another year "Dec 21, 2025". */
+/** "Dec 21", or "Dec 21, 2025" for another year. */
 export const shortDay = withYear(DAY);
 
-/** "Dec 21, 9:05 AM", and of another year "Dec 21, 2025, 9:05 AM". */
+/** "Dec 21, 9:05 AM", or "Dec 21, 2025, 9:05 AM" for another year. */
 export const shortDate = withYear({ ...DAY, hour: 'numeric', minute: '2-digit' });
 
 /** "Dec 21, 2026" */

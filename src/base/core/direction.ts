@@ -3,7 +3,10 @@ import { plainOf, type Block } from './markdown.js';
 const FROM_RIGHT =
   /^\P{L}*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
 
-/** Whether a part of a text runs from right to left, as Hebrew and Arabic do. Its first letter tells, as in every editor. */
+/**
+ * Whether a part of a text runs from right to left, as in Hebrew and Arabic. The first letter decides, as in any
+ * editor.
+ */
 export function runsLeft(block: Block | undefined): boolean {
   switch (block?.kind) {
     case 'paragraph':

@@ -1,31 +1,31 @@
 import { plainLetters, plainSigns } from './plain_letters.js';
 import { UNSEEN } from './unseen.js';
 
-/** A text as it is compared with what somebody types: without case, accents, typographic signs and what nobody sees. */
+/** Prepares a text for searching: removes case, accents, typographic quotes and invisible characters. */
 export const folded = (text: string): string =>
   plainLetters(plainSigns(text).replace(UNSEEN, '')).toLowerCase();
 
-/** Shelves and shelf, knives and knife, cookies and cookie become the same word. */
+/** Gives singular and plural the same form: "shelves" and "shelf", "knives" and "knife", "cookies" and "cookie". */
 export function stem(word: string): string {
   if (word.length < 4) return word;
-  const one = word
+  const singular = word
     .replace(/(kni|wi|li)ves$/, '$1fe')
     .replace(/(shel|el|lea|wol|scar|hal|loa|thie|dwar|hoo)ves$/, '$1f')
     .replace(/(x|ch|sh|ss|zz)es$/, '$1')
     .replace(/([^aeiou])ies$/, '$1y')
     .replace(/([^su])s$/, '$1');
-  return one.length > 4 ? one.replace(/ie$/, 'y') : one;
+  return singular.length > 4 ? singular.replace(/ie$/, 'y') : singular;
 }
 
 /**
- * Tells the texts that hold every word that was typed, each of them anywhere, be it half a word: "tags" finds a tag,
- * too. They come `folded`, so that long ones are only made so once.
+ * Returns a function that finds texts containing every typed word, even as part of a longer word. "tags" also finds
+ * "tag". The texts must already be `folded`, so that long ones are converted only once.
  */
 export function finder(typed: string): (text: string) => boolean {
-  // Orders are shown as "#…000123", and a month as "Sep.".
+  // Punctuation around a word is ignored, because orders are shown as "#…000123" and months as "Sep.".
   const words = folded(typed.slice(0, 200))
     .split(/[\s,]+/)
     .map((word) => word.replace(/^\p{P}+|\p{P}+$/gu, ''))
     .map((word) => [word, stem(word)]);
-  return (text) => words.every((ways) => ways.some((word) => text.includes(word)));
+  return (text) => words.every((forms) => forms.some((word) => text.includes(word)));
 }

@@ -1,4 +1,7 @@
-/** All characters that at least one lettering draws, as ranges. The page asks here: it can't read the font files. */
+/**
+ * All characters that at least one lettering has, as ranges of code points. The page needs this list because it can't
+ * read the font files.
+ */
 export const FONT_SIGNS = `
 20-7e a0-183 186-18c 18e-194 196-1a1 1a4-1a6 1a9 1ac-1b9 1c0-1f5 1f8-220 222-223 226-233 237 23a-23e
 241-251 253-254 256-259 25b-25c 25f-260 263-266 268-26c 26f 271-272 274-275 27d-27e 280 283 287-28c 28e

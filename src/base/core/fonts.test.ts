@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { FONTS } from './fonts.js';
 
-test.each(FONTS)('the 3D engine and every page set words in $label', ({ id, label, file }) => {
+test.each(FONTS)('the 3D engine and every page use the same font file for $label', ({ id, label, file }) => {
   expect(readFileSync('src/engine/blender/kit/glyphs.py', 'utf8')).toContain(
     `'${id}': ('${label}', '${file}')`,
   );

@@ -1,6 +1,6 @@
 /**
- * The letterings of designs, cut files and offers. Links and codes already given out depend on their order:
- * entries are only ever appended, never moved or removed.
+ * The letterings: fonts for designs, cut files and offers. Links and codes that owners have already given out refer to
+ * a font by its position here. So only append entries, and never move or remove one.
  */
 export interface Font {
   readonly id: string;

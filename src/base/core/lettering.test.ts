@@ -7,8 +7,8 @@ test.each([
   ['Ann ★ Bo ♥', 'The letterings don\'t have "★♥", so that is left out.'],
   ['Zoë 👩‍🚀', 'The letterings don\'t have "👩‍🚀", so that is left out.'],
   ['זואי', 'The letterings don\'t have "זואי", so that is left out.'],
-])('%s', (words, told) => {
-  expect(leftOut(words)).toBe(told);
+])('%s', (words, message) => {
+  expect(leftOut(words)).toBe(message);
 });
 
 test.each([
@@ -20,6 +20,6 @@ test.each([
   ['', { names: 3 }, ''],
   ['+1 (555) 555-0199', { max: 17 }, ''],
   ['+1 (555) 555-0199', { max: 16 }, 'Only 16 letters fit. Shorten it: "9" is left over.'],
-])('%j in %j', (words, room, told) => {
-  expect(wontFit(words, room)).toBe(told);
+])('%j in %j', (words, room, message) => {
+  expect(wontFit(words, room)).toBe(message);
 });

@@ -10,18 +10,18 @@ function known(char: string): boolean {
   return RANGES.some(([from, to]) => from <= code && code <= to);
 }
 
-/** The character, else its plain letter where only the accent is in no lettering, else nothing. */
+/** Returns the character if a lettering has it, else its letter without the accent, else ''. */
 export function drawable(char: string): string {
   if (known(char)) return char;
   const plain = [...char.normalize('NFD').replace(/\p{M}/gu, '')];
   return plain.every(known) ? plain.join('') : '';
 }
 
-/** The letters, each with its accents: some are characters of their own. */
+/** Splits words into the characters that people see. A letter and its accents may be several code points. */
 export const shapesOf = (words: string): string[] =>
   Array.from(new Intl.Segmenter().segment(words), ({ segment }) => segment);
 
-/** What to tell an owner whose words have signs that none of the letterings has; '' when all can be made. */
+/** The message for an owner whose words have characters that no lettering has; '' if there are none. */
 export function leftOut(words: string): string {
   const missing = shapesOf(words.normalize('NFC')).filter((shape) =>
     [...shape.replace(/[\p{M}\p{C}\s]/gu, '')].some((char) => drawable(char) === ''),
@@ -31,25 +31,29 @@ export function leftOut(words: string): string {
     : '';
 }
 
-/** What a text setting takes. The 3D engine refuses the rest (`meant` in `parts/settings.py`). */
+/** The limits of a text setting. The 3D engine enforces the same ones (`meant` in `parts/settings.py`). */
 export interface TextRoom {
-  /** The most letters. Fields take more: one that stops there drops the end of a pasted phone number or date unseen. */
+  /**
+   * The most letters. The input field accepts more: if it stopped there, the end of a pasted phone number or date would
+   * be lost unnoticed.
+   */
   max?: number;
   /** The most lines. */
   lines?: number;
-  /** The most names, with commas or one a line: each gets a piece or a place of its own. */
+  /** The most names, separated by commas or line breaks. Each name gets a piece or a place of its own. */
   names?: number;
-  /** Nothing can be made without it. */
+  /** The text is required. */
   needed?: boolean;
 }
 
-/** What to tell whoever types a text that can't be made whole; '' when it can. */
+/** The message for a typed text that doesn't fit; '' if it does. */
 export function wontFit(text: string, { max = Infinity, lines, names, needed }: TextRoom): string {
   if (needed && !text.trim()) return 'Nothing can be made without it.';
-  const all = text.split(names ? /[\n,;]/ : '\n').map((one) => one.trim());
+  const parts = text.split(names ? /[\n,;]/ : '\n').map((part) => part.trim());
   const most = names ?? lines ?? Infinity;
-  const over = all.filter(Boolean).slice(most);
-  if (over.length > 0) return `Only ${most} ${names ? 'names' : 'lines'} fit. Left over: ${over.join(', ')}.`;
+  const leftOver = parts.filter(Boolean).slice(most);
+  if (leftOver.length > 0)
+    return `Only ${most} ${names ? 'names' : 'lines'} fit. Left over: ${leftOver.join(', ')}.`;
   const rest = [...text.trim()].slice(max).join('').trim();
   const shown = rest.length > 30 ? `${rest.slice(0, 30)}…` : rest;
   return rest && `Only ${max} letters fit. Shorten it: "${shown}" is left over.`;

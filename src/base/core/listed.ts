@@ -1,4 +1,4 @@
-/** "Claude, ChatGPT and Gemini", as it stands in a sentence. */
+/** Joins names as in a sentence: "Claude, ChatGPT and Gemini". */
 export const listed = (things: readonly string[], last: 'and' | 'or' = 'and'): string =>
   things.length > 1 ? `${things.slice(0, -1).join(', ')} ${last} ${things.at(-1)}` : things.join();
 
@@ -6,6 +6,9 @@ export const listed = (things: readonly string[], last: 'and' | 'or' = 'and'): s
 export const someOf = (things: readonly string[]): string =>
   listed(things.length > 4 ? [...things.slice(0, 4), `${things.length - 4} more`] : things);
 
-/** A name in the middle of a sentence. "3D mascot" and "QR code" stay as they are. */
+/**
+ * Writes a name as in the middle of a sentence: "Red mug" becomes "red mug". "3D mascot" and "QR code" stay as they
+ * are.
+ */
 export const inside = (name: string): string =>
   name.replace(/^\p{Lu}(?=\p{Ll})/u, (first) => first.toLowerCase());

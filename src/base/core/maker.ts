@@ -1,6 +1,6 @@
-/** Who makes Pelmora, as owners read it. */
+/** The maker of Pelmora, as owners see it. */
 export const MAKER = 'Tarrowby Industries';
-/** The maker's web site. To be set before a release; nothing answers at this address. */
+/** The maker's web site. This is a placeholder, to be set before a release. */
 export const SITE = 'https://pelmora.example';
 export const DOWNLOAD_PAGE = `${SITE}/download`;
 export const SUPPORT_EMAIL = 'support@pelmora.example';

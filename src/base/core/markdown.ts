@@ -1,6 +1,6 @@
 import MarkdownIt, { type StateInline, type Token } from 'markdown-it';
 
-/** Text that looks the same throughout. A line feed inside it is a line break. */
+/** A piece of text with one format. Each line feed in it is a line break. */
 export interface Run {
   text: string;
   bold?: true;
@@ -11,13 +11,13 @@ export interface Run {
 export type Align = 'left' | 'center' | 'right';
 
 export interface ListItem {
-  /** As it was written; bullets have none. */
+  /** The number as it was written. Bullet points have none. */
   number?: number;
   blocks: Block[];
 }
 
 export type Block = {
-  /** The text has an empty line above it. */
+  /** The block has an empty line above it. */
   apart: boolean;
 } & (
   | { kind: 'paragraph'; runs: Run[] }
@@ -27,16 +27,17 @@ export type Block = {
   /** A fence: code, or a message ready to be copied. */
   | { kind: 'code'; text: string }
   | { kind: 'rule' }
-  /** The first row is the heading. Every row has as many cells as `align`. */
+  /** The first row is the heading. Every row has one cell per entry of `align`. */
   | { kind: 'table'; align: Align[]; rows: Run[][][] }
 );
 
 const parser = new MarkdownIt({ breaks: true });
-// An answer is text: what looks like markup, an indented letter or "Total" over dashes stays what it is.
+// Agents write plain text. What looks like HTML, an indented line, or "Total" above a row of dashes isn't meant as
+// markup.
 parser.disable(['code', 'html_block', 'entity', 'html_inline', 'lheading', 'reference', 'strikethrough']);
 parser.normalizeLink = parser.normalizeLinkText = (url) => url;
 parser.inline.ruler.at('emphasis', stars);
-// Agents go on below a list or a table without an empty line between them.
+// Agents often continue below a list or table without an empty line. This rule ends the list or table there.
 parser.block.ruler.before(
   'paragraph',
   'end',
@@ -51,7 +52,7 @@ parser.block.ruler.before(
   { alt: ['paragraph', 'blockquote'] },
 );
 
-/** Reads an agent's answer. */
+/** Parses an agent's answer. */
 export function markdown(text: string): Block[] {
   const lines = tidy(text.replace(/[\r\0]/g, '').split('\n'));
   const tokens = parser.parse(lines.join('\n'), {});
@@ -87,7 +88,7 @@ export function markdown(text: string): Block[] {
           const blocks = until('list_item_close');
           if (!info) items.push({ blocks });
           else {
-            // "1. 1. 1." counts, too.
+            // Some agents number a list "1. 1. 1.", which becomes 1, 2, 3.
             const number = Number(info) === written ? items.at(-1)!.number! + 1 : Number(info);
             written = Number(info);
             items.push({ number, blocks });
@@ -109,11 +110,11 @@ export function markdown(text: string): Block[] {
   const table = (): DistributiveOmit<Block, 'apart'> => {
     const align: Align[] = [];
     const rows: Run[][][] = [];
-    let more: Token[] = [];
+    let extra: Token[] = [];
     for (; tokens[at]!.type !== 'table_close'; at++) {
       const { type, attrs, children, map } = tokens[at]!;
       if (type === 'tr_open') {
-        more = rows.length > 0 ? beyond(lines[map![0]]!, align.length) : [];
+        extra = rows.length > 0 ? extraCells(lines[map![0]]!, align.length) : [];
         rows.push([]);
       }
       if (type === 'th_open')
@@ -122,7 +123,7 @@ export function markdown(text: string): Block[] {
         const row = rows.at(-1)!;
         const isLast = row.length === align.length - 1;
         row.push(
-          runsOf([...(children ?? []), ...(isLast ? more : [])]).map((run) => ({
+          runsOf([...(children ?? []), ...(isLast ? extra : [])]).map((run) => ({
             ...run,
             text: run.text.replaceAll(/ *<br ?\/?> */gi, '\n'),
           })),
@@ -137,19 +138,25 @@ export function markdown(text: string): Block[] {
 
 type DistributiveOmit<T, K extends PropertyKey> = T extends unknown ? Omit<T, K> : never;
 
-/** What a row has beyond its columns, as with a title "Mug | Gift" in it. The parser would drop it, and a price with it. */
-function beyond(line: string, columns: number): Token[] {
+/**
+ * Returns the cells of a row beyond the table's columns, as with a title "Mug | Gift" in it. The parser would drop
+ * them, and maybe a price with them.
+ */
+function extraCells(line: string, columns: number): Token[] {
   const cells = line
     .trim()
     .replace(/^[\s>]*\|?/, '')
     .split(/(?<!\\)\|/);
-  const more = cells.slice(columns).filter((cell) => cell.trim());
-  return more.flatMap((cell) => parser.parseInline(` | ${cell.trim()}`, {})[0]!.children!);
+  const extra = cells.slice(columns).filter((cell) => cell.trim());
+  return extra.flatMap((cell) => parser.parseInline(` | ${cell.trim()}`, {})[0]!.children!);
 }
 
 const TO_TICK = /^(\s*(?:(?:-|\*|\d{1,9}[.)]) +)?)\[ ?\](?= )/;
 
-/** "•" is a bullet, too, "[ ]" a box to tick, and what stands a little to the right of a numbered step belongs to it. */
+/**
+ * Prepares lines for the parser: "•" becomes a bullet, "[ ]" a box to tick, and a line indented below a numbered step
+ * becomes part of that step.
+ */
 function tidy(lines: string[]): string[] {
   let fence = '';
   let step: { from: number; to: number } | null = null;
@@ -173,8 +180,8 @@ function tidy(lines: string[]): string[] {
 }
 
 /**
- * What stars and underscores mark. A star may as well belong to a size (60*40*20), a power (2**3) or files (*.stl),
- * and underscores to a name in code or a line to write on.
+ * Decides which stars and underscores are formatting. A star may also belong to a size (60*40*20), a power (2**3) or a
+ * file pattern (*.stl), and underscores to a name in code or a line to write on.
  */
 function stars(state: StateInline, silent: boolean): boolean {
   const { src, pos } = state;

@@ -5,17 +5,17 @@ import type { Block, ListItem, Run } from './markdown.js';
 type Of<K extends Block['kind']> = Extract<Block, { kind: K }>;
 
 export interface HtmlParts {
-  /** The element's number for a heading of this level. */
+  /** The number of the HTML element for a heading of this level, such as 2 for <h2>. */
   heading(level: number): number;
   table(table: Of<'table'>): string;
 }
 
-/** An agent's answer as markup. Every word is escaped, so none of its own ever reaches a page. */
+/** Converts an agent's answer to HTML. All of its text is escaped, so the answer can't bring any markup of its own. */
 export function htmlOf(blocks: readonly Block[], parts: HtmlParts): string {
-  return blocks.map((block) => one(block, parts)).join('\n');
+  return blocks.map((block) => blockHtml(block, parts)).join('\n');
 }
 
-function one(block: Block, parts: HtmlParts): string {
+function blockHtml(block: Block, parts: HtmlParts): string {
   const side = sideOf(block);
   switch (block.kind) {
     case 'paragraph':
@@ -37,7 +37,7 @@ function one(block: Block, parts: HtmlParts): string {
   }
 }
 
-/** For an element's tag. */
+/** An attribute for the block's element if its text runs from right to left, else ''. */
 export const sideOf = (block: Block): string => (runsLeft(block) ? ' dir="rtl"' : '');
 
 function listOf(items: readonly ListItem[], parts: HtmlParts, side: string): string {
@@ -46,7 +46,7 @@ function listOf(items: readonly ListItem[], parts: HtmlParts, side: string): str
   const rows = items.map(({ number, blocks: [text, ...more] }) => {
     const value = number === undefined || number === last + 1 ? '' : ` value="${number}"`;
     last = number ?? last;
-    const words = text?.kind === 'paragraph' ? spans(text.runs) : text ? one(text, parts) : '';
+    const words = text?.kind === 'paragraph' ? spans(text.runs) : text ? blockHtml(text, parts) : '';
     return `<li${value}>${words}${htmlOf(more, parts)}</li>`;
   });
   if (first === undefined) return `<ul${side}>${rows.join('')}</ul>`;

@@ -4,16 +4,16 @@ export interface MarketplaceRule {
   readonly name: string;
   readonly titleMax: number;
   readonly titleMin: number;
-  /** The length the marketplace suggests. */
+  /** The title length that the marketplace recommends. */
   readonly titleTip?: readonly [number, number];
   /** 0: the marketplace has no tags. */
   readonly tags: number;
   readonly tagMax: number;
   readonly descMin: number;
   readonly descMax: number;
-  /** The seller can look up search numbers per phrase and copy them. */
+  /** Sellers can look up search numbers for a phrase and copy them. */
   readonly insights: boolean;
-  /** When the limits were last compared with the pages in src. */
+  /** When these limits were last compared with the pages in `src`. */
   readonly checked: string;
   readonly src: readonly string[];
 }
@@ -51,7 +51,7 @@ export const RULES: Readonly<Record<'etsy' | 'tiktok', MarketplaceRule>> = Objec
   }),
 });
 
-/** Anything but a known marketplace gives Etsy's rules. */
+/** Returns Etsy's rules if the marketplace is unknown. */
 export function rule(place: unknown = 'etsy'): MarketplaceRule {
   return place === 'tiktok' ? RULES.tiktok : RULES.etsy;
 }

@@ -1,4 +1,4 @@
-/** Millimetres, upright, and what it is called in a list. */
+/** Sizes in millimeters, upright, and the names that lists show. */
 export const PAPERS = {
   A4: { name: 'A4', size: [210, 297] },
   Letter: { name: 'US Letter', size: [215.9, 279.4] },
@@ -8,10 +8,10 @@ export type Paper = keyof typeof PAPERS;
 export const isPaper = (value: unknown): value is Paper =>
   typeof value === 'string' && Object.hasOwn(PAPERS, value);
 
-/** The Americas from Canada to Chile, and the Philippines; everybody else has A4 in the printer. */
+/** Countries that use Letter: the Americas from Canada to Chile, and the Philippines. All others use A4. */
 const LETTER = /^(US|CA|MX|PR|PH|CL|CO|CR|DO|GT|NI|PA|SV|VE)$/;
 
-/** What lies in the printer of somebody with this locale, such as "en-US". */
+/** The usual paper for a locale such as "en-US". */
 export function usualPaper(locale: string): Paper {
   try {
     return LETTER.test(new Intl.Locale(locale).maximize().region ?? '') ? 'Letter' : 'A4';

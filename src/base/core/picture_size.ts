@@ -1,12 +1,12 @@
 import { latin1 } from './bytes.js';
 import { PlainError } from './plain_error.js';
 
-/** How large a picture says it is, read before anything decodes it: a small file may claim a huge size. */
+/** Reads the size that a picture states, before anything decodes the picture: a small file may claim a huge size. */
 
 interface PictureSize {
   w: number;
   h: number;
-  /** A drawing without a size of its own. */
+  /** A vector drawing that states no size. */
   vector?: true;
 }
 
@@ -54,9 +54,10 @@ function svgSize(text: string): PictureSize | undefined {
   return Number.isFinite(w + h) ? { w: Math.round(w), h: Math.round(h) } : { w: 0, h: 0, vector: true };
 }
 
-/** The picture's size, or a sentence for the owner when it can't be used. */
+/** Returns the picture's size. If the picture can't be used, throws a message for the owner. */
 export function checkPictureSize(bytes: Uint8Array, kind: 'png' | 'jpg' | 'svg'): PictureSize {
-  // The words of a drawing may stand in any picture.
+  // PNG and JPG files begin with a byte above 0x7f. Other files aren't measured, because "<svg" may appear in any of
+  // them.
   const size = kind === 'svg' || bytes[0]! > 0x7f ? imageSize(bytes) : undefined;
   const unreadable = new PlainError(
     kind === 'svg'

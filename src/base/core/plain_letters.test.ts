@@ -13,7 +13,7 @@ test.each([
   expect(wordsIn(folder)).toBe(name);
 });
 
-test('two computers give two names in the same minute, which are read as the same words', () => {
+test('two names made in the same minute differ, but read as the same words', () => {
   const names = Array.from({ length: 4 }, () => taskName('Sale 12 cats', new Date(), 'model'));
   expect(new Set(names).size).toBe(4);
   expect(new Set(names.map(wordsIn))).toEqual(new Set(['sale-12-cats']));

@@ -1,5 +1,5 @@
-/** Letters that are no other letter with a mark on it. */
-const OWN: Readonly<Record<string, string>> = {
+/** Letters that Unicode doesn't split into a plain letter and an accent. */
+const UNSPLIT: Readonly<Record<string, string>> = {
   ß: 'ss',
   ẞ: 'SS',
   æ: 'ae',
@@ -19,17 +19,17 @@ const OWN: Readonly<Record<string, string>> = {
   ı: 'i',
 };
 
-/** "Zoë größe" as "Zoe grosse": for names that may only have letters from A to Z. */
+/** Writes "Zoë größe" as "Zoe grosse", for names that may only contain A to Z. */
 export const plainLetters = (text: string): string =>
   text
     .normalize('NFKD')
     .replace(/\p{M}/gu, '')
-    .replace(/[ßẞæÆœŒøØłŁđĐðÐþÞı]/g, (letter) => OWN[letter]);
+    .replace(/[ßẞæÆœŒøØłŁđĐðÐþÞı]/g, (letter) => UNSPLIT[letter]);
 
-/** Phones put in long ones. */
+/** Replaces long dashes, which phones insert. */
 export const plainDashes = (text: string): string => text.replace(/[\u2010-\u2015\u2212]/g, '-');
 
-/** Phones and AI services write ’ and “ for ' and ", and long dashes. */
+/** Replaces the typographic quotes and long dashes that phones and AI services write. */
 export const plainSigns = (text: string): string =>
   plainDashes(text)
     .replace(/[\u2018-\u201b\u2032\u00b4]/g, "'")

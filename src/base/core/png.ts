@@ -1,7 +1,7 @@
 import { joinBytes, toUtf8 } from './bytes.js';
 import { crc32 } from './crc32.js';
 
-/** Turns bytes into a zlib stream, as `deflateSync` of Node does. */
+/** Compresses bytes to a zlib stream, like Node's `deflateSync`. */
 export type Deflate = (bytes: Uint8Array) => Uint8Array;
 
 const SIGNATURE = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);

@@ -1,16 +1,15 @@
-/** What a bridge script gets from the host that runs it, as the global `host`. */
+/** What a bridge script gets from the desktop host that runs it, as the global `host`. */
 export interface BridgePort {
   platform: string;
   uiPlatform?: string;
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
   /**
-   * The page waits for the answer. While the page is being left (`beforeunload`) the call still arrives, but the
-   * answer may be null; in `pagehide` and later nothing is sure to arrive. A page that wants to stay calls the
-   * event's preventDefault().
+   * Freezes the page until the answer arrives. During `beforeunload` the call still arrives, but its answer may be
+   * null; from `pagehide` on, the call may be lost. To keep the page open, call the event's preventDefault().
    */
   sync(channel: string, ...args: unknown[]): unknown;
   send(channel: string, ...args: unknown[]): void;
   on(channel: string, f: (data: unknown) => void): void;
-  /** Installs a frozen page global. */
+  /** Adds a frozen global object to the page. */
   expose(name: string, api: object): void;
 }

@@ -1,6 +1,6 @@
 import { isRecord, type Fields } from './result.js';
 
-/** Readers for JSON that came from outside: what isn't of the kind asked for reads as empty. */
+/** These functions read JSON that came from outside. A value of another type gives an empty result. */
 export function fields(value: unknown): Fields {
   return isRecord(value) ? value : {};
 }
@@ -13,17 +13,17 @@ export function text(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
-/** A number, also one written as text; NaN for anything else. */
+/** Returns a number, also if it is written as text. Anything else gives NaN. */
 export function number(value: unknown): number {
   return typeof value === 'number' || typeof value === 'string' ? Number(value) : NaN;
 }
 
-/** A whole number of things, never below 0. */
+/** Returns a whole number of things, at least 0. */
 export function count(value: unknown): number {
   return typeof value === 'number' && value > 0 && Number.isFinite(value) ? Math.round(value) : 0;
 }
 
-/** An amount of money or the like: a number above 0, else 0. */
+/** Returns an amount of money or the like. Anything but a number above 0 gives 0. */
 export function amount(value: unknown): number {
   return typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : 0;
 }

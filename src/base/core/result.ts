@@ -1,9 +1,9 @@
-/** What almost every call between the page and the back end answers: its fields, or one sentence for the owner. */
+/** The result of almost every call between the page and the back end: data, or a message for the owner. */
 export type Result<T extends object = object> = ({ ok: true } & T) | Failure;
 
 export interface Failure {
   ok: false;
-  /** One sentence for the owner. Missing when there is nothing to say, as after a cancelled dialog. */
+  /** One sentence for the owner. Missing if there is nothing to say, as after a canceled dialog. */
   error?: string;
   stopped?: boolean;
   canceled?: boolean;
@@ -12,13 +12,13 @@ export interface Failure {
   needKey?: boolean;
   tooBig?: boolean;
   pending?: boolean;
-  /** The short failure word of an AI request; never shown. */
+  /** The short error code of an AI request. Never shown to the owner. */
   why?: string;
 }
 
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
 
-/** A value that came from outside: check it before use. */
+/** An object that came from outside. Check its members before use. */
 export type Fields = Record<string, unknown>;
 
 export function isRecord(value: unknown): value is Fields {

@@ -1,4 +1,4 @@
-/** What AI, code-hosting, payment, model-hub, hosting and chat services put in front of their secret keys. */
+/** How secret keys begin, at AI, code-hosting, payment, model-hub, hosting and chat services. */
 const PREFIXES = [
   'sk|pk|rk|xai|pplx|tsk|tcli|msy|gsk|nvapi|hf|r8',
   'ghp|gho|ghu|ghs|ghr|github_pat|glpat|npm|pypi|dckr_pat',
@@ -20,12 +20,13 @@ const RULES: [RegExp, string][] = [
   [/(?<!\w)AIza[\w-]{20,}/g, '<key>'],
   [/(?<!\w)(?:AKIA|ASIA)[A-Z0-9]{16}(?!\w)/g, '<key>'],
   [/(?<!\w)(bearer)\s+[\w.~+/=-]{3,}/gi, '$1 <secret>'],
-  // "Basic package" and "token limit" are none.
+  // "Basic package" and "token limit" are ordinary words and stay.
   [
     /(?<!\w)(basic|BASIC|Basic|token|TOKEN|Token)\s+(?![A-Z]?[a-z]+(?![\w~+/=-]|\.\w))[\w.~+/=-]{3,}/g,
     '$1 <secret>',
   ],
-  // Glued to a word it may also be a name: "desk-organizer-with-two-drawers".
+  // Attached to a word, such a prefix may also be part of a name: "desk-organizer-with-two-drawers". Only a long run of
+  // digits, small and capital letters is a key then.
   [
     new RegExp(
       `(?<=\\w)(?:${PREFIXES})[-_](?=[\\w-]{0,200}\\d)(?=[\\w-]{0,200}[a-z])(?=[\\w-]{0,200}[A-Z])[\\w-]{16,}`,
@@ -45,17 +46,20 @@ const VALUES: [RegExp, string][] = [
 
 const KEY_LIKE = new RegExp(`(?:^|[. ])(?:(?:${PREFIXES})[-_]|AIza|AKIA|ASIA|eyJ)`);
 
-/** Keys and tokens that show by their own form. */
+/** Replaces keys and tokens that are recognizable by their format. */
 export function scrubKeys(text: string): string {
   return apply(RULES, text);
 }
 
-/** Values that stand behind a word like "password". */
+/** Replaces values that follow a word like "password". */
 export function scrubNamedValues(text: string): string {
   return apply(VALUES, text);
 }
 
-/** For the log and every report that the owner may hand on: services and programs repeat keys in their own messages. */
+/**
+ * Replaces every secret in a text for the log or a report that the owner may pass on. Error messages of services and
+ * programs may repeat a key.
+ */
 export function scrubSecrets(text: string): string {
   return scrubLongRuns(scrubNamedValues(scrubKeys(text)));
 }
@@ -63,7 +67,7 @@ export function scrubSecrets(text: string): string {
 const HEX = /(?<![\da-f])[\da-f]{32,}/gi;
 const LONG_RUN = /(?<![\w+/-])(?=[\w+/-]{0,200}\d)[\w+/-]{40,}={0,2}/g;
 
-/** Keys whose service puts nothing in front of them. */
+/** Replaces long random strings, because some services' keys have no prefix. */
 function scrubLongRuns(text: string): string {
   return text.replace(HEX, '<secret>').replace(LONG_RUN, (run) =>
     isPath(run)
@@ -80,7 +84,9 @@ function isPath(run: string): boolean {
   return parts.length > 2 && !/[+=]/.test(run) && parts.every(isName);
 }
 
-/** Words, files and folders seldom switch between small letters, capitals and digits; random keys always do. */
+/**
+ * Names of files and folders seldom switch between small letters, capitals and digits. Random keys do so all the time.
+ */
 function isName(part: string): boolean {
   if (part.length > 64) return false;
   const kinds = [...part].map((c) =>

@@ -1,13 +1,14 @@
 import { fields, number, text } from './read.js';
 import { isRecord, type Fields } from './result.js';
 
-/** How many months or days are kept: the clock's own, and those that it may have jumped from. */
+/** How many months or days are kept: the current one, and others that a wrong clock may have shown. */
 const KEPT = 4;
 
 /**
- * What was counted, by month or by day; `by` names the member that says which. First comes `now`, what the clock says,
- * then the others that it has shown lately. Whoever counts adds to all of them. So each holds what was spent since it
- * began, and a clock that was wrong for a while, or that travels, takes nothing out of any.
+ * Returns the counters of what was spent per month or per day. `by` names the member that holds the month or day. The
+ * first counter is for `now`, the date on the clock; the others are for dates that the clock showed before. Callers add
+ * each amount to all of them. So every counter holds all that was spent since it began, and neither a wrong clock nor a
+ * trip to another time zone can lower one.
  */
 export function countsAt<By extends string, Count extends Record<By, string>>(
   by: By,
@@ -15,28 +16,28 @@ export function countsAt<By extends string, Count extends Record<By, string>>(
   saved: readonly Count[],
   fresh: Count,
 ): [Count, ...Count[]] {
-  const kept = saved.filter((one) => one[by] !== '');
+  const kept = saved.filter((count) => count[by] !== '');
   const [last] = kept;
-  const known = kept.find((one) => one[by] === now);
-  // Back in a time that isn't kept, what was counted last counts on. Later it doesn't: a clock that was once ahead holds
-  // back no month that follows.
+  const known = kept.find((count) => count[by] === now);
+  // If the clock went back to a date without a counter, the last counter continues. If it went forward, a new one
+  // begins. Otherwise a clock that was once ahead would use up the limits of later months.
   const present =
     known ?? (last && wentBack(now, last[by]) ? { ...structuredClone(last), [by]: now } : fresh);
-  return [present, ...kept.filter((one) => one[by] !== now).slice(0, KEPT - 1)];
+  return [present, ...kept.filter((count) => count[by] !== now).slice(0, KEPT - 1)];
 }
 
 /**
- * Whether the clock went back since. What counts on has to be written at once then: it would begin each later day or
- * month, too.
+ * Whether the clock shows an earlier date than the last counter. The counter that `countsAt` continues must then be
+ * saved at once, or each following day or month would begin with the same amount again.
  */
 export const wentBack = (now: string, last: unknown): boolean => now < text(last);
 
-/** What two offices have counted: the higher of each number, since money once spent stays spent. */
-export function joinedCounts(by: string, here: readonly unknown[], next: readonly unknown[]): Fields[] {
+/** Merges the counters of two offices. The higher of each two numbers counts, because money once spent stays spent. */
+export function joinedCounts(by: string, ours: readonly unknown[], theirs: readonly unknown[]): Fields[] {
   const counts = new Map<string, Fields>();
-  for (const one of [...here, ...next].map(fields)) {
-    const when = text(one[by]);
-    if (when) counts.set(when, higher(counts.get(when) ?? {}, one) as Fields);
+  for (const count of [...ours, ...theirs].map(fields)) {
+    const when = text(count[by]);
+    if (when) counts.set(when, higher(counts.get(when) ?? {}, count) as Fields);
   }
   return [...counts.values()];
 }

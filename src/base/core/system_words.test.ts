@@ -40,7 +40,7 @@ test.each([
 });
 
 test("every sentence of Pelmora's own is written for the owner's system", () => {
-  // Comments and literals, so that a word inside one isn't taken for the start of another.
+  // Matches comments as well as strings, so that an apostrophe in a comment isn't taken for the start of a string.
   const PIECES =
     /\/\/.*|\/\*[^]*?\*\/|(sysText)?(?:'(?:[^'\\\n]|\\.)*'|"(?:[^"\\\n]|\\.)*"|`(?:[^`\\]|\\.)*`)/g;
   const isOwn = (file: string) =>
@@ -49,13 +49,13 @@ test("every sentence of Pelmora's own is written for the owner's system", () => 
   const missed = globSync('src', (name) => name.endsWith('.ts') && isOwn(name)).flatMap((file) =>
     [...readFileSync(file, 'utf8').matchAll(PIECES)]
       .filter(([piece]) => !piece.startsWith('/'))
-      // A marked one that stays as it is says "PC" on a Mac, too.
+      // A `sysText` string that no rule changes would say "PC" on a Mac, too.
       .filter(([piece, marked]) => Boolean(marked) !== isRewritten(piece.replaceAll('\\\\', '\\')))
       .map(([piece]) => `${file}: ${piece.slice(0, 100)}`),
   );
   expect(missed).toEqual([]);
 
-  // Nobody rewrites what the 3D engine says, nor its Library.
+  // No rule is applied to the texts of the 3D engine and its Library, so they must not name a PC.
   const engines = globSync('src', (name) => /\.(?:py|cjs)$/.test(name));
   const names = engines.filter((file) =>
     /\b(?:this|your) PC\b|File Explorer/i.test(readFileSync(file, 'utf8')),

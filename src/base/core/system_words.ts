@@ -1,6 +1,6 @@
 type Rule = readonly [found: RegExp, written: string | ((match: string, ...groups: string[]) => string)];
 
-/** From the page's Windows words to a Mac's, applied one after another. */
+/** Replaces the Windows terms of the page's texts with those of a Mac. The rules are applied in this order. */
 export const RULES: readonly Rule[] = [
   [
     /Start Pelmora in the tray when Windows starts/g,
@@ -45,13 +45,16 @@ const WORTH_A_LOOK = /PC|Ctrl|Alt|Windows|tray|Explorer|Documents\\/;
 export const macText = <T>(text: T): T | string => rewritten(text, RULES);
 export const linuxText = <T>(text: T): T | string => rewritten(text, LINUX_RULES);
 
-/** Everything is written for Windows; this is how it reads on another system. */
+/** All texts are written for Windows. This function rewrites them for another system. */
 export function systemText<T>(text: T, platform: string): T | string {
   if (platform === 'darwin') return macText(text);
   return platform === 'linux' ? linuxText(text) : text;
 }
 
-/** Both sides know the system, each from another place; the hidden pages only from their browser. */
+/**
+ * Returns the operating system. The page and the back end each know it from a global of their own, and hidden pages
+ * only from the browser's name.
+ */
 function thisSystem(): string {
   const { plm, process, navigator } = globalThis as unknown as {
     plm?: { platform: string };
@@ -62,14 +65,14 @@ function thisSystem(): string {
   return plm?.platform ?? process?.platform ?? browser;
 }
 
-const HERE = thisSystem();
+const PLATFORM = thisSystem();
 
 /**
- * One of Pelmora's own sentences that names a PC, a key, the tray or a folder. What is put into it, such as a buyer's
- * words, stays as it is.
+ * The template tag for every text that names a PC, a key, the tray or a folder. Inserted values, such as a buyer's
+ * words, stay as they are.
  */
 export function sysText(parts: TemplateStringsArray, ...values: unknown[]): string {
-  return String.raw({ raw: parts.map((part) => systemText(part, HERE)) }, ...values);
+  return String.raw({ raw: parts.map((part) => systemText(part, PLATFORM)) }, ...values);
 }
 
 function rewritten<T>(text: T, rules: readonly Rule[]): T | string {

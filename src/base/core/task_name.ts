@@ -6,8 +6,9 @@ const LETTERS = 'bcdfghjkmnpqrstvwxz';
 const TAG = new RegExp(`^(.+) [${LETTERS}]\\d[${LETTERS}]\\d[${LETTERS}]\\b`);
 
 /**
- * "2026-12-21 1805 red-mug k4m9t": how the folders and pictures made for a task are named. The last word is a tag: two of
- * the owner's computers may make the same in one minute, and sync would take both for one.
+ * Names the folder or picture that is made for a task: "2026-12-21 1805 red-mug k4m9t". The last word is a random tag.
+ * Without it, two computers of the owner's could use the same name in the same minute, and sync would take both files
+ * for one.
  */
 export function taskName(task: string, at: Date, wordless: string): string {
   const time = [at.getHours(), at.getMinutes()].map((n) => String(n).padStart(2, '0')).join('');
@@ -18,15 +19,15 @@ export function taskName(task: string, at: Date, wordless: string): string {
   return `${dayKey(at)} ${time} ${words.slice(0, 6).join('-').slice(0, 48) || wordless} ${tag()}`;
 }
 
-/** Such a name without its date, time and tag: "red-mug". Others stay as they are. */
+/** Returns such a name without its date, time and tag: "red-mug". Any other name stays as it is. */
 export function wordsIn(name: string): string {
   return DATED.test(name) ? name.replace(DATED, '').replace(TAG, '$1') : name;
 }
 
-/** The same words for something else. */
+/** The same name with a new tag. */
 export const renamed = (name: string): string => `${name.replace(TAG, '$1')} ${tag()}`;
 
-/** It can't be read as a word. */
+/** A random tag that can't be read as a word. */
 function tag(): string {
   const one = (signs: string) => signs[Math.floor(Math.random() * signs.length)]!;
   return [LETTERS, '23456789', LETTERS, '23456789', LETTERS].map(one).join('');

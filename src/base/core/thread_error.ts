@@ -1,12 +1,15 @@
 import { PlainError } from './plain_error.js';
 import { fields } from './read.js';
 
-/** An error on its way between two threads, where only its message would arrive. */
+/**
+ * An error in a form that can be sent between two threads. An Error itself would lose its class and its code on the
+ * way.
+ */
 export interface ThreadError {
   message: string;
-  /** It was written for the owner. */
+  /** Whether it is a `PlainError`, whose message can be shown to the owner. */
   plain: boolean;
-  /** The system's word, such as ENOSPC. */
+  /** The system's error code, such as ENOSPC. */
   code?: string;
 }
 

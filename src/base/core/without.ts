@@ -1,6 +1,6 @@
 /**
- * Leaves out everything from each start to the next end; a start without an end stays. One expression for both would run
- * out of memory on millions of letters.
+ * Removes everything from each match of `start` to the next match of `end`. A start without an end stays. One regular
+ * expression for both would run out of memory on texts with millions of characters.
  */
 export function without(text: string, start: RegExp, end: RegExp, instead = ' '): string {
   const kept: string[] = [];

@@ -1,6 +1,6 @@
 import type { Failure } from '../core/result.js';
 
-/** A call's answer; where the call itself breaks down, a refusal with these words for the owner. */
+/** Returns a call's result. If the call itself fails, returns a failure with this message for the owner. */
 export function attempt<T>(
   call: Promise<T>,
   error = 'Something went wrong. Try again.',
@@ -8,7 +8,10 @@ export function attempt<T>(
   return call.catch((): Failure => ({ ok: false, error }));
 }
 
-/** What the owner reads for an error: its own words if they were written for them, else `sorry`, and it is reported. */
+/**
+ * Returns the message that the owner sees for an error: the error's own if it was written for them. Otherwise returns
+ * `sorry` and reports the error.
+ */
 export function plainly(error: unknown, sorry = 'Something went wrong. Try again.'): string {
   if (error instanceof Error && 'plain' in error) return error.message || sorry;
   reportError(error);

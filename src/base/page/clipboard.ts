@@ -1,4 +1,7 @@
-/** Whether the text is on the clipboard now; the system may refuse. Programs that know formats take `html` instead. */
+/**
+ * Copies a text and returns whether that worked, because the system may refuse. Programs that support formatting paste
+ * `html` instead.
+ */
 export async function copyText(text: string, html?: string): Promise<boolean> {
   try {
     if (html === undefined) await navigator.clipboard.writeText(text);

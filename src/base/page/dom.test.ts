@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { h } from './dom.js';
 
-test('an element from its short form, its props and its children', () => {
+test('h builds an element from a short form, props and children', () => {
   const clicks: string[] = [];
-  const made = h(
+  const button = h(
     'button.icon#first.cut-btn#cutBtn',
     {
       text: '<b>x</b>',
@@ -15,14 +15,17 @@ test('an element from its short form, its props and its children', () => {
     },
     [' & ', [0, null, false, h('i.z', 'y')]],
   );
-  made.click();
-  expect(made.outerHTML).toBe(
+  button.click();
+  expect(button.outerHTML).toBe(
     '<button id="cutBtn" class="icon cut-btn more looks" data-n="0">&lt;b&gt;x&lt;/b&gt; &amp; 0<i class="z">y</i></button>',
   );
   expect(clicks).toEqual(['x']);
 });
 
-test.each(['.card', '#one', 'my-tag.card', 'p.'])('what has no such form is a plain div: %s', (what) => {
-  const { tagName, id, className } = h(what);
-  expect([tagName, id, className]).toEqual(['DIV', '', '']);
-});
+test.each(['.card', '#one', 'my-tag.card', 'p.'])(
+  'h builds a plain div for the invalid short form %s',
+  (what) => {
+    const { tagName, id, className } = h(what);
+    expect([tagName, id, className]).toEqual(['DIV', '', '']);
+  },
+);

@@ -1,6 +1,6 @@
 export { esc } from '../core/esc.js';
 
-/** The first element of the page that matches; say what it is: `$<HTMLInputElement>('#name')`. */
+/** Returns the first matching element of the page. Name its type: `$<HTMLInputElement>('#name')`. */
 export function $<E extends HTMLElement = HTMLElement>(selector: string): E {
   return document.querySelector(selector) as E;
 }
@@ -15,13 +15,13 @@ export type Props = {
 } & { [name: string]: unknown };
 
 /**
- * Builds an element that stays. Text is always text, so values from anywhere are safe here:
+ * Builds an element once. Text is always inserted as text, never as HTML, so values from anywhere are safe here:
  *
  *     h('button.btn.primary#send', { disabled: busy, onclick: send }, 'Send to ', agent.name)
- *     h('p.hint', 'Without props they are simply left out.')
+ *     h('p.hint', 'The props may be left out.')
  *
- * Props are attributes; `on...` functions are listeners, `text` is the content; false, null and undefined leave a prop out.
- * What is drawn again when something changes is made with `draw` and `el` in draw.ts instead.
+ * Props are attributes, except that `on...` functions are listeners and `text` is the text content. A prop that is
+ * false, null or undefined is left out. For content that changes, use `draw` and `el` from draw.ts instead.
  */
 export function h<S extends string>(what: S, ...rest: [Props, ...Child[]] | Child[]): Built<S> {
   const { tag, id, classes } = readWhat(what);
@@ -42,7 +42,7 @@ export function h<S extends string>(what: S, ...rest: [Props, ...Child[]] | Chil
   return element as unknown as Built<S>;
 }
 
-/** 'button.btn.primary#send' taken apart. What isn't written so is a plain div. */
+/** Splits 'button.btn.primary#send' into its parts. Anything that isn't in this form becomes a plain div. */
 export function readWhat(what: string): { tag: string; id?: string; classes: string[] } {
   const [tag, ...marks] = /^[a-z0-9]+([.#][\w-]+)*$/i.test(what) ? what.split(/(?=[.#])/) : ['div'];
   return {
@@ -52,15 +52,15 @@ export function readWhat(what: string): { tag: string; id?: string; classes: str
   };
 }
 
-/** Props, when there are any, come before the children. */
+/** Separates the props, if there are any, from the children after them. */
 export function apart<C>([first, ...others]: unknown[], isChild: (first: object) => boolean): [Props, C[]] {
   const hasProps = typeof first === 'object' && first !== null && !Array.isArray(first) && !isChild(first);
   return hasProps ? [first as Props, others as C[]] : [{}, [first, ...others] as C[]];
 }
 
 /**
- * Puts new content into an element in place of the old. Whoever works by keyboard stays on the button at the same
- * place.
+ * Replaces an element's content. If one of its buttons had the focus, the new button at the same position gets it, for
+ * people who use the keyboard.
  */
 export function fill<E extends Element>(element: E, ...children: Child[]): E {
   const at = [...element.querySelectorAll('button')].findIndex((button) => button === document.activeElement);

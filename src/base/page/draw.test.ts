@@ -14,7 +14,7 @@ const list = (...names: string[]) =>
   );
 const at = (name: string) => place.querySelector<HTMLInputElement>(`input[name=${name}]`)!;
 
-test('typed text and the focus stay while others come, go and move', () => {
+test('typed text and the focus stay while other elements are added, removed and moved', () => {
   list('a', 'b');
   const typed = at('b');
   typed.value = 'half a sentence';
@@ -24,18 +24,18 @@ test('typed text and the focus stay while others come, go and move', () => {
   expect([typed.value, document.activeElement]).toEqual(['half a sentence', typed]);
 });
 
-test('who removes by keyboard goes on at the next one, and after the last at the one before', () => {
-  const held = () => (document.activeElement as HTMLButtonElement).name;
+test('after an entry was removed by keyboard, the next one has the focus, or the one before if it was the last', () => {
+  const focusedName = () => (document.activeElement as HTMLButtonElement).name;
   list('a', 'b', 'c');
   place.querySelector<HTMLElement>('button[name=b]')!.focus();
   list('a', 'c');
-  expect(held()).toBe('c');
+  expect(focusedName()).toBe('c');
   place.querySelector<HTMLElement>('button[name=c]')!.focus();
   list('a');
-  expect(held()).toBe('a');
+  expect(focusedName()).toBe('a');
 });
 
-test('the way back leads to the card that was opened', () => {
+test('going back gives the focus to the card that was opened', () => {
   const show = (open: boolean) =>
     draw(
       place,
@@ -51,7 +51,7 @@ test('the way back leads to the card that was opened', () => {
   expect(document.activeElement).toBe(card);
 });
 
-test('an element that was built once stays itself', () => {
+test('an element that was built once is reused', () => {
   const canvas = h('canvas');
   draw(place, el('p', 'One'), canvas);
   draw(place, false, el('section', canvas));
@@ -59,7 +59,7 @@ test('an element that was built once stays itself', () => {
   expect(place.querySelectorAll('canvas')).toHaveLength(1);
 });
 
-test('a question that takes the focus while it is drawn keeps it', () => {
+test('an element that takes the focus while it is drawn keeps it', () => {
   const close = el('button', { key: 'close' }, 'Close');
   draw(place, close);
   place.querySelector('button')!.focus();
@@ -71,7 +71,7 @@ test('a question that takes the focus while it is drawn keeps it', () => {
   expect(document.activeElement?.textContent).toBe('Keep');
 });
 
-describe('a form that events draw again', () => {
+describe('a form that is drawn again after each event', () => {
   const form = (key: string, name: string) =>
     draw(
       place,
@@ -87,7 +87,7 @@ describe('a form that events draw again', () => {
   const input = () => place.querySelector('input')!;
   const select = () => place.querySelector('select')!;
 
-  test('keeps what was typed and chosen, also once the field was left', () => {
+  test('keeps what was typed and chosen, even after the field was left', () => {
     form('1', 'Lamp');
     type(input(), 'Moon la');
     form('1', 'Lamp');
@@ -97,7 +97,7 @@ describe('a form that events draw again', () => {
     expect([input().value, select().value]).toEqual(['Moon lamp', 'c']);
   });
 
-  test('takes the focus to its first field once', () => {
+  test('gives the focus to its first field only once', () => {
     const again = () =>
       draw(
         place,
@@ -111,7 +111,7 @@ describe('a form that events draw again', () => {
     expect(document.activeElement?.tagName).toBe('TEXTAREA');
   });
 
-  test('shows a new value, but not in the middle of typing', () => {
+  test('shows a new value, but not while somebody is typing', () => {
     form('1', 'Lamp');
     type(input(), 'Moon la');
     form('1', 'Renamed elsewhere');
@@ -121,7 +121,7 @@ describe('a form that events draw again', () => {
     expect(input().value).toBe('Dragon');
   });
 
-  test('sets a field right after its change, and empties one that tells what is typed', () => {
+  test('corrects a field right after its change, and empties one whose oninput draws an empty value', () => {
     const limited = () => draw(place, el('input', { value: '100', onchange: limited }));
     limited();
     type(input(), '999');
@@ -134,7 +134,7 @@ describe('a form that events draw again', () => {
   });
 });
 
-test('a row whose button is gone keeps the focus, so that a second Enter does nothing', () => {
+test('a row whose button disappears gets the focus, so that a second Enter does nothing', () => {
   const row = (approved: boolean) =>
     draw(
       place,
@@ -146,7 +146,7 @@ test('a row whose button is gone keeps the focus, so that a second Enter does no
   expect(document.activeElement?.localName).toBe('li');
 });
 
-test('a record of a damaged file, drawn in place of a text, can still be saved', () => {
+test('an object that a damaged file has in place of a text can still be saved after it was drawn', () => {
   const saved = JSON.parse('{"name":{}}') as { name: string };
   draw(place, el('p', 'From ', saved.name));
   expect([place.textContent, JSON.stringify(saved)]).toEqual(['From ', '{"name":{}}']);

@@ -1,6 +1,7 @@
 /**
- * Small things that the page finds again when it is loaded anew. It may end at any moment: by sync, a restored
- * backup, a quit or a crash. The browser writes them only seconds later, so a power cut may take the newest.
+ * Stores small things that should survive a reload of the page. It may be reloaded at any moment: by sync, a restored
+ * backup, a quit or a crash. The browser writes to the disk only seconds later, so a power cut may lose the newest
+ * values.
  */
 export function kept(key: string): unknown {
   try {
@@ -14,6 +15,6 @@ export function keep(key: string, value: unknown): void {
   try {
     localStorage.setItem(key, JSON.stringify(value));
   } catch {
-    // There is little room, and a disk can be full; the page itself goes on.
+    // The storage is small, and the disk may be full. The page works without it.
   }
 }

@@ -1,27 +1,27 @@
 import type { Props } from './dom.js';
 
 /*
- * Events redraw forms while somebody types in them. A field that tells what is typed (`oninput`) shows exactly what
- * is drawn; the others keep the owner's words until what is drawn for them has changed, and never lose them in the
- * middle of typing.
+ * Events redraw forms while somebody types in them. A field with `oninput` always shows exactly the value that is
+ * drawn. Any other field keeps what the owner typed until another value is drawn, and it never changes while somebody
+ * is typing.
  */
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/** Fields in which something was typed that is no change yet. */
-const half = new WeakSet<EventTarget>();
+/** Fields with typed text for which no change event has fired yet. */
+const uncommitted = new WeakSet<EventTarget>();
 const drawnLast = new WeakMap<Field, unknown>();
-/** Fields whose own `ref` knows them: with every redraw it would take the focus back to them. */
-const met = new WeakSet<Field>();
+/** Fields whose own `ref` has been called. Calling it at every redraw would move the focus back to them. */
+const refCalled = new WeakSet<Field>();
 
-document.addEventListener('input', ({ target }) => target && half.add(target), true);
-document.addEventListener('change', ({ target }) => target && half.delete(target), true);
+document.addEventListener('input', ({ target }) => target && uncommitted.add(target), true);
+document.addEventListener('change', ({ target }) => target && uncommitted.delete(target), true);
 document.addEventListener(
   'focusout',
   ({ target }) => {
-    // A field that is moved by a redraw loses the focus for a moment only.
+    // A field that a redraw moves loses the focus only for a moment.
     queueMicrotask(() => {
-      if (target && target !== document.activeElement) half.delete(target);
+      if (target && target !== document.activeElement) uncommitted.delete(target);
     });
   },
   true,
@@ -29,7 +29,10 @@ document.addEventListener(
 
 const TEXT = 'input:not([type=checkbox], [type=radio], [type=range], [type=color]), textarea';
 
-/** The field in which the owner may be writing: what is done only then takes nobody's keys, and opens nothing by itself. */
+/**
+ * Returns the text field that has the focus, or null. Check it before you react to a key or open something unasked,
+ * because the owner may be typing.
+ */
 export function fieldInUse(): HTMLInputElement | HTMLTextAreaElement | null {
   const at = document.activeElement;
   return at?.matches(TEXT) ? (at as HTMLInputElement | HTMLTextAreaElement) : null;
@@ -45,20 +48,20 @@ export function keepTyped(tag: string, props: Props): Props {
     ref(field: Field | null) {
       if (!field) return;
       show(field, name, value, Boolean(props.onchange));
-      if (met.has(field)) return;
-      met.add(field);
+      if (refCalled.has(field)) return;
+      refCalled.add(field);
       (ref as ((field: Field) => void) | undefined)?.(field);
     },
   };
 }
 
 function show(field: Field, name: 'value' | 'checked', value: unknown, always: boolean): void {
-  const same = drawnLast.get(field) === value;
+  const isSame = drawnLast.get(field) === value;
   drawnLast.set(field, value);
-  if (half.has(field) || (same && !always)) return;
+  if (uncommitted.has(field) || (isSame && !always)) return;
   const now = name === 'value' ? String(value) : Boolean(value);
   if (Reflect.get(field, name) === now) return;
   Reflect.set(field, name, now);
-  // A choice whose options are still to come is made when they are there.
+  // A select can't take a value whose option doesn't exist yet. Forgetting the value makes the next redraw set it.
   if (Reflect.get(field, name) !== now) drawnLast.delete(field);
 }

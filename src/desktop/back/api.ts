@@ -3,8 +3,8 @@ import type { DesktopHost } from './host.js';
 export type * from './host.js';
 
 /**
- * The desktop this process runs on. Electron's module is imported only under Electron: elsewhere the import
- * alone would try to download its binary.
+ * Opens the desktop host for this process. Electron's module is imported only under Electron, because anywhere else the
+ * import alone would try to download Electron.
  */
 export async function openHost(): Promise<DesktopHost> {
   if (process.versions.electron) return (await import('./electron/host.js')).electronHost();

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { fileSealing } from './file_seal.js';
 
-test('a key file that a power cut left empty is made anew, once', () => {
+test('a key file that a power cut left empty is replaced, once', () => {
   const file = join(tempDir(), 'seal.key');
   writeFileSync(file, '');
   const sealed = fileSealing(() => file).seal('sk');

@@ -4,16 +4,17 @@ import { dirname } from 'node:path';
 import type { Sealing } from './host.js';
 
 /**
- * Seals with a key kept in a file that only this user may read. Weaker than the sealing of Windows and macOS:
- * good for development, not for owners.
+ * Encrypts with a key from a file that only this user may read. This is weaker than the encryption by Windows and
+ * macOS: good enough for development, but not for owners.
  */
 export function fileSealing(keyFile: () => string): Sealing {
   let key: Buffer | undefined;
-  const theKey = (): Buffer => {
+  const loadKey = (): Buffer => {
     if (key) return key;
     const file = keyFile();
     mkdirSync(dirname(file), { recursive: true });
-    // A power cut or a full disk may have left it empty: nothing was ever sealed with that.
+    // A power cut or a full disk may have left the file empty. It can be replaced, because nothing was ever encrypted
+    // with an empty key.
     if (existsSync(file) && statSync(file).size !== 32) rmSync(file);
     try {
       writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx', flush: true });
@@ -25,19 +26,19 @@ export function fileSealing(keyFile: () => string): Sealing {
   return {
     available() {
       try {
-        return theKey().length === 32;
+        return loadKey().length === 32;
       } catch {
         return false;
       }
     },
     seal(text) {
       const iv = randomBytes(12);
-      const cipher = createCipheriv('aes-256-gcm', theKey(), iv);
+      const cipher = createCipheriv('aes-256-gcm', loadKey(), iv);
       const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
       return Buffer.concat([iv, cipher.getAuthTag(), body]);
     },
     unseal(bytes) {
-      const cipher = createDecipheriv('aes-256-gcm', theKey(), bytes.subarray(0, 12));
+      const cipher = createDecipheriv('aes-256-gcm', loadKey(), bytes.subarray(0, 12));
       cipher.setAuthTag(bytes.subarray(12, 28));
       return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString('utf8');
     },

@@ -1,14 +1,17 @@
-/** The one seam to the desktop: windows, tray, dialogs, secret sealing. Everything behind it is Electron's or Chromium's. */
+/**
+ * The only connection to the desktop: windows, tray, dialogs, and the encryption of secrets ("sealing"). It has two
+ * implementations, one for Electron and one for an installed Chromium.
+ */
 
 import type { Paper } from '../../base/core/paper.js';
 
 /** JSON values, with Uint8Array allowed anywhere inside. */
 export type Wire = unknown;
 
-/** The frame that sent a call. `url` is its `file:` address, the same on every host. */
+/** The frame that sent a call. `url` is its `file:` address, which is the same on every host. */
 export interface Caller {
   url: string;
-  /** The window's own page, not a frame inside it. */
+  /** Whether this is the window's own page, not a frame inside it. */
   main: boolean;
   reply(channel: string, data?: Wire): void;
 }
@@ -33,16 +36,16 @@ export interface Box {
 }
 export type Gone = 'clean' | 'killed' | 'memory' | 'crashed';
 
-/** What the system says of a process that went away. */
+/** What the system reports about a process that has ended. */
 export interface Ending {
   reason: string;
   exitCode?: number;
 }
 
 export interface HostPage {
-  /** Dropped when the page is gone. */
+  /** Sends an event to the page. If the page is gone, the event is dropped. */
   send(channel: string, data?: Wire): void;
-  /** Each load of the main document. */
+  /** Called at each load of the main document. */
   onLoading(f: () => void): void;
   onGone(f: (why: Gone, ending?: Ending) => void): void;
   destroy(): void;
@@ -50,33 +53,40 @@ export interface HostPage {
 }
 
 export interface HostWindow extends HostPage {
-  /** Also restores and focuses. */
+  /** Shows the window, also if it was minimized, and gives it the focus. */
   show(): void;
   hide(): void;
   maximize(): void;
   reload(): void;
-  /** `bounds`: also of a maximised window those that it goes back to. */
+  /** While the window is maximized, `bounds` are those to which it will return. */
   state(): { bounds: Rect; visible: boolean; focused: boolean; minimized: boolean; maximized: boolean };
   onMoved(f: () => void): void;
   onReady(f: () => void): void;
-  /** Windows shuts down or signs the owner out: nobody will ask to quit, and there is little time. */
+  /**
+   * Called when Windows shuts down or signs the owner out. It won't ask the application to quit, and there is little
+   * time.
+   */
   onSystemEnds(f: () => void): void;
-  /** Not asked during quit(). */
+  /** Called when the window is about to close, but not during quit(). */
   onClose(f: () => 'close' | 'keep'): void;
 }
 
-/** A synchronous call without arguments that the page makes first of all. A host may answer it before. */
+/**
+ * A synchronous call without arguments that the page makes before anything else. To save time, a host may send the
+ * result before the page asks for it.
+ */
 export interface Ahead {
   channel: string;
   /**
-   * Asked at each load of the page: the answer, but for one member that is the content of a JSON file. A page that can't
-   * use the file makes the call. Null: it has to in any case.
+   * Called at each load of the page. Returns the result of the call, except for one member, which is the content of a
+   * JSON file. If the page can't use that file, it makes the call after all. Null means that the result isn't known in
+   * advance.
    */
   expected(): { answer: object; member: string; file: string } | null;
 }
 
 export interface WindowOptions {
-  /** Path of the page's HTML file and of the bridge script. */
+  /** Paths of the page's HTML file and of the bridge script. */
   page: string;
   bridge: string;
   icon: string;
@@ -87,15 +97,21 @@ export interface WindowOptions {
   minHeight: number;
   uiPlatform?: string;
   ahead?: Ahead;
-  /** Navigation anywhere else is refused; https links go to openExternal. */
+  /**
+   * Whether an address is the window's own page. Navigation to any other is refused, and https links go to
+   * openExternal.
+   */
   isPage(url: string): boolean;
-  /** Asked when the page refuses to unload; button 0 keeps it. */
+  /** The question to ask if the page refuses to be left. Button 0 keeps the page open. */
   leave: Box;
   onKept(): void;
 }
 
 export interface HiddenOptions {
-  /** In the private scheme. In-memory partition, no network, no permission. */
+  /**
+   * An address in the private scheme. The page has no network access and no permissions, and what it stores stays in
+   * memory.
+   */
   url: string;
   bridge: string;
   serve(method: string, url: string): { status: number; headers: Record<string, string>; file?: string };
@@ -116,7 +132,7 @@ export interface PdfOptions {
   landscape?: boolean;
   background?: boolean;
   cssSize?: boolean;
-  /** Inches. */
+  /** In inches. */
   margins?: { top: number; bottom: number; left: number; right: number };
 }
 
@@ -126,13 +142,16 @@ export interface DesktopHost {
   readonly runtime: string;
   readonly version: string;
   readonly packaged: boolean;
-  /** How numbers are written here, such as "de-DE": by the system's region, whatever language its windows have. */
+  /**
+   * The locale for writing numbers, such as "de-DE". It follows the system's region, whatever language the system is
+   * set to.
+   */
   locale(): string;
   path(name: 'documents' | 'desktop' | 'downloads' | 'temp' | 'home' | 'userData'): string;
   setPath(name: 'temp' | 'userData', dir: string): void;
-  /** False: another copy runs on this data folder and was told. */
+  /** Returns false if another copy uses this data folder. That copy is told about this start. */
   lock(onSecond: () => void): boolean;
-  /** Before ready(). Gives the origin that pages of the scheme must use. */
+  /** Call this before ready(). Returns the origin that pages of the scheme must use. */
   privateScheme(name: string): string;
   ready(): Promise<void>;
 
@@ -140,11 +159,14 @@ export interface DesktopHost {
   relaunch(): void;
   exit(code: number): void;
   onBeforeQuit(f: () => void): void;
-  /** Not quit() but the system asks to end, as a Mac's Dock does. False: Pelmora stays, and asks its owner first. */
+  /**
+   * Called when the system, not quit(), asks the application to end, as a Mac's Dock does. If the function returns
+   * false, Pelmora stays open and asks its owner first.
+   */
   onSystemQuit(f: () => boolean): void;
-  /** After hold(), call quit() again. */
+  /** After a call of hold(), Pelmora stays open until quit() is called again. */
   onWillQuit(f: (hold: () => void) => void): void;
-  /** The Mac's Dock icon was clicked, or on Windows a notification. */
+  /** Called after a click on the Mac's Dock icon, or on a notification in Windows. */
   onActivate(f: () => void): void;
   onChildGone(f: (type: string, ending: Ending) => void): void;
 
@@ -154,7 +176,7 @@ export interface DesktopHost {
 
   openWindow(options: WindowOptions): HostWindow;
   openHidden(options: HiddenOptions): HostPage;
-  /** Primary screen first. */
+  /** The usable area of each screen, the primary one first. */
   workAreas(): Required<Rect>[];
   allowCamera(rule: (pageUrl: string, video: boolean, audio: boolean) => boolean): void;
 
@@ -167,7 +189,7 @@ export interface DesktopHost {
   }): Promise<string[]>;
   saveFile(options: { title?: string; path?: string; filters?: Filter[] }): Promise<string | null>;
   ask(options: Box): Promise<number>;
-  /** An urgent one stays until it is dealt with, where the system can do that. */
+  /** An urgent notification stays until the owner reacts to it, if the system supports that. */
   notify(options: {
     title: string;
     body: string;
@@ -187,16 +209,22 @@ export interface DesktopHost {
   showInFolder(path: string): void;
   trash(path: string): Promise<void>;
   readonly seal: Sealing;
-  /** Scripts in the file don't run. */
+  /** Scripts in the file aren't run. */
   printPdf(htmlFile: string, options: PdfOptions): Promise<Uint8Array>;
 
-  /** `chosen`: the owner just said so. Otherwise what they switched off in the system stays off. */
+  /**
+   * `chosen` means that the owner has just made this choice. Otherwise, a login item that they turned off in the
+   * system's settings stays off.
+   */
   loginItem(open: boolean, args: string[], chosen: boolean): void;
   openedAtLogin(): boolean;
   appId(id: string): void;
   macMenu(template: object[]): void;
-  /** Null: not offered here. */
+  /** Returns null if this host doesn't support it. */
   moveToApplications(): boolean | null;
-  /** The system installs the checked archive at the next quit; the answer quits, installs and starts again. */
+  /**
+   * Makes the system install the checked archive at the next quit. The returned function quits, installs the update,
+   * and starts Pelmora again.
+   */
   takeMacUpdate(archive: string): Promise<() => void>;
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { decode, encodeParts, inPieces, MORE } from './wire.js';
 
-test('a text arrives whole whatever its pieces begin with', () => {
+test('a text arrives complete, whatever its pieces begin with', () => {
   for (const text of ['', '+', 'abc+def+', '++++++++', 'ab😀cd', '...+..']) {
     const pieces = [...inPieces([text.slice(0, 2), text.slice(2)], 3)];
     expect(pieces.findIndex((piece) => !piece.startsWith(MORE))).toBe(pieces.length - 1);
@@ -9,7 +9,7 @@ test('a text arrives whole whatever its pieces begin with', () => {
   }
 });
 
-test('a message is read from the pieces it came in', () => {
+test('a message can be decoded from pieces of any length', () => {
   const bytes = { from: () => new Uint8Array(), to: () => '' };
   const message = ['save', ['é'.repeat(30_000), '\0odd', `${'"'.repeat(30_000)}\n`], undefined];
   for (const length of [7, 65_536, 1e6]) {

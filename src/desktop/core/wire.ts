@@ -1,11 +1,11 @@
 /**
- * How values travel to a page that shares no memory with this process: JSON, followed by everything that JSON
- * would make slow, byte arrays and long texts, as it is. The first line tells the lengths.
+ * How values are sent to a page that shares no memory with this process: as JSON, followed by whatever would make JSON
+ * slow, which is byte arrays and long texts. The first line has the lengths of these parts.
  *
  *     17 6⏎["x","\u0000s0"]abcdef
  */
 const LONG = 20_000;
-/** Byte arrays from here on may travel beside the text, as they are. */
+/** Byte arrays of at least this length may be sent separately, without Base64. */
 const RAW = 100_000;
 
 export interface Base64 {
@@ -13,33 +13,36 @@ export interface Base64 {
   to(bytes: Uint8Array): string;
 }
 
-/** Large byte arrays go into `raw`, when it is given: whoever decodes needs them in the same order. */
+/**
+ * Encodes a value as one text. If `raw` is given, large byte arrays are put there instead, and decode() needs them in
+ * the same order.
+ */
 export function encode(value: unknown, base64: Base64, raw?: Uint8Array[]): string {
   return encodeParts(value, base64, raw).join('');
 }
 
-/** The same, not yet put together: copying a large office into one text would freeze the page. */
+/** Like `encode`, but without joining the parts: copying a large office into one text would freeze the page. */
 export function encodeParts(value: unknown, base64: Base64, raw?: Uint8Array[]): string[] {
   const parts: string[] = [];
   const json =
-    JSON.stringify(value, function (this: Record<string, unknown>, key, made: unknown) {
-      // A Buffer has already become a record here: look at what it was.
-      const was = this[key];
-      if (was instanceof Uint8Array) {
-        if (raw && was.length >= RAW) return `\0r${raw.push(was) - 1}`;
-        return `\0b${parts.push(base64.to(was)) - 1}`;
+    JSON.stringify(value, function (this: Record<string, unknown>, key, converted: unknown) {
+      // JSON.stringify has already turned a Buffer into a plain object, so look at the original.
+      const original = this[key];
+      if (original instanceof Uint8Array) {
+        if (raw && original.length >= RAW) return `\0r${raw.push(original) - 1}`;
+        return `\0b${parts.push(base64.to(original)) - 1}`;
       }
-      if (typeof made === 'string' && (made.length > LONG || made.startsWith('\0')))
-        return `\0s${parts.push(made) - 1}`;
-      if (made === undefined && Array.isArray(this)) return '\0u';
-      return made;
+      if (typeof converted === 'string' && (converted.length > LONG || converted.startsWith('\0')))
+        return `\0s${parts.push(converted) - 1}`;
+      if (converted === undefined && Array.isArray(this)) return '\0u';
+      return converted;
     }) ?? '"\\u0000u"';
   return [`${[json, ...parts].map((p) => p.length).join(' ')}\n`, json, ...parts];
 }
 
-/** Takes a message whole or in the pieces that it came in. */
-export function decode(said: string | readonly string[], base64: Base64, raw: Uint8Array[] = []): unknown {
-  const take = reader(typeof said === 'string' ? [said] : said);
+/** Decodes a message, given as one text or in the pieces in which it arrived. */
+export function decode(message: string | readonly string[], base64: Base64, raw: Uint8Array[] = []): unknown {
+  const take = reader(typeof message === 'string' ? [message] : message);
   let head = '';
   for (let next = take(1); next && next !== '\n'; next = take(1)) head += next;
   const [json, ...parts] = head.split(' ').map((length) => take(Number(length)));
@@ -65,7 +68,7 @@ export function decode(said: string | readonly string[], base64: Base64, raw: Ui
   return restore(JSON.parse(json));
 }
 
-/** Gives the next so many characters; what lies in several pieces is put together only as far as asked for. */
+/** Returns a function that reads the next `length` characters. It joins pieces only as far as needed. */
 function reader(pieces: readonly string[]): (length: number) => string {
   let [piece, at] = [0, 0];
   return (length) => {
@@ -80,17 +83,17 @@ function reader(pieces: readonly string[]): (length: number) => string {
   };
 }
 
-/** In front of a piece that others follow. */
+/** Prefix of a piece that isn't the last one. */
 export const MORE = '+';
-/** In front of the last one: a piece may begin with any character, also with a plus. */
+/** Prefix of the last piece. It is always there, because a text may itself begin with a plus. */
 const LAST = '.';
-/** In front of a whole message that came while the pieces of another are on their way. */
+/** Prefix of a whole message that is sent between the pieces of another one. */
 export const ALONE = '!';
 
-/** What the page says travels in small pieces: Chromium takes three times as long for larger ones. */
-export const SAID = 1 << 16;
+/** Length of the pieces in which the page sends its messages. For larger ones, Chromium takes three times as long. */
+export const PAGE_PIECE = 1 << 16;
 
-/** Long texts travel in pieces, so that both sides work on meanwhile. */
+/** Splits a long text into pieces, so that both sides can do other work in between. */
 export function* inPieces(parts: readonly string[], length: number): Generator<string> {
   let text = '';
   for (const part of parts) {
@@ -98,7 +101,7 @@ export function* inPieces(parts: readonly string[], length: number): Generator<s
     let at = 0;
     while (text.length - at > length) {
       let end = at + length;
-      // Half of a character on its own would not arrive.
+      // Half of a surrogate pair would be lost.
       if (/[\uD800-\uDBFF]/.test(text[end - 1])) end--;
       yield MORE + text.slice(at, end);
       at = end;
@@ -108,6 +111,9 @@ export function* inPieces(parts: readonly string[], length: number): Generator<s
   yield LAST + text;
 }
 
-/** The message that this piece is all of, marked to stand between the pieces of another; else nothing. */
+/**
+ * If the piece is a whole message, returns it with the prefix for sending it between the pieces of another one.
+ * Otherwise returns undefined.
+ */
 export const alone = (piece: string): string | undefined =>
   piece.startsWith(LAST) ? ALONE + piece.slice(1) : undefined;

@@ -1,14 +1,14 @@
 import type { Base64 } from '../core/wire.js';
 
-/** Newer browsers do it themselves, ten times as fast. */
+/** Newer browsers can do this themselves, ten times as fast. */
 interface Native {
   toBase64?(): string;
 }
-const made = Uint8Array as unknown as { fromBase64?(text: string): Uint8Array };
+const Bytes = Uint8Array as unknown as { fromBase64?(text: string): Uint8Array };
 
 export const base64: Base64 = {
   from(text) {
-    if (made.fromBase64) return made.fromBase64(text);
+    if (Bytes.fromBase64) return Bytes.fromBase64(text);
     const raw = atob(text);
     const bytes = new Uint8Array(raw.length);
     for (let i = 0; i < raw.length; i++) bytes[i] = raw.charCodeAt(i);

@@ -8,21 +8,21 @@ import {
   type FromPage,
   type ToPage,
 } from '../core/messages.js';
-import { decode, encodeParts, inPieces, MORE, SAID } from '../core/wire.js';
+import { decode, encodeParts, inPieces, MORE, PAGE_PIECE } from '../core/wire.js';
 import { base64 } from './base64.js';
 import { outgoing } from './outgoing.js';
 import { largeFiles } from './pieces.js';
 
-/** Set by the host in front of this script. */
+/** Defined by the host, in front of this script. */
 declare const setup: { platform: string; uiPlatform?: string };
 
 const globals = globalThis as unknown as Record<string, unknown>;
 const post = globals[BINDING] as (message: string) => void;
 delete globals[BINDING];
 
-const tell = outgoing(post, (message) => inPieces(encodeParts(message, base64), SAID));
+const tell = outgoing(post, (message) => inPieces(encodeParts(message, base64), PAGE_PIECE));
 
-// The host keeps the answers of all pages and frames together.
+// A random start, because the host keeps the results for all pages and frames in one list.
 let next = Math.floor(Math.random() * 1e12);
 const waiting = new Map<number, { done(value: unknown): void; failed(error: Error): void }>();
 const listeners = new Map<string, ((data: unknown) => void)[]>();
@@ -35,12 +35,12 @@ function ask(message: (id: number) => FromPage): Promise<unknown> {
   });
 }
 
-/** Answers of synchronous calls that came before the call. */
+/** Results of synchronous calls that arrived before the page made the call. */
 const ahead = new Map<string, unknown>();
-// They are for the page's start; later calls want to know what is true by then.
+// These results are only for the start of the page. Later calls need the current data.
 window.addEventListener('DOMContentLoaded', () => ahead.clear());
 
-/** While a long event is on its way, the later ones wait for it. */
+/** Set while a long event is arriving. Later events wait for it, so that the order stays the same. */
 let events: Promise<void> | undefined;
 
 function inOrder(event: Promise<ToPage> | ToPage): Promise<void> {
@@ -55,7 +55,7 @@ function inOrder(event: Promise<ToPage> | ToPage): Promise<void> {
   return turn;
 }
 
-/** Long messages that were announced and are yet to come, as a file each. */
+/** Long messages that were announced. Each of them arrives as a file. */
 const announced = new Map<number, { take(file?: File): void; read: Promise<void> }>();
 
 function announce(id: number, lengths: number[], call?: number): void {
@@ -70,7 +70,7 @@ function announce(id: number, lengths: number[], call?: number): void {
   announced.set(id, { take, read });
 }
 
-/** Without a file the message is lost. */
+/** Receives the file of an announced message. Without a file, the message is lost. */
 function bring(id: number, file?: File): Promise<void> | undefined {
   const message = announced.get(id);
   announced.delete(id);
@@ -130,9 +130,9 @@ function waitForAnswer(id: number): unknown {
 }
 
 Object.defineProperty(globals, INBOX, {
-  value(said: string | number, file?: File) {
-    if (typeof said === 'number') return bring(said, file);
-    const message = decode(said, base64);
+  value(sent: string | number, file?: File) {
+    if (typeof sent === 'number') return bring(sent, file);
+    const message = decode(sent, base64);
     return file ? expect(message as Expected, file) : receive(message as ToPage | Announced);
   },
 });
@@ -151,7 +151,7 @@ export const port: BridgePort = {
     try {
       return waitForAnswer(id);
     } catch {
-      // The page is being left: the call has gone out, but no answer is to be had any more.
+      // The page is being left. The call has been sent, but its result can't arrive anymore.
       return null;
     }
   },
@@ -173,8 +173,8 @@ export const port: BridgePort = {
 };
 
 if (window === top) {
-  // Always asking to stay makes Chromium wait for the host, which by then has every call the page's own
-  // listeners made. This listener is the first, so it sees whether one of them asks too.
+  // Always asking to stay makes Chromium wait for the host, which has then received every call of the page's own
+  // listeners. This listener runs first, so it notices if one of them also asks to stay.
   window.addEventListener('beforeunload', (event) => {
     event.preventDefault();
     event.preventDefault = () => tell(['refuse'], true);
@@ -185,7 +185,7 @@ if (window === top) {
 
 largeFiles();
 
-// Pages open no windows; the host decides where the address goes.
+// Pages can't open windows. The host decides what happens with the address.
 window.open = (url) => {
   if (url) tell(['open', new URL(url, location.href).href]);
   return null;

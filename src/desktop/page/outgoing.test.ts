@@ -3,11 +3,11 @@ import type { FromPage } from '../core/messages.js';
 import { inPieces } from '../core/wire.js';
 import { outgoing } from './outgoing.js';
 
-test('a short call passes a long one that is on its way, but none to the same place', async () => {
+test('a short call may pass a long one that is being sent, but not one on the same channel', async () => {
   const sent: string[] = [];
   const clock = vi.spyOn(performance, 'now');
   let time = 0;
-  // Every look at the clock costs a turn, so that each piece has one of its own.
+  // The clock advances whenever it is read, so that each piece is sent in a turn of its own.
   clock.mockImplementation(() => (time += 10));
   const tell = outgoing(
     (piece) => void sent.push(piece),

@@ -1,7 +1,10 @@
 import type { FromPage } from '../core/messages.js';
 import { alone } from '../core/wire.js';
 
-/** Half a picture's time: a model or a large office on its way to the host must not freeze the page. */
+/**
+ * Milliseconds of work without a pause, which is half of a frame. Sending a model or a large office to the host must
+ * not freeze the page.
+ */
 const TURN = 8;
 
 interface Waiting {
@@ -10,8 +13,8 @@ interface Waiting {
 }
 
 /**
- * Gives what the page says to the host piece by piece, in the order it was said; only a short call may pass a long
- * one on another channel. `now` sends it at once, and whatever still waits before it.
+ * Returns a function that sends messages to the host, in pieces and in order. Only a short call may pass a long one,
+ * and only on another channel. With `now`, the message is sent at once, after everything that is still waiting.
  */
 export function outgoing(
   post: (piece: string) => void,
@@ -30,15 +33,15 @@ export function outgoing(
     }
   };
   port1.onmessage = () => work(performance.now() + TURN);
-  // Nothing that comes later runs once the page is left.
+  // Once the page has been left, nothing runs anymore, so everything is sent now.
   window.addEventListener('beforeunload', () => {
     leaving = true;
     work(Infinity);
     setTimeout(() => (leaving = false));
   });
 
-  /** Sends a short call between the pieces of the long ones; else gives it back. */
-  function pass(pieces: Iterator<string, void>): Iterator<string, void> | null {
+  /** Sends a short call between the pieces of long ones and returns null. For a long call, returns its pieces. */
+  function sendBetween(pieces: Iterator<string, void>): Iterator<string, void> | null {
     const first = pieces.next().value!;
     const whole = alone(first);
     if (whole !== undefined) {
@@ -54,9 +57,9 @@ export function outgoing(
   return (message, now = leaving) => {
     const idle = messages.length === 0;
     const channel = message[0] === 'invoke' ? message[2] : null;
-    const free = channel !== null && messages.every((one) => one.channel !== channel);
+    const canPass = channel !== null && messages.every((waiting) => waiting.channel !== channel);
     let pieces: Iterator<string, void> | null = inPieces(message);
-    if (!idle && !now && free) pieces = pass(pieces);
+    if (!idle && !now && canPass) pieces = sendBetween(pieces);
     if (!pieces) return;
     messages.push({ channel, pieces });
     if (now) work(Infinity);

@@ -10,29 +10,30 @@ async function pieceOf(address: string, from: number, signal?: AbortSignal | nul
   return answer.blob();
 }
 
-/** Files that are too large for one answer of the host come as one all the same. */
+/** Makes fetch() return a complete file even if it is too large for one reply of the host. */
 export function largeFiles(): void {
   window.fetch = async (input, init) => {
-    const answer = await plainFetch(input, init);
-    const length = Number(answer.headers.get(IN_PIECES));
-    if (!length) return answer;
+    const response = await plainFetch(input, init);
+    const length = Number(response.headers.get(IN_PIECES));
+    if (!length) return response;
     const pieces: Blob[] = [];
     let asked = 0;
     const work = async (): Promise<void> => {
       while (asked < length) {
         const from = asked;
         asked += PIECE;
-        pieces[from / PIECE] = await pieceOf(answer.url, from, init?.signal);
+        pieces[from / PIECE] = await pieceOf(response.url, from, init?.signal);
       }
     };
     await Promise.all(Array.from({ length: AT_ONCE }, work));
-    const { status, statusText } = answer;
-    const headers = new Headers(answer.headers);
+    const { status, statusText } = response;
+    const headers = new Headers(response.headers);
     headers.delete(IN_PIECES);
     headers.set('content-length', String(length));
-    // A stream of the pieces would do too, but Chromium forgets one while it is read, and the reader waits for ever.
+    // A stream of the pieces doesn't work: Chromium may lose a piece while the stream is being read, and the reader
+    // would wait forever.
     return Object.defineProperty(new Response(new Blob(pieces), { status, statusText, headers }), 'url', {
-      value: answer.url,
+      value: response.url,
     });
   };
 }

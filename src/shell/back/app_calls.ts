@@ -15,7 +15,7 @@ import { applyLoginItem, chosenPrefs, startAtLogin, type PrefsFile } from './pre
 const NOT_KEPT = "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
 const DATA_PLACE = "Pelmora's data folder";
 
-/** Small calls about the application itself and its preferences. */
+/** Handles the page's calls about the application itself and about its preferences. */
 export function answerApp(
   channels: Channels,
   host: DesktopHost,
@@ -53,7 +53,7 @@ export function answerApp(
     set(given) {
       try {
         const chosen = chosenPrefs(given);
-        // Every Save in Settings comes here, also one that is about something else.
+        // Settings sends all preferences with every save, so the login item is only updated if its own one has changed.
         const changed = startAtLogin(chosen) !== startAtLogin(file.prefs());
         file.change(chosen);
         applyLoginItem(host, chosen, store, changed);

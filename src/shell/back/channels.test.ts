@@ -5,7 +5,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { appPage, openChannels } from './channels.js';
 import { fakeHost } from '../fixtures/fake_host.js';
 
-test('only the application page is answered', async () => {
+test("only the application's own page can use a channel", async () => {
   const dir = tempDir();
   const page = join(dir, 'Page Folder', 'index.html');
   const url = pathToFileURL(page).href;
@@ -28,7 +28,7 @@ test('only the application page is answered', async () => {
   }
 });
 
-test('a failing handler tells the page no path and no code', async () => {
+test('after a handler fails, the page sees neither a path nor an error code', async () => {
   const { host, call } = fakeHost(tempDir());
   const logged: unknown[] = [];
   const channels = openChannels(

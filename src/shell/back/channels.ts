@@ -3,7 +3,9 @@ import type { CallHandler, Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 
-/** Tells the application's own page from everything else a frame may show. */
+/**
+ * Returns a function that recognizes the application's own page by its address, because a frame may show another page.
+ */
 export function appPage(pageFile: string): (address: string) => boolean {
   return (address) => {
     try {
@@ -16,12 +18,12 @@ export function appPage(pageFile: string): (address: string) => boolean {
 
 export interface Channels {
   handle: (channel: string, handler: CallHandler) => void;
-  /** `refused` is what any other page gets, and what a failure answers. */
+  /** `refused` is the result for any other page, and also the result if the handler fails. */
   handleSync: (channel: string, refused: null | false, handler: (...args: unknown[]) => unknown) => void;
   has: (channel: string) => boolean;
 }
 
-/** Every channel of the back end is registered here, so that only the application's own page is answered. */
+/** Registers every channel of the back end, so that only the application's own page can use it. */
 export function openChannels(
   host: Pick<DesktopHost, 'handle' | 'handleSync'>,
   isAppPage: (address: string) => boolean,

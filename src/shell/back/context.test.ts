@@ -9,7 +9,7 @@ import { pathsOf } from '../../sync/core/portable.js';
 import { moduleContexts } from './context.js';
 import { openFolders } from './folders.js';
 
-test('models and pictures are found by where they lay before OneDrive took over Documents', () => {
+test('models and pictures are found by their old paths after OneDrive has moved Documents', () => {
   const dir = tempDir();
   let documents = join(dir, 'Documents');
   const folders = openFolders({ path: (name) => (name === 'documents' ? documents : dir) });

@@ -30,12 +30,12 @@ interface Shell {
   showWindow: () => void;
 }
 
-/** What the features get of the shell. */
+/** Creates what each feature may use of the shell. */
 export function moduleContexts(shell: Shell) {
   const { host, data, folders, vault, log } = shell;
   /**
-   * What is open may name a file by where it lay before OneDrive took over Documents. What does lie there is another one,
-   * such as a copy on a stick.
+   * An open model may still name a file by its path from before OneDrive moved Documents. But if something exists at
+   * that path, it is a different file, such as a copy on a USB drive.
    */
   const inside = (folder: string, path: unknown) =>
     inDir(folder, path) ?? (existsSync(text(path)) ? null : inDir(folder, data.paths.fromFile(path)));
@@ -63,7 +63,7 @@ export function moduleContexts(shell: Shell) {
     MODELS_DIR: folders.MODELS_DIR,
     edits: shell.edits,
     editErr: (error) => ({ ok: false, error: userErr(log, 'editor', error) }),
-    // Imported only here, so that Pelmora also starts without it.
+    // Imported only here, so that Pelmora can start even if the engine's code is missing.
     ensureEngine: async (...args) => (await import('../../engine/back/api.js')).ensureEngine(...args),
     onPageReset: shell.pageWork.onReset,
   };
@@ -72,7 +72,7 @@ export function moduleContexts(shell: Shell) {
   const forModule = (module: string): ModuleContext => ({
     ...ctx,
     keyFor(name) {
-      const allowed = MODULES[module]?.find((one) => one === name);
+      const allowed = MODULES[module]?.find((keyName) => keyName === name);
       return allowed ? key(allowed) : '';
     },
   });

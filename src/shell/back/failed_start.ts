@@ -2,7 +2,10 @@ import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { host } from './first.js';
 
-/** Without a window nobody could end this process, and it would keep every later start away. */
+/**
+ * Logs the error, tells the owner, and ends the process. Without a window the owner couldn't end it, and it would block
+ * every later start.
+ */
 export async function failedStart(error: unknown): Promise<void> {
   openLog(() => host.path('userData'))('start', error);
   console.error(error);

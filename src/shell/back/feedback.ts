@@ -6,7 +6,7 @@ import type { Result } from '../../base/core/result.js';
 import { deviceSecret } from './prefs.js';
 import type { Vault } from './vault.js';
 
-/** Posts JSON to the maker's server; null when it can't be reached. */
+/** Posts JSON to the maker's server. The response is null if the server can't be reached. */
 export type PostJson = (path: string, body: object, timeout: number) => Promise<Response | null>;
 
 export function postTo(api: string): PostJson {
@@ -47,15 +47,18 @@ export async function sendFeedback(
   post: PostJson,
 ): Promise<Result> {
   const body = feedbackBody(form, version, deviceSecret(data), installationToken(vault));
-  const answer = await post('/feedback', body, 15_000);
-  if (!answer)
+  const response = await post('/feedback', body, 15_000);
+  if (!response)
     return { ok: false, error: "Couldn't reach the Pelmora server. Check your internet connection." };
-  if (answer.ok) return { ok: true };
-  const told = fields(await readJsonBody(answer, 10_000).catch(() => null)).error;
-  return { ok: false, error: text(told) || "Couldn't send it right now. Try again later." };
+  if (response.ok) return { ok: true };
+  const message = fields(await readJsonBody(response, 10_000).catch(() => null)).error;
+  return { ok: false, error: text(message) || "Couldn't send it right now. Try again later." };
 }
 
-/** This installation's own credential for the maker's server; empty while the vault can't keep one. */
+/**
+ * This installation's own credential for the maker's server, created when it is first needed. Empty if the vault can't
+ * store it.
+ */
 export function installationToken(vault: Vault): string {
   if (!vault.read().installToken)
     vault.update((secrets) => (secrets.installToken ??= randomBytes(24).toString('base64url')));

@@ -7,7 +7,7 @@ export const PAGE_FILE = join(BUILT, 'page', 'index.html');
 export const ICON = join(BUILT, 'page', 'assets', 'icon.png');
 
 export interface Folders {
-  /** Documents/Pelmora, where the owner finds everything Pelmora makes. */
+  /** Documents/Pelmora, where the owner finds everything that Pelmora makes. */
   PELMORA: () => string;
   MODELS_DIR: () => string;
   PICS_DIR: () => string;
@@ -15,7 +15,10 @@ export interface Folders {
   LIB_PHOTOS: () => string;
 }
 
-/** Worked out on every call, because the system may move Documents; nothing here creates a folder. */
+/**
+ * Returns the owner's folders. Each path is computed at every call, because the system may move Documents. No folder is
+ * created here.
+ */
 export function openFolders(host: Pick<DesktopHost, 'path'>): Folders {
   const PELMORA = () => join(host.path('documents'), 'Pelmora');
   return {

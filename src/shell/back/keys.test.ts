@@ -20,7 +20,7 @@ beforeEach(() => {
   const fake = fakeHost(dir);
   call = fake.call;
   const real = fake.host.seal;
-  const away = () => {
+  const unavailable = () => {
     throw new Error('no keychain');
   };
   const data = openDataFolder(() => dir);
@@ -28,8 +28,8 @@ beforeEach(() => {
     data,
     {
       available: () => sealing,
-      seal: (text) => (sealing ? real.seal(text) : away()),
-      unseal: (bytes) => (sealing ? real.unseal(bytes) : away()),
+      seal: (text) => (sealing ? real.seal(text) : unavailable()),
+      unseal: (bytes) => (sealing ? real.unseal(bytes) : unavailable()),
     },
     () => {},
     { now: () => 5, wait() {} },
@@ -47,7 +47,7 @@ beforeEach(() => {
 
 const path = () => join(dir, 'vault.json');
 
-test('a key is kept, sealed, reported and removed', async () => {
+test('a key is saved encrypted, reported, and removed', async () => {
   expect(await call('keys:set', 'gemini', '  AIza-secret\u200b ')).toBe(true);
   expect(vault.read()).toEqual({ gemini: 'AIza-secret' });
   expect(readFileSync(path(), 'utf8')).not.toContain('secret');
@@ -65,13 +65,13 @@ test('a key is kept, sealed, reported and removed', async () => {
   expect(vault.read()).toEqual({});
 });
 
-test('forgetting the AI keys leaves the paired phones and the sync code', async () => {
+test('forgetting the AI keys keeps the paired phones and the sync code', async () => {
   vault.update((secrets) => Object.assign(secrets, { phones: [1], syncCode: 'abc', tripo: 't' }));
   expect(await call('keys:forget-all')).toEqual({ ok: true });
   expect(vault.read()).toEqual({ phones: [1], syncCode: 'abc' });
 });
 
-test('what is no key or no service is refused in plain words', async () => {
+test('an invalid key or service is refused with a message for the owner', async () => {
   const error = (text: string) => ({ ok: false, error: text });
   expect(await call('keys:set', 'phones', 'x')).toEqual(error('Pick an AI provider first.'));
   expect(await call('keys:set', 'tripo', 'x'.repeat(4001))).toMatchObject({ ok: false });
@@ -84,7 +84,7 @@ test('what is no key or no service is refused in plain words', async () => {
   expect(await call('keys:test', 'openai', ' ')).toEqual(error('No key saved yet.'));
 });
 
-test('a vault of another computer is set aside, not lost', async () => {
+test('a vault from another computer is renamed, not lost', async () => {
   writeFileSync(path(), '{"enc":"AAAA"}');
   vault.update((secrets) => (secrets.phones = []));
   expect(vault.read()).toEqual({});
@@ -97,7 +97,7 @@ test('a vault of another computer is set aside, not lost', async () => {
   expect(readFileSync(join(dir, 'vault.unreadable-5.json'), 'utf8')).toBe('{"enc":"AAAA"}');
 });
 
-test('a good vault stays in place while sealing is away', async () => {
+test('a good vault stays in place while sealing is unavailable', async () => {
   await call('keys:set', 'grok', 'k');
   const before = readFileSync(path(), 'utf8');
   sealing = false;
@@ -111,7 +111,7 @@ test('a good vault stays in place while sealing is away', async () => {
   expect(readFileSync(path(), 'utf8')).toBe(before);
 });
 
-test('a locked vault is left alone and the owner told to wait', async () => {
+test('a locked vault is left alone, and the owner is asked to wait', async () => {
   symlinkSync('vault.json', path());
   expect(await call('keys:set', 'grok', 'k')).toMatchObject({
     error: expect.stringMatching(/^Pelmora couldn't open its encrypted settings file right now/),

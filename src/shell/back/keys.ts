@@ -8,11 +8,14 @@ import { KEYS, type KeyStatus, type KeyTest } from '../core/channels.js';
 import type { Channels } from './channels.js';
 import type { Vault } from './vault.js';
 
-/** No service has a key of other characters, and one that doesn't fit a request would read as "no connection". */
+/**
+ * The characters of a key. No service uses others, and a key with others would fail before the request is sent, which
+ * would look like a missing connection.
+ */
 const KEY = /^[\x21-\x7e]{0,4000}$/;
 const NO_KEY = "That doesn't look like a key. Copy it again from the provider's website.";
 
-/** The saved key, read at this moment so that a key saved just now counts; empty when there is none. */
+/** Returns the saved key, or '' if there is none. It is read at every call, so that a new key is used at once. */
 export function savedKey(vault: Vault, name: KeyName): string {
   const key = vault.read()[name];
   return typeof key === 'string' ? key : '';
@@ -50,7 +53,7 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
       if (!key) return no('No key saved yet.');
       if (!KEY.test(key)) return no(NO_KEY);
       try {
-        return { ok: true, ...(await testOne(name, key, typeof model === 'string' ? model : '')) };
+        return { ok: true, ...(await testService(name, key, typeof model === 'string' ? model : '')) };
       } catch (error) {
         return { ok: false, error: plain(error), why: whyOf(error) };
       }
@@ -71,8 +74,8 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
   });
 }
 
-/** The features are imported only here: Pelmora has to start without any of them. */
-async function testOne(name: KeyName, key: string, model: string): Promise<KeyTest> {
+/** The features are imported only here, because Pelmora has to start even if one of them is missing. */
+async function testService(name: KeyName, key: string, model: string): Promise<KeyTest> {
   if (name === 'perplexity') {
     await (await import('../../research/back/api.js')).testKey(key);
     return {};

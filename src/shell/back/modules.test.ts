@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { MODULES, registerModules } from './modules.js';
 
-test('a missing and a broken module are logged, and the others start in order', async () => {
+test('a missing or broken module is logged, and the others start in order', async () => {
   const started: string[] = [];
   const logged: unknown[][] = [];
   const failed = await registerModules(
@@ -29,11 +29,11 @@ test('a missing and a broken module are logged, and the others start in order', 
   ]);
 });
 
-test('every module that is listed is there', () => {
+test('every listed module exists', () => {
   expect(Object.keys(MODULES).filter((name) => !existsSync(`src/${name}/back/${name}.ts`))).toEqual([]);
 });
 
-test('Pelmora starts without any one feature: none is imported before it is registered', async () => {
+test('Pelmora can start without any feature, because none is imported before it is registered', async () => {
   const { metafile } = await build({
     entryPoints: ['src/shell/back/pelmora.ts'],
     bundle: true,

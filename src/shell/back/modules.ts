@@ -7,8 +7,8 @@ import { DOWNLOAD_PAGE } from '../../base/core/maker.js';
 import { BUILT } from './folders.js';
 
 /**
- * The features that the back end starts, in this order: for each, register() in `<name>/back/<name>.ts`. Beside the
- * name, which of the owner's keys it may read with `ctx.keyFor`.
+ * The features that the back end starts, in this order, by calling register() in `<name>/back/<name>.ts`. Each entry
+ * lists the owner's keys that the feature may read with `ctx.keyFor`.
  */
 export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   engine: ['tripo'],
@@ -39,7 +39,7 @@ async function load(name: string): Promise<Register> {
   return ((await import(pathToFileURL(file).href)) as { register: Register }).register;
 }
 
-/** Starts every module and answers the names of those that failed; one broken module never stops the others. */
+/** Starts every module and returns the names of those that failed. A broken module never stops the others. */
 export async function registerModules(
   contextFor: (name: string) => ModuleContext,
   log: ModuleContext['log'],

@@ -3,7 +3,7 @@ import type { Channels } from './channels.js';
 
 const error = "This part of Pelmora isn't available in this version yet.";
 
-/** Answers every call of the page that no feature answers, so that the page always gets a plain result. */
+/** Handles every call that no feature handles, so that the page gets a message for the owner instead of an error. */
 export function answerRest(channels: Channels): void {
   for (const group of Object.values(PLM))
     for (const { kind, channel } of Object.values(group))

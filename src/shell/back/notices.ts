@@ -3,7 +3,7 @@ import type { DesktopHost } from '../../desktop/back/api.js';
 import { APP } from '../core/channels.js';
 import type { MainWindow } from './window/window.js';
 
-/** Tells the owner that an agent is done, unless the office is in front of them. */
+/** Notifies the owner that an agent has finished, unless they are looking at the office. */
 export function notifyOwner(
   host: Pick<DesktopHost, 'notify'>,
   window: MainWindow,

@@ -2,12 +2,15 @@ import { stopAiWork } from '../../ai/back/api.js';
 import type { Log } from '../../base/back/context.js';
 
 export interface PageWork {
-  /** Adds what a feature stops when its page is gone; it runs at the very first load too. */
+  /** Registers a function that stops a feature's work when the page is gone. It also runs at the very first load. */
   onReset: (stop: (crashed?: boolean) => void) => void;
   stop: (crashed?: boolean) => void;
 }
 
-/** Work that belongs to one load of the page: nobody waits for it once that page is gone, and it costs money. */
+/**
+ * Stops the work that was started for a page once that page is gone. Nobody waits for the result anymore, and the work
+ * costs money.
+ */
 export function openPageWork(log: Log): PageWork {
   const stops = new Set<(crashed?: boolean) => void>([stopAiWork]);
   return {

@@ -1,3 +1,13 @@
+/*
+ * Starts the back end and connects its parts. Words that have one meaning everywhere in Pelmora:
+ *
+ * - owner: the person who uses Pelmora.
+ * - office: the owner's agents, tasks and results. It is saved as one file.
+ * - page: what the owner sees, which runs in the window's browser. It calls the back end through the bridge.
+ * - host: Electron or an installed Chromium, which provides the window, the dialogs and the tray.
+ * - vault: the file with the owner's keys and other secrets. The operating system encrypts ("seals") it.
+ * - draft: the folder of a model that was never saved.
+ */
 import { registerAi } from '../../ai/back/api.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
@@ -49,7 +59,7 @@ const data = openDataFolder(() => host.path('userData'), {
 });
 const log = openLog(data.DATA);
 for (const parts of early) log(...parts);
-// Before any file of the data folder is open.
+// This has to happen before any file of the data folder is opened.
 const wholeOffice = takeBackCutOff(data.DATA());
 removeCutOff(data.DATA());
 const broughtOver = place.store && wholeOffice ? applyStaged(data.DATA(), Date.now(), log) : null;
@@ -64,7 +74,7 @@ process.on('unhandledRejection', (reason) => {
 
 if (process.platform === 'win32' && !place.store) host.appId('app.pelmora.desktop');
 
-// Possible only before the desktop is ready. Without it only the photo AI is missing.
+// Only possible before the desktop is ready. If it fails, only the photo AI is missing.
 try {
   const { registerScheme } = await import('../../photo/back/api.js');
   registerScheme(host);
@@ -147,7 +157,7 @@ answerDrafts(channels, drafts, folders, log);
 answerSync(channels, sync, ask, ownerAgrees, restart);
 registerAi(contexts.forAi);
 
-// A Mac says so at every launch too, also of one that stays in the menu bar.
+// A Mac also sends this event at every launch, even if Pelmora stays in the menu bar.
 host.onActivate(() => {
   if (!restart.again() && window.isOpen()) window.show();
 });
@@ -164,10 +174,10 @@ host.onWillQuit(() => {
   pageWork.stop();
   state.finish();
 });
-// After the jobs were stopped and the office was saved.
+// Registered last, so that it runs after the jobs were stopped and the office was saved.
 sendLastChanges(host, data, sync);
 
-// Not awaited here: Electron is ready only after this module has been loaded to its end.
+// Not awaited, because Electron becomes ready only after this module has been loaded completely.
 start().catch(failedStart);
 
 async function startedByWindows(): Promise<boolean> {
@@ -183,13 +193,13 @@ async function start(): Promise<void> {
   host.allowCamera((page, video, audio) => isAppPage(page) && webcam.allows(video, audio));
   if (await offerMoveToApplications(host, file)) return;
   host.macMenu(macMenuTemplate(quit, host.packaged));
-  // Before anything reads its files.
+  // Before any feature reads its files, because sync may change them.
   await sync.startup(6000).catch((error: unknown) => log('sync startup', error));
-  // Before the window: the page may call any module as soon as it loads.
+  // Before the window opens, because the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
-  await alone('phone', startPhones);
+  await tryPart('phone', startPhones);
   answerRest(channels);
-  await alone('library photos', cleanPhotos);
+  await tryPart('library photos', cleanPhotos);
   window.open();
   sync.start();
   tray.create();
@@ -198,7 +208,10 @@ async function start(): Promise<void> {
   if (failed.length && host.packaged) setTimeout(() => void tellPartMissing(host, place.store), 4000);
 }
 
-/** What is begun with half of one office and half of another would be lost. */
+/**
+ * Tells the owner why Pelmora can't start: the files are a mix of two offices, and putting them back fails right now.
+ * Any work done with such a mix would be lost.
+ */
 async function filesAreHeld(): Promise<void> {
   await host.ask({
     type: 'warning',
@@ -211,12 +224,15 @@ async function filesAreHeld(): Promise<void> {
   host.exit(1);
 }
 
-/** What is broken or missing costs that part, not all of Pelmora: so the shell imports it only here. */
-async function alone(part: string, begin: () => Promise<void>): Promise<void> {
+/**
+ * Runs one part of the startup. If that part is broken or missing, the rest of Pelmora still starts. For the same
+ * reason, the shell imports these features only here.
+ */
+async function tryPart(part: string, begin: () => Promise<void>): Promise<void> {
   await begin().catch((error: unknown) => log(part, error));
 }
 
-/** Beside the other features: phones keep their secrets in the vault. */
+/** Phones aren't started with the other features, because they need the vault for their secrets. */
 async function startPhones(): Promise<void> {
   const { phoneLink } = await import('../../phone/back/api.js');
   const { registerPhones } = await phoneLink();
@@ -238,7 +254,7 @@ async function cleanPhotos(): Promise<void> {
     log,
     hold: () => {
       if (sync.holdCleanup()) return 'sync is still bringing files in';
-      // Nobody can say which photos they need.
+      // Nobody knows which photos the unsaved models need.
       return anyUnsaved(data.file) && 'unsaved models are kept';
     },
   });

@@ -5,7 +5,7 @@ import { BLOCKED, openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { applyLoginItem, chosenPrefs, deviceSecret, maySync, openPrefs, startAtLogin } from './prefs.js';
 
-test('a choice made by an older version counts, and other preferences stay', () => {
+test('a choice made in an older version counts, and other preferences stay', () => {
   const dir = tempDir();
   const file = openPrefs(openDataFolder(() => dir));
   expect(file.prefs()).toEqual({ trayOnClose: true, startWithWindows: false });
@@ -22,15 +22,15 @@ test('a choice made by an older version counts, and other preferences stay', () 
   });
 });
 
-test('a file that another program holds is no reason to leave the login items', () => {
+test('while another program holds the preferences, the login item is not changed', () => {
   const dir = tempDir();
-  // A folder in its place can't be opened as a file either.
+  // A folder in place of the file can't be opened as a file either.
   mkdirSync(join(dir, 'prefs.json'));
   const file = openPrefs(openDataFolder(() => dir, { wait: () => {} }));
   const loginItem = vi.fn();
   applyLoginItem({ packaged: true, loginItem }, file.known(), false);
   expect(loginItem).not.toHaveBeenCalled();
-  // Nor may Settings show the usual choices, which Save would write.
+  // Settings must not show the defaults either, because its Save button would write them.
   expect(file.shown).toThrow(BLOCKED);
 
   rmSync(join(dir, 'prefs.json'), { recursive: true });
@@ -44,13 +44,13 @@ test.each([
   ['{"sync":tr', true],
   ['', true],
   [null, false],
-])('with %j in the file, other computers may have this office: %s', (text, may) => {
+])('with %j in the preferences, maySync returns %s', (text, may) => {
   const dir = tempDir();
   if (text !== null) writeFileSync(join(dir, 'prefs.json'), text);
   expect(maySync(openDataFolder(() => dir))).toBe(may);
 });
 
-test('this computer keeps its id', () => {
+test('a computer keeps its id', () => {
   const dir = tempDir();
   const id = deviceSecret(openDataFolder(() => dir));
   expect(id).toMatch(/^[0-9a-f-]{36}$/);

@@ -11,13 +11,19 @@ import { DEVICE, PREFS_FILE } from '../core/data.js';
 type Stored = Partial<Prefs> & Fields;
 
 export interface PrefsFile {
-  /** As they are now; the usual ones while the file can't be opened. */
+  /** Returns the current preferences, or the defaults while the file can't be opened. */
   prefs: () => Prefs & Fields;
-  /** Throws while the file can't be opened: what Settings shows is written by its Save. */
+  /**
+   * The preferences that Settings shows. Throws while the file can't be opened, because Settings would otherwise show
+   * the defaults and save them.
+   */
   shown: () => Prefs & Fields;
-  /** Null while the file can't be read: what acts outside the data folder, or deletes, must not act on a guess. */
+  /**
+   * Returns null while the file can't be read. Use it before you delete something or change the system, because that
+   * must not be decided by a default.
+   */
   known: () => (Prefs & Fields) | null;
-  /** Writes these members; the others stay. Throws when the file can't be kept. */
+  /** Saves these members and keeps the others. Throws if the file can't be written. */
   change: (members: Fields) => void;
 }
 
@@ -41,17 +47,17 @@ export function openPrefs(data: DataFolder): PrefsFile {
 function readKnown(data: DataFolder): Fields | null {
   try {
     const stored = data.readJSON(PREFS_FILE);
-    // Damaged, or left without its bytes by a power cut.
+    // The file is damaged, or a power cut left it empty.
     return stored === undefined && existsSync(data.file(PREFS_FILE.name)) ? null : fields(stored);
   } catch {
     return null;
   }
 }
 
-/** Whether other computers may have this office. While nobody can say, they may. */
+/** Whether other computers may have this office. While the file can't be read, the answer is yes, to be safe. */
 export const maySync = (data: DataFolder): boolean => (readKnown(data) ?? { sync: true }).sync === true;
 
-/** The page's choices: closing to the tray, and starting at login under both its names. */
+/** The preferences that the page may change. Starting at login is saved under both of its names. */
 export function chosenPrefs(given: unknown): Fields {
   const p = fields(given);
   const login = Boolean(p.startAtLogin ?? p.startWithWindows);
@@ -63,8 +69,8 @@ export function startAtLogin(prefs: Stored): boolean {
 }
 
 /**
- * An older version knows only `startWithWindows`. This one writes both names alike, so where they differ the
- * older version's choice is the newer one.
+ * An older version only knows `startWithWindows`, and this one always writes the same value under both names. So if the
+ * two differ, the older version made the last change.
  */
 export function loginPrefs<T extends Stored>(prefs: T): T {
   const { startAtLogin: now, startWithWindows: older } = prefs;
@@ -73,12 +79,15 @@ export function loginPrefs<T extends Stored>(prefs: T): T {
     : { ...prefs };
 }
 
-/** A Windows login starts in the tray; a Mac login item can't pass an argument. */
+/** On Windows, a start at login stays in the tray. A Mac's login item can't pass an argument. */
 function loginArgs(platform?: string): string[] {
   return isMac(platform) ? [] : ['--hidden'];
 }
 
-/** The Store build starts through its package's own startup task, which only the owner can turn on. */
+/**
+ * Turns the start at login on or off. The Store build has a startup task of its own, which only the owner can turn on,
+ * so nothing happens there.
+ */
 export function applyLoginItem(
   host: Pick<DesktopHost, 'packaged' | 'loginItem'>,
   prefs: Stored | null,
@@ -88,13 +97,13 @@ export function applyLoginItem(
   if (prefs && host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs(), chosen);
 }
 
-/** This computer's random id, made on first need. */
+/** Returns this computer's random id. It is created when it is first needed. */
 export function deviceSecret(data: DataFolder): string {
   const known = text(fields(data.readJSON<unknown>(DEVICE, {})).id);
   return known || newDevice(data);
 }
 
-/** Only for a computer that shares its id with another one. */
+/** Gives this computer a new id. Use it only if another computer has the same one. */
 export function newDevice(data: DataFolder): string {
   const id = randomUUID();
   data.writeJSON(DEVICE, { id });

@@ -19,7 +19,7 @@ import type { MainWindow } from './window/window.js';
 
 const docs = () => import('../../docs/back/api.js');
 
-/** Documents, reports, feedback, counts, notifications and updates. */
+/** Handles the page's calls about documents, reports, feedback, usage counts, notifications and updates. */
 export function answerServices(
   channels: Channels,
   host: DesktopHost,

@@ -12,7 +12,7 @@ import { usageCounts } from './usage_counts.js';
 import { openVault } from './vault.js';
 import type { MainWindow } from './window/window.js';
 
-test('only agreed names are counted, and not without end', () => {
+test('only known events are counted, and only a limited number per day', () => {
   const posted: object[] = [];
   let time = Date.UTC(2026, 0, 1, 23);
   const track = usageCounts(
@@ -36,7 +36,7 @@ test('only agreed names are counted, and not without end', () => {
   expect(track('open')).toBe(true);
 });
 
-test('feedback is cut to its limits, and every answer is a sentence', async () => {
+test('feedback is cut to its limits, and every failure has a message for the owner', async () => {
   const dir = tempDir();
   const data = openDataFolder(() => dir);
   const vault = openVault(data, fakeHost(dir).host.seal, () => {});
@@ -70,7 +70,7 @@ test('feedback is cut to its limits, and every answer is a sentence', async () =
   });
 });
 
-test('the support report names the saved keys, never a key or a person', async () => {
+test('the support report names the saved keys, but never a key or a person', async () => {
   const dir = tempDir();
   const path = join(dir, 'report.txt');
   const { host } = fakeHost(dir, { saveFile: async () => path });
@@ -95,25 +95,25 @@ test('the support report names the saved keys, never a key or a person', async (
   expect(report.split('recent errors ---\n')[1]!.length).toBeLessThanOrEqual(60_000);
 });
 
-test('a click on a notification opens the Inbox; in front of the office there is none', () => {
-  const told: string[] = [];
+test('a click on a notification opens the Inbox; while the owner looks at the office, there is none', () => {
+  const events: string[] = [];
   let click = () => {};
   const host: Parameters<typeof notifyOwner>[0] = {
     notify(notice) {
-      told.push(notice.title);
+      events.push(notice.title);
       click = () => notice.onClick!();
       return true;
     },
   };
   const window = (front: boolean): MainWindow => ({
     open() {},
-    show: () => void told.push('show'),
+    show: () => void events.push('show'),
     inFront: () => front,
     isOpen: () => true,
-    toWin: ({ channel }, ..._data) => void told.push(channel),
+    toWin: ({ channel }, ..._data) => void events.push(channel),
   });
   expect(notifyOwner(host, window(true), 'Mia finished', '')).toBe(false);
   expect(notifyOwner(host, window(false), 'Mia finished', '')).toBe(true);
   click();
-  expect(told).toEqual(['Mia finished', 'show', 'open-inbox']);
+  expect(events).toEqual(['Mia finished', 'show', 'open-inbox']);
 });

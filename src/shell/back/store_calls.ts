@@ -8,10 +8,13 @@ import type { Restart } from './window/restart.js';
 import type { MainWindow } from './window/window.js';
 
 const STARTUP_SETTINGS_URI = 'ms-settings:startupapps';
-/** Long enough to read the last message. */
+/** Milliseconds: long enough to read the last message. */
 const BEFORE_RESTART = 1200;
 
-/** What only the Microsoft Store build offers: its startup settings and the office of the downloaded Pelmora. */
+/**
+ * Handles the calls that only the Microsoft Store build supports: its startup settings, and copying the office of a
+ * Pelmora that was installed by download.
+ */
 export function answerStore(
   channels: Channels,
   host: DesktopHost,
@@ -53,7 +56,7 @@ export function answerStore(
       if (copying) return { ok: false, error: 'Your office is already being copied.' };
       copying = true;
       try {
-        // The restart ends all work, and the copy can't be taken back.
+        // The owner is asked first, because the restart ends all running work and the copy can't be undone.
         if (!(await mayEnd()))
           return { ok: false, error: 'Nothing was copied. Try again when the work is done.' };
         const answer = await stage({
@@ -76,7 +79,7 @@ export function answerStore(
 
   function startAgain(): void {
     const relaunches = host.packaged || process.env.PLM_TEST_STORE_RELAUNCH === '1';
-    // Whoever goes on with this office must not find another one at the next start.
+    // If the owner keeps Pelmora open instead, the next start must not replace this office with the copied one.
     restart.quit(relaunches ? undefined : () => {}, () => unstage(data.DATA()));
   }
 }

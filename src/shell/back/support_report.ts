@@ -11,12 +11,15 @@ import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { redact } from '../../errreport/back/api.js';
 import type { StorePaths } from '../../ms_store/back/api.js';
-import { elsewhere } from './office/backups.js';
+import { adviceFor } from './office/backups.js';
 import type { Vault } from './vault.js';
 
 const LOG_END = 60_000;
 
-/** Saves a text file that the owner may send to support: versions, which keys exist, the end of the log. */
+/**
+ * Saves a text file that the owner may send to support. It lists versions and which keys exist, and has the end of the
+ * log.
+ */
 export async function saveReport(
   host: DesktopHost,
   data: DataFolder,
@@ -38,11 +41,11 @@ export async function saveReport(
     return { ok: true, path };
   } catch (error) {
     log('report', error);
-    return { ok: false, error: `Couldn't save the report. ${elsewhere(error)}` };
+    return { ok: false, error: `Couldn't save the report. ${adviceFor(error)}` };
   }
 }
 
-/** Also where a part of Pelmora is missing, which is when this report is wanted most. */
+/** Also works if a part of Pelmora is missing, because this report is needed most then. */
 async function engineState(): Promise<string> {
   try {
     const { engineReady } = await import('../../engine/back/api.js');
@@ -76,7 +79,7 @@ function reportText(
     `App info: ${(JSON.stringify(pageInfo) ?? '').slice(0, 4000)}`,
     '',
     '--- recent errors ---',
-    // Before the cut, which could leave half a path that nothing recognises any more.
+    // Redacted before it is shortened, because half a path would no longer be recognized.
     redact(textOf(data.file('pelmora.log.old')) + textOf(data.file('pelmora.log'))).slice(-LOG_END),
   ].join('\n');
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { officeAsk } from './sync_calls.js';
 
-test('one ask gets one answer, whoever is first', async () => {
+test('each question to the page gets one answer, and only the first one counts', async () => {
   const sent: unknown[] = [];
   const timers: (() => void)[] = [];
   const logged: unknown[] = [];

@@ -36,7 +36,8 @@ export function openSync(
     host: () => computerId(deviceSecret(data)),
     newHost() {
       newDevice(data);
-      // The phones are the other one's: both would do their tasks.
+      // The paired phones belong to the other computer that had this id. Otherwise both computers would do the phones'
+      // tasks.
       vault.update((secrets) => {
         delete secrets.phones;
         delete secrets.installToken;
@@ -57,7 +58,7 @@ export function openSync(
   });
 }
 
-/** Names a computer in schedules. It says nothing about the device it was made from. */
+/** Returns the id that names this computer in schedules. The device secret can't be computed from it. */
 function computerId(device: string): string {
   return createHash('sha256').update(`pelmora computer ${device}`).digest('hex').slice(0, 12);
 }
@@ -65,9 +66,9 @@ function computerId(device: string): string {
 type Answer = Exclude<AskAnswer, 'no-window'>;
 
 interface OfficeAsk {
-  /** Asks the page to let go of its office; `apply` then writes another one, or finds that it must not. */
+  /** Asks the page to release its office. `apply` then writes another office, or returns 'stale' if it must not. */
   askPage: (apply: () => 'applied' | 'stale') => Promise<AskAnswer>;
-  /** The page's answer to an ask. */
+  /** Takes the page's answer to such a question. */
   ready: (id: unknown, isReady: unknown) => Answer | 'gone';
 }
 
@@ -94,7 +95,7 @@ export function officeAsk(
         open.set(id, (isReady) => {
           cancel();
           open.delete(id);
-          const answer = isReady ? tried(apply) : 'busy';
+          const answer = isReady ? tryApply(apply) : 'busy';
           resolve(answer);
           return answer;
         });
@@ -104,7 +105,7 @@ export function officeAsk(
     ready: (id, isReady) => open.get(id)?.(isReady === true) ?? 'gone',
   };
 
-  function tried(apply: () => 'applied' | 'stale'): Answer {
+  function tryApply(apply: () => 'applied' | 'stale'): Answer {
     try {
       return apply();
     } catch (error) {
@@ -140,17 +141,17 @@ export function answerSync(
   });
 }
 
-/** Holds the first quit for a moment, so that the other computers get the last changes. */
+/** Delays the first quit for a moment, so that the other computers get the last changes. */
 export function sendLastChanges(
   host: Pick<DesktopHost, 'onWillQuit' | 'quit'>,
   data: DataFolder,
   sync: Pick<Sync, 'stop' | 'flush'>,
 ): void {
-  let held = false;
-  host.onWillQuit((hold) => {
-    if (held || !maySync(data)) return;
-    held = true;
-    hold();
+  let isDelayed = false;
+  host.onWillQuit((delay) => {
+    if (isDelayed || !maySync(data)) return;
+    isDelayed = true;
+    delay();
     sync.stop();
     const quit = () => host.quit();
     sync.flush(QUIT_LIMIT).then(quit, quit);

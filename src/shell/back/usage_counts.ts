@@ -3,7 +3,7 @@ import type { PostJson } from './feedback.js';
 
 const MOST_A_DAY = 300;
 
-/** Counts what the owner agreed to have counted: fixed names only, never a word of the work. */
+/** Counts events that the owner agreed to have counted. Only fixed names are sent, never a word of the owner's work. */
 export function usageCounts(post: PostJson, now: () => number = Date.now): (event: unknown) => boolean {
   let day = '';
   let count = 0;

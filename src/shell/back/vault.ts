@@ -9,17 +9,20 @@ import type { Sealing } from '../../desktop/back/api.js';
 import { VAULT } from '../core/data.js';
 
 export interface Vault {
-  /** What the vault holds; empty when it can't be used. */
+  /** Returns the secrets, or an empty record if the vault can't be used. */
   read(): Fields;
-  /** False while a vault is there but can't be used. */
+  /** Returns false if a vault exists but can't be used. */
   readable(): boolean;
-  /** The same in one look: null while a vault is there but can't be used. */
+  /** Returns the secrets, or null if a vault exists but can't be used. */
   readFine(): Fields | null;
-  /** A change the owner asked for; throws the owner's sentence when it can't be kept. */
+  /** Makes a change that the owner asked for. Throws a message for the owner if it can't be saved. */
   edit(change: (secrets: Fields) => void): void;
-  /** A change nobody waits for: skipped unless the vault could be read. False when it wasn't kept. */
+  /**
+   * Makes a change that nobody waits for. It is skipped if the vault can't be read. Returns whether the change was
+   * saved.
+   */
   update(change: (secrets: Fields) => void): boolean;
-  /** Why it can't be used, in the owner's words; empty when it can. */
+  /** Why the vault can't be used, in words for the owner; '' if it can. */
   trouble(): string;
 }
 
@@ -31,7 +34,10 @@ const LOCKED =
 const UNUSABLE =
   "Pelmora can't read its encrypted settings file anymore. Save your AI key in Settings again: that makes a new file. Then try again.";
 
-/** Keys and other secrets, sealed by the operating system so that no other account or computer can read them. */
+/**
+ * Opens the vault with the owner's keys and other secrets. The operating system encrypts ("seals") them, so that no
+ * other account or computer can read them.
+ */
 export function openVault(
   data: DataFolder,
   seal: Sealing,
@@ -69,7 +75,8 @@ export function openVault(
       return found.state === 'fine' ? found.secrets : null;
     },
     edit(change) {
-      // Before anything is set aside: a vault that can't be opened while sealing is away may be a good one.
+      // Checked first, because a vault that can't be read is renamed below. While sealing is unavailable, that could be
+      // a good one.
       if (!seal.available()) throw new PlainError(words().vaultMissing);
       const found = look();
       if (found.state === 'locked') throw new PlainError(LOCKED);
@@ -89,7 +96,7 @@ export function openVault(
         write(found.secrets);
         return true;
       } catch {
-        // Nobody waits for it; the next update tries again.
+        // The next update tries again.
         return false;
       }
     },
@@ -97,13 +104,13 @@ export function openVault(
       const found = look();
       if (found.state === 'fine') return '';
       if (found.state === 'locked') return LOCKED;
-      // As after a No to the Mac's Keychain.
+      // Sealing is also unavailable after the owner has denied access to the Mac's Keychain.
       return seal.available() ? UNUSABLE : words().vaultMissing;
     },
   };
 }
 
-/** The sync code as it may stand in a text: whole, and in groups of five. */
+/** The ways in which the sync code may appear in a text: whole, or in groups of five. */
 export function syncCodes(vault: Vault): string[] {
   const code = vault.read().syncCode;
   return typeof code === 'string' && code ? [code, code.match(/.{1,5}/g)!.join('-')] : [];

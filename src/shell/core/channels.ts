@@ -6,22 +6,21 @@ import type { Here } from '../../sync/core/portable.js';
 
 export type KeyStatus = Record<KeyName, boolean>;
 
-/** What a key test found out beside the key being good. */
 export interface KeyTest {
-  /** Gemini: the model that answered, in place of which, and why. */
+  /** For Gemini: the model that answered, the model that it replaced, and why. */
   model?: string | null;
   from?: string | null;
   why?: string;
-  /** The key is good, but no model answers right now; `note` says so. */
+  /** The key is good, but no model answers right now. `note` explains it. */
   keyOnly?: boolean;
   note?: string;
-  /** What is left of the owner's credits, where the service has them. */
+  /** The owner's remaining credits, if the service has credits. */
   balance?: number;
 }
 
 export const KEYS = {
   status: call<() => KeyStatus>('keys:status'),
-  /** Why the saved keys can't be read, in the owner's words; empty when they can. */
+  /** Why the saved keys can't be read, in words for the owner; '' if they can. */
   trouble: call<() => string>('keys:trouble'),
   set: call<(name: string, key: string) => true | Result>('keys:set'),
   test: call<(name: string, key?: string, model?: string) => Result<KeyTest>>('keys:test'),
@@ -30,7 +29,7 @@ export const KEYS = {
 
 export interface LoadedState {
   data: unknown;
-  /** Where the paths in it lead. */
+  /** Where the paths in `data` lead on this computer. */
   here?: Here;
   from: 'file' | 'backup' | 'damaged';
 }
@@ -42,34 +41,37 @@ export interface UnderWay {
 
 export const STATE = {
   load: sync<() => LoadedState | null>('state:load'),
-  /** A large office comes in pieces. */
+  /** A large office is sent in pieces. */
   save: call<(text: string | readonly string[]) => Result>('state:save'),
   saveNow: sync<(text: string) => boolean>('state:save-now'),
-  /** The system ends: what isn't saved yet has to be now. */
+  /** The system is shutting down, so the page has to save now. */
   onLastSave: event<void>('state:last-save'),
-  /** What of the owner's another office would be put together with, in their words. */
+  /** Lists the owner's data that another office would be merged with, in the owner's words. */
   held: call<() => string[]>('state:held'),
-  /** What of the owner's couldn't be read, in their words. Told once. */
+  /** Lists the owner's data that couldn't be read, in the owner's words. Each file is reported only once. */
   damaged: call<() => string[]>('state:damaged'),
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),
-  /** Work under way and what it may cost: the next start tells of what the end of this one took with it. */
+  /**
+   * The running work and what it may cost. If Pelmora ends before it is done, the next start tells the owner what was
+   * lost.
+   */
   underWay: call<() => Fields>('state:under-way'),
   noteUnderWay: call<(now: UnderWay) => boolean>('state:note-under-way'),
 };
 
 export const BACKUPS = {
   backup: call<(text: string) => Result<{ path: string }>>('app:backup'),
-  /** Lets the owner pick a backup. `lost`: what would be gone with the office and the shop book here. */
+  /** Lets the owner pick a backup. `lost` lists what the owner would lose by restoring it. */
   restore: call<() => Result<{ at?: number | string; lost: string[] }>>('app:restore'),
-  /** Puts the picked backup in place of the office on the disk. The page has to load again. */
+  /** Replaces the office on the disk with the picked backup. The page has to be loaded again afterwards. */
   putBack: call<() => Result>('app:put-back'),
   save: call<(name: string, text: string) => boolean | Result>('app:save'),
 };
 
 export interface Prefs {
   trayOnClose: boolean;
-  /** Missing until the owner chose; then `startWithWindows` counts. */
+  /** Missing until the owner has made a choice. Until then, `startWithWindows` counts. */
   startAtLogin?: boolean;
   startWithWindows?: boolean;
   slicer?: string;
@@ -98,7 +100,7 @@ export interface AppInfo {
 export interface FeedbackForm {
   rating: number;
   text: string;
-  /** The words may be shown on the website. */
+  /** Whether the text may be shown on the website. */
   publish?: boolean;
   name?: string;
   biz?: string;
@@ -112,7 +114,7 @@ export const APP = {
   onOpenInbox: event<void>('open-inbox', () => []),
 };
 
-/** What goes to the maker, to the system's notices and to support. */
+/** Feedback and usage counts for the maker, the system's notifications, and the report for support. */
 export const SERVICES = {
   feedback: call<(form: FeedbackForm) => Result>('app:feedback'),
   track: call<(name: string) => boolean>('app:track'),

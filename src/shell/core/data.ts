@@ -5,18 +5,21 @@ export const PREFS_FILE = dataFile({
   damaged: 'sync and start-up settings',
   backup: false,
   largestMiB: 1,
-  /** Sync that stops without a word would let two offices drift apart. */
+  /** An import never turns sync off. The owner wouldn't notice, and the offices on two computers would drift apart. */
   merged: (next, here) => ({ ...next, ...(here.sync === true && { sync: true }) }),
 });
 export const WINDOW = dataFile({ name: 'window.json', largestMiB: 1 });
 
-/** The keys only make sense together: the second file opens the first, and the third is the computer's id in it. */
+/**
+ * These three files are only useful together: Local State has the key that opens the vault, and device.json has the id
+ * of the computer that the secrets belong to.
+ */
 export const VAULT = dataFile({
   name: 'vault.json',
   group: 'keys',
   accepts: record([], [], ({ enc }) => typeof enc === 'string' && /^[A-Za-z0-9+/=]{16,}$/.test(enc)),
 });
-/** The desktop's own. */
+/** Written by the desktop host, not by Pelmora. */
 export const LOCAL_STATE = dataFile({ name: 'Local State', group: 'keys', largestMiB: 8 });
 export const DEVICE = dataFile({
   name: 'device.json',

@@ -16,7 +16,7 @@ import { REFUSALS } from '../../updates/core/data.js';
 import { WATCH, WATCH_HISTORY } from '../../watch/core/data.js';
 import { DEVICE, LOCAL_STATE, PENDING_DRAFTS, PREFS_FILE, VAULT, WINDOW } from './data.js';
 
-/** Every file that the features keep in the data folder. What isn't listed can't be read or written. */
+/** Every file that features keep in the data folder. A file that isn't listed can't be read or written. */
 export const DATA_FILES = [
   OFFICE,
   OFFICE_BACKUP,

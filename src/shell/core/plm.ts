@@ -16,8 +16,8 @@ import { UPDATES } from '../../updates/core/channels.js';
 import { APP, BACKUPS, DRAFTS, KEYS, PREFS, SERVICES, STATE } from './channels.js';
 
 /**
- * The groups of the page global `plm`. Each feature declares its members in its own core/channels.ts; several may
- * share a group. The bridge script is made from this list, and the page's type of `plm` too.
+ * The groups of the page global `plm`. Each feature declares its members in its own core/channels.ts, and several
+ * features may share a group. The bridge script and the type of `plm` are both derived from this list.
  */
 export const PLM = {
   keys: KEYS,
@@ -37,7 +37,10 @@ export const PLM = {
   app: { ...APP, ...SERVICES, ...BACKUPS, ...DOCUMENTS, ...UPDATES, ...FROM_SITE, ...REPORT_AI },
 };
 
-/** The page global `plm`: every member of the list, and the calls and events of the feature modules. */
+/**
+ * The type of the page global `plm`: the groups of the list above, and `z48` for the calls and events of feature
+ * modules.
+ */
 export type Plm = {
   readonly [G in keyof typeof PLM]: { readonly [M in keyof (typeof PLM)[G]]: Reach<(typeof PLM)[G][M]> };
 } & {

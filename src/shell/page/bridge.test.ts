@@ -24,22 +24,22 @@ beforeAll(async () => {
   await import('./bridge.js');
 });
 
-const wild = (f: unknown) => f as (...args: unknown[]) => Promise<unknown>;
+const untyped = (f: unknown) => f as (...args: unknown[]) => Promise<unknown>;
 
 it.each<[string, () => unknown, unknown[]]>([
-  ['everything as it is', () => wild(plm.keys.set)('grok', 'k', 3), ['keys:set', 'grok', 'k', 3]],
+  ['everything as it is', () => untyped(plm.keys.set)('grok', 'k', 3), ['keys:set', 'grok', 'k', 3]],
   ['a short label', () => plm.parts.newEmpty('x'.repeat(100)), ['parts:new-empty', 'x'.repeat(60)]],
-  ['no label', () => wild(plm.parts.newEmpty)(7), ['parts:new-empty']],
+  ['no label', () => untyped(plm.parts.newEmpty)(7), ['parts:new-empty']],
   [
     'the folder',
-    () => wild(plm.models.importFile)({ from: 'downloads', a: 1 }),
+    () => untyped(plm.models.importFile)({ from: 'downloads', a: 1 }),
     ['models:import', { from: 'downloads' }],
   ],
-  ['no folder', () => wild(plm.models.importFile)({ from: '/etc' }), ['models:import']],
-  ['only true', () => wild(plm.sync.set)(1), ['sync:set', false]],
-  ['texts', () => wild(plm.sync.join)(), ['sync:join', '']],
-  ['numbers', () => wild(plm.sync.officeReady)('7', 'yes'), ['sync:office-ready', 7, false]],
-  ['known ways', () => wild(plm.app.reportAi)({}, 'fax'), ['app:report-ai', {}]],
+  ['no folder', () => untyped(plm.models.importFile)({ from: '/etc' }), ['models:import']],
+  ['only true', () => untyped(plm.sync.set)(1), ['sync:set', false]],
+  ['texts', () => untyped(plm.sync.join)(), ['sync:join', '']],
+  ['numbers', () => untyped(plm.sync.officeReady)('7', 'yes'), ['sync:office-ready', 7, false]],
+  ['known ways', () => untyped(plm.app.reportAi)({}, 'fax'), ['app:report-ai', {}]],
   ['module calls', () => plm.z48.call('z48:ab:c_9', 1, 2), ['z48:ab:c_9', 1, 2]],
 ])('sends %s', async (_what, call, expected) => {
   sent.length = 0;
@@ -55,14 +55,14 @@ it.each([
   `z48:ab:${'a'.repeat(41)}`,
   'keys:status',
   'z48:ab:go\n',
-])('knows no module channel %j', async (channel) => {
+])('refuses the invalid module channel %j', async (channel) => {
   sent.length = heard.length = 0;
   await expect(plm.z48.call(channel)).rejects.toThrow(/^Unknown call\.$/);
   plm.z48.on(channel, () => {});
   expect([...sent, ...heard]).toEqual([]);
 });
 
-it('cleans what events bring, and leaves out the event itself', () => {
+it('cleans the data of events, and does not pass on the event itself', () => {
   const got: unknown[][] = [];
   const note = (...data: unknown[]) => void got.push(data);
   plm.sync.onOffice(note);
@@ -83,5 +83,5 @@ it('cleans what events bring, and leaves out the event itself', () => {
     [],
     [{ any: 1 }],
   ]);
-  expect(() => wild(plm.z48.on)('z48:money:change', 'no function')).not.toThrow();
+  expect(() => untyped(plm.z48.on)('z48:money:change', 'no function')).not.toThrow();
 });

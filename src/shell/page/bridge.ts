@@ -38,7 +38,8 @@ host.expose('plm', {
   },
 });
 
-// The host refuses foreign addresses that are fetched. These aren't, and would put an empty page in the office's place.
+// The host blocks requests to foreign addresses. Addresses such as `data:` cause no request, so they are blocked here.
+// They would replace the office with an empty page.
 navigation.addEventListener('navigate', (event) => {
   const { sameDocument, url } = event.destination;
   if (sameDocument || event.downloadRequest !== null) return;

@@ -2,8 +2,9 @@ import { fields, text } from '../../core/read.js';
 import { h } from '../dom.js';
 
 /**
- * Keeps a button busy until the work that its click began has ended: it turns its sign and takes no second click. Work
- * that ends in a refusal, `{ ok: false, error }`, and says it nowhere else has its sentence shown beside the button.
+ * Runs the work that a click on a button started. If it returns a promise, the button shows a spinner and ignores
+ * clicks until the promise ends. If the result is `{ ok: false, error }`, the error is shown beside the button. So work
+ * that shows its errors elsewhere must not return them.
  */
 export function busyWhile(button: HTMLElement, work: () => unknown): void {
   if (button.ariaBusy === 'true') return;
@@ -22,12 +23,12 @@ export function busyWhile(button: HTMLElement, work: () => unknown): void {
 
 let shown: HTMLElement | undefined;
 
-/** Above every dialog, until the next click. */
+/** Shows an error above every dialog, until the next click. */
 function refuse(button: HTMLElement, error: string): void {
   const { left, bottom } = button.getBoundingClientRect();
   const place = `left: ${Math.max(8, Math.min(left, innerWidth - 340))}px; top: ${Math.min(bottom + 6, innerHeight - 90)}px`;
   shown = h('p.refusal.message.bad', { role: 'alert', popover: 'auto', style: place }, error);
-  // In the button's own layer: what lies outside an open dialog can't be reached.
+  // Placed inside the button's own dialog, because nothing outside an open dialog can be reached.
   (button.closest('.modal, .ws') ?? document.body).append(shown);
   shown.showPopover?.();
 }

@@ -2,38 +2,38 @@ import type { VNode } from 'preact';
 import { el, type Drawn } from '../draw.js';
 
 /*
- * One of several: tabs, a side list, a row of segments. Tab enters them at the chosen one; the arrow keys, Home and End
- * move along and choose at once.
+ * Controls for choosing one of several: tabs, a side list, or a row of segments. The Tab key moves the focus to the
+ * chosen entry. The arrow keys, Home and End move to another entry and choose it at once.
  */
 
 interface Tab<T extends string> {
   id: T;
   label: string;
   count?: number;
-  /** A count that wants to be seen: amber, or red. */
+  /** Highlights a count that needs attention, in amber or red. */
   look?: 'warn' | 'bad';
 }
 
 /**
- * `selected: false` while something else than the chosen tab's content is shown: it keeps its look, but isn't told as
- * selected. With an `id`, `panels` draws what belongs to the tabs.
+ * Pass `selected: false` while something other than the chosen tab's content is shown. The tab keeps its look, but
+ * screen readers don't announce it as selected. With an `id`, `panels` can draw the content of the tabs.
  */
 export function tabs<T extends string>(
   label: string,
-  all: readonly Tab<T>[],
+  items: readonly Tab<T>[],
   chosen: T,
   choose: (id: T) => void,
-  { id: own, selected = true }: { id?: string; selected?: boolean } = {},
+  { id: groupId, selected = true }: { id?: string; selected?: boolean } = {},
 ): VNode {
   return el(
     'div.tabs',
-    { id: own, role: 'tablist', 'aria-label': label, onkeydown: moveAlong },
-    all.map(({ id, label: words, count, look }) =>
+    { id: groupId, role: 'tablist', 'aria-label': label, onkeydown: moveAlong },
+    items.map(({ id, label: words, count, look }) =>
       el(
         'button',
         {
           key: id,
-          ...tabOf(id, id === chosen, own, selected),
+          ...tabOf(id, id === chosen, groupId, selected),
           class: id === chosen ? 'chosen' : '',
           onclick: () => choose(id),
         },
@@ -45,33 +45,39 @@ export function tabs<T extends string>(
 }
 
 interface SideItem<T extends string> extends Tab<T> {
-  /** A soft line under the name. */
+  /** A gray line under the name. */
   about?: Drawn;
-  /** Stands before the name; a narrow window leaves it out. */
+  /** Shown before the name, except in a narrow window. */
   picture?: Drawn;
 }
 
-/** The list at the left of a screen. `panels` with the same `id` draws what belongs to its entries. */
+/** The list at the left of a screen. `panels` with the same `id` draws the content of its entries. */
 export function sideList<T extends string>(
   label: string,
-  all: readonly SideItem<T>[],
+  items: readonly SideItem<T>[],
   chosen: T | null,
   choose: (id: T) => void,
-  { id: own }: { id?: string } = {},
+  { id: groupId }: { id?: string } = {},
 ): VNode {
-  const first = all.some(({ id }) => id === chosen) ? chosen : all[0]?.id;
+  const first = items.some(({ id }) => id === chosen) ? chosen : items[0]?.id;
   return el(
     'div.side-list',
-    { id: own, role: 'tablist', 'aria-orientation': 'vertical', 'aria-label': label, onkeydown: moveAlong },
-    all.map(({ id, label: words, about, count, look, picture }) =>
+    {
+      id: groupId,
+      role: 'tablist',
+      'aria-orientation': 'vertical',
+      'aria-label': label,
+      onkeydown: moveAlong,
+    },
+    items.map(({ id, label: words, about, count, look, picture }) =>
       el(
         'button',
         {
           key: id,
-          ...tabOf(id, id === chosen, own),
+          ...tabOf(id, id === chosen, groupId),
           tabindex: id === first ? 0 : -1,
           onclick: () => choose(id),
-          ref: id === chosen ? seen : undefined,
+          ref: id === chosen ? scrollIntoSight : undefined,
         },
         picture,
         el('span.grow', words, about != null && el('small', about)),
@@ -81,14 +87,15 @@ export function sideList<T extends string>(
   );
 }
 
-/** The chosen one is in sight when the list comes. */
-const seen = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+/** Scrolls the chosen entry into view when the list appears. */
+const scrollIntoSight = (button: HTMLElement | null) =>
+  button?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 
-function tabOf(id: string, chosen: boolean, own?: string, selected = true): Record<string, unknown> {
+function tabOf(id: string, chosen: boolean, groupId?: string, selected = true): Record<string, unknown> {
   return {
     type: 'button',
     role: 'tab',
-    id: own && `${own}-${id}`,
+    id: groupId && `${groupId}-${id}`,
     'data-tab': id,
     'aria-selected': String(selected && chosen),
     tabindex: chosen ? 0 : -1,
@@ -98,25 +105,25 @@ function tabOf(id: string, chosen: boolean, own?: string, selected = true): Reco
 const panelsOf = new Map<string, Map<string, Drawn>>();
 
 /**
- * What belongs to the tabs or the side list with this id: only the chosen one is drawn, the others wait hidden with
- * what was typed in them and where they were scrolled to. A part that scrolls is a `.shelf`.
+ * The content of the tabs or of the side list with this id. Only the chosen panel is drawn. The others stay in the
+ * page, hidden, with their typed text and scroll position. A part that scrolls needs the class `shelf`.
  *
  *     panels('shopTabs', tab, { overview: () => ..., orders: () => ... })
  */
-export function panels<T extends string>(own: string, chosen: T, content: Record<T, () => Drawn>): VNode {
-  const drawn = panelsOf.get(own) ?? new Map<string, Drawn>();
-  panelsOf.set(own, drawn);
+export function panels<T extends string>(groupId: string, chosen: T, content: Record<T, () => Drawn>): VNode {
+  const drawn = panelsOf.get(groupId) ?? new Map<string, Drawn>();
+  panelsOf.set(groupId, drawn);
   drawn.set(chosen, content[chosen]());
   return el(
     'div.tab-panels',
-    { key: `${own}-panels` },
+    { key: `${groupId}-panels` },
     (Object.keys(content) as T[]).map((id) =>
       el(
         'div.tab-panel',
         {
           key: id,
           role: 'tabpanel',
-          'aria-labelledby': `${own}-${id}`,
+          'aria-labelledby': `${groupId}-${id}`,
           hidden: id !== chosen,
         },
         drawn.get(id),
@@ -125,19 +132,19 @@ export function panels<T extends string>(own: string, chosen: T, content: Record
   );
 }
 
-/** A row of up to five short choices, of which one is taken. */
+/** A row of up to five short options, one of which is chosen. */
 export function segments<T extends string>(
   label: string,
-  all: readonly { id: T; label: Drawn; title?: string }[],
+  options: readonly { id: T; label: Drawn; title?: string }[],
   now: T,
   choose: (id: T) => void,
-  { id: own, look }: { id?: string; look?: string } = {},
+  { id: groupId, look }: { id?: string; look?: string } = {},
 ): VNode {
-  const entered = all.some(({ id }) => id === now) ? now : all[0]?.id;
+  const entered = options.some(({ id }) => id === now) ? now : options[0]?.id;
   return el(
     'div.segments',
-    { id: own, class: look, role: 'radiogroup', 'aria-label': label, onkeydown: moveAlong },
-    all.map(({ id, label: words, title }) =>
+    { id: groupId, class: look, role: 'radiogroup', 'aria-label': label, onkeydown: moveAlong },
+    options.map(({ id, label: words, title }) =>
       el(
         'button',
         {
@@ -155,14 +162,14 @@ export function segments<T extends string>(
   );
 }
 
-/** For the row around tabs or radio buttons: the arrows press the one they come to. */
+/** Handles keys in a row of tabs or radio buttons: an arrow key moves to the next one and clicks it. */
 export function moveAlong(event: KeyboardEvent): void {
   const row = event.currentTarget as HTMLElement;
-  const all = [...row.querySelectorAll<HTMLButtonElement>('[role="tab"], [role="radio"]')].filter(
-    (one) => !one.disabled,
+  const buttons = [...row.querySelectorAll<HTMLButtonElement>('[role="tab"], [role="radio"]')].filter(
+    (button) => !button.disabled,
   );
-  const at = all.indexOf(event.target as HTMLButtonElement);
-  const last = all.length - 1;
+  const at = buttons.indexOf(event.target as HTMLButtonElement);
+  const last = buttons.length - 1;
   const next = at === last ? 0 : at + 1;
   const previous = at === 0 ? last : at - 1;
   const upright = row.role === 'radiogroup' || row.getAttribute('aria-orientation') === 'vertical';
@@ -176,6 +183,6 @@ export function moveAlong(event: KeyboardEvent): void {
   if (at < 0 || to === undefined) return;
   event.preventDefault();
   event.stopPropagation();
-  all[to]!.focus();
-  all[to]!.click();
+  buttons[to]!.focus();
+  buttons[to]!.click();
 }

@@ -3,37 +3,37 @@ import { busyWhile } from './busy.js';
 import { nameField } from './name_field.js';
 
 /**
- * A button that never sends the form it stands in. Its look is any of the kit's: 'primary', 'quiet small'. When its
- * work is a promise, the button is busy until that ends: `button('Back up', () => backUp())`.
+ * A button that never submits the form around it. `look` takes the kit's classes, such as 'primary' or 'quiet small'.
+ * If `onclick` returns a promise, the button is busy until the promise ends: `button('Back up', () => backUp())`.
  */
 export function button(
   label: Child,
   onclick: (button: HTMLButtonElement) => unknown,
   look = '',
 ): HTMLButtonElement {
-  const it = h(
+  const element = h(
     'button.btn',
-    { type: 'button', class: look, onclick: () => busyWhile(it, () => onclick(it)) },
+    { type: 'button', class: look, onclick: () => busyWhile(element, () => onclick(element)) },
     label,
   );
-  return it;
+  return element;
 }
 
-/** A labelled field, with an optional line on what it is for. */
+/** A field with a label and, optionally, a line that explains it. */
 export function field(label: Child, control: HTMLElement, about?: Child): HTMLLabelElement {
-  const it = h('label.field', h('span', label), control, about != null && h('small', about));
-  if (about != null) nameField(it);
-  return it;
+  const element = h('label.field', h('span', label), control, about != null && h('small', about));
+  if (about != null) nameField(element);
+  return element;
 }
 
-/** A check box, switch or radio button with its words. */
+/** A check box, switch or radio button with its label. */
 export function tick(input: HTMLInputElement, label: Child, about?: Child, look = 'check'): HTMLLabelElement {
   return h('label', { class: look }, input, h('span', label, about != null && h('small', about)));
 }
 
 /**
- * Writes into a `.message` line; nothing empties it. Words that end in "…" tell of something that goes on, and turn
- * their sign. An answer to a click beside the line is scrolled to.
+ * Shows a text in a `.message` line, where it stays until the next call. If the text ends in "…", the line shows a
+ * spinner. If the focus is beside the line, as after a click on a button there, the line is scrolled into view.
  */
 export function say(line: HTMLElement, text = '', look: '' | 'bad' | 'good' = ''): void {
   line.textContent = text;

@@ -6,38 +6,42 @@ import { syncInert } from './layers.js';
 
 interface DialogParts {
   id: string;
-  /** Gives the title, the body and Close ids that begin with it. */
+  /** The beginning of the ids of the title, the body and the Close button. */
   prefix?: string;
   title: string;
   body: Child;
-  /** One line under the title; a low window leaves it out. */
+  /** One line under the title. It is left out in a low window. */
   about?: Child;
-  /** More buttons in the head, before Close. */
+  /** More buttons in the head, left of Close. */
   beside?: Child;
-  /** A drawn sign before the title. */
+  /** An icon before the title. */
   sign?: Child;
-  /** The search field in the head, 290 px wide. It has the focus when the dialog opens. */
+  /** The search field in the head, 290 px wide. It gets the focus when the dialog opens. */
   search?: HTMLInputElement;
   /**
-   * Puts "Close" into the head. Escape presses it too: `close: hide` closes, your own function may ask first. A dialog
-   * that has its Cancel in the foot marks that one with `onEscape(button(...))` instead.
+   * Adds a Close button to the head, which Escape presses as well. `close: hide` just closes the dialog; a function of
+   * your own may ask first. If the dialog has a Cancel button in its foot instead, write that one as
+   * `onEscape(button(...))`.
    */
   close?: (layer: HTMLElement) => void;
-  /** The row at the bottom: a `.message` line if there is one, then the buttons, the main one last. */
+  /** The row at the bottom: a `.message` line if needed, then the buttons. The main button comes last. */
   foot?: Child;
   /**
-   * Wide: 760 px. Sheet: 880 px, for a step that lies over a full one. Full: 1180 px and as high as the window, for a
-   * screen of its own; its body has no padding and is drawn from the parts in drawn.ts. `--wide` in a feature's own
-   * style sheet changes the width.
+   * Wide: 760 px. Sheet: 880 px, for a step on top of a full dialog. Full: 1180 px and as high as the window, for a
+   * large screen; its body has no padding and is drawn with the parts in drawn.ts. A feature's own style sheet can
+   * change the width with `--wide`.
    */
   size?: 'wide' | 'sheet' | 'full';
-  /** Makes the box a form, so that Enter in a field sends it and the fields check themselves. A promise keeps its button busy. */
+  /**
+   * Makes the dialog a form: Enter in a field submits it, and the browser validates the fields. If this returns a
+   * promise, the submit button is busy until the promise ends.
+   */
   onsubmit?: () => unknown;
 }
 
 /**
- * Makes a dialog, still hidden, as a layer of the page. `box.hidden = false` opens it and `box.hidden = true`
- * closes it; the page's frame does the rest (focus, Tab, Escape, what lies under it).
+ * Builds a dialog and adds it to the page, still hidden. `layer.hidden = false` opens it and `layer.hidden = true`
+ * closes it. layers.ts and escape.ts handle the focus, Tab, Escape and whatever is under the dialog.
  */
 export function dialog(parts: DialogParts): HTMLElement {
   const { id, prefix, title, body, about, beside, sign, search, close, foot, size, onsubmit } = parts;
@@ -78,10 +82,11 @@ export function hide(layer: HTMLElement): void {
   layer.hidden = true;
 }
 
-/** Opens a dialog over another one that may be open: among dialogs the last in the page lies on top. */
+/** Opens a dialog on top of any other open one: of several dialogs, the last in the page is on top. */
 export function openOver(layer: HTMLElement): void {
   document.body.append(layer);
   layer.hidden = false;
-  // At once: whoever opens it may put the focus into it next, and closing it must find the way back.
+  // Not left to the next frame: the caller may focus a field in the dialog next, and closing the dialog has to restore
+  // the focus from before.
   syncInert();
 }

@@ -15,11 +15,11 @@ function click(target: HTMLElement, detail: number): void {
     target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
 }
 
-test('the second click of a double click presses nothing that the first one has brought up', () => {
+test('the second click of a double-click presses no button that the first one brought up', () => {
   const show = (step: number) =>
     draw(
       place,
-      // Drawn again, it is the same element.
+      // Preact reuses the element for the next button.
       step
         ? press('Send and print', () => done.push('print'))
         : press('Next: send it', () => {
@@ -37,7 +37,7 @@ test('the second click of a double click presses nothing that the first one has 
   expect(done).toEqual(['next', 'print']);
 });
 
-test('the second click opens nothing that has moved to where the button was', () => {
+test('the second click of a double-click opens nothing that moved to where the button was', () => {
   const card = h('div', { onclick: () => done.push('opened') });
   done.length = 0;
   draw(
@@ -62,7 +62,7 @@ test('a button that stays takes every click', () => {
   expect(many).toBe(3);
 });
 
-test('what the first click has opened stays open, and the next one closes it', () => {
+test('a double-click opens something without closing it again, and the next click closes it', () => {
   let open = false;
   const show = () =>
     draw(
@@ -93,14 +93,14 @@ test('what the first click has opened stays open, and the next one closes it', (
   expect(fold.open).toBe(true);
 });
 
-test('the second click begins no field that stands where the button was, unless a field was meant', () => {
+test('the second click of a double-click focuses no field that appeared where the button was', () => {
   const field = h('input');
-  const isHeld = (detail: number) =>
+  const isPrevented = (detail: number) =>
     !field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true, detail }));
   draw(
     place,
     press('Add a product', () => place.append(field)),
   );
   click(place.querySelector('button')!, 1);
-  expect([isHeld(2), isHeld(1), isHeld(2)]).toEqual([true, false, false]);
+  expect([isPrevented(2), isPrevented(1), isPrevented(2)]).toEqual([true, false, false]);
 });

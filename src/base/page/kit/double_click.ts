@@ -1,4 +1,7 @@
-/** The button under the pointer when a row of quick clicks began, and its state: it may be drawn anew as another one. */
+/**
+ * The button under the pointer at the first of several quick clicks, and its state then. The state is needed because
+ * redrawing may turn the same element into another button.
+ */
 let first: { button: Element | null; state: string } = { button: null, state: '' };
 
 function buttonAt({ target }: Event): typeof first {
@@ -9,15 +12,16 @@ function buttonAt({ target }: Event): typeof first {
 }
 
 /**
- * Some people double-click everything. Their second click would press what the first one has just brought up: "Send and
- * print" where "Next: send it" was. And it would close again what the first one has opened.
+ * Ignores the second click of a double-click if the first one changed what is under the pointer. Some people
+ * double-click everything. Their second click would press what the first one brought up, such as "Send and print" in
+ * the place of "Next: send it", or close again what the first one opened.
  */
 export function watchDoubleClicks(): void {
   addEventListener(
     'mousedown',
     (event) => {
       if (event.detail < 2) first = buttonAt(event);
-      // It would take the focus from what the first click has brought up, or select text where the button was.
+      // Otherwise the second press would take the focus from what the first click brought up, or select text there.
       else if (first.button) event.preventDefault();
     },
     true,

@@ -4,9 +4,9 @@ import { fieldInUse } from '../typed.js';
 import { busyWhile } from './busy.js';
 
 /*
- * The kit's parts for what is drawn again with draw(); controls.ts has those for what is built once. Beside these:
- * choose.ts (tabs, side list, segments), form.ts (fields), places.ts (cards, steps, side panel), news.ts. A big screen
- * is a `full` dialog whose body is drawn from them:
+ * The kit's parts for content that is drawn again with draw(). For elements that are built once, see controls.ts. More
+ * parts: choose.ts (tabs, side list, segments), form.ts (fields), places.ts (cards, steps, side panel), news.ts. A big
+ * screen is a `full` dialog whose body is drawn from them:
  *
  *     draw(body,
  *       tabs('Makers', groups, group, choose),
@@ -14,13 +14,13 @@ import { busyWhile } from './busy.js';
  *         pictureCard({ key: id, picture: url, name, about, onclick: () => show(id) })))),
  *       open && oneOpen({ back: 'All makers', onback: shut, wide: form(open), side: preview(open) }))
  *
- * The shelf is only hidden while one thing is open: so "back" comes to the same card at the same place. See
- * kit_screen.ts for a whole one, and #kit in the office's address to try it.
+ * While one entry is open, the shelf is only hidden, so "back" returns to the same card and scroll position. See
+ * kit_screen.ts for a complete example, and add #kit to the office's address to try it.
  *
- * `.cards` puts as many in a row as fit; `style: '--card: 158px'` is their least width.
+ * `.cards` puts as many cards in a row as fit. `style: '--card: 158px'` sets their minimum width.
  */
 
-/** Any .btn. Work that is a promise keeps it busy until it ends. */
+/** A button with the class `btn`. If `onclick` returns a promise, the button is busy until the promise ends. */
 export function press(
   label: Drawn,
   onclick: () => unknown,
@@ -33,20 +33,20 @@ export function press(
 
 interface PictureCard {
   key: string | number;
-  /** Its address. None yet: the card has its full size already, and nothing jumps when the picture comes. */
+  /** The picture's address. The card has its full size without one, so nothing moves when the picture arrives. */
   picture?: string;
   name: string;
   about?: Drawn;
-  /** A soft line at the bottom, or a .tag. */
+  /** A gray line at the bottom, or a .tag. */
   note?: Drawn;
-  /** A sign in the corner of the picture. */
+  /** An icon in the corner of the picture. */
   mark?: Drawn;
   title?: string;
   look?: string;
   onclick: () => void;
 }
 
-/** A thing on a shelf: the whole card is the button. */
+/** An entry of a shelf. The whole card is a button. */
 export function pictureCard({
   key,
   picture,
@@ -70,7 +70,7 @@ export function pictureCard({
   );
 }
 
-/** A file: its kind, what it is for, and a small button or two. Rows stand in `ul.files`. */
+/** A row for a file: its type, what it is for, and one or two small buttons. Put the rows into a `ul.files`. */
 export function fileRow(type: string, label: string, ...buttons: Drawn[]): VNode {
   return el(
     'li',
@@ -82,18 +82,20 @@ export function fileRow(type: string, label: string, ...buttons: Drawn[]): VNode
 }
 
 /**
- * One thing of a shelf, open: a wide column, and a tinted one of 440 px beside it, or below it in a narrow window.
- * The way back is top left, and Escape takes it unless that would lose what was filled in. Ctrl+Enter makes it from any field.
+ * Shows one entry of a shelf: a wide column, and a tinted one of 440 px beside it, or below it in a narrow window. A
+ * link at the top left leads back. Escape presses that link, unless going back would lose what was filled in.
+ * Ctrl+Enter in any field calls `make`.
  *
- * Its fields stand in a `.fields`, two a row; `.whole` takes a row for itself. The one button that makes it stands in
- * a `.at-hand`, which a low window keeps at the lower edge: drop that class once there is a result below the button.
+ * Put the fields into a `.fields`, which has two per row; one with the class `whole` takes a full row. Put the main
+ * button into an `.at-hand`, which a low window keeps at its lower edge. Remove that class once there is a result below
+ * the button.
  */
 export function oneOpen(parts: {
   back: string;
   onback: () => void;
-  /** The way back begins anew: Escape closes the dialog instead. */
+  /** Going back clears the form, so Escape closes the dialog instead. */
   forgets?: boolean;
-  /** Stands at the end of the line with the way back. */
+  /** Shown at the end of the line with the link back. */
   beside?: Drawn;
   wide: Drawn;
   side: Drawn;
@@ -116,7 +118,7 @@ export function oneOpen(parts: {
       onkeydown: (event: KeyboardEvent) => {
         if (event.key !== 'Enter' || event.repeat || !(event.ctrlKey || event.metaKey)) return;
         event.preventDefault();
-        // What was typed counts now, not only once its field is left.
+        // The field still has the focus, so the browser hasn't fired its change event yet.
         fieldInUse()?.dispatchEvent(new Event('change', { bubbles: true }));
         make?.();
       },
@@ -126,13 +128,15 @@ export function oneOpen(parts: {
   );
 }
 
-/** Work that goes on: a bar (running while `part` of 1 isn't known), what happens now, a clock, and Stop. */
+/**
+ * Shows running work: a progress bar, what is happening now, a clock and a Stop button. `part` is the finished share,
+ * from 0 to 1. Without it, the bar just moves.
+ */
 export function running(parts: {
   part?: number;
   line: string;
   clock?: string;
   onstop?: () => unknown;
-  /** Stop was pressed. */
   stopping?: boolean;
   hidden?: boolean;
   ids?: { box?: string; line?: string; clock?: string };

@@ -1,6 +1,6 @@
 /**
- * What had the focus may have been drawn anew meanwhile, as a card that has moved on, or lie in a menu that has closed:
- * then it is the card's new place, or the button that opens the menu.
+ * Finds an element that had the focus, even if it has been drawn again or hidden since. A card that was moved is found
+ * by its id. For an entry of a closed menu, the result is the button that opens the menu.
  */
 export function findAgain(element: HTMLElement): HTMLElement | null {
   if (element === document.body) return null;

@@ -3,7 +3,7 @@ import { h } from '../dom.js';
 import { draw } from '../draw.js';
 import { moneyOf, numberBox } from './form.js';
 
-test('a price is typed in peace while the form is drawn again, and set right when its field is left', () => {
+test('redrawing does not disturb the typing of a price, which is corrected when its field is left', () => {
   const place = h('div');
   document.body.append(place);
   let price: number | null = 39;
@@ -37,7 +37,7 @@ test('a price is typed in peace while the form is drawn again, and set right whe
   expect(document.getElementById(field.getAttribute('aria-labelledby')!)?.textContent).toBe('Price');
 });
 
-test('a field in a form that is built once takes fractions and arrow keys, and goes back when it is left without a number', () => {
+test('a number field that is built once takes fractions and arrow keys, and shows its usual value when left without a number', () => {
   const size = numberBox({ unit: 'mm', max: 500, usual: 100 });
   size.value = 20;
   document.body.append(size.field);

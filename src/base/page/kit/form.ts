@@ -7,8 +7,8 @@ import { nameField } from './name_field.js';
 export { focusWrong } from './name_field.js';
 
 /**
- * A labelled field around an input, select or textarea. `error` is the sentence about what is wrong with it now; give
- * '' while all is well, so that the place is there when it speaks.
+ * A field with a label, around an input, select or textarea. `error` says what is wrong with its value. Pass '' while
+ * nothing is wrong, because screen readers only read an error that appears in an existing element.
  */
 export function fieldOf(label: Drawn, control: Drawn, about?: Drawn, error?: string): VNode {
   return el(
@@ -23,24 +23,27 @@ export function fieldOf(label: Drawn, control: Drawn, about?: Drawn, error?: str
 
 export interface NumberParts {
   label: Drawn;
-  /** Null: nothing there yet. */
+  /** Null while there is none. */
   value: number | null;
-  /** While it is typed, null when there is no such number; once more, set right, when the field is left. */
+  /**
+   * Called with every change while somebody types, with null if the text is no valid number. Called again with the
+   * corrected value when the field is left.
+   */
   onvalue: (value: number | null) => void;
   min?: number;
   max?: number;
   decimals?: number;
-  /** Pieces of something that may be counted in kilos, with three decimals. */
+  /** The quantity of a part, which may be counted in kilos: up to three decimals. */
   isPieces?: boolean;
-  /** How far an arrow key goes, with Shift ten times as far. */
+  /** How much an arrow key changes the value. With Shift, it is ten times as much. */
   step?: number;
-  /** What "10%" is a part of. */
+  /** The amount that "100%" stands for, so that "10%" can be typed. */
   whole?: number;
-  /** What it goes back to when it is left without a number; else it stays empty. */
+  /** The value that the field gets when it is left without a number. If there is none, the field stays empty. */
   usual?: number;
-  /** After the number: "g", "mm", "%". */
+  /** Shown after the number: "g", "mm", "%". */
   unit?: string;
-  /** Before it: "$". */
+  /** Shown before the number: "$". */
   before?: string;
   about?: Drawn;
   error?: string;
@@ -51,19 +54,20 @@ export interface NumberParts {
 }
 
 /**
- * A number as people write it: with a point or a comma, "1,250", in millimeters also "16 1/4 in". Redraws don't touch it
- * while somebody types. No field is `type="number"`: the browser would swallow the comma.
+ * A field for a number as people write it: with a point or a comma, "1,250", and in millimeters also "16 1/4 in".
+ * Redrawing doesn't disturb somebody who is typing. Don't use `type="number"` anywhere, because the browser would drop
+ * the comma.
  */
 export function numberOf(parts: NumberParts): VNode {
   return fieldOf(parts.label, box(parts), parts.about, parts.error);
 }
 
-/** A price in the owner's currency, such as 'USD'; with more `decimals` where cents are too coarse. */
+/** A field for a price. `currency` is a code such as 'USD'. Pass more `decimals` where cents are too coarse. */
 export function moneyOf({ currency = 'USD', ...parts }: NumberParts & { currency?: string }): VNode {
   return numberOf({ ...coin(currency), ...parts });
 }
 
-/** A number in a row or table that says what it is: the label is only told. */
+/** A number field for a row or table that already shows what the number means. Only screen readers get the label. */
 export function numberIn({ label, ...parts }: NumberParts & { label: string }): VNode {
   return box(parts, label);
 }
@@ -75,7 +79,10 @@ export function moneyIn({
   return numberIn({ ...parts, ...coin(currency) });
 }
 
-/** The same in a form that is built once: it holds its own value, and comes back to the last one that was set. */
+/**
+ * A number field for a form that is built once. It stores its own value. If it is left without a number, it returns to
+ * the last value that was set.
+ */
 export function numberBox(parts: Omit<NumberParts, 'label' | 'value' | 'onvalue'> & { isMoney?: boolean }) {
   let now: number | null = null;
   const field = h('span');
@@ -101,7 +108,7 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
   const { isPieces, value, onvalue, min = 0, max = Infinity, step = 1, usual = null } = parts;
   const { decimals = isPieces ? 3 : 2 } = parts;
   const { isMoney, whole, unit, before, error, id, placeholder, disabled, required } = parts;
-  // Of money finer than cents, "0.155" but "0.20".
+  // Prices finer than a cent lose a 0 at the end: "0.155", but "0.20".
   const shown = (n: number | null) =>
     n === null
       ? ''
@@ -116,7 +123,8 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
   return el(
     'span.amount',
     {
-      // On the box around it: a field with an `oninput` of its own would be drawn over while "12." is being typed.
+      // The listener is on the element around the field. A field with an `oninput` of its own would be overwritten
+      // while "12." is being typed.
       oninput({ target }: Event) {
         const typed = read(target as HTMLInputElement);
         onvalue(typed !== null && typed >= min && typed <= max ? typed : null);
@@ -144,7 +152,7 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
         if (!by) return;
         event.preventDefault();
         const field = event.target as HTMLInputElement;
-        // Fields for hours and minutes read no minus: one less than nothing would be one.
+        // The value never goes below `min`. Fields for hours and minutes ignore a minus sign, so -1 would be read as 1.
         field.value = String(Math.max(min, (read(field) ?? value ?? 0) + by * (event.shiftKey ? 10 : 1)));
         field.dispatchEvent(new Event('change', { bubbles: true }));
       },
@@ -154,7 +162,7 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
   );
 }
 
-/** On or off, at once. */
+/** A switch, for a setting that changes at once. */
 export function switchOf(
   label: Drawn,
   on: boolean,
@@ -164,12 +172,12 @@ export function switchOf(
 ): VNode {
   return el(
     'label.switch',
-    el('input', { type: 'checkbox', role: 'switch', checked: on, onchange: told(onchange), ...more }),
+    el('input', { type: 'checkbox', role: 'switch', checked: on, onchange: passChecked(onchange), ...more }),
     el('span', label, about != null && el('small', about)),
   );
 }
 
-/** A check box: part of a form. */
+/** A check box, for a choice that is part of a form. */
 export function tickOf(
   label: Drawn,
   on: boolean,
@@ -179,10 +187,10 @@ export function tickOf(
 ): VNode {
   return el(
     'label.check',
-    el('input', { type: 'checkbox', checked: on, onchange: told(onchange), ...more }),
+    el('input', { type: 'checkbox', checked: on, onchange: passChecked(onchange), ...more }),
     el('span', label, about != null && el('small', about)),
   );
 }
 
-const told = (onchange: (on: boolean) => void) => (event: Event) =>
+const passChecked = (onchange: (on: boolean) => void) => (event: Event) =>
   onchange((event.target as HTMLInputElement).checked);

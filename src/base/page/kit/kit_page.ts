@@ -19,7 +19,7 @@ const COLOURS = [
 ];
 const SIGNALS = ['accent', 'accent-edge', 'accent-wash', 'link', 'focus', 'good', 'warn', 'bad'];
 
-/** Every control of the kit in every look, on one page: open the office with #kit at the end of its address. */
+/** Shows every control of the kit on one page. Open the office with #kit at the end of its address to see it. */
 export function showKit(): void {
   document.querySelector('#app')?.setAttribute('hidden', '');
   document.body.append(

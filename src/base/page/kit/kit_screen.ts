@@ -20,7 +20,7 @@ const THINGS = [
   'Lithophanes',
 ];
 
-/** A big screen as the 3D Studio and its like are built: a shelf, and one thing of it open. */
+/** An example of a big screen such as the 3D Studio: a shelf of cards, one of which can be opened. */
 export function exampleScreen(): HTMLElement {
   const search = h('input.input', {
     type: 'search',
@@ -47,7 +47,7 @@ export function exampleScreen(): HTMLElement {
       open = '';
       show();
     };
-    draw(body, tabs('Makers', GROUPS, group, choose), shelf(), open && one(open));
+    draw(body, tabs('Makers', GROUPS, group, choose), shelf(), open && openEntry(open));
   }
 
   function shelf(): Drawn {
@@ -79,7 +79,7 @@ export function exampleScreen(): HTMLElement {
     show();
   }
 
-  function one(name: string): Drawn {
+  function openEntry(name: string): Drawn {
     return oneOpen({
       back: 'All makers',
       onback: () => go(''),

@@ -25,7 +25,7 @@ interface Product {
   printed: boolean;
 }
 
-/** A large dialog with tabs, as the owner's own tools are built. It is drawn again every second, as events do it. */
+/** An example of a large dialog with tabs, such as My shop. It is drawn again every second, as if events came in. */
 export function exampleShop(): HTMLElement {
   const layer = dialog({
     id: 'kitShop',
@@ -139,7 +139,7 @@ export function exampleShop(): HTMLElement {
 
   function productsPart(): Drawn {
     const pick = (id: string) => {
-      product = products.find((one) => one.id === id)!;
+      product = products.find((item) => item.id === id)!;
       refused = false;
       show();
     };
@@ -159,34 +159,34 @@ export function exampleShop(): HTMLElement {
     );
   }
 
-  function productForm(one: Product): Drawn {
+  function productForm(edited: Product): Drawn {
     const set = (change: Partial<Product>) => {
-      Object.assign(one, change);
+      Object.assign(edited, change);
       show();
     };
     const save = (event: Event) => {
       event.preventDefault();
-      refused = one.price === null;
+      refused = edited.price === null;
       show();
       focusWrong(event.currentTarget as Element);
     };
     return el(
       'form.shelf.stack',
-      { key: one.id, novalidate: true, onsubmit: save },
-      fieldOf('Name', el('input', { value: one.name }), 'Without oninput: what you type stays.'),
+      { key: edited.id, novalidate: true, onsubmit: save },
+      fieldOf('Name', el('input', { value: edited.name }), 'Without oninput: what you type stays.'),
       el(
         'div.fields',
         moneyOf({
           label: 'Usual price',
-          value: one.price,
+          value: edited.price,
           onvalue: (price) => set({ price }),
-          error: refused && one.price === null ? 'Type what it sells for.' : '',
+          error: refused && edited.price === null ? 'Type what it sells for.' : '',
         }),
-        numberOf({ label: 'Filament', value: one.grams, unit: 'g', onvalue: (grams) => set({ grams }) }),
+        numberOf({ label: 'Filament', value: edited.grams, unit: 'g', onvalue: (grams) => set({ grams }) }),
       ),
-      switchOf('Print it yourself', one.printed, (printed) => set({ printed })),
+      switchOf('Print it yourself', edited.printed, (printed) => set({ printed })),
       tickOf('Remember for next time', true, () => {}),
-      news(refused && one.price === null ? 'One field is missing.' : '', 'bad'),
+      news(refused && edited.price === null ? 'One field is missing.' : '', 'bad'),
       el(
         'div',
         press('Save product', () => {}, 'primary', { type: 'submit' }),

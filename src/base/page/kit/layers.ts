@@ -1,8 +1,8 @@
 import { findAgain } from './find_again.js';
 
 /**
- * What makes every dialog modal. A layer is a dialog or the 3D Workshop's window; page scripts add theirs whenever
- * they like, and only ever switch `hidden`.
+ * Selects the layers of the page: dialogs and the 3D Workshop's window. An open layer is modal. Page scripts may add
+ * layers at any time, and open or close them only by changing `hidden`.
  */
 const LAYER_SEL = 'body > .modal, body > .ws';
 const FOCUSABLE =
@@ -19,7 +19,9 @@ function isOpen(layer: HTMLElement): boolean {
   return !layer.hidden && layer.isConnected && getComputedStyle(layer).display !== 'none';
 }
 
-/** The open layer with the highest z-index; among equals the last in the page. */
+/**
+ * Returns the open layer with the highest z-index. Of several with the same z-index, the last in the page is on top.
+ */
 export function topLayer(): HTMLElement | null {
   let top: HTMLElement | null = null;
   let best = -Infinity;
@@ -32,13 +34,14 @@ export function topLayer(): HTMLElement | null {
   return top;
 }
 
-/** What had the focus when a layer came up. */
+/** For each open layer, the element that had the focus before it opened. */
 const cameFrom = new Map<HTMLElement, HTMLElement>();
 
 export function syncInert(): void {
   const top = topLayer();
   const before = document.activeElement;
-  // Clicked open, the Workshop's view has the keys at once. Who came by keyboard needs a place to go on from.
+  // After a click, the Workshop's 3D view receives the keys at once. Somebody who opened it by keyboard needs a focused
+  // element to continue from.
   const byKeyboard = top !== null && !cameFrom.has(top) && before?.matches(':focus-visible') === true;
   if (top && !cameFrom.has(top) && before instanceof HTMLElement && !top.contains(before))
     cameFrom.set(top, before);
@@ -46,12 +49,12 @@ export function syncInert(): void {
   lastTop = top;
   document.querySelector<HTMLElement>('#app')!.inert = top !== null;
   for (const layer of layers()) layer.inert = top !== null && layer !== top && isOpen(layer);
-  giveBack();
+  restoreFocus();
   if (isNew && top && (byKeyboard || !top.classList.contains('ws'))) focusInto(top);
 }
 
-/** Who works by keyboard goes on where the closed dialog was opened. */
-function giveBack(): void {
+/** After a dialog has closed, returns the focus to the element that opened it, for people who use the keyboard. */
+function restoreFocus(): void {
   for (const [layer, from] of cameFrom) {
     if (isOpen(layer)) continue;
     cameFrom.delete(layer);
@@ -62,7 +65,9 @@ function giveBack(): void {
   }
 }
 
-/** Later than the code that opened the dialog, which may place the focus itself. */
+/**
+ * Moves the focus into a layer after a short wait, because the code that opened the dialog may set the focus itself.
+ */
 function focusInto(layer: HTMLElement): void {
   if (layer.contains(document.activeElement)) return;
   setTimeout(() => {
@@ -72,7 +77,7 @@ function focusInto(layer: HTMLElement): void {
   }, 40);
 }
 
-/** A group of radio buttons is entered at the chosen one. */
+/** Returns the element to focus first. In a group of radio buttons, that is the chosen one. */
 function firstIn(layer: HTMLElement): HTMLElement | null {
   const first =
     layer.querySelector<HTMLElement>('[autofocus]') ?? layer.querySelector<HTMLElement>(FOCUSABLE);
@@ -80,7 +85,10 @@ function firstIn(layer: HTMLElement): HTMLElement | null {
   return layer.querySelector<HTMLElement>(`input[name="${CSS.escape(first.name)}"]:checked`) ?? first;
 }
 
-/** Code that closes a dialog may focus a field behind it in the next line, so the marks can't wait for a frame. */
+/**
+ * Updates the layers as soon as `hidden` changes. It can't wait for the next frame: code that closes a dialog may focus
+ * a field behind it in its next line.
+ */
 function hook(layer: HTMLElement): void {
   if (hooked.has(layer)) return;
   hooked.add(layer);

@@ -3,8 +3,8 @@ let last = 0;
 const idOf = (element: Element) => (element.id ||= `kit${++last}`);
 
 /**
- * A field is called by its name alone; what it is for and what is wrong with it are told after that. Without this, all
- * the words inside the label would be its name.
+ * Tells screen readers which text in a label is the field's name, and that the explanation and the error describe the
+ * field. Without this, the whole text in the label would be its name.
  */
 export function nameField(field: HTMLElement, wrong?: boolean): void {
   const control = field.querySelector(CONTROL);
@@ -19,7 +19,7 @@ export function nameField(field: HTMLElement, wrong?: boolean): void {
   else control.removeAttribute('aria-invalid');
 }
 
-/** After a form was refused: to its first field with an error, if there is one. */
+/** Focuses the first field with an error, if there is one. Call it after a form was refused. */
 export function focusWrong(form: Element): void {
   const wrong = form.querySelector<HTMLElement>('[aria-invalid="true"]');
   wrong?.focus();

@@ -2,15 +2,18 @@ import type { VNode } from 'preact';
 import { el, type Drawn } from '../draw.js';
 import { h } from '../dom.js';
 
-/** A line that speaks. Draw it always, empty while there is nothing to say: screen readers then read what comes. */
+/**
+ * A line for news. Always draw it, even without a text, because screen readers only read changes to an element that is
+ * already there.
+ */
 export function news(text?: string | null | false, look: '' | 'good' | 'bad' | 'warn' = ''): VNode {
   const words = text || '';
   return el('p.message', { role: 'status', class: `${look} ${words.endsWith('…') ? 'spinner' : ''}` }, words);
 }
 
 /**
- * The end of a job: its headline is read out when it comes, and what was made stands under it. Draw it always, without a
- * headline until there is one.
+ * Shows the end of a job: a headline, which screen readers read out, and the result below it. Always draw it, without a
+ * headline until the job has ended.
  */
 export function done(headline?: string | null | false, ...made: Drawn[]): VNode {
   return el(
@@ -20,20 +23,20 @@ export function done(headline?: string | null | false, ...made: Drawn[]): VNode 
   );
 }
 
-/** What a list shows while it has nothing: say what will come here, or what else to look for, and give the way to it. */
-export function nothing(title: Drawn, about?: Drawn, ...ways: Drawn[]): VNode {
+/** Shown in place of an empty list. Say what will appear here, or what else to search for, and offer buttons for it. */
+export function nothing(title: Drawn, about?: Drawn, ...buttons: Drawn[]): VNode {
   return el(
     'div.empty',
     { key: 'nothing' },
     el('p', title),
     about != null && el('p.hint', about),
-    ways.length > 0 && el('div.row', ways),
+    buttons.length > 0 && el('div.row', buttons),
   );
 }
 
 let reader: HTMLElement | undefined;
 
-/** For screen readers only: what everybody else sees happen, such as a card that moves. */
+/** Tells screen readers about something that other people see, such as a card that moves. */
 export function announce(text: string): void {
   if (!reader) {
     reader = h('div.sr-only', { role: 'status' });
@@ -41,6 +44,6 @@ export function announce(text: string): void {
   }
   const line = reader;
   line.textContent = '';
-  // The same words twice are news twice.
+  // The line is emptied first. Otherwise the same text would not be read a second time.
   setTimeout(() => (line.textContent = text), 50);
 }

@@ -14,7 +14,10 @@ const INKS: Record<string, string> = {
   l: '#c3d6ec',
 };
 
-/** A sign of 12 by 12 pixels, row by row with a stroke between them; a dot is empty. */
+/**
+ * Draws an icon of 12 by 12 pixels. `rows` has one letter of INKS per pixel, a dot for an empty one, and a | between
+ * the rows.
+ */
 export function pixelSign(rows: string): VNode {
   const paths = new Map<string, string>();
   rows.split('|').forEach((row, y) => {

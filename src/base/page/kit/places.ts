@@ -3,7 +3,7 @@ import { el, type Drawn } from '../draw.js';
 import { press } from './drawn.js';
 import { findAgain } from './find_again.js';
 
-/** A card with a title; what can be done with it stands at the right of that. */
+/** A card with a title. `beside` is for buttons at the right of the title. */
 export function card(
   {
     key,
@@ -16,7 +16,8 @@ export function card(
     title: Drawn;
     about?: Drawn;
     beside?: Drawn;
-    /** 'warn' | 'good' | 'bad' tint it. */ look?: string;
+    /** 'warn', 'good' or 'bad' tints the card. */
+    look?: string;
   },
   ...content: Drawn[]
 ): VNode {
@@ -31,13 +32,13 @@ export function card(
 export interface Step {
   label: Drawn;
   about?: Drawn;
-  /** Left out: a numbered instruction. */
+  /** Without a state, the step is a numbered instruction. */
   state?: 'done' | 'now' | 'later';
-  /** At the end of its line: the button that does it. */
+  /** A button for this step, at the end of its line. */
   beside?: Drawn;
 }
 
-/** Steps in one line, or with `down` one under the other. */
+/** Steps in one line, or below each other with `down`. */
 export function steps(label: string, all: readonly Step[], { down = false } = {}): VNode {
   return el(
     'ol.steps',
@@ -60,11 +61,12 @@ export function steps(label: string, all: readonly Step[], { down = false } = {}
 }
 
 /**
- * One thing opened over the right side of a full dialog, from the tabs down; what lies under it can still be used. It
- * takes the focus when it opens, and gives it back to what opened it. Draw it as the last part of the tab's panel.
+ * A panel over the right side of a full dialog, below the tabs. Whatever is under the panel can still be used. The
+ * panel gets the focus when it opens, and returns it to the element that opened it. Draw it as the last part of the
+ * tab's panel.
  */
 export function sidePanel(parts: {
-  /** Which thing it shows. */
+  /** Identifies what the panel shows. */
   key: string | number;
   title: string;
   about?: Drawn;
@@ -89,7 +91,10 @@ export function sidePanel(parts: {
 let opened: { panel: HTMLElement; by: HTMLElement | null } | null = null;
 let closing: HTMLElement | null = null;
 
-/** Stays the same function, so it is called only when a panel comes or goes. */
+/**
+ * Defined only once, because Preact calls a `ref` at every redraw if it is a new function. This one may only run when a
+ * panel appears or disappears.
+ */
 function enter(panel: HTMLElement | null): void {
   if (panel) {
     const by = closing ?? (document.activeElement as HTMLElement | null);
@@ -100,7 +105,7 @@ function enter(panel: HTMLElement | null): void {
   }
   if (opened?.panel.contains(document.activeElement)) {
     closing = opened.by;
-    // Unless another one takes its place in the same drawing.
+    // Another panel may replace this one in the same redraw, and takes over `closing` then.
     queueMicrotask(() => {
       const back = closing && findAgain(closing);
       closing = null;

@@ -1,10 +1,13 @@
-/** A module has to be this wide for a phone's camera, in CSS pixels; the largest codes make do with less. */
+/**
+ * The width in CSS pixels that a module (one square of the code) needs for a phone's camera. The largest codes get only
+ * 2.
+ */
 const MODULE = 3;
 const WIDEST = 400;
 
 /**
- * Enlarges a QR picture of one pixel a module to whole screen pixels, as large as its place allows. A place too small
- * for a large code grows. For the picture's `load`.
+ * Enlarges a QR picture with one pixel per module, so that every module is a whole number of screen pixels. The picture
+ * fills its place, or grows if the place is too small for a large code. Use this as the picture's `load` listener.
  */
 export function sharpQr({ currentTarget }: Event): void {
   const img = currentTarget as HTMLImageElement;

@@ -7,11 +7,14 @@ interface Slot {
   owner?: object;
 }
 
-/** The answers of synchronous calls, which pages fetch: while they wait they take no message. */
+/**
+ * The results of synchronous calls. The page fetches them by HTTP, because it can't receive messages while it waits for
+ * one.
+ */
 export class Answers {
   readonly #slots = new Map<number, Slot>();
 
-  /** The page may ask for it before it is there. */
+  /** Stores a result. The page may ask for it earlier, and then waits. */
   put(id: number, text: string, owner: object): void {
     const slot = this.#slot(id);
     slot.owner = owner;
@@ -24,9 +27,9 @@ export class Answers {
     return piece;
   }
 
-  /** A page that was left fetches nothing any more. */
+  /** Drops the results for a page that was left, because it won't fetch them anymore. */
   forget(owner: object): void {
-    for (const [id, { owner: whose }] of this.#slots) if (whose === owner) this.#slots.delete(id);
+    for (const [id, slot] of this.#slots) if (slot.owner === owner) this.#slots.delete(id);
   }
 
   #slot(id: number): Slot {

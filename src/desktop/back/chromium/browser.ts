@@ -6,7 +6,10 @@ import type { Readable, Writable } from 'node:stream';
 import { Cdp } from './cdp.js';
 import { findChromium } from './find.js';
 
-/** No tabs, no services of the browser's maker, no network of its own, and timers that never slow down. */
+/**
+ * Starts Chromium without tabs, online services of the browser's maker, or network access, and with timers that never
+ * slow down.
+ */
 const FLAGS = [
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -25,7 +28,7 @@ const FLAGS = [
   '--host-resolver-rules=MAP * ~NOTFOUND',
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--enable-unsafe-swiftshader',
-  // No bar that warns of the flags above.
+  // Hides the bar that warns about the flags above.
   '--test-type',
 ];
 
@@ -35,11 +38,11 @@ const END_LIMIT = 3000;
 
 interface Browser {
   cdp: Cdp;
-  /** Ends it, by force when it takes long. Its pages are not asked. */
+  /** Ends the browser, by force if it takes too long. Its pages aren't asked. */
   end: () => Promise<void>;
 }
 
-/** Starts Chromium on a profile folder; `first` is the address of its window. */
+/** Starts Chromium with a profile folder. `first` is the address that its window opens. */
 export function launch(
   profile: string,
   first: string,
@@ -47,14 +50,15 @@ export function launch(
 ): Browser {
   const program = findChromium();
   if (!program) throw new PlainError('Pelmora needs Chromium or Google Chrome here, and found neither.');
-  // Left behind by one that was killed, they would keep this one from starting; the folder is ours alone.
+  // A Chromium that was killed leaves these files behind, and they would keep this one from starting. The profile
+  // folder is Pelmora's own, so no other browser needs them.
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(profile, name), { force: true });
   const args = [...FLAGS, `--user-data-dir=${profile}`, `--app=${first}`, ...(o.extra ?? [])];
   if (o.headless) args.push('--headless');
   // Chromium's sandbox refuses to run as root.
   if (process.getuid?.() === 0) args.push('--no-sandbox');
-  // In a process group of its own, so that Ctrl+C reaches only the back end, which then closes the page properly.
+  // In a process group of its own. So Ctrl+C reaches only the back end, which then closes the page properly.
   const child = spawn(program, args, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     detached: true,

@@ -4,8 +4,8 @@ type Params = Record<string, unknown>;
 type Listener = (params: never, session: string) => void;
 
 /**
- * A client of Chromium's debugging pipe: JSON messages that each end in a zero byte. `session` names the
- * attached page; the empty one is the browser itself.
+ * A client of Chromium's debugging pipe, which carries JSON messages that each end in a zero byte. `session` names the
+ * page that a message belongs to; '' stands for the browser itself.
  */
 export class Cdp {
   #out: Writable;
@@ -31,7 +31,7 @@ export class Cdp {
     const end = () => {
       if (!this.#open) return;
       this.#open = false;
-      for (const w of this.#waiting.values()) w.failed(new Error(`${w.method}: Chromium has ended`));
+      for (const call of this.#waiting.values()) call.failed(new Error(`${call.method}: Chromium has ended`));
       this.#waiting.clear();
       onEnd();
     };
@@ -50,7 +50,7 @@ export class Cdp {
     });
   }
 
-  /** Without waiting: the page may well be gone by then. */
+  /** Sends a command without waiting for the result, because the page may be gone by then. */
   tell(method: string, params: Params = {}, session = ''): void {
     this.call(method, params, session).catch(() => {});
   }
@@ -71,10 +71,10 @@ export class Cdp {
       error?: { message: string };
     };
     if (message.id !== undefined) {
-      const w = this.#waiting.get(message.id);
+      const call = this.#waiting.get(message.id);
       this.#waiting.delete(message.id);
-      if (message.error) w?.failed(new Error(`${w.method}: ${message.error.message}`));
-      else w?.done(message.result as never);
+      if (message.error) call?.failed(new Error(`${call.method}: ${message.error.message}`));
+      else call?.done(message.result as never);
     } else if (message.method) {
       for (const f of this.#listeners.get(message.method) ?? [])
         f(message.params as never, message.sessionId ?? '');

@@ -19,11 +19,11 @@ test.each([
   const dir = tempDir() + sep;
   for (const taken of ['Quote.pdf', 'Cup.gcode.3mf']) writeFileSync(join(dir, taken), 'work');
   const asked: string[] = [];
-  const left = [...answers];
+  const remaining = [...answers];
   const desk = personDesk(
     async (kind, message, proposed) => {
       if (kind === 'confirm') asked.push(message);
-      const answer = left.shift();
+      const answer = remaining.shift();
       return answer === AS_PROPOSED ? proposed : typeof answer === 'string' ? dir + answer : answer;
     },
     async () => {},
@@ -32,7 +32,7 @@ test.each([
   expect(asked).toEqual(Array(questions).fill(expect.stringContaining('Quote.pdf')));
 });
 
-test('a name alone is a file of its kind in the proposed folder', async () => {
+test('a file name without a folder is saved in the proposed folder, with the usual ending', async () => {
   const filters = [{ name: 'Word document', extensions: ['docx'] }];
   const saved = (typed: string) =>
     personDesk(
@@ -44,7 +44,7 @@ test('a name alone is a file of its kind in the proposed folder', async () => {
   expect(await saved(join(dir, 'other.doc'))).toBe(join(dir, 'other.doc'));
 });
 
-test('a name that comes without a folder is proposed in Documents', async () => {
+test('a proposed name without a folder is proposed in Documents', async () => {
   const desk = personDesk(
     async (_kind, _message, proposed) => proposed,
     async () => {},

@@ -6,21 +6,24 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import type { Box, DesktopHost } from '../host.js';
 import { personFolders } from './folders.js';
 
-/** Everything that reaches the person at the desk, or other programs on it. */
+/** Everything that involves the person at the desk, or other programs on their computer. */
 export interface Desk {
   openFile: DesktopHost['openFile'];
   saveFile: DesktopHost['saveFile'];
   ask: DesktopHost['ask'];
-  /** The page wants to stay: the button's number, or null when Chromium's own question is on screen. */
+  /**
+   * Asks whether to leave a page that wants to stay. Resolves to the button's number. Returns null if Chromium shows a
+   * question of its own instead.
+   */
   leave(box: Box): Promise<number> | null;
   notify: DesktopHost['notify'];
-  /** Gives the address or path to the program that the desktop has for it. */
+  /** Opens an address or a path with the program that the desktop uses for it. */
   open: (target: string) => Promise<void>;
 }
 
 type Native = 'alert' | 'confirm' | 'prompt';
 
-/** Chromium's own small dialogs stand in for native ones; `show` runs one of them over the window. */
+/** Uses Chromium's own small dialogs in place of native ones. `show` opens one of them over the window. */
 export function personDesk(
   show: (kind: Native, message: string, proposed?: string) => Promise<unknown>,
   open: Desk['open'],
@@ -43,7 +46,7 @@ export function personDesk(
       const answer = await show('prompt', `${title ?? 'Save'}\n\nPath of the file:`, path && untaken(path));
       const typed = typeof answer === 'string' ? answer.trim() : '';
       if (!typed) return null;
-      // Who types only a name means a file of this kind in the folder that was proposed.
+      // A typed name without a folder means a file of the proposed type in the proposed folder.
       const ending = filters?.[0]?.extensions[0];
       const chosen = placeOf(typed, path && dirname(path)) + (ending && !extname(typed) ? `.${ending}` : '');
       if (!existsSync(chosen) || !statSync(chosen).isFile()) return chosen;
@@ -62,12 +65,12 @@ export function personDesk(
       }
       if (buttons.length === 2) {
         const yes = cancelId === 0 ? 1 : 0;
-        const said = await show('confirm', `${text}\n\nOK: ${buttons[yes]}\nCancel: ${buttons[1 - yes]}`);
-        return said === true ? yes : 1 - yes;
+        const answer = await show('confirm', `${text}\n\nOK: ${buttons[yes]}\nCancel: ${buttons[1 - yes]}`);
+        return answer === true ? yes : 1 - yes;
       }
       const list = buttons.map((b, i) => `${i + 1}  ${b}`).join('\n');
-      const said = Number(await show('prompt', `${text}\n\n${list}`, String(defaultId + 1)));
-      return said >= 1 && said <= buttons.length ? Math.floor(said) - 1 : cancelId;
+      const answer = Number(await show('prompt', `${text}\n\n${list}`, String(defaultId + 1)));
+      return answer >= 1 && answer <= buttons.length ? Math.floor(answer) - 1 : cancelId;
     },
     leave: () => null,
     notify: () => false,
@@ -75,18 +78,24 @@ export function personDesk(
   return desk;
 }
 
-/** As people type it, with "~" for their home. What names no folder lies in Documents, not where Pelmora runs. */
+/**
+ * Turns a typed path into an absolute one. "~" is the home folder. Without a folder, the file is in Documents, not
+ * where Pelmora was started.
+ */
 const placeOf = (typed: string, dir = personFolders().documents): string =>
   resolve(dir, typed.trim().replace(/^~(?=\/|$)/, homedir()));
 
-/** These dialogs show no folder, and Enter means OK in each: a name that is taken gets a number. */
+/**
+ * Adds a number to a name that is taken. These dialogs don't show what is in the folder, and Enter means OK in each of
+ * them, so an existing file would be replaced too easily.
+ */
 function untaken(path: string): string {
   const name = basename(path);
   const ending = /(?:\.gcode)?\.\w+$/.exec(name)?.[0] ?? '';
   return freeFile(dirname(path), basename(name, ending), ending);
 }
 
-/** Without a display every question gets its safe answer. */
+/** For a run without a display: every question gets its safe answer. */
 export function emptyDesk(): Desk {
   return {
     openFile: () => Promise.resolve([]),
@@ -99,14 +108,17 @@ export function emptyDesk(): Desk {
   };
 }
 
-/** What a test is asked in place of a person. It answers like the method of that name, or nothing for a cancel. */
+/**
+ * A question that a test answers in place of a person. The answer is what the method of that name returns, or undefined
+ * if the dialog is canceled.
+ */
 export interface DeskQuestion {
   id: number;
   desk: 'openFile' | 'saveFile' | 'ask' | 'leave' | 'notify' | 'open';
   options: unknown;
 }
 
-/** The test that started this process answers over the channel between the two. */
+/** For a run that a test has started. The test answers the questions over Node's channel between the two processes. */
 export function testDesk(): Desk {
   const waiting = new Map<number, (answer: unknown) => void>();
   let next = 1;
@@ -129,7 +141,7 @@ export function testDesk(): Desk {
     openFile: async (o) => ((await put('openFile', o)) ?? []) as string[],
     saveFile: async (o) => ((await put('saveFile', o)) ?? null) as string | null,
     ask: (box) => button('ask', box),
-    // The test may have been cut off, and nobody is left to answer.
+    // If the test was interrupted, nobody is left to answer.
     leave: (box) => (process.connected ? button('leave', box) : Promise.resolve(1)),
     notify(o) {
       const { title, body, silent } = o;

@@ -5,14 +5,14 @@ import { join } from 'node:path';
 import { INBOX } from '../../core/messages.js';
 import type { Cdp } from './cdp.js';
 
-const TAKE = `function (said) { return ${INBOX}(said, this.files[0]); }`;
+const TAKE = `function (message) { return ${INBOX}(message, this.files[0]); }`;
 
-/** Memory that looks like a folder, for a disk that is full. */
+/** A folder in memory, for when the disk is full. */
 const SPARE = '/dev/shm';
 
 /**
- * Brings what is long to a page as if a person had chosen a file there: the browser then reads it itself, several
- * times faster than through its debugging pipe.
+ * Sends long messages to a page as a file, as if a person had chosen the file there. The browser then reads the file
+ * itself, which is several times faster than its debugging pipe.
  */
 export class Files {
   readonly #dir: string;
@@ -24,11 +24,11 @@ export class Files {
   ) {
     this.#dir = join(profile, 'messages');
     try {
-      // A run that was cut off left its own.
+      // An interrupted run may have left its files.
       rmSync(this.#dir, { recursive: true, force: true });
       mkdirSync(this.#dir, { recursive: true, mode: 0o700 });
     } catch {
-      // a full disk: there is somewhere else
+      // The disk is full. `bring` then uses SPARE.
     }
   }
 
@@ -36,7 +36,7 @@ export class Files {
     return ++this.#last;
   }
 
-  /** A long message, which the page has been told of under this number. */
+  /** Sends a long message, which has already been announced to the page under this number. */
   async bring(id: number, parts: Uint8Array[], session: string, contextId?: number): Promise<void> {
     let path = join(this.#dir, String(id));
     try {
@@ -46,15 +46,15 @@ export class Files {
       });
       await this.hand(path, id, session, contextId);
     } catch {
-      // What comes after it must not wait for it.
+      // Tells the page that the message is lost. Otherwise later messages would wait for it forever.
       this.cdp.tell('Runtime.evaluate', { expression: `${INBOX}(${id})`, contextId }, session);
     } finally {
       await rm(path, { force: true });
     }
   }
 
-  /** Settles when the page has read the file, and fails when the page is gone. */
-  async hand(path: string, said: string | number, session: string, contextId?: number): Promise<void> {
+  /** Passes a file to the page. Resolves when the page has read it, and rejects if the page is gone. */
+  async hand(path: string, message: string | number, session: string, contextId?: number): Promise<void> {
     const { result } = await this.cdp.call<{ result: { objectId: string } }>(
       'Runtime.evaluate',
       { expression: `Object.assign(document.createElement('input'), { type: 'file' })`, contextId },
@@ -65,7 +65,7 @@ export class Files {
       await this.cdp.call('DOM.setFileInputFiles', { objectId, files: [path] }, session);
       await this.cdp.call(
         'Runtime.callFunctionOn',
-        { objectId, functionDeclaration: TAKE, arguments: [{ value: said }], awaitPromise: true },
+        { objectId, functionDeclaration: TAKE, arguments: [{ value: message }], awaitPromise: true },
         session,
       );
     } finally {

@@ -13,13 +13,13 @@ export function findChromium(): string | null {
         accessSync(program, constants.X_OK);
         if (!isSnap(program)) return program;
       } catch {
-        // not here
+        // Not in this folder.
       }
     }
   return null;
 }
 
-/** Ubuntu's own Chromium is shut into a snap, where it can't read the data folder. */
+/** Ubuntu's own Chromium is a snap, which isn't allowed to read the data folder. */
 function isSnap(program: string): boolean {
   const real = realpathSync(program);
   if (real.startsWith('/snap/') || real === '/usr/bin/snap') return true;

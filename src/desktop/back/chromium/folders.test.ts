@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { browserFolder } from './folders.js';
 
-test("a browser folder that can't be used is elsewhere for this run", () => {
+test("if the browser's folder can't be used, this run uses another one", () => {
   const data = tempDir();
   writeFileSync(join(data, 'browser'), '');
   expect(dirname(browserFolder(data))).not.toBe(data);

@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync 
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
-/** Bytes without which Chromium ends while starting. */
+/** Free space in bytes that Chromium needs. With less, it ends while starting. */
 const BROWSER_NEEDS = 2_000_000;
 
 type FolderName = 'documents' | 'desktop' | 'downloads' | 'temp' | 'home' | 'userData';
@@ -11,30 +11,30 @@ export function dataHome(): string {
   return process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
 }
 
-/** The person's folders. PELMORA_DATA and PELMORA_DOCUMENTS move Pelmora's own elsewhere. */
+/** The person's folders. PELMORA_DATA and PELMORA_DOCUMENTS replace Pelmora's data folder and Documents. */
 export function personFolders(): Record<FolderName, string> {
   const { PELMORA_DATA, PELMORA_DOCUMENTS } = process.env;
   return {
     home: homedir(),
     temp: tmpdir(),
-    documents: PELMORA_DOCUMENTS ? resolve(PELMORA_DOCUMENTS) : named('DOCUMENTS', 'Documents'),
-    desktop: named('DESKTOP', 'Desktop'),
-    downloads: named('DOWNLOAD', 'Downloads'),
+    documents: PELMORA_DOCUMENTS ? resolve(PELMORA_DOCUMENTS) : personFolder('DOCUMENTS', 'Documents'),
+    desktop: personFolder('DESKTOP', 'Desktop'),
+    downloads: personFolder('DOWNLOAD', 'Downloads'),
     userData: PELMORA_DATA ? resolve(PELMORA_DATA) : join(dataHome(), 'Pelmora'),
   };
 }
 
-/** Makes the data folder the owner's alone. One that can't be made or changed must not keep Pelmora from starting. */
+/** Creates the data folder, with access only for its owner. Pelmora has to start even if that fails. */
 export function prepareData(dir: string): void {
   try {
     mkdirSync(dir, { recursive: true });
     chmodSync(dir, 0o700);
   } catch {
-    // What can't be saved says so when it is saved.
+    // Anything that can't be saved later is reported then.
   }
 }
 
-/** Where the browser keeps its own files: elsewhere, for this run, when the data folder takes none. */
+/** Returns the folder for the browser's own files. If it can't be used, this run gets a temporary one. */
 export function browserFolder(data: string): string {
   const usual = join(data, 'browser');
   const trial = join(usual, 'trial');
@@ -58,15 +58,15 @@ export function browserFolder(data: string): string {
   }
 }
 
-/** Linux desktops translate these folders' names and note them in one file. */
-function named(key: string, usual: string): string {
+/** Finds one of the person's folders. Linux desktops translate the names of these folders and list them in one file. */
+function personFolder(key: string, usual: string): string {
   try {
     const config = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
     const dirs = readFileSync(join(config, 'user-dirs.dirs'), 'utf8');
     const found = new RegExp(`^XDG_${key}_DIR="(.+)"`, 'm').exec(dirs);
     if (found) return found[1].replace('$HOME', homedir());
   } catch {
-    // no such file: the usual name holds
+    // Without that file, the folder has its usual name.
   }
   return join(homedir(), usual);
 }

@@ -2,7 +2,7 @@ import type { HiddenOptions } from '../host.js';
 import { Page, type Shared } from './page.js';
 import { serveFile } from './served.js';
 
-/** A page that nobody sees, in a browser context of its own that keeps nothing and reaches nothing. */
+/** A hidden page, in a browser context of its own that stores nothing and has no network access. */
 export class Hidden extends Page {
   readonly #origin: string;
 
@@ -29,7 +29,7 @@ export class Hidden extends Page {
       browserContextId,
       hidden: true,
     });
-    // Not before: Chromium crashes when the context of an open page is taken away.
+    // Not earlier, because Chromium crashes if the context of an open page is removed.
     cdp.on<{ targetId: string }>('Target.targetDestroyed', (gone) => {
       if (gone.targetId === targetId) cdp.tell('Target.disposeBrowserContext', { browserContextId });
     });

@@ -39,7 +39,7 @@ export function chromiumHost(): DesktopHost {
   let window: Window | undefined;
   let opened = false;
   let quitting = false;
-  /** The window closed in its turn; its browser ends soon. */
+  /** The window has closed as expected, so the browser ends soon. */
   let windowGone = false;
   let ending = false;
   let exitCode = 0;
@@ -66,20 +66,23 @@ export function chromiumHost(): DesktopHost {
     else finish();
   }
 
-  /** The window is gone: the last chance to hold the quit, until quit() is called again. */
+  /**
+   * Ends the process, because the window is gone. A feature may hold the quit here; it then continues when quit() is
+   * called again.
+   */
   function finish(): void {
     if (ending) return;
     windowGone = true;
     let held = false;
     for (const f of willQuit) f(() => (held = true));
-    // A quit that was held is over, and the next one is told from its beginning, as in Electron.
+    // After a quit was held, the next one starts from the beginning, as in Electron.
     ending = quitting = !held;
     if (ending) void Promise.resolve(session?.end()).then(() => process.exit(exitCode));
   }
 
   function browserGone(): void {
     if (ending || windowGone) return;
-    // At a logout both are told to end, and it is quicker.
+    // At a logout, the system ends both processes. The browser may just have been faster, so this is no error.
     if (!quitting) {
       console.error(
         opened
@@ -105,7 +108,7 @@ export function chromiumHost(): DesktopHost {
   }
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
-  // A test that was cut off leaves nobody to end it.
+  // If the test was interrupted, nobody else would end this process.
   if (underTest) process.once('disconnect', quit);
 
   return {
@@ -120,7 +123,7 @@ export function chromiumHost(): DesktopHost {
     lock(onSecond) {
       prepareData(folders.userData);
       const taken = lockFolder(folders.userData, onSecond);
-      // At once: the browser takes as long to start as all the rest.
+      // Started at once, because the browser takes as long as everything else together.
       if (taken) startBrowser();
       else console.log('Pelmora is running already: its window comes forward.');
       return taken;
@@ -210,14 +213,14 @@ function openWithDesktop(target: string): Promise<void> {
   });
 }
 
-/** The project's own package.json: the build's folder has one without a version. */
+/** Finds the project's own package.json. The one in the build's folder has no version. */
 function packageFile(): string {
   for (let dir = import.meta.dirname; dir !== dirname(dir); dir = dirname(dir)) {
     const file = join(dir, 'package.json');
     try {
       if ('version' in (JSON.parse(readFileSync(file, 'utf8')) as object)) return file;
     } catch {
-      // not in this folder
+      // Not in this folder.
     }
   }
   throw new Error('package.json is missing.');

@@ -2,8 +2,8 @@ import { readFileSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'nod
 import { join } from 'node:path';
 import { isRunning } from '../../../base/back/is_running.js';
 
-/** The kernel's start time of a process, so that a later one with the same number isn't taken for it. */
-function born(pid: number): string {
+/** Returns the kernel's start time of a process. It distinguishes the process from a later one with the same id. */
+function startTime(pid: number): string {
   try {
     const stat = readFileSync(`/proc/${pid}/stat`, 'utf8');
     return stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19];
@@ -13,13 +13,13 @@ function born(pid: number): string {
 }
 
 /**
- * Takes the data folder for this process. False: another one has it, and was told that a second start came.
- * The lock is a link that leads nowhere: its text needs no room on a full disk.
+ * Locks the data folder for this process. Returns false if another process has locked it; that process is told about
+ * this second start. The lock is a link without a target, because its text needs no space on a full disk.
  */
 export function lockFolder(dir: string, onSecond: () => void): boolean {
   const lock = join(dir, 'running');
-  const mine = `${process.pid} ${born(process.pid)}`;
-  // Listening first: the signal would end a process that doesn't.
+  const mine = `${process.pid} ${startTime(process.pid)}`;
+  // Listen before locking, because the signal ends a process that doesn't listen.
   process.on('SIGUSR2', onSecond);
   for (;;) {
     try {
@@ -27,17 +27,18 @@ export function lockFolder(dir: string, onSecond: () => void): boolean {
       process.once('exit', () => rmSync(lock, { force: true }));
       return true;
     } catch (e) {
-      // In a folder that can't be written nobody can lose anything to a second copy either.
+      // If the folder can't be written, a second copy can't damage anything there.
       if ((e as NodeJS.ErrnoException).code !== 'EEXIST') return true;
     }
     const held = read(lock);
     const pid = Number(held.split(' ')[0]);
-    if (pid > 0 && isRunning(pid) && held === `${pid} ${born(pid)}`) {
+    if (pid > 0 && isRunning(pid) && held === `${pid} ${startTime(pid)}`) {
       process.removeListener('SIGUSR2', onSecond);
       process.kill(pid, 'SIGUSR2');
       return false;
     }
-    // Left by a process that was killed. Another start may be clearing it away too: give back a fresh one.
+    // This lock was left by a process that was killed. Another start may be removing it as well and may already have a
+    // lock of its own. If that one was taken by mistake, it is put back.
     const old = `${lock}.${process.pid}.old`;
     try {
       renameSync(lock, old);
@@ -45,7 +46,7 @@ export function lockFolder(dir: string, onSecond: () => void): boolean {
       if (taken !== held) symlinkSync(taken, lock);
     } catch (e) {
       if (['EROFS', 'EACCES', 'EPERM'].includes(String((e as NodeJS.ErrnoException).code))) return true;
-      // it has gone, or a third one was quicker: look again
+      // The lock is gone, or another start was faster: try again.
     }
     rmSync(old, { force: true });
   }

@@ -16,14 +16,13 @@ import type { Cdp } from './cdp.js';
 import type { Files } from './files.js';
 import type { Site } from './site.js';
 
-/** Above this length a message arrives sooner as a file. */
+/** Messages above this length, in characters, arrive sooner as a file. */
 const LONG = 1_000_000;
 
 export interface Shared {
   cdp: Cdp;
   site: Site;
   channels: Channels;
-  /** Brings long messages to the pages. */
   files: Files;
 }
 
@@ -38,13 +37,16 @@ interface Frame {
   urlFragment?: string;
 }
 
-/** One page of Chromium with the bridge in it: takes its calls, and brings it answers and events. */
+/**
+ * A page in Chromium that has the bridge script. This class receives the page's calls, and sends results and events to
+ * it.
+ */
 export class Page implements HostPage {
   destroyed = false;
   readonly #frames = new Map<string, string>();
   readonly #contexts = new Map<number, string>();
-  /** Messages of which more pieces are to come, by the context that sends them. */
-  readonly #begun = new Map<number, string[]>();
+  /** The pieces of messages that haven't arrived completely, by the context that sends them. */
+  readonly #incomplete = new Map<number, string[]>();
   readonly #loading: (() => void)[] = [];
   readonly #gone: ((why: Gone) => void)[] = [];
   #session = '';
@@ -58,21 +60,21 @@ export class Page implements HostPage {
         this.#receive(decode(e.payload.slice(1), base64) as FromPage, context);
         return;
       }
-      const said = this.#begun.get(context) ?? [];
-      said.push(e.payload.slice(1));
+      const pieces = this.#incomplete.get(context) ?? [];
+      pieces.push(e.payload.slice(1));
       if (e.payload.startsWith(MORE)) {
-        this.#begun.set(context, said);
+        this.#incomplete.set(context, pieces);
         return;
       }
-      this.#begun.delete(context);
-      this.#receive(decode(said, base64) as FromPage, context);
+      this.#incomplete.delete(context);
+      this.#receive(decode(pieces, base64) as FromPage, context);
     });
     this.hear<{ context: Context }>('Runtime.executionContextCreated', ({ context }) =>
       this.#contexts.set(context.id, context.auxData?.frameId ?? ''),
     );
     this.hear('Runtime.executionContextsCleared', () => {
       this.#contexts.clear();
-      this.#begun.clear();
+      this.#incomplete.clear();
       shared.site.answers.forget(this);
     });
     this.hear<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
@@ -93,7 +95,7 @@ export class Page implements HostPage {
     });
   }
 
-  /** Takes over an open target and puts the bridge script in front of whatever it loads from now on. */
+  /** Takes over an open page, and adds the bridge script to everything that the page loads from now on. */
   async attach(target: string, bridge: string, uiPlatform?: string): Promise<void> {
     const { cdp } = this.shared;
     this.#target = target;
@@ -122,7 +124,7 @@ export class Page implements HostPage {
   onGone(f: (why: Gone) => void): void {
     this.#gone.push(f);
   }
-  /** By itself, or with its browser. */
+  /** Call this when the page has ended by itself or with its browser. */
   ended(why: Gone): void {
     for (const f of this.#gone) f(why);
   }
@@ -130,7 +132,7 @@ export class Page implements HostPage {
     this.shared.cdp.tell('Target.closeTarget', { targetId: this.#target });
   }
 
-  /** A command to this page. */
+  /** Sends a command to this page. */
   protected do<T = object>(method: string, params: Record<string, unknown> = {}): Promise<T> {
     return this.shared.cdp.call<T>(method, params, this.#session);
   }
@@ -146,7 +148,7 @@ export class Page implements HostPage {
     for (const f of this.#loading) f();
   }
   protected closed(): void {}
-  /** What the port says for the host alone. */
+  /** Handles the port's messages that are meant for the host itself. */
   protected noticed(message: FromPage, _from: Caller): void {
     if (message[0] === 'camera') this.answer(message[1], null);
   }
@@ -163,7 +165,7 @@ export class Page implements HostPage {
       const parts = [Buffer.from(text), ...raw];
       const id = this.shared.files.next();
       const call = message[0] === 'answer' ? message[1] : undefined;
-      // It holds the message's place among the others.
+      // This short message keeps the long one's place in the order.
       const file: Announced = ['file', id, parts.map((p) => p.length), call];
       text = encode(file, base64);
       void this.shared.files.bring(id, parts, this.#session, contextId);

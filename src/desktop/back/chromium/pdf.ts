@@ -7,7 +7,9 @@ import { launch } from './browser.js';
 
 const TIME_LIMIT = 60_000;
 
-/** Prints in a short-lived browser of its own: a page beside an open window can't be printed. */
+/**
+ * Prints in a separate browser that ends afterwards, because Chromium can't print a page while it has a window open.
+ */
 export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): Promise<Uint8Array> {
   const profile = mkdtempSync(join(temp, 'pelmora-pdf-'));
   let ended = (): void => {};

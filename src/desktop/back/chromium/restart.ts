@@ -1,2 +1,2 @@
-/** Whoever started this process starts it again when it ends with this code. */
+/** A process that ends with this code wants to be started again by whoever started it. */
 export const RESTART_CODE = 88;

@@ -7,11 +7,10 @@ export interface Reply {
   body: Uint8Array;
 }
 
-/** Chromium ends when a reply is longer than 78 MB: the page's port fetches such a file piece by piece. */
+/** Larger files are fetched in pieces by the page's port, because Chromium ends if a reply is longer than 78 MB. */
 const LARGE = 64 << 20;
 const RANGE = /^bytes=(\d+)-(\d+)$/;
 
-/** A file, or the part of it that was asked for. */
 export async function serveFile(
   path: string,
   { status, headers }: Omit<Reply, 'body'>,

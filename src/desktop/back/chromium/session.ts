@@ -6,14 +6,14 @@ import { Site } from './site.js';
 
 const FIRST_PAGE = 'data:text/html,<title>Pelmora</title><body style="background:%23121a31">';
 
-/** A running Chromium that loads nothing but what the site serves. */
+/** A running Chromium that loads only what `site` serves. */
 export interface Session {
   cdp: Cdp;
   site: Site;
   files: Files;
-  /** The page in the window that Chromium opens by itself. */
+  /** The id of the page in the window that Chromium opens by itself. */
   firstPage: Promise<string>;
-  /** Everything that isn't granted is refused without a question. */
+  /** Allows or forbids the camera. Whatever isn't allowed is refused without a question. */
   grantCamera: (yes: boolean) => Promise<void>;
   end: () => Promise<void>;
 }
@@ -42,7 +42,7 @@ export function openSession(
     return page.targetId;
   };
   const firstPage = prepare();
-  // Whoever opens the window hears of it.
+  // Whoever opens the window gets this error, too. Without this line, it would count as unhandled until then.
   firstPage.catch(() => {});
   return { cdp, site, files, firstPage, grantCamera, end };
 }

@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
 
 const LONGEST_HOLD = 15_000;
 
-/** Answers a request of one origin; `range` is the part of the file that is wanted. */
+/** Answers a request to one origin. `range` is the requested part of a file. */
 type Serve = (method: string, url: string, range?: string) => Promise<Reply>;
 
 interface Paused {
@@ -35,15 +35,15 @@ interface Paused {
 }
 
 /**
- * Answers every request that any page makes, so that nothing listens on a port and nothing reaches the network.
- * The window's page lives in one folder; other origins are added by whoever opens a page there.
+ * Answers every request of every page. So Pelmora needs no open port, and no page can reach the network. The window's
+ * page is served from one folder. Other pages get an origin of their own from the code that opens them.
  */
 export class Site {
   readonly origins = new Map<string, Serve>();
   readonly answers = new Answers();
-  /** Whether the window may go there. */
+  /** Whether the window may open this address. */
   mayVisit: (url: string, frame: string) => boolean = () => true;
-  /** Gives a page what its scripts ask for first. */
+  /** Sends a page the data that its scripts ask for first. */
   beforeScripts: (frame: string) => Promise<void> = () => Promise.resolve();
   #folder = '';
 
@@ -52,13 +52,13 @@ export class Site {
     this.origins.set(PAGE_ORIGIN, (_method, url, range) => this.#file(new URL(url), range));
   }
 
-  /** Serves a folder; gives the address of the page in it. */
+  /** Serves a folder and returns the address of a page in it. */
   open(folder: string, page: string): string {
     this.#folder = folder;
     return `${PAGE_ORIGIN}/${page}`;
   }
 
-  /** The file: address behind one of ours, as the other host would report it. */
+  /** Converts an address that we serve to its `file:` address, which the Electron host would report. */
   fileAddress(url: string): string {
     if (!url.startsWith(`${PAGE_ORIGIN}/`)) return url;
     const { pathname, search, hash } = new URL(url);
@@ -69,7 +69,7 @@ export class Site {
     const refuse = (errorReason: string) =>
       this.cdp.tell('Fetch.failRequest', { requestId, errorReason }, session);
     try {
-      // An aborted navigation leaves the window on the page it shows.
+      // After an aborted navigation, the window keeps showing its page.
       if (resourceType === 'Document' && !this.mayVisit(request.url, frameId)) return refuse('Aborted');
       const { origin, pathname } = new URL(request.url);
       const serve = this.origins.get(origin);
@@ -102,11 +102,11 @@ export class Site {
       : null;
     if (!reply) return { status: 404, headers: {}, body: new Uint8Array() };
     if (extname(file) !== '.html') return reply;
-    // The page's policy lets it connect to nothing: make room for its answers.
+    // The page's security policy forbids all connections, so those to the host have to be added.
     const html = Buffer.from(reply.body).toString('utf8');
     const open = html
       .replace(/connect-src /, `connect-src ${PAGE_ORIGIN}${HOST_PATH} `)
-      // The page's own scripts are modules, which run when the whole page is read.
+      // This script delays the page's own scripts, which are modules and only run after the whole page has been read.
       .replace('</body>', `<script src="${HOST_PATH}${AHEAD}"></script></body>`);
     return { ...reply, body: Buffer.from(open) };
   }
@@ -115,7 +115,7 @@ export class Site {
     const headers = { 'content-type': 'text/plain; charset=utf-8', 'cache-control': 'no-store' };
     if (asked !== AHEAD)
       return { status: 200, headers, body: Buffer.from(await this.answers.next(Number(asked))) };
-    // Without them, or when they take too long, the page asks for itself.
+    // If the data is missing or takes too long, the page asks for it itself.
     await Promise.race([
       this.beforeScripts(frame).catch(() => {}),
       wait(LONGEST_HOLD, undefined, { ref: false }),

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { moveToTrash } from './trash.js';
 
-test('the trash knows where a file was, and when it went by the clock on the wall', async () => {
+test('the trash notes where a file was, and the local time when it was deleted', async () => {
   const [home, dir] = [tempDir(), tempDir()];
   vi.stubEnv('TZ', 'Pacific/Auckland');
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 1, 0, 5, 9) });

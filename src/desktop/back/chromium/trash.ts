@@ -2,7 +2,7 @@ import { cp, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { dayKey } from '../../../base/core/dates.js';
 
-/** Moves a file or folder to the desktop's trash, as freedesktop.org lays it out. */
+/** Moves a file or folder to the desktop's trash, in the layout that freedesktop.org defines. */
 export async function moveToTrash(path: string, dataHome: string): Promise<void> {
   const from = resolve(path);
   const trash = join(dataHome, 'Trash');

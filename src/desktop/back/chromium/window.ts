@@ -4,19 +4,19 @@ import type { FromPage } from '../../core/messages.js';
 import type { Desk } from './desk.js';
 import { Page, type Shared } from './page.js';
 
-const LOOK_EVERY = 1000;
+const CHECK_EVERY = 1000;
 
 interface Surroundings {
   desk: Desk;
-  /** Somebody may look at it. */
+  /** Whether the window can be seen, because there is a display. */
   onScreen: boolean;
-  /** The window's first target: Chromium opens it by itself. */
+  /** The page of the window, which Chromium opens by itself. */
   target: Promise<string>;
   camera(pageUrl: string, video: boolean, audio: boolean): Promise<void>;
-  /** An address that the page wants to go to and may not. */
+  /** Called with an address that the page wanted to open but may not. */
   outside(url: string): void;
   quitting(): boolean;
-  /** The question whether to leave was answered: the page stays. */
+  /** Called when the owner was asked whether to leave the page, and stays. */
   kept(): void;
   closed(): void;
 }
@@ -38,10 +38,13 @@ export class Window extends Page implements HostWindow {
   #onClose: () => 'close' | 'keep' = () => 'close';
   #bounds: Required<Rect>;
   #state: State = 'normal';
-  /** What it goes back to when it is no longer minimised. */
+  /** The state to which a minimized window returns. */
   #before: State = 'normal';
   #focused = false;
-  /** What the next question of Chromium's whether to leave is about. */
+  /**
+   * What Chromium's next question about leaving is based on: whether the page refused to be left, and whether it
+   * navigates.
+   */
   #leaving = { refused: false, navigates: false };
   #asking = false;
 
@@ -60,7 +63,7 @@ export class Window extends Page implements HostWindow {
     this.hear<{ result: boolean }>('Page.javascriptDialogClosed', (e) => this.#answered(e.result));
     this.#ready = this.#open();
     this.#ready.catch((e: unknown) => {
-      // Without a browser the host has said so and is quitting.
+      // If the browser has ended, the host has already reported it and is quitting.
       if (!around.quitting()) console.error('The window could not be opened:', e);
       around.closed();
     });
@@ -71,9 +74,9 @@ export class Window extends Page implements HostWindow {
     const { site } = this.shared;
     const target = await this.#around.target;
     await this.attach(target, bridge, uiPlatform);
-    await this.#place({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
+    await this.#setBounds({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height });
     if (this.#around.onScreen) await this.#fit();
-    await this.#look();
+    await this.#checkBounds();
     site.mayVisit = (url, frame) => {
       if (frame !== target || this.#options.isPage(site.fileAddress(url))) return true;
       this.#around.outside(url);
@@ -82,10 +85,10 @@ export class Window extends Page implements HostWindow {
     site.beforeScripts = async (frame) => {
       if (frame === target && ahead) await this.answerAhead(ahead);
     };
-    // The mouse's back button would leave for the page that Chromium opened first.
+    // Opened with replace(), or the mouse's back button would return to the page that Chromium opened first.
     const url = JSON.stringify(site.open(dirname(page), basename(page)));
     await this.do('Runtime.evaluate', { expression: `location.replace(${url})` });
-    setInterval(() => void this.#look().catch(() => {}), LOOK_EVERY).unref();
+    setInterval(() => void this.#checkBounds().catch(() => {}), CHECK_EVERY).unref();
   }
 
   onReady(f: () => void): void {
@@ -94,7 +97,7 @@ export class Window extends Page implements HostWindow {
   onMoved(f: () => void): void {
     this.#moved.push(f);
   }
-  /** Elsewhere than on Windows the system asks to quit. */
+  /** Not needed here. Only Windows ends without asking the application to quit. */
   onSystemEnds(): void {}
   onClose(f: () => 'close' | 'keep'): void {
     this.#onClose = f;
@@ -112,16 +115,16 @@ export class Window extends Page implements HostWindow {
 
   show(): void {
     void this.#after(async () => {
-      if (this.#state === 'minimized') await this.#place({ windowState: this.#before });
+      if (this.#state === 'minimized') await this.#setBounds({ windowState: this.#before });
       await this.do('Page.bringToFront');
     });
   }
-  /** Chromium can't hide a window. */
+  /** Minimizes the window, because Chromium can't hide it. */
   hide(): void {
-    void this.#after(() => this.#place({ windowState: 'minimized' }));
+    void this.#after(() => this.#setBounds({ windowState: 'minimized' }));
   }
   maximize(): void {
-    void this.#after(() => this.#place({ windowState: 'maximized' }));
+    void this.#after(() => this.#setBounds({ windowState: 'maximized' }));
   }
   reload(): void {
     const { page } = this.#options;
@@ -129,14 +132,14 @@ export class Window extends Page implements HostWindow {
       this.do('Page.navigate', { url: this.shared.site.open(dirname(page), basename(page)) }),
     );
   }
-  /** One of Chromium's own dialogs, over the page. */
+  /** Shows one of Chromium's own dialogs over the page. */
   async dialog(kind: string, message: string, proposed = ''): Promise<unknown> {
     await this.#ready;
     const expression = `${kind}(${JSON.stringify(message)}, ${JSON.stringify(proposed)})`;
     const { result } = await this.do<{ result: { value?: unknown } }>('Runtime.evaluate', { expression });
     return result.value;
   }
-  /** Closes it after asking the page. */
+  /** Closes the window, after asking the page. */
   close(): void {
     void this.#after(() => this.do('Page.close'));
   }
@@ -146,19 +149,19 @@ export class Window extends Page implements HostWindow {
       await this.#ready;
       if (!this.destroyed) await f();
     } catch {
-      // the window closed meanwhile
+      // The window was closed meanwhile.
     }
   }
 
-  async #place(bounds: Bounds): Promise<void> {
-    const { windowId } = await this.#where();
+  async #setBounds(bounds: Bounds): Promise<void> {
+    const { windowId } = await this.#getBounds();
     await this.shared.cdp.call('Browser.setWindowBounds', { windowId, bounds });
     if (bounds.windowState) this.#enter(bounds.windowState);
   }
 
   /**
-   * The back end knows no screen sizes on this host, so the window may have come out too large.
-   * Without a window manager it can't be maximised: then it at least has the screen's size.
+   * Makes the window fit on the screen. On this host, the back end doesn't know the screen's size, so the window may be
+   * too large. Maximizing it needs a window manager; without one, the window at least gets the screen's size.
    */
   async #fit(): Promise<void> {
     const { width, height } = this.#options.bounds;
@@ -172,8 +175,8 @@ export class Window extends Page implements HostWindow {
     );
     const screen = result.value;
     if (width <= screen.width && height <= screen.height) return;
-    await this.#place(screen);
-    await this.#place({ windowState: 'maximized' });
+    await this.#setBounds(screen);
+    await this.#setBounds({ windowState: 'maximized' });
   }
 
   #enter(state: State): void {
@@ -181,21 +184,21 @@ export class Window extends Page implements HostWindow {
     this.#state = state;
   }
 
-  #where(): Promise<{ windowId: number; bounds: Bounds }> {
+  #getBounds(): Promise<{ windowId: number; bounds: Bounds }> {
     return this.shared.cdp.call('Browser.getWindowForTarget', { targetId: this.target });
   }
 
-  /** Chromium doesn't tell when its window was moved. */
-  async #look(): Promise<void> {
+  /** Checks the window's position and state, because Chromium doesn't report when they change. */
+  async #checkBounds(): Promise<void> {
     if (this.destroyed) return;
-    const { bounds } = await this.#where();
+    const { bounds } = await this.#getBounds();
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
     const was = this.#bounds;
-    const normal = windowState === 'normal';
-    const same = left === was.x && top === was.y && width === was.width && height === was.height;
-    if ((same || !normal) && windowState === this.#state) return;
+    const isNormal = windowState === 'normal';
+    const isSame = left === was.x && top === was.y && width === was.width && height === was.height;
+    if ((isSame || !isNormal) && windowState === this.#state) return;
     this.#enter(windowState);
-    if (normal) this.#bounds = { x: left, y: top, width, height };
+    if (isNormal) this.#bounds = { x: left, y: top, width, height };
     for (const f of this.#moved) f();
   }
 
@@ -206,7 +209,7 @@ export class Window extends Page implements HostWindow {
     else if (message[0] === 'camera') void this.#camera(message[1], from.url, message[2], message[3]);
   }
 
-  /** The page asks the rule first; Chromium then refuses whatever wasn't granted. */
+  /** Applies the back end's rule before the page uses the camera. Chromium then refuses whatever wasn't granted. */
   async #camera(id: number, url: string, video: boolean, audio: boolean): Promise<void> {
     await this.#around.camera(url, video, audio).catch(() => {});
     this.answer(id, null);
@@ -214,7 +217,7 @@ export class Window extends Page implements HostWindow {
 
   protected override loaded(): void {
     this.#leaving = { refused: false, navigates: false };
-    // Chromium asks before it leaves a page only once somebody has touched it.
+    // Chromium asks before leaving a page only if somebody has used the page. This counts as such a use.
     this.do('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     super.loaded();
   }

@@ -4,7 +4,7 @@ import type { Answer } from './port.js';
 
 function caller({ senderFrame, sender }: IpcMainEvent | IpcMainInvokeEvent): Caller {
   return {
-    // Null once the frame has gone elsewhere: then nobody's address is right.
+    // The frame is null once it shows another page. The call then has no valid address.
     url: senderFrame?.url ?? '',
     main: senderFrame !== null && senderFrame === sender.mainFrame,
     reply(channel, data) {
@@ -28,7 +28,7 @@ export const calls: Pick<DesktopHost, 'handle' | 'handleSync' | 'on'> = {
       try {
         event.returnValue = f(caller(event), ...args);
       } catch {
-        // Without a value the page would wait for ever.
+        // Without a value, the page would wait forever.
         event.returnValue = null;
       }
     });

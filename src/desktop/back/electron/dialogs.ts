@@ -3,16 +3,16 @@ import type { Box, DesktopHost } from '../host.js';
 
 let main: BrowserWindow | undefined;
 
-/** From now on dialogs belong to this window. */
+/** Makes this window the parent of all later dialogs. */
 export function ownDialogs(window: BrowserWindow): void {
   main = window;
 }
 
-function owner(): BrowserWindow | undefined {
+function parentWindow(): BrowserWindow | undefined {
   return main?.isDestroyed() === false ? main : undefined;
 }
 
-/** The buttons stand as plain buttons, in the order given, on Windows too. */
+/** `noLink` gives plain buttons in the given order on Windows, too. */
 export function boxOptions(box: Box): MessageBoxOptions {
   return { ...box, noLink: true };
 }
@@ -22,7 +22,7 @@ export const dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'> = {
     const properties: OpenDialogOptions['properties'] = [folder ? 'openDirectory' : 'openFile'];
     if (many) properties.push('multiSelections');
     const options = { title, defaultPath: dir, filters, properties };
-    const over = owner();
+    const over = parentWindow();
     const { filePaths } = await (over
       ? dialog.showOpenDialog(over, options)
       : dialog.showOpenDialog(options));
@@ -30,12 +30,12 @@ export const dialogs: Pick<DesktopHost, 'openFile' | 'saveFile' | 'ask'> = {
   },
   async saveFile({ title, path, filters }) {
     const options = { title, defaultPath: path, filters };
-    const over = owner();
+    const over = parentWindow();
     const { filePath } = await (over ? dialog.showSaveDialog(over, options) : dialog.showSaveDialog(options));
     return filePath || null;
   },
   async ask(box) {
-    const over = owner();
+    const over = parentWindow();
     const options = boxOptions(box);
     const { response } = await (over ? dialog.showMessageBox(over, options) : dialog.showMessageBox(options));
     return response;

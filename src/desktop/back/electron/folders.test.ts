@@ -9,7 +9,7 @@ vi.mock('electron', () => {
   const known = new Map<string, string>();
   return {
     app: {
-      // As Electron does: the system is asked once, until a path is set.
+      // Like Electron, this asks the system only once, until a path is set.
       getPath(name: string) {
         const path = known.get(name) ?? system.get(name);
         if (!path) throw new Error(`Failed to get '${name}' path`);
@@ -23,7 +23,7 @@ vi.mock('electron', () => {
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('a Documents folder that is gone is told in words, and save dialogs begin at home', () => {
+test('a missing Documents folder has a message for the owner, and save dialogs open in the home folder', () => {
   system.set('home', '/home/ann');
   expect(() => folder('documents')).toThrow(
     expect.objectContaining({ plain: true, message: expect.stringContaining("can't find your Documents") }),
@@ -31,7 +31,7 @@ test('a Documents folder that is gone is told in words, and save dialogs begin a
   expect(proposed({ path: folder }, 'documents', 'sales.csv')).toBe(join('/home/ann', 'sales.csv'));
 });
 
-test('Documents that OneDrive takes over while Pelmora runs are found at once', () => {
+test('Documents are found at once after OneDrive has moved them while Pelmora runs', () => {
   vi.stubGlobal('process', { ...process, platform: 'win32' });
   system.set('temp', 'C:\\Temp').set('documents', 'C:\\Users\\Ann\\Documents');
   expect(folder('documents')).toBe('C:\\Users\\Ann\\Documents');

@@ -11,21 +11,25 @@ const NAMES: Partial<Record<string, string>> = {
 };
 
 /**
- * Electron asks the system once, and again only after some path was set. But Windows moves Documents to OneDrive at any
- * time, and what was then still made in the old place would be missing from the next start on.
+ * Makes Electron ask Windows again for the folders. Electron otherwise remembers the first answer until any path is
+ * set. But Windows may move Documents to OneDrive at any time, and files that Pelmora still saved in the old place
+ * would be missing after its next start.
  */
-function askAnew(): void {
+function forgetFolders(): void {
   if (process.platform !== 'win32') return;
   try {
     app.setPath('temp', app.getPath('temp'));
   } catch {
-    // The folder that it knows has to do.
+    // The folder that Electron remembers has to do.
   }
 }
 
-/** The system has no answer for a folder that OneDrive, a move or a missing drive has left dead. */
+/**
+ * Returns the path of a folder. If OneDrive, a move or a missing drive has left the folder invalid, the system doesn't
+ * know it, and this throws a message for the owner.
+ */
 export const folder: DesktopHost['path'] = (name) => {
-  if (name in NAMES) askAnew();
+  if (name in NAMES) forgetFolders();
   try {
     return app.getPath(name);
   } catch (cause) {

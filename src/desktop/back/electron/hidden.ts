@@ -9,7 +9,7 @@ let opened = 0;
 
 export function privateScheme(name: string): string {
   schemes.push(name);
-  // Each call replaces the one before.
+  // Each call replaces the previous one, so all schemes are registered again.
   protocol.registerSchemesAsPrivileged(
     schemes.map((scheme) => ({
       scheme,
@@ -21,7 +21,7 @@ export function privateScheme(name: string): string {
 
 export function openHidden(o: HiddenOptions): HostPage {
   const scheme = new URL(o.url).protocol;
-  // Without "persist:" a partition lives in memory.
+  // Without "persist:" in its name, a partition exists only in memory.
   const own = session.fromPartition(`hidden-${++opened}`);
   permitNothing(own);
   own.protocol.handle(scheme.slice(0, -1), async ({ method, url }) => {

@@ -19,20 +19,20 @@ import { openWindow } from './window.js';
 
 export function electronHost(): DesktopHost {
   const { PELMORA_DATA, PELMORA_DOCUMENTS } = process.env;
-  // A demo or test has folders of its own.
+  // A demo or a test uses folders of its own.
   const own = app.isPackaged ? undefined : PELMORA_DATA;
   if (own) app.setPath('userData', own);
   if (own && PELMORA_DOCUMENTS) app.setPath('documents', PELMORA_DOCUMENTS);
 
-  // Every feature that starts programs listens for the end; Node takes more than ten for a leak.
+  // Every feature that starts programs listens for the end of Pelmora. Node reports more than ten listeners as a leak.
   app.setMaxListeners(0);
 
   watchQuits();
   trustSystemCertificates();
   void app.whenReady().then(followSystemProxy);
 
-  // Agents go on working while the window is hidden. Turning off the window's own throttling would do that too, but
-  // then the page is never told that it is hidden, and draws on.
+  // Agents have to keep working while the window is hidden. Turning off the throttling of the window itself would also
+  // allow that, but then the page would never learn that it is hidden, and would keep drawing.
   app.commandLine.appendSwitch('disable-background-timer-throttling');
   app.commandLine.appendSwitch('disable-renderer-backgrounding');
 
@@ -40,7 +40,7 @@ export function electronHost(): DesktopHost {
     runtime: `Electron ${process.versions.electron}`,
     version: app.getVersion(),
     packaged: app.isPackaged,
-    // It may end in something like "@latin", which no formatter takes.
+    // The system's locale may end in something like "@latin", which no formatter accepts.
     locale: () => app.getSystemLocale().replace(/@.*/, ''),
     path: folder,
     setPath(name, dir) {
@@ -55,13 +55,13 @@ export function electronHost(): DesktopHost {
     ready: () => app.whenReady(),
 
     ...quits,
-    // The owner is waiting for the window.
+    // Not hidden, because the owner is waiting for the window.
     relaunch: () => app.relaunch({ args: process.argv.slice(1).filter((arg) => arg !== '--hidden') }),
     exit: (code) => app.exit(code),
     onWillQuit: (f) => void app.on('will-quit', (event) => f(() => event.preventDefault())),
     onActivate(f) {
       app.on('activate', f);
-      // Also one that an earlier run left in the notification center.
+      // This includes notifications that an earlier run left in the notification center.
       if (process.platform === 'win32') Notification.handleActivation(f);
     },
     onChildGone: (f) => void app.on('child-process-gone', (_event, { type, ...ending }) => f(type, ending)),
@@ -86,7 +86,7 @@ export function electronHost(): DesktopHost {
         ...(o.urgent && { urgency: 'critical', timeoutType: 'never' }),
       });
       shown.add(notification);
-      // What only ran out of time lies in the notification center, and may be clicked hours later.
+      // A notification that timed out is still in the notification center, and may be clicked hours later.
       notification.on('close', ({ reason }) => reason === 'timedOut' || shown.delete(notification));
       notification.on('click', () => {
         shown.delete(notification);
@@ -117,7 +117,10 @@ export function electronHost(): DesktopHost {
   };
 }
 
-/** A notification that nothing holds on to is collected, and its click with it. */
+/**
+ * Keeps a reference to each notification that can still be clicked. Without one, it would be garbage-collected, and a
+ * click would do nothing.
+ */
 const shown = new Set<Notification>();
 
 const systemSealing: Sealing = {

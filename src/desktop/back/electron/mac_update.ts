@@ -5,7 +5,10 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { DesktopHost } from '../host.js';
 
-/** The system's installer takes updates only from a web address, so the archive is served to it on this Mac. */
+/**
+ * Passes an update to the Mac's installer, which only accepts a web address. So the archive is served from this
+ * computer.
+ */
 export const takeMacUpdate: DesktopHost['takeMacUpdate'] = async (archive) => {
   const path = `/${randomUUID()}`;
   const server = createServer(({ url = '' }, response) => {
@@ -23,7 +26,7 @@ export const takeMacUpdate: DesktopHost['takeMacUpdate'] = async (archive) => {
     await new Promise<void>((done, failed) => {
       autoUpdater.once('update-downloaded', () => done());
       autoUpdater.once('update-not-available', () => failed(new Error('macOS took no update.')));
-      // Stays: an error that nobody listens to would end the application.
+      // This listener stays, because a later error without a listener would end the application.
       autoUpdater.on('error', failed);
       autoUpdater.setFeedURL({ url: `${origin}${path}` });
       autoUpdater.checkForUpdates();

@@ -3,19 +3,22 @@ import tls from 'node:tls';
 import { Worker } from 'node:worker_threads';
 import { useProxy } from '../../../base/back/proxy.js';
 
-/** Any address outside: few networks have more than one way out. */
+/**
+ * An address on the internet, for finding the proxy. Any one will do, because few networks have more than one proxy.
+ */
 const OUTSIDE = 'https://api.openai.com/';
-const LOOK_AGAIN = 60_000;
+const CHECK_EVERY = 60_000;
 
-/** Newer than the types of the oldest Node.js that Pelmora runs on. */
+/** Functions that are newer than the types of the oldest Node.js that Pelmora runs on. */
 export type Node24 = typeof tls & {
   getCACertificates?(of: 'default' | 'system'): string[];
   setDefaultCACertificates?(all: string[]): void;
 };
 
 /**
- * An antivirus that looks into HTTPS, or a company's network, signs with a certificate that only the system knows:
- * without it every request fails while the browser works.
+ * Makes Node trust the certificates that the operating system trusts. An antivirus or a company network that inspects
+ * HTTPS uses a certificate that only the system knows. Without it, every request would fail, although the browser
+ * works.
  */
 export function trustSystemCertificates(): void {
   const reader = new Worker(new URL('./certificates_worker.js', import.meta.url));
@@ -23,23 +26,27 @@ export function trustSystemCertificates(): void {
   reader.on('message', (system: string[]) => {
     const node = tls as Node24;
     const known = node.getCACertificates?.('default') ?? [];
-    if (system.some((one) => !known.includes(one))) node.setDefaultCACertificates?.([...known, ...system]);
+    if (system.some((certificate) => !known.includes(certificate)))
+      node.setDefaultCACertificates?.([...known, ...system]);
   });
   reader.on('error', (error) => console.error('The system’s certificates could not be read:', error));
 }
 
-/** Requests take the way that the browser takes. A laptop moves between networks. */
+/**
+ * Makes requests use the same proxy as the browser. It is checked every minute, because a laptop moves between
+ * networks.
+ */
 export function followSystemProxy(): void {
-  const look = () =>
+  const check = () =>
     session.defaultSession.resolveProxy(OUTSIDE).then(
       (rules) => useProxy(proxyOf(rules)),
       () => {},
     );
-  void look();
-  setInterval(() => void look(), LOOK_AGAIN).unref();
+  void check();
+  setInterval(() => void check(), CHECK_EVERY).unref();
 }
 
-/** The first of "PROXY office:8080; DIRECT", as an address. */
+/** Returns the address of the first proxy in a rule such as "PROXY office:8080; DIRECT", or '' if there is none. */
 function proxyOf(rules: string): string {
   const [, kind, host] = /^\s*(PROXY|HTTPS) ([^;\s]+)/.exec(rules) ?? [];
   return host ? `${kind === 'HTTPS' ? 'https' : 'http'}://${host}` : '';

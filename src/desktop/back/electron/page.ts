@@ -8,9 +8,9 @@ const WHY: Record<string, Gone> = {
   'memory-eviction': 'memory',
 };
 
-/** What every page can do, seen or not. */
+/** What every page can do, whether it is visible or hidden. */
 export function pageOf(window: BrowserWindow): HostPage {
-  // Electron throws when a closed window is touched.
+  // Read now, because Electron throws when a closed window is used.
   const { webContents } = window;
   return {
     send(channel, data) {
@@ -32,7 +32,7 @@ export function pageOf(window: BrowserWindow): HostPage {
   };
 }
 
-/** The preload script made of this host's port and the bridge. */
+/** Returns the path of the preload script, which contains this host's port and the bridge. */
 export function preload(bridge: string): string {
   return bridge.replace(/\.js$/, '.electron.cjs');
 }

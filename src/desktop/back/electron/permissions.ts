@@ -1,6 +1,6 @@
 import { session, type Session } from 'electron';
 
-/** Pages may write to the clipboard and, when the rule says so, use a camera. Nothing else. */
+/** Lets pages write to the clipboard, and use the camera if the rule allows it. Everything else is refused. */
 export function permitPages(rule: (pageUrl: string, video: boolean, audio: boolean) => boolean): void {
   const camera = (url: string, kinds: string[]): boolean => {
     try {

@@ -1,11 +1,11 @@
 import { contextBridge, ipcRenderer } from 'electron';
 import type { BridgePort } from '../../../base/core/port.js';
 
-// Runs in Electron's sandboxed preload, in front of a bridge script: not part of the back end's process.
+// Runs in Electron's sandboxed preload script, before the bridge script. It isn't part of the back end's process.
 
 const UI_PLATFORM = /^--plm-ui-platform=(darwin|win32|linux)$/;
 
-/** Errors travel as values: Electron would put its own words around the message. */
+/** Errors are sent as values, because Electron would add words of its own to their message. */
 export type Answer = { value: unknown } | { error: string };
 
 export const port: BridgePort = {

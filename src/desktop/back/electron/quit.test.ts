@@ -8,7 +8,7 @@ const { app, powerMonitor, autoUpdater } = await vi.hoisted(async () => {
 });
 vi.mock('electron', () => ({ app, powerMonitor, autoUpdater }));
 
-test('a Mac that shuts down is never kept on by a question; one that stayed on after all asks again', async () => {
+test('no question stops a Mac from shutting down, but if it stays on after all, the next quit asks again', async () => {
   vi.useFakeTimers();
   watchQuits();
   quits.onSystemQuit(() => false);

@@ -3,7 +3,7 @@ import type { DesktopHost } from '../host.js';
 
 const SHUTDOWN = 60_000;
 
-/** Nobody has to be asked any more whether Pelmora may end. */
+/** Whether Pelmora may end without asking anybody. */
 let agreed = false;
 let mayQuit = () => true;
 const beginnings: (() => void)[] = [];
@@ -15,15 +15,17 @@ export function watchQuits(): void {
   });
   // A Mac's installer closes the windows before it asks to quit, and then starts the new version.
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', begin);
-  // A Mac that shuts down asks to quit as well. Nobody may be there to answer. Another application may still keep it on.
+  // A Mac that shuts down also asks to quit. No question is shown then, because nobody may be there to answer. If
+  // another application stops the shutdown, Pelmora asks again after a minute.
   void app.whenReady().then(() =>
     powerMonitor.on('shutdown', () => {
       agreed = true;
       setTimeout(stay, SHUTDOWN).unref();
     }),
   );
-  // Otherwise Electron would quit as soon as no window is open: on a Mac before the installer could start the new
-  // version, and anywhere when a hidden page ends first. The window's own end quits.
+  // Without this listener, Electron would quit as soon as no window is open. On a Mac, that is before the installer can
+  // start the new version. On any system, it would also happen when a hidden page ends first. Closing the main window
+  // quits Pelmora instead.
   app.on('window-all-closed', () => {});
 }
 
@@ -32,7 +34,7 @@ function begin(): void {
   for (const f of beginnings) f();
 }
 
-/** The owner keeps the page open after all. */
+/** Call this when the owner keeps the page open after all. */
 export function stay(): void {
   agreed = false;
 }

@@ -1,7 +1,7 @@
 import { Menu, Tray } from 'electron';
 import type { DesktopHost } from '../host.js';
 
-/** A tray icon that nothing holds on to disappears. */
+/** Keeps a reference to each tray icon. Without one, the icon would be garbage-collected and disappear. */
 const kept: Tray[] = [];
 
 export const showTray: DesktopHost['tray'] = (o) => {

@@ -14,7 +14,7 @@ export function openWindow(o: WindowOptions): HostWindow {
     icon: o.icon,
     backgroundColor: o.background,
     show: false,
-    // A start in the tray is hidden from the first moment, so that the page doesn't draw for nobody.
+    // For a start in the tray: the page is hidden from the first moment, so it doesn't draw for nobody.
     paintWhenInitiallyHidden: false,
     autoHideMenuBar: true,
     webPreferences: {
@@ -47,7 +47,7 @@ export function openWindow(o: WindowOptions): HostWindow {
 
   let quitting = false;
   let onClose: () => 'close' | 'keep' = () => 'close';
-  /** The Mac's installer closes the windows, and then quits in its own way to start the new version. */
+  /** Whether the Mac's installer is closing the windows. It then quits in its own way, to start the new version. */
   let updating = false;
   quits.onBeforeQuit(() => (quitting = true));
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', () => (updating = true));
@@ -64,7 +64,7 @@ export function openWindow(o: WindowOptions): HostWindow {
   });
   window.on('closed', () => updating || quits.quit());
 
-  /** A Mac leaves a black screen where a full-screen window was hidden. */
+  /** Not for a full-screen window, because a Mac would leave a black screen in its place. */
   const hide = () => window.hide();
 
   void window.loadFile(o.page);
@@ -90,7 +90,7 @@ export function openWindow(o: WindowOptions): HostWindow {
       maximized: window.isMaximized(),
     }),
     onMoved: (f: () => void) => void window.on('move', f).on('resize', f),
-    // A page that isn't painted while hidden never becomes "ready to show".
+    // "ready-to-show" never fires for a page that isn't painted while it is hidden.
     onReady: (f: () => void) => void webContents.once('did-finish-load', f),
     onSystemEnds: (f: () => void) => void window.on('query-session-end', f).on('session-end', f),
     onClose(f: () => 'close' | 'keep') {

@@ -29,7 +29,7 @@ export function openDrafts(
   });
 }
 
-/** Imported only here: Pelmora has to start without this feature, too. */
+/** Imported only here, because Pelmora has to start even if this feature is missing. */
 async function importFolder(): Promise<string | null> {
   const models = await import('../../../models/back/api.js').catch(() => null);
   return models?.importFolder() ?? null;

@@ -4,20 +4,23 @@ import { realPath } from '../../../base/back/in_dir.js';
 import { PLAT } from '../../../base/back/platform.js';
 import { DRAFT_MARK, isDraft, isSaved } from '../../../models/core/model.js';
 
-/** `orphan`: an import of the owner's own file that never finished. */
+/** An `orphan` is an unfinished import of the owner's own file. */
 export type Kind = 'draft' | 'orphan' | 'empty';
 
 export const DATED = /^\d{4}-\d\d-\d\d \d{4} /;
 const IMPORTED = /^original\.(?:stl|obj|mtl|3mf|glb|gltf|ply)$/i;
 
-/** The model itself and what systems leave in every folder; nothing that was made of the model. */
-const OWN = /^(?:model\..+|.+\.blend\d*|\.ds_store|thumbs\.db|desktop\.ini)$/i;
+/**
+ * The model's own files, and files that operating systems add to every folder. Anything else was made from the model,
+ * such as a drawing, and must stay.
+ */
+const MODEL_FILE = /^(?:model\..+|.+\.blend\d*|\.ds_store|thumbs\.db|desktop\.ini)$/i;
 export const isDrafts = (name: string): boolean =>
-  name === DRAFT_MARK || OWN.test(name) || IMPORTED.test(name);
+  name === DRAFT_MARK || MODEL_FILE.test(name) || IMPORTED.test(name);
 
 /**
- * What a model folder is, as far as it may be deleted; null for everything else. Asked again right before
- * every deletion, because an editor or an import may have taken the folder meanwhile.
+ * Returns the kind of a model folder that may be deleted, or null for any other folder. Ask again right before each
+ * deletion, because an editor or an import may have started to use the folder.
  */
 export function kindOf(dir: unknown, modelsDir: string, isOpen: (dir: string) => boolean): Kind | null {
   if (typeof dir !== 'string' || !isAbsolute(dir) || !DATED.test(basename(dir))) return null;
@@ -34,7 +37,7 @@ export function kindOf(dir: unknown, modelsDir: string, isOpen: (dir: string) =>
   }
 }
 
-/** When the draft was made, in milliseconds. */
+/** When the draft was created, in milliseconds. */
 export function markedAt(dir: string): number {
   return lstatSync(join(dir, DRAFT_MARK)).mtimeMs;
 }

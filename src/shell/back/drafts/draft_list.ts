@@ -6,7 +6,7 @@ import { fields, list, text } from '../../../base/core/read.js';
 
 interface Remembered {
   dir: string;
-  /** When it was put on the list. */
+  /** When the folder was added to the list. */
   at: number;
 }
 
@@ -18,7 +18,7 @@ interface DraftList {
 
 const MOST = 200;
 
-/** Folders that something still held when they were to be deleted. */
+/** The list of folders that couldn't be deleted, because another program had something in them open. */
 export function draftList(file: () => string, log: Log, paths = AS_THEY_ARE): DraftList {
   function read(): Remembered[] {
     const opened = openText(file(), []);

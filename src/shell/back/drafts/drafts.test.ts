@@ -19,7 +19,7 @@ let dir: string;
 let time: number;
 let waits: number[];
 let timers: { f: () => void; ms: number }[];
-/** Entries that another program holds. */
+/** Names of files that another program has open. */
 let held: Set<string>;
 
 beforeEach(() => {
@@ -51,12 +51,12 @@ function folder(name: string, ...files: string[]): string {
   return path;
 }
 
-test('only unsaved drafts and unfinished imports are swept away', async () => {
-  const goes = [
+test('sweeping deletes only unsaved drafts and unfinished imports', async () => {
+  const deleted = [
     folder('2026-01-01 1200 draft', DRAFT_MARK, 'model.blend'),
     folder('2026-01-01 1200 import', 'original.stl', 'Original.MTL'),
   ];
-  const stays = [
+  const kept = [
     folder('2026-01-01 1200 saved', DRAFT_MARK, 'Model_v2.blend'),
     folder('2026-01-01 1200 mine', 'original.stl', 'notes.txt'),
     folder('2026-01-01 1200 empty'),
@@ -69,13 +69,13 @@ test('only unsaved drafts and unfinished imports are swept away', async () => {
   symlinkSync(elsewhere, join(dir, 'Models', '2026-01-01 1200 link'));
 
   expect(await drafts().sweepAll()).toEqual({ removed: 2, left: 0 });
-  for (const path of goes) expect(existsSync(path), path).toBe(false);
-  for (const path of [...stays, join(elsewhere, DRAFT_MARK)]) expect(existsSync(path), path).toBe(true);
-  for (const path of [...stays, elsewhere, join(dirname(elsewhere), 'Models', '2026-01-01 1200 link')])
+  for (const path of deleted) expect(existsSync(path), path).toBe(false);
+  for (const path of [...kept, join(elsewhere, DRAFT_MARK)]) expect(existsSync(path), path).toBe(true);
+  for (const path of [...kept, elsewhere, join(dirname(elsewhere), 'Models', '2026-01-01 1200 link')])
     expect(await drafts().remove(path)).toEqual({ ok: false, error: 'not a draft' });
 });
 
-test('what the owner made of a draft stays when it is discarded', async () => {
+test('discarding a draft keeps what the owner made from it', async () => {
   const path = folder('2026-01-01 1200 draft', DRAFT_MARK, 'model.blend', 'model.glb', 'Box drawing.pdf');
   const photo = join(folder('2026-01-01 1200 draft/photos', 'hero.png'), 'hero.png');
   const videos = folder('2026-01-01 1200 draft/videos');
@@ -84,7 +84,7 @@ test('what the owner made of a draft stays when it is discarded', async () => {
   expect([existsSync(photo), existsSync(videos)]).toEqual([true, false]);
 });
 
-test('a draft being edited, just made, or arriving from another computer stays', async () => {
+test('a draft that is being edited, was just made, or is arriving from another computer stays', async () => {
   const path = folder('2026-01-01 1200 draft', DRAFT_MARK);
   const arriving = folder('2026-01-01 1200 import', 'original.stl');
   const none = { removed: 0, left: 0 };
@@ -97,7 +97,7 @@ test('a draft being edited, just made, or arriving from another computer stays',
   expect([existsSync(path), existsSync(arriving)]).toEqual([false, true]);
 });
 
-test('a held draft is tried six times, remembered, and swept when it is free', async () => {
+test('a draft in use is tried six times, remembered, and deleted once it is free', async () => {
   const path = folder('2026-01-01 1200 draft', 'a.blend', DRAFT_MARK);
   held.add('a.blend');
   const mine = drafts();
@@ -113,7 +113,7 @@ test('a held draft is tried six times, remembered, and swept when it is free', a
   expect(existsSync(join(dir, 'pending.json'))).toBe(false);
 });
 
-test('a new draft under a remembered name, and a month-old entry, are forgotten and kept', async () => {
+test('a folder that was remembered a month ago, or is a new draft by now, is taken off the list and kept', async () => {
   const fresh = folder('2026-01-01 1200 draft', DRAFT_MARK);
   const old = folder('2026-01-01 1201 old', DRAFT_MARK);
   utimesSync(join(old, DRAFT_MARK), 1, 1);
@@ -128,7 +128,7 @@ test('a new draft under a remembered name, and a month-old entry, are forgotten 
   expect([existsSync(fresh), existsSync(old)]).toEqual([true, true]);
 });
 
-test('an import still arriving stays on the list', async () => {
+test('an import that is still arriving stays on the list', async () => {
   const path = folder('2026-01-01 1200 import', 'original.stl');
   writeFileSync(join(dir, 'pending.json'), JSON.stringify({ dirs: [{ dir: path, at: time }] }));
   expect(await drafts({ keepOrphans: () => true }).sweepPending()).toEqual({ removed: 0, left: 1 });

@@ -10,8 +10,8 @@ import { draftList } from './draft_list.js';
 
 const MINUTE = 60_000;
 const MONTH = 30 * 24 * 60 * MINUTE;
-const MOST_TIMED = 5;
-/** Something has the file open for a moment: a sync program, an antivirus, the engine that just closed. */
+const MOST_TIMERS = 5;
+/** Error codes of a file that is in use by a sync program, an antivirus, or a 3D engine that has just closed. */
 const HELD = ['EPERM', 'EBUSY', 'EACCES', 'ENOTEMPTY', 'EMFILE', 'ENFILE'];
 
 export interface DraftOptions {
@@ -19,23 +19,23 @@ export interface DraftOptions {
   pendingFile: () => string;
   paths?: Paths;
   log?: Log;
-  /** An editor shows the folder. */
+  /** Whether an editor shows the folder. */
   isOpen?: (dir: string) => boolean;
-  /** A job fills the folder. */
+  /** Whether a job is writing into the folder. */
   busy?: (dir: string) => Promise<boolean>;
-  /** Unfinished imports may still be arriving from the owner's other computer. */
+  /** Whether to keep unfinished imports, because they may still be arriving from the owner's other computer. */
   keepOrphans?: () => boolean;
   delays?: readonly number[];
   now?: () => number;
   wait?: (ms: number) => Promise<unknown>;
   later?: (f: () => void, ms: number) => void;
-  /** Deletes one entry of a folder; a test may stand in its way. */
+  /** Deletes one entry of a folder. Tests replace this to simulate a file in use. */
   removeEntry?: (path: string) => Promise<void>;
 }
 
 interface Removed {
   ok: boolean;
-  /** It is still there and tried again later. */
+  /** The folder still exists. Deleting it is tried again later. */
   pending?: boolean;
   error?: string;
 }
@@ -47,9 +47,9 @@ interface Swept {
 export interface Drafts {
   kindOf: (dir: unknown) => Kind | null;
   remove: (dir: string, allowed?: readonly Kind[]) => Promise<Removed>;
-  /** Tries the folders that could not be deleted before. */
+  /** Tries again to delete the folders that couldn't be deleted before. */
   sweepPending: () => Promise<Swept>;
-  /** These, and every draft and unfinished import left in the Models folder. */
+  /** Does the same, and also deletes every draft and unfinished import in the Models folder. */
   sweepAll: () => Promise<Swept>;
 }
 
@@ -70,24 +70,24 @@ export function createDrafts({
 }: DraftOptions): Drafts {
   const pending = draftList(pendingFile, log, paths);
   let sweeping: Promise<Swept> | null = null;
-  let timed = 0;
+  let timersRun = 0;
   let timerSet = false;
 
   const kind = (dir: unknown) => kindOf(dir, modelsDir(), isOpen);
 
   /**
-   * The marker goes last, so that a half-deleted draft is still known as one. Drawings, photos and films that the owner
-   * made of it stay, and their folder with them.
+   * Deletes the draft's files, the marker last, so that a half-deleted draft is still recognized as one. Drawings,
+   * photos and videos that the owner made from it stay, and so does their folder.
    */
-  async function pass(dir: string, what: Kind): Promise<void> {
+  async function deleteFiles(dir: string, what: Kind): Promise<void> {
     const names = what === 'empty' ? [] : await readdir(dir);
     const inOrder = names.toSorted((a, b) => Number(a === DRAFT_MARK) - Number(b === DRAFT_MARK));
     let kept = false;
     for (const name of inOrder)
       if (isDrafts(name)) await removeEntry(join(dir, name));
-      // Only an empty folder goes that way.
+      // rmdir only deletes an empty folder. Anything else stays.
       else await rmdir(join(dir, name)).catch(() => (kept = true));
-    // Not recursive: it fails when something has appeared in it meanwhile.
+    // Not recursive, so that it fails if something has appeared in the folder meanwhile.
     if (!kept) await rmdir(dir);
   }
 
@@ -102,7 +102,7 @@ export function createDrafts({
         break;
       }
       try {
-        await pass(dir, what);
+        await deleteFiles(dir, what);
         pending.forget(dir);
         return { ok: true };
       } catch (error) {
@@ -122,18 +122,18 @@ export function createDrafts({
   }
 
   function sweepLater(): void {
-    if (timerSet || timed >= MOST_TIMED) return;
+    if (timerSet || timersRun >= MOST_TIMERS) return;
     timerSet = true;
     later(
       () => {
         timerSet = false;
-        timed++;
+        timersRun++;
         void sweepPending().then(({ left }) => {
           if (left > 0) sweepLater();
-          else timed = 0;
+          else timersRun = 0;
         }, sweepLater);
       },
-      MINUTE * (timed + 1),
+      MINUTE * (timersRun + 1),
     );
   }
 
@@ -150,7 +150,7 @@ export function createDrafts({
       }
       const what = kind(dir);
       if (isGone(dir) || now() - at > MONTH || !what || (what === 'draft' && markedAt(dir) > at + 1000)) {
-        // Gone, too old, saved since, or a new draft under the old name.
+        // Deleted, remembered too long ago, saved since, or a new draft with the old name.
         pending.forget(dir);
         continue;
       }
@@ -159,7 +159,7 @@ export function createDrafts({
         continue;
       }
       try {
-        await pass(dir, what);
+        await deleteFiles(dir, what);
       } catch (error) {
         if (!isGone(dir)) {
           swept.left++;
@@ -176,7 +176,7 @@ export function createDrafts({
   async function sweepAll(): Promise<Swept> {
     const swept = { ...(await sweepPending()) };
     const names = await readdir(modelsDir()).catch(() => []);
-    for (const name of names.filter((one) => DATED.test(one))) {
+    for (const name of names.filter((entry) => DATED.test(entry))) {
       const dir = join(modelsDir(), name);
       try {
         const what = kind(dir);

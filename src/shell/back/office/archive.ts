@@ -5,8 +5,9 @@ import { fields, list, number, text } from '../../../base/core/read.js';
 import { MOST_ARCHIVED } from '../../../office/core/state.js';
 
 /**
- * Appends results to readable Markdown files, one per local month. What was appended before a failure stays. `computer`:
- * its name, while other computers sync the folder: two that write into the same file would only make copies of it.
+ * Appends results to readable Markdown files, one per local month. If it fails halfway, what was already appended
+ * stays. `computer` is this computer's name, given only if other computers sync the folder. Each computer then writes
+ * files of its own, because two that wrote into the same file would create conflicting copies.
  */
 export function archiveItems(
   folder: string,
@@ -26,7 +27,8 @@ export function archiveItems(
       `**Task:** ${text(item.task).slice(0, 4000)}\n\n${text(item.text).slice(0, 200_000)}\n`;
     months.set(month, (months.get(month) ?? '') + entry);
   }
-  // On the disk before they leave the Inbox. Once for each file: a full Inbox may send hundreds.
+  // Flushed to the disk, because the results are removed from the Inbox next. Written only once per file, because a
+  // full Inbox may send hundreds of results.
   for (const [month, added] of months)
     appendFileSync(join(folder, `${month}${whose}.md`), added, { flush: true });
 }

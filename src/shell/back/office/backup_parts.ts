@@ -9,11 +9,11 @@ import type { StateFile } from './state_file.js';
 
 const BACKED_UP = DATA_FILES.filter((file: KeptFile) => file.backup);
 
-/** What a backup keeps beside the office, which the page hands over. */
+/** Collects what a backup contains besides the office itself, which the page provides. */
 export function backupParts(data: Pick<DataFolder, 'readJSON'>): Fields {
   const parts = BACKED_UP.filter((file) => file !== OFFICE).map((file: KeptFile) => {
     const content = data.readJSON(file) ?? (file === SHOP_BOOK && myShop().book());
-    // Put back, an empty shop book would take away a full one.
+    // Empty files are left out: restoring an empty shop book would replace a full one.
     const empty = !isRecord(content) || file.holds?.(content).every((line) => !line);
     return [file.backup!, empty ? undefined : content];
   });
@@ -22,14 +22,16 @@ export function backupParts(data: Pick<DataFolder, 'readJSON'>): Fields {
 
 const given = (backup: Fields) => BACKED_UP.filter((file: KeptFile) => isRecord(backup[file.backup!]));
 
-/** What would be gone with this backup in place. Those of earlier versions hold the office alone. */
+/**
+ * Describes what the owner would lose by restoring this backup. Backups from earlier versions contain only the office.
+ */
 export const lostWith = (backup: Fields, dir: string): string[] => heldIn(dir, given(backup));
 
 export function putBack(backup: Fields, dir: string, office: Pick<StateFile, 'replaced'>): void {
   const book = backup[SHOP_BOOK.backup!];
   if (isRecord(book)) myShop().checkNext(book);
   const next = given(backup).map((file: KeptFile) => [file, JSON.stringify(backup[file.backup!])] as const);
-  // The copy of the office that was there goes with it.
+  // The backup copy of the old office is deleted as well.
   replaceOffice(dir, new Map(next), 'backup', { more: { [OFFICE_BACKUP.name]: null } });
   office.replaced();
   if (isRecord(book)) myShop().reread();

@@ -17,7 +17,7 @@ const KIND = 'pelmora-backup';
 const LARGEST = 300 * 1024 * 1024;
 const FILTER = { name: 'Pelmora backup', extensions: ['plmbackup'] };
 
-/** Saves the office as one file the owner keeps; keys are never in it. */
+/** Saves the office as a single file for the owner. It never contains keys. */
 export async function saveBackup(
   host: Dialogs,
   log: Log,
@@ -40,11 +40,11 @@ export async function saveBackup(
     return { ok: true, path };
   } catch (error) {
     log('backup', error);
-    return { ok: false, error: `Couldn't save the backup. ${elsewhere(error)}` };
+    return { ok: false, error: `Couldn't save the backup. ${adviceFor(error)}` };
   }
 }
 
-/** Reads a backup the owner picks. The page asks before it puts that office in place. */
+/** Reads a backup that the owner picks. The page asks for a confirmation before it replaces the office. */
 export async function pickBackup(
   host: Dialogs,
   log: Log,
@@ -69,7 +69,7 @@ export async function pickBackup(
   }
 }
 
-/** Saves one result as a text file; false when the owner cancelled. */
+/** Saves one result as a text file. Returns false if the owner canceled. */
 export async function saveText(
   host: Pick<DesktopHost, 'saveFile'>,
   log: Log,
@@ -86,12 +86,12 @@ export async function saveText(
     return true;
   } catch (error) {
     log('save', error);
-    return { ok: false, error: `Couldn't save the file. ${elsewhere(error)}` };
+    return { ok: false, error: `Couldn't save the file. ${adviceFor(error)}` };
   }
 }
 
-/** What to do about a place the owner picked in a dialog. */
-export function elsewhere(error: unknown): string {
+/** Returns advice for an error at a place that the owner picked in a dialog. */
+export function adviceFor(error: unknown): string {
   if (error instanceof PlainError) return error.message;
   return fsPlain(error, 'that folder') ?? 'Pick another folder and try again.';
 }

@@ -42,7 +42,7 @@ beforeEach(() => {
   answerRest(channels);
 });
 
-test('work under way is on disk as soon as the page notes it, for a start after a power cut', async () => {
+test('running work is on the disk as soon as the page reports it, so a start after a power cut knows it', async () => {
   const now = { tasks: [{ task: 'Quote the oak shelf.' }], bills: [{ agent: '02', cost: 0.02 }] };
   expect(await call('state:under-way')).toEqual({});
   expect(await call('state:note-under-way', now)).toBe(true);
@@ -51,7 +51,7 @@ test('work under way is on disk as soon as the page notes it, for a start after 
   expect(await call('state:under-way')).toEqual(now);
 });
 
-test('a backup can be picked and opened again', async () => {
+test('a backup can be saved and read again', async () => {
   expect(await call('app:backup', '{}')).toEqual({ ok: false });
   picked = join(dir, 'my.plmbackup');
   expect(await call('app:backup', '{"team":1}')).toEqual({ ok: true, path: picked });
@@ -65,7 +65,7 @@ test('a backup can be picked and opened again', async () => {
   expect(readFileSync(picked, 'utf8')).toBe(before);
 });
 
-test('a backup brings back My shop, and the offers that were deleted since', async () => {
+test('restoring a backup brings back My shop and the offers that were deleted since', async () => {
   const my = openShop(dir);
   const offer = (id: string) => ({ id, title: id });
   const put = (...offers: object[]) =>
@@ -82,7 +82,7 @@ test('a backup brings back My shop, and the offers that were deleted since', asy
   expect(good(await my.calls.state()).parts.map(({ name }) => name)).toEqual(['Magnet']);
   expect(read('personalize.json').offers).toEqual([offer('one'), offer('two'), offer('three')]);
 
-  // One of an earlier version has no shop.
+  // A backup from an earlier version has no shop.
   writeFileSync(picked, '{"kind":"pelmora-backup","v":1,"state":{}}');
   await call('app:restore');
   expect(await call('app:put-back')).toEqual({ ok: true });
@@ -90,7 +90,7 @@ test('a backup brings back My shop, and the offers that were deleted since', asy
   my.quit();
 });
 
-test('a backup holds My shop also where that was just opened from its own backup', async () => {
+test('a backup contains My shop, even if that was just opened from its own backup', async () => {
   const before = openShop(dir);
   await before.calls.stock_save('parts', { name: 'Magnet', qty: 5 });
   before.quit();
@@ -104,7 +104,7 @@ test('a backup holds My shop also where that was just opened from its own backup
   my.quit();
 });
 
-test("the owner's damaged files are told once", async () => {
+test('each damaged file of the owner is reported once', async () => {
   writeFileSync(join(dir, 'printers.json'), '{"printers":[');
   writeFileSync(join(dir, 'watch.json'), '{}');
   writeFileSync(join(dir, 'prefs.json'), '{"sync":tr');
@@ -117,7 +117,7 @@ test("the owner's damaged files are told once", async () => {
   expect(await call('state:damaged')).toEqual([]);
 });
 
-test('a file that is no backup is refused with the reason', async () => {
+test('a file that is no backup is refused, with the reason', async () => {
   picked = join(dir, 'x.plmbackup');
   const why = async () => ((await call('app:restore')) as { error: string }).error;
   writeFileSync(picked, '{');
@@ -130,7 +130,7 @@ test('a file that is no backup is refused with the reason', async () => {
   expect(await why()).toBe("Couldn't read that backup: the file is too big.");
 });
 
-test('old results go to one readable file a month', async () => {
+test('old results are archived in one readable file per month', async () => {
   const item = (month: number, text: string) => ({
     at: new Date(2026, month, 15, 12).getTime(),
     agent: 'Mia',
@@ -152,11 +152,11 @@ test('old results go to one readable file a month', async () => {
   expect(readdirSync(folder).filter((name) => /^2026-02 \(.+\)\.md$/.test(name))).toHaveLength(1);
 });
 
-test('every call answers whatever strange things it is given', async () => {
+test('every call returns a result, whatever it is given', async () => {
   const calls = Object.values(PLM)
     .flatMap((group) => Object.values(group))
     .filter((member) => member.kind === 'call');
-  const odd = [
+  const strangeValues = [
     undefined,
     null,
     -1,
@@ -168,7 +168,7 @@ test('every call answers whatever strange things it is given', async () => {
     [null, 5],
   ];
   for (const { channel } of calls)
-    for (const value of odd) {
+    for (const value of strangeValues) {
       const answer = await call(channel, value, value, value);
       if (channel !== 'app:open') expect(answer, channel).toBeDefined();
     }

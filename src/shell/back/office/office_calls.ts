@@ -20,7 +20,7 @@ import { DATA_FILES, type KeptFile } from '../../core/data_files.js';
 
 const SYNCED = DATA_FILES.filter((file: KeptFile) => file.sync);
 
-/** The office's file, its backups and the Inbox archive, as the page asks for them. */
+/** Handles the page's calls about the office file, its backups and the Inbox archive. */
 export function answerOffice(
   channels: Channels,
   host: DesktopHost,
@@ -30,7 +30,7 @@ export function answerOffice(
   data: DataFolder,
   log: Log,
 ): void {
-  const told = new Set<KeptFile>();
+  const reported = new Set<KeptFile>();
   let picked: Fields = {};
 
   channels.handleSync(STATE.load.channel, null, () => state.load());
@@ -56,9 +56,9 @@ export function answerOffice(
     },
     held: () => heldIn(data.DATA(), SYNCED),
     damaged() {
-      const owners = DATA_FILES.filter((file) => file.damaged && !told.has(file));
+      const owners = DATA_FILES.filter((file) => file.damaged && !reported.has(file));
       const found = data.damaged(owners);
-      for (const file of found) told.add(file);
+      for (const file of found) reported.add(file);
       return found.map((file) => file.damaged!);
     },
     archive(items) {

@@ -8,8 +8,9 @@ import { takeBackCutOff } from '../../../base/back/replace_together.js';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 
 /**
- * Restores a backup. Its change number `at` of the disk ends it in the middle (kill), or finds the disk full from then
- * on (full); or a file is held by another program (its name). Says what the owner reads, and what My shop shows then.
+ * Restores a backup while something goes wrong. With "kill", the process is killed at the disk's change number `at`.
+ * With "full", the disk is full from that change on. Any other word is the name of a file that another program holds.
+ * Prints the error's code, or "done", and what My shop shows afterwards.
  */
 const RESTORER = `
   import fs from 'node:fs';
@@ -22,7 +23,7 @@ const RESTORER = `
   const [dir, how, at, backup] = process.argv.slice(2);
   const state = openStateFile(openDataFolder(() => dir), () => {});
   let changes = 0;
-  const is = { kill: () => changes++ === Number(at), full: () => changes++ >= Number(at) };
+  const isDue = { kill: () => changes++ === Number(at), full: () => changes++ >= Number(at) };
   const fail = (code) => { throw Object.assign(new Error(code), { code }); };
   const change = (name, before) => {
     const real = fs[name];
@@ -32,11 +33,11 @@ const RESTORER = `
     for (const name of ['writeFileSync', 'mkdirSync', 'renameSync', 'rmSync'])
       change(name, (real, args) => {
         const writes = name === 'writeFileSync';
-        if (how === 'kill' && is.kill()) {
+        if (how === 'kill' && isDue.kill()) {
           if (writes) real(args[0], String(args[1]).slice(0, 9));
           process.kill(process.pid, 'SIGKILL');
         }
-        if (how === 'full' && writes && is.full()) {
+        if (how === 'full' && writes && isDue.full()) {
           real(args[0], String(args[1]).slice(0, 9));
           fail('ENOSPC');
         }
@@ -84,7 +85,7 @@ const office = (who: string) => ({
   personalize: { v: 1, offers: [{ id: who, title: who }] },
 });
 
-/** An office that syncs. */
+/** Creates the data folder of an old office that syncs. */
 function oldOffice(): string {
   const dir = tempDir();
   mkdirSync(join(dir, 'sync'));
@@ -109,7 +110,7 @@ const restore = async (dir: string, how: string, at = 0) => {
   return said === '' ? null : (JSON.parse(said) as { said: string; shows: string });
 };
 
-/** Whose office it is in every file; "old" or "new" only when they agree. */
+/** Returns "old" or "new" if all files belong to the same office, else "mixed". */
 function whose(dir: string): string {
   const read = (name: string) => readFileSync(join(dir, name), 'utf8');
   const isNew = [
@@ -117,14 +118,14 @@ function whose(dir: string): string {
     read('money.json').includes('"new"'),
     read('personalize.json').includes('"new"'),
     !existsSync(join(dir, 'state.bak.json')),
-    // What sync is told about them.
+    // These files tell sync that the office and the shop were replaced.
     existsSync(join(dir, 'sync', 'reopened-office')),
     existsSync(join(dir, 'sync', 'reopened-shop')),
   ];
-  return isNew.every((one) => one) ? 'new' : isNew.some((one) => one) ? `mixed ${isNew}` : 'old';
+  return isNew.every((part) => part) ? 'new' : isNew.some((part) => part) ? `mixed ${isNew}` : 'old';
 }
 
-test('killed at every change of the disk, and again while the next start takes it back, an office is all old or all new', async () => {
+test('after a kill at any change of the disk, and another while that is undone, an office is all old or all new', async () => {
   const found = new Set<string>();
   const lane = async (first: number) => {
     for (let at = first; ; at += 4) {
@@ -142,7 +143,7 @@ test('killed at every change of the disk, and again while the next start takes i
   expect([...found].toSorted()).toEqual(['new', 'old']);
 });
 
-test('on a disk that gets full at any point the owner reads what is true', async () => {
+test('if the disk gets full at any point, the owner reads what is true', async () => {
   for (let at = 0; ; at++) {
     const dir = oldOffice();
     const { said, shows } = (await restore(dir, 'full', at))!;

@@ -10,7 +10,7 @@ let dir: string;
 let state: StateFile;
 let time: number;
 const reopened = vi.fn();
-/** Holds back the next slow save until the test lets it go. */
+/** Delays the next slow save until the test releases it. */
 let beforeWrite: () => Promise<void>;
 
 beforeEach(() => {
@@ -40,7 +40,7 @@ const files = () => readdirSync(dir).toSorted();
 
 const BAD = ['{"office":', 'null', '7', '[]', ''];
 
-test('the first start has no office, the next one has what was saved', async () => {
+test('the first start has no office, and the next one has what was saved', async () => {
   expect(state.load()).toBe(null);
   await state.save('{"n":1}');
   state.saveNow('{"n":2}');
@@ -49,14 +49,14 @@ test('the first start has no office, the next one has what was saved', async () 
   expect(open().load()).toEqual({ data: { n: 1 }, from: 'backup' });
 });
 
-test.each(BAD)('an office file holding %j opens the backup and is kept', async (text) => {
+test.each(BAD)('if the office file holds %j, it is kept and the backup is opened', async (text) => {
   put('state.json', text);
   expect(state.load()).toEqual({ data: null, from: 'damaged' });
   put('state.bak.json', '{"good":1}');
   reopened.mockClear();
   expect(state.load()).toEqual({ data: { good: 1 }, from: 'backup' });
   expect(get(`state.damaged-${time}.json`)).toBe(text);
-  // Sync must not take what the backup lacks for removed.
+  // Otherwise sync would take whatever the backup lacks for deleted.
   expect(reopened).toHaveBeenCalledOnce();
 
   await state.save('{"new":1}');
@@ -73,7 +73,7 @@ test.each([...BAD, 7, undefined, {}])('%j is never saved as an office', async (t
   expect(get('state.json')).toBe('{"n":1}');
 });
 
-test('the backup follows every ten minutes', () => {
+test('the backup is updated every ten minutes', () => {
   for (const n of [1, 2, 3]) state.saveNow(`{"n":${n}}`);
   expect(get('state.bak.json')).toBe('{"n":1}');
   time += 10 * 60_000 + 1;
@@ -85,7 +85,7 @@ test('the backup follows every ten minutes', () => {
   expect(get('state.bak.json')).toBe('{"n":4}');
 });
 
-test('an office that another program holds for seconds is waited for: its backup is older', () => {
+test('loading waits for a file that another program holds for seconds, because the backup is older', () => {
   put('state.bak.json', '{"old":1}');
   symlinkSync('state.json', join(dir, 'state.json'));
   let waited = 0;
@@ -103,7 +103,7 @@ test('an office that another program holds for seconds is waited for: its backup
   expect(held.load()).toMatchObject({ from: 'file', data: { new: 1 } });
 });
 
-test('an office that stays locked is never replaced before it could be copied', async () => {
+test('an office file that stays locked is never replaced before it was copied', async () => {
   symlinkSync('state.json', join(dir, 'state.json'));
   put('state.bak.json', '{"old":1}');
   expect(state.load()).toEqual({ data: { old: 1 }, from: 'backup' });
@@ -131,7 +131,7 @@ test('a slow save never replaces a later one', async () => {
   expect(files().filter((name) => name.endsWith('.tmp'))).toEqual([]);
 });
 
-test('quitting or loading again finishes a save under way', async () => {
+test('a save in progress is finished before quitting or loading', async () => {
   beforeWrite = () => new Promise(() => {});
   void state.save('{"n":1}');
   expect(state.load()).toEqual({ data: { n: 1 }, from: 'file' });

@@ -10,35 +10,47 @@ import { OFFICE, OFFICE_BACKUP } from '../../../office/core/data.js';
 import type { Here } from '../../../sync/core/portable.js';
 
 export interface StateFile {
-  /** Null: there is no office yet. */
+  /** Returns null if there is no office yet. */
   load(): LoadedState | null;
-  /** What load() will answer the page that begins to load now, unless the file is damaged. Null: not foreseeable. */
+  /**
+   * What load() will return to the page that is starting to load, unless the file turns out to be damaged. Null if this
+   * can't be known in advance.
+   */
   expected: Ahead['expected'];
-  /** Rejects when the office was not saved. */
+  /** Rejects if the office wasn't saved. */
   save(text: unknown): Promise<void>;
-  /** Throws when the office was not saved. */
+  /** Throws if the office wasn't saved. */
   saveNow(text: unknown): void;
-  /** Another office was put in the file's place: no save that was asked for before may follow. */
+  /** Call this after another office has replaced the file. Saves that were requested before are then dropped. */
   replaced(): void;
-  /** The last save failed: the newest office is only in the page. */
+  /** Whether the last save failed, so that the newest office exists only in the page. */
   unsaved: () => boolean;
-  /** Ends a save under way at once, before the process ends or the page loads again. */
+  /** Finishes a save in progress at once, before the process ends or the page loads again. */
   finish(): void;
 }
 
 const LONGEST = 300 * 1024 * 1024;
 const BACKUP_EVERY = 10 * 60_000;
-/** An antivirus may look at it for seconds, and the backup lacks the newest work. */
+/**
+ * Milliseconds between attempts to read the office. An antivirus may hold the file for seconds, and the backup lacks
+ * the newest work.
+ */
 const LOAD_WAITS = [250, 250, 250, 500, 1000, 1500];
 
 interface Deps {
-  /** Where the office's paths lead. The page itself reads and writes them: a large office takes no second turn here. */
+  /**
+   * Where the paths in an office lead on this computer. The page converts them itself, so that the back end needn't
+   * process a large office once more.
+   */
   here?: () => Here;
-  /** Does the long part of a save; a thread of its own keeps the back end answering meanwhile. */
+  /** Does the slow part of a save. Pass one that uses a separate thread, so that the back end stays responsive. */
   write?: (job: StateWrite) => Promise<boolean>;
-  /** The office on the disk is a new one. */
+  /** Called whenever a new office is on the disk. */
   saved?: () => void;
-  /** Another office than the last one saved was opened: the backup, or a new one (undefined). */
+  /**
+   * Called when the last saved office can't be loaded, with the backup that is opened instead, or undefined if there is
+   * none.
+   */
   reopened?: (backup: unknown) => void;
   wait?: Pause;
   now?: () => number;
@@ -60,16 +72,15 @@ export function openStateFile(
   const backupPath = () => data.file(OFFICE_BACKUP.name);
 
   let backupAt = 0;
-  /** The backup is the best office there is until a good one has been written. */
+  /** The office file couldn't be used, so the backup must not be replaced until a good office has been saved. */
   let keepBackup = false;
-  /** The last load could neither use the file nor copy it: it must be copied before it is replaced. */
+  /** The last load could neither use the office file nor copy it. It has to be copied before it is replaced. */
   let copyOwed = false;
 
-  // Saves are numbered, so that a slow one never replaces what was saved after it.
-  let asked = 0;
+  // Saves are numbered, so that a slow one never replaces a later one.
+  let requested = 0;
   let written = 0;
-  /** The newest save that failed. */
-  let lost = 0;
+  let lastFailed = 0;
   let waiting: { turn: number; text: readonly string[] } | null = null;
   let queue: Promise<void> = Promise.resolve();
 
@@ -106,10 +117,10 @@ export function openStateFile(
   function putInPlace(job: StateWrite, turn: number, refreshed: boolean): void {
     if (refreshed) backupAt = now();
     moveOver(job.part, path(), wait);
-    isNew(turn);
+    officeReplaced(turn);
   }
 
-  function isNew(turn: number): void {
+  function officeReplaced(turn: number): void {
     written = turn;
     keepBackup = false;
     try {
@@ -119,9 +130,12 @@ export function openStateFile(
     }
   }
 
-  /** A text that is no office isn't lost work; only the disk's own errors have a code. */
+  /**
+   * Notes a save that failed because of the disk, whose errors have a code. Any other error means that the text was no
+   * office, so no work is lost.
+   */
   function failed(turn: number, error: unknown): void {
-    if (isRecord(error) && error.code) lost = Math.max(lost, turn);
+    if (isRecord(error) && error.code) lastFailed = Math.max(lastFailed, turn);
   }
 
   async function saveInTurn(text: readonly string[], turn: number): Promise<void> {
@@ -133,7 +147,7 @@ export function openStateFile(
   }
 
   function saveNow(text: unknown): void {
-    const turn = ++asked;
+    const turn = ++requested;
     try {
       const job = prepare(checked(text), partName(`${path()}.now`));
       putInPlace(job, turn, writeState(job));
@@ -177,13 +191,13 @@ export function openStateFile(
 
     expected() {
       finish();
-      // After a damaged file, load() has more to do than to read.
+      // After a damaged file, load() does more than return the file.
       const usual = !keepBackup && !copyOwed && existsSync(path());
       return usual ? { answer: { from: 'file', here: here?.() }, member: 'data', file: path() } : null;
     },
 
     async save(given) {
-      const turn = ++asked;
+      const turn = ++requested;
       const text = checked(given);
       const mine = (waiting = { turn, text });
       const job = queue.then(() => saveInTurn(text, turn));
@@ -202,14 +216,14 @@ export function openStateFile(
     replaced() {
       backupAt = 0;
       copyOwed = false;
-      isNew(++asked);
+      officeReplaced(++requested);
     },
-    unsaved: () => lost > written,
+    unsaved: () => lastFailed > written,
     finish,
   };
 }
 
-/** The page may hand over a large office in pieces. */
+/** Checks the text of an office. The page may send a large one in pieces. */
 function checked(given: unknown): string[] {
   const text: unknown[] = Array.isArray(given) ? given : [given];
   if (!text.every((piece) => typeof piece === 'string')) throw new Error('bad state');

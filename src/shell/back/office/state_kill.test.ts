@@ -24,7 +24,10 @@ const SAVER = `
   }
 `;
 
-/** Lets the back end save without a pause, kills it, and answers the last office it reported as saved. */
+/**
+ * Lets the back end save without a pause, kills it, and returns the number of the last office that it reported as
+ * saved.
+ */
 async function killWhileSaving(saver: string, dir: string, afterMs: number): Promise<number> {
   const child = spawn(process.execPath, [saver, dir, afterMs % 3 === 0 ? 'thread' : ''], {
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -38,7 +41,7 @@ async function killWhileSaving(saver: string, dir: string, afterMs: number): Pro
   return Number(output.split('\n').at(-2));
 }
 
-test('killed a hundred times while saving, the office is the last one saved or newer', async () => {
+test('after a hundred kills while saving, the office is the last one saved or a newer one', async () => {
   const out = tempDir();
   await build({
     stdin: { contents: SAVER, resolveDir: import.meta.dirname, sourcefile: 'saver.ts', loader: 'ts' },

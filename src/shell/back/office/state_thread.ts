@@ -3,15 +3,15 @@ import { Worker } from 'node:worker_threads';
 import { unpackError, type ThreadError } from '../../../base/core/thread_error.js';
 import type { StateWrite } from './state_write.js';
 
-/** Handing over a large text at once would itself block the back end. */
+/** Characters per message. Sending a large text at once would block the back end. */
 const PIECE = 128 * 1024;
 const utf8 = new TextEncoder();
 
-/** A piece is UTF-8: its bytes change threads without being copied. */
+/** A piece is UTF-8, because its bytes can be passed to another thread without being copied. */
 export type ToWorker = { piece: Uint8Array } | { job: Omit<StateWrite, 'text'> };
 export type FromWorker = { refreshed: boolean } | { error: ThreadError };
 
-/** Writes offices on a thread of its own. One save at a time. */
+/** Saves offices in a separate thread, one save at a time. */
 export function stateThread(): (job: StateWrite) => Promise<boolean> {
   let thread: Worker | null = null;
   let settle: { resolve: (answer: FromWorker) => void; reject: (error: Error) => void } | null = null;
@@ -31,12 +31,12 @@ export function stateThread(): (job: StateWrite) => Promise<boolean> {
     const to = (thread ??= start());
     to.ref();
     const answer = new Promise<FromWorker>((resolve, reject) => (settle = { resolve, reject }));
-    // It may fail while the pieces are still on their way.
+    // The thread may fail while the pieces are still being sent. Without this, that would be an unhandled rejection.
     answer.catch(() => {});
     for (const long of text)
       for (let at = 0, end; at < long.length; at = end) {
         end = at + PIECE;
-        // Half of a character on its own would be lost.
+        // Half of a surrogate pair would be lost, so the whole character goes into the next piece.
         if (/[\uD800-\uDBFF]/.test(long[end - 1] ?? '')) end--;
         const piece = utf8.encode(long.slice(at, end));
         to.postMessage({ piece } satisfies ToWorker, [piece.buffer]);
@@ -44,7 +44,7 @@ export function stateThread(): (job: StateWrite) => Promise<boolean> {
       }
     to.postMessage({ job } satisfies ToWorker);
     const done = await answer;
-    // Idle, it keeps nobody from quitting.
+    // An idle thread must not keep the process from ending.
     to.unref();
     if ('error' in done) throw unpackError(done.error);
     return done.refreshed;

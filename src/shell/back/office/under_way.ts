@@ -4,12 +4,12 @@ import { fields, list } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
 import { UNDER_WAY } from '../../../office/core/data.js';
 
-/** The page's note of its work, which outlives the page. */
+/** The page's list of its running work. It is stored in a file, so that the next page can read it. */
 export interface UnderWayFile {
   read: () => Fields;
-  /** False when it wasn't kept. */
+  /** Returns false if the list wasn't saved. */
   write: (now: unknown) => boolean;
-  /** How many pieces of work the page is at. */
+  /** The number of tasks that the page is working on. */
   tasks: () => number;
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { macMenuTemplate, offerMoveToApplications } from './mac.js';
 import type { PrefsFile } from '../prefs.js';
 
-test('an installed Mac copy has four menus, Command+W, and no way to reload or look inside', () => {
+test('an installed Mac copy has four menus and Command+W, but no reload and no developer tools', () => {
   const menus = (packaged: boolean) => macMenuTemplate(() => {}, packaged);
   expect(menus(true)).toHaveLength(4);
   expect(JSON.stringify(menus(true))).toContain('"role":"close"');

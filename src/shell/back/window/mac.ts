@@ -15,7 +15,7 @@ export function macMenuTemplate(quit: () => unknown, packaged = true): object[] 
         LINE,
         ...roles('hide', 'hideOthers', 'unhide'),
         LINE,
-        // The system's own item would end work under way without a question.
+        // The system's own Quit item would end running work without asking.
         { label: 'Quit Pelmora', accelerator: 'Command+Q', click: quit },
       ],
     },
@@ -29,14 +29,14 @@ export function macMenuTemplate(quit: () => unknown, packaged = true): object[] 
         ...roles('togglefullscreen'),
       ],
     },
-    // The standard one, and Command+W, which other applications have in their File menu.
+    // The standard Window menu, and Command+W, which other applications have in their File menu.
     { role: 'windowMenu', submenu: [...roles('close', 'minimize', 'zoom'), LINE, ...roles('front')] },
   ];
 }
 
 /**
- * A copy started from the disk image or from Downloads can't update itself. True: it moved and starts again from
- * the Applications folder, so this start ends.
+ * Offers to move Pelmora to the Applications folder, because a copy started from the disk image or from Downloads can't
+ * update itself. Returns true if it was moved. It then starts again from its new place, and this start has to end.
  */
 export async function offerMoveToApplications(
   host: Pick<DesktopHost, 'packaged' | 'ask' | 'moveToApplications'>,
@@ -59,7 +59,7 @@ export async function offerMoveToApplications(
     if (answer === 0) return host.moveToApplications() === true;
     file.change({ moveAsked: true });
   } catch {
-    // Asked again at the next start.
+    // The next start asks again.
   }
   return false;
 }

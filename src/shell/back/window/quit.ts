@@ -2,15 +2,18 @@ import type { DesktopHost } from '../../../desktop/back/api.js';
 
 /** What would be lost by quitting now. */
 interface Open {
-  /** On a full disk the latest changes may be in the open window alone. */
+  /** Whether changes exist only in the open window, as after a failed save to a full disk. */
   unsaved: () => boolean;
-  /** What agents and features are at. */
+  /** The number of tasks that agents and features are working on. */
   tasks: () => number;
-  /** Prints that Print watch looks at. */
+  /** The number of prints that Print watch is watching. */
   prints: () => number;
 }
 
-/** `forGood`: it doesn't start again at once, and go on watching. */
+/**
+ * Returns the question to ask before Pelmora ends, or null if nothing would be lost. `forGood` is false for a restart,
+ * because Print watch continues after it.
+ */
 export function quitQuestion({ unsaved, tasks, prints }: Open, forGood: boolean) {
   if (unsaved())
     return {
@@ -39,15 +42,15 @@ export function quitQuestion({ unsaved, tasks, prints }: Open, forGood: boolean)
 }
 
 /**
- * What the owner's Quit and "Restart to update" ask first: whether Pelmora may end. Where something would be lost it
- * stays unless told otherwise.
+ * Returns a function that asks the owner whether Pelmora may end, if something would be lost. It is used for Quit and
+ * for "Restart to update". Closing the question keeps Pelmora open.
  */
 export function mayEnd(host: Pick<DesktopHost, 'ask'>, open: Open, show: () => void) {
   let asking = false;
   return async (forGood = false): Promise<boolean> => {
     const question = quitQuestion(open, forGood);
     if (!question) return true;
-    // Also when it is asked already: the question may lie behind other windows.
+    // Even if the question is already open, because it may be hidden behind other windows.
     show();
     if (asking) return false;
     asking = true;

@@ -2,17 +2,21 @@ import type { DesktopHost } from '../../../desktop/back/api.js';
 
 export interface Restart {
   /**
-   * Quits for something that follows, as a rule the next start. The owner may still keep the page open, and relaunch()
-   * can't be taken back: so `next` runs once the window is gone. `kept`: the owner did keep it.
+   * Quits and then runs `next`, which by default starts Pelmora again. The owner may still keep the page open, and a
+   * relaunch can't be canceled, so `next` runs only once the window is gone. If the owner does keep the page open,
+   * `kept` runs instead.
    */
   quit: (next?: () => void, kept?: () => void) => void;
-  /** The owner keeps the page open. A later quit is only a quit. */
+  /** Call this when the owner keeps the page open. A later quit then doesn't start Pelmora again. */
   stay: () => void;
-  /** The owner starts Pelmora. False unless this one is still quitting, which may take a while: then it starts again. */
+  /**
+   * Call this when the owner starts Pelmora. Returns false unless this process is still quitting, which may take a
+   * while. In that case, it starts Pelmora again afterwards.
+   */
   again: () => boolean;
 }
 
-/** `installs`: an update that is installed at this quit will start Pelmora. */
+/** `installs` returns whether an update is installed at this quit. The installer then starts Pelmora. */
 export function openRestart(
   host: Pick<DesktopHost, 'quit' | 'relaunch' | 'onBeforeQuit' | 'onWillQuit'>,
   installs = () => false,
@@ -20,36 +24,36 @@ export function openRestart(
   const start = () => {
     if (!installs()) host.relaunch();
   };
-  let wish: { next: () => void; kept?: () => void } | null = null;
+  let planned: { next: () => void; kept?: () => void } | null = null;
   let quitting = false;
   let windowGone = false;
-  /** What follows this end starts Pelmora again by itself. */
-  let followed = false;
-  const settle = () => {
-    const was = wish;
-    wish = null;
-    return was;
+  /** Whatever runs after this quit will start Pelmora again. */
+  let willStart = false;
+  const takePlanned = () => {
+    const taken = planned;
+    planned = null;
+    return taken;
   };
-  const follow = () => {
+  const runPlanned = () => {
     windowGone = true;
-    followed ||= wish !== null;
-    settle()?.next();
+    willStart ||= planned !== null;
+    takePlanned()?.next();
   };
   host.onBeforeQuit(() => (quitting = true));
-  host.onWillQuit(follow);
+  host.onWillQuit(runPlanned);
   return {
     quit(next = start, kept) {
-      wish = { next, kept };
+      planned = { next, kept };
       host.quit();
     },
     stay() {
       quitting = false;
-      settle()?.kept?.();
+      takePlanned()?.kept?.();
     },
     again() {
       if (!quitting) return false;
-      if (!followed) wish ??= { next: start };
-      if (windowGone) follow();
+      if (!willStart) planned ??= { next: start };
+      if (windowGone) runPlanned();
       return true;
     },
   };

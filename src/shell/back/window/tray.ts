@@ -9,7 +9,7 @@ const WORKING = 'Your agents keep working and scheduled jobs still run.';
 
 interface TrayIcon {
   create: () => void;
-  /** Tells the owner, once per run, that closing the window did not end the work. */
+  /** Tells the owner, once per run, that closing the window didn't end the work. */
   hint: () => void;
 }
 
@@ -42,13 +42,15 @@ export function trayIcon(
           });
         else tray.balloon(STILL, sysText`${WORKING} Right-click the tray icon to quit.`);
       } catch {
-        // Only a hint.
+        // Pelmora works without the hint.
       }
     },
   };
 }
 
-/** The Template ending tells a Mac to recolour the black picture for light and dark menu bars. */
+/**
+ * On a Mac, the name has to end in "Template": the system then recolors the black picture for light and dark menu bars.
+ */
 function trayPicture(platform?: string): string {
   return join(BUILT, '..', 'build', isMac(platform) ? 'trayTemplate.png' : 'tray.png');
 }

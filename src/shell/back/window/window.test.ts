@@ -63,7 +63,7 @@ function open(startHidden = false, staysInTray = true, unsaved = false, wanted =
   return { ...fake, window, balloons, saved, waits, afterWait: () => afterWait() };
 }
 
-test('closing hides to the tray with one hint, until the owner quits', () => {
+test('closing hides the window to the tray, with one hint, until the owner quits', () => {
   const { happens, shown, balloons } = open();
   happens('ready');
   expect([happens('close'), happens('close')]).toEqual(['keep', 'keep']);
@@ -74,20 +74,20 @@ test('closing hides to the tray with one hint, until the owner quits', () => {
   expect(open(false, false).happens('close')).toBe('close');
 });
 
-test('changes that are only in the window, and work under way, are not closed with it', async () => {
+test('closing asks first if there are unsaved changes or running work', async () => {
   const { happens, shown } = open(false, false, true);
   expect(happens('close')).toBe('keep');
   expect(shown).toEqual(['asks before it quits']);
 
   const nothing = { unsaved: () => false, tasks: () => 0, prints: () => 0 };
-  /** The owner quits twice, and then picks that button. */
+  /** The owner quits twice and then clicks the button with this number. Returns everything that happened. */
   const after = async (open: object, button: number, forGood = true) => {
-    const did: unknown[] = [];
-    const ask = ({ title }: { title?: string }) => (did.push(title), Promise.resolve(button));
-    const agrees = mayEnd({ ask }, { ...nothing, ...open }, () => did.push('show'));
+    const events: unknown[] = [];
+    const ask = ({ title }: { title?: string }) => (events.push(title), Promise.resolve(button));
+    const agrees = mayEnd({ ask }, { ...nothing, ...open }, () => events.push('show'));
     const first = agrees(forGood);
-    did.push(await agrees(forGood), await first);
-    return did;
+    events.push(await agrees(forGood), await first);
+    return events;
   };
   const working = 'Pelmora is still working';
   expect(await after({}, 0)).toEqual([true, true]);
@@ -100,13 +100,13 @@ test('changes that are only in the window, and work under way, are not closed wi
   ]);
   expect(await after({ tasks: () => 2 }, 0)).toEqual(['show', working, 'show', false, false]);
   expect(await after({ tasks: () => 2 }, 1)).toEqual(['show', working, 'show', false, true]);
-  // A print that is being watched: after a restart that goes on.
+  // Watching a print continues after a restart, so only a final quit asks.
   const watches = { prints: () => 1 };
   expect(await after(watches, 0)).toEqual(['show', 'Print watch is at work', 'show', false, false]);
   expect(await after(watches, 0, false)).toEqual([true, true]);
 });
 
-test('a quiet start shows nothing until it is asked for', () => {
+test('a quiet start shows no window until the owner opens Pelmora', () => {
   const { happens, shown, window } = open(true);
   happens('ready');
   expect(shown).toEqual([]);
@@ -118,13 +118,13 @@ test('a quiet start shows nothing until it is asked for', () => {
   expect(early.shown).toEqual(['show']);
 });
 
-test('when Windows shuts down, the page saves first and what is being written is finished', () => {
+test('when Windows shuts down, the page saves first, and a save in progress is finished', () => {
   const { happens, shown } = open();
   happens('system ends');
   expect(shown).toEqual(['send state:last-save', 'finishes saving']);
 });
 
-test('a maximised window remembers its normal place, on the screen that it was moved to', () => {
+test('a maximized window remembers its normal position, on the screen to which it was moved', () => {
   const { happens, state, afterWait, saved } = open();
   happens('moved');
   afterWait();
@@ -134,7 +134,7 @@ test('a maximised window remembers its normal place, on the screen that it was m
   expect(saved()).toEqual({ x: 1930, y: 20, width: 1000, height: 700, max: true });
 });
 
-test('a page that crashed is loaded again, and not at once when it crashes again', () => {
+test('a crashed page is loaded again, and after a longer pause if it crashes again', () => {
   const { happens, shown, waits, afterWait } = open();
   happens('gone', 'clean');
   expect(waits).toEqual([]);
@@ -148,7 +148,7 @@ test('a page that crashed is loaded again, and not at once when it crashes again
   expect(shown).toEqual(['reload']);
 });
 
-test('only a developer can try the wording of another system', () => {
+test("only a developer's copy can show the wording of another system", () => {
   expect(shownPlatform(false, 'darwin')).toBe('darwin');
   expect(shownPlatform(false, 'beos')).toBe(undefined);
   expect(shownPlatform(true, 'darwin')).toBe(undefined);

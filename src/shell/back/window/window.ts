@@ -10,11 +10,11 @@ import { WINDOW } from '../../core/data.js';
 
 export interface MainWindow {
   open: () => void;
-  /** Brings it forward from wherever it is, or as soon as there is one. */
+  /** Brings the window to the front, or shows it as soon as it exists. */
   show: () => void;
-  /** The owner is looking at it. */
+  /** Whether the owner is looking at the window. */
   inFront: () => boolean;
-  /** There is one, shown or hidden. */
+  /** Whether the window exists, visible or hidden. */
   isOpen: () => boolean;
   toWin: ToWin;
 }
@@ -24,24 +24,24 @@ interface Deps {
   data: DataFolder;
   isAppPage: (url: string) => boolean;
   ahead?: Ahead;
-  /** Closing hides the window to the tray. */
+  /** Whether closing the window only hides it to the tray. */
   staysInTray: () => boolean;
   startHidden: boolean;
-  /** Answers later whether Windows started the application, so that it stays in the tray. */
+  /** Resolves to true if Windows started Pelmora by itself. The window then stays hidden. */
   quietStart?: Promise<boolean>;
   onHidden: () => void;
-  /** Something would be lost with the page. */
+  /** Whether something would be lost with the page. */
   mustAsk: () => boolean;
-  /** Ends the application once the owner has agreed. */
+  /** Ends the application, after asking the owner if necessary. */
   quit: () => unknown;
-  /** The owner keeps the page open: there is no quit any more. */
+  /** Called when the owner keeps the page open, which cancels a quit. */
   onKept: () => void;
-  /** The page starts loading, or its process is gone. */
+  /** Called when the page starts to load, and when its process has ended. */
   onPageEnds: (crashed: boolean) => void;
-  /** There is no time for a quit: finish what is being saved. */
+  /** Called when the system shuts down. There is no time for a normal quit, so finish the current save. */
   onSystemEnds: () => void;
   onCrash: (ending: Ending) => void;
-  /** Runs a function some time later and gives what cancels it. */
+  /** Calls a function after this many milliseconds. Returns a function that cancels the call. */
   later?: (f: () => void, ms: number) => () => void;
 }
 
@@ -49,11 +49,14 @@ export function mainWindow(deps: Deps): MainWindow {
   const { host, data, later = timer } = deps;
   let win: HostWindow | null = null;
   let quitting = false;
-  /** When the page last ended by itself. */
+  /** When the page last crashed, in milliseconds. */
   let endedAt = 0;
-  /** Maximising also shows a window, so a quiet start leaves it to the first time it is shown. */
+  /**
+   * Whether to maximize the window when it is first shown. Maximizing also shows a window, so a quiet start has to wait
+   * with it.
+   */
   let maximizeFirst = false;
-  /** The owner opened Pelmora while it was starting in the tray. */
+  /** The owner opened Pelmora before the window existed. */
   let wanted = false;
   const alive = () => (win && !win.destroyed ? win : null);
 
@@ -68,7 +71,7 @@ export function mainWindow(deps: Deps): MainWindow {
     try {
       data.writeJSON(WINDOW, { x, y, width, height, max: state.maximized });
     } catch {
-      // The next move tries again.
+      // The next move of the window tries again.
     }
   }
 
@@ -138,7 +141,10 @@ export function mainWindow(deps: Deps): MainWindow {
     });
   }
 
-  /** A page that ended leaves an empty window. One that ends as it loads mustn't do so without a pause. */
+  /**
+   * Reloads a page that ended unexpectedly, because it leaves the window empty. If the page ends again within a minute,
+   * the next reload waits longer. Otherwise a page that crashes while loading would be reloaded without a pause.
+   */
   function bringBack(): void {
     const again = Date.now() - endedAt < 60_000;
     endedAt = Date.now();
@@ -168,7 +174,10 @@ export function mainWindow(deps: Deps): MainWindow {
   };
 }
 
-/** Only a developer's copy may read like another system, to try out the wording. */
+/**
+ * Returns the system whose wording the page shows, if it isn't this one. Only a developer's copy can do this, to try
+ * out the texts.
+ */
 export function shownPlatform(packaged: boolean, asked = process.env.PLM_TEST_PLATFORM): string | undefined {
   if (packaged || asked === PLAT || !asked) return undefined;
   return ['darwin', 'win32', 'linux'].includes(asked) ? asked : undefined;

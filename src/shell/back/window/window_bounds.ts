@@ -5,7 +5,10 @@ interface Bounds extends Rect {
   max: boolean;
 }
 
-/** Where the window opens: where it was, when most of it would still be on a screen. */
+/**
+ * Returns where the window opens: at its last position if most of it would still be on a screen, else at a default
+ * size.
+ */
 export function windowBounds(saved: unknown, areas: Required<Rect>[]): Bounds {
   const was = fields(saved);
   const [x, y, width, height] = [was.x, was.y, was.width, was.height].map((n) =>
@@ -26,8 +29,8 @@ export function windowBounds(saved: unknown, areas: Required<Rect>[]): Bounds {
 }
 
 /**
- * Windows keeps a maximised window that large, too: on a small laptop with large text, its lowest buttons would lie below
- * the screen.
+ * Returns the window's minimum size, which is never larger than the smallest screen. Windows applies the minimum to a
+ * maximized window, too, so on a small laptop with large text, the lowest buttons would be below the screen.
  */
 export function leastSize(areas: Required<Rect>[]): { minWidth: number; minHeight: number } {
   return {
