@@ -6,7 +6,7 @@ afterEach(() => {
   setPackaged(true);
 });
 
-it('knows where the real services are: no stand-in would notice', () => {
+it('has the right address of each real service, because tests with stand-ins would not notice a wrong one', () => {
   const real = {
     anthropic: 'https://api.anthropic.com',
     openai: 'https://api.openai.com/v1',
@@ -21,7 +21,7 @@ it('knows where the real services are: no stand-in would notice', () => {
   for (const [name, url] of Object.entries(real)) expect(base(name as keyof typeof real)).toBe(url);
 });
 
-it('sends an owner’s key where the environment says only in a developer’s copy', () => {
+it('uses addresses from environment variables only in a developer’s copy', () => {
   vi.stubEnv('PLM_OPENAI', 'http://127.0.0.1:9');
   expect(base('openai')).toBe('https://api.openai.com/v1');
   setPackaged(false);

@@ -1,6 +1,6 @@
 import { isProvider, PROV, type ProviderId } from '../core/providers.js';
 
-/** Services that no agent runs on. */
+/** Services that agents can't run on. Pelmora uses them for web research and 3D models. */
 const MORE = {
   researchGemini: 'https://generativelanguage.googleapis.com/v1beta',
   perplexity: 'https://api.perplexity.ai',
@@ -10,8 +10,8 @@ const MORE = {
 
 type AddressName = ProviderId | keyof typeof MORE;
 
-// An owner's copy must never send a key where a variable of the environment says, so this stays off until the
-// shell knows that the build is not an installed one.
+// True until the shell knows better: an installed Pelmora must never send a key to an address from an environment
+// variable.
 let packaged = true;
 
 export const isPackaged = () => packaged;
@@ -20,7 +20,10 @@ export function setPackaged(value: boolean): void {
   packaged = value;
 }
 
-/** The base address of a service's API. Asked at every request: PLM_OPENAI and the like lead a developer's copy elsewhere. */
+/**
+ * Returns the base URL of a service's API. In a developer's copy, environment variables such as PLM_OPENAI override
+ * it. Call this for each request, because whether this is a developer's copy is only known after the start.
+ */
 export function base(name: AddressName): string {
   const variable = `PLM_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`;
   return (!packaged && process.env[variable]) || (isProvider(name) ? PROV[name].api : MORE[name]);
@@ -34,8 +37,8 @@ interface Keyed {
 }
 
 /**
- * Where a service is asked for text, or for what else lies at `path`, with its key as it wants to see it. Address and key
- * come from here together, so that no key goes to another company.
+ * Returns the URL of a provider's text requests, or of another `path` of its API, and the headers with the owner's
+ * key. Both are built together, so that a key can't go to another company.
  */
 export function keyed(provider: ProviderId, key: string, path?: string): Keyed {
   return PROV[provider].speaks === 'messages'
@@ -46,7 +49,10 @@ export function keyed(provider: ProviderId, key: string, path?: string): Keyed {
     : { url: base(provider) + (path ?? '/chat/completions'), headers: bearer(key) };
 }
 
-/** Google's own format, for what it can't do in chat completions. Its address lies above theirs. */
+/**
+ * Like keyed(), but for Google's native API, which can search the web and make pictures. Its URL is that of chat
+ * completions without "/openai".
+ */
 export function keyedGoogle(provider: ProviderId, key: string, model: string): Keyed {
   const url = `${base(provider).replace(/\/openai$/, '')}/models/${encodeURIComponent(model)}:generateContent`;
   return { url, headers: { 'x-goog-api-key': key } };

@@ -9,20 +9,26 @@ export function json(body: string): unknown {
   }
 }
 
-/** A hotel's sign-in page, a firewall or a proxy answered: the service never saw the request, or the key. */
+/**
+ * Whether a web page came back instead of the service's answer, such as a hotel's sign-in page or a firewall's
+ * notice. The service then never received the request or the key.
+ */
 export const isWebPage = ({ status, body }: HttpAnswer): boolean =>
   /^\s*</.test(body) && ((status >= 200 && status < 300) || [401, 403, 407, 451, 511].includes(status));
 
-/** Somebody on the way had handed the request on and waited for the answer in vain: it may be billed. */
+/**
+ * Whether a gateway forwarded the request, but gave up waiting for the answer. The provider may still bill the
+ * request.
+ */
 export const isLost = (status: number): boolean => [504, 520, 524].includes(status);
 
-/** The error record of an answer; Google sometimes sends it inside a list. */
+/** Returns the `error` object of a response. Google sometimes puts it in an array. */
 export function errorOf(answer: HttpAnswer): unknown {
   const body = json(answer.body);
   return fields(Array.isArray(body) ? body[0] : body).error;
 }
 
-/** What an error says is searched for words. */
+/** In characters. Limited, because regular expressions search these messages. */
 const LONGEST_MESSAGE = 4000;
 
 export function providerMessage(answer: HttpAnswer): string {
@@ -30,7 +36,7 @@ export function providerMessage(answer: HttpAnswer): string {
   return (text(fields(error).message) || text(error)).slice(0, LONGEST_MESSAGE);
 }
 
-/** The seconds the provider asks to wait. */
+/** Returns how many seconds the provider asks to wait before a retry. */
 export function retryAfter(answer: HttpAnswer): number | undefined {
   const header = Number(answer.headers['retry-after']);
   if (header > 0) return header;

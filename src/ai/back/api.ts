@@ -22,7 +22,7 @@ export { send, TooLong, Unanswered, type HttpAnswer } from './http.js';
 
 const providers = new Providers(OUTSIDE);
 
-/** Answers ai:call, ai:stop, img:* and biz:from-site through ctx.handle. */
+/** Registers the handlers for ai:call, ai:stop, img:* and biz:from-site. */
 export function registerAi(ctx: AiContext): void {
   setPackaged(ctx.app.packaged);
   providers.models.keepIn(ctx);
@@ -31,23 +31,29 @@ export function registerAi(ctx: AiContext): void {
   answerFromSite(ctx, providers);
 }
 
-/** Ends every AI request and picture job: the page that asked for them is gone. */
+/**
+ * Stops every AI request and picture job. Called when the page that started them was closed or reloaded, or has
+ * crashed.
+ */
 export function stopAiWork(): void {
   aiJobs.stopAll();
   imgJobs.stopAll();
 }
 
-/** One AI request on the owner's key. Fails with the owner's sentence as its message. */
+/** Sends one AI request with the owner's key. Throws an AiError whose message can be shown to the owner. */
 export const call = providers.call.bind(providers);
 
-/** One POST to a provider, with the waits and the wording of every AI request. */
+/** Sends one POST to a provider, with the retries and error messages of all AI requests. */
 export const post = providers.post;
 
-/** Sends what a feature builds itself, with the next listed model when the service has ended the one asked for. */
+/**
+ * For features that build their own requests: runs one with the requested model, or with the provider's next listed
+ * model if the provider has discontinued that one.
+ */
 export const useModel = providers.models.use.bind(providers.models);
 
-/** Fails like call(); whyOf() gives the failure's word. */
+/** Throws like call(). whyOf() turns the error into a FailureWord. */
 export const testKey = providers.testKey.bind(providers);
 
-/** Which Gemini model answers now, and the requests of features that build their own body. */
+/** Finds the Gemini model that answers now, and sends the 3D designer's requests. */
 export const gemini = providers.gemini;

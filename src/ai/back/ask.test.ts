@@ -86,7 +86,7 @@ describe('Claude', () => {
     },
   });
 
-  it('continues a paused search, four times at most, and adds up what it used', async () => {
+  it('continues a paused search in at most four turns, and adds up their tokens', async () => {
     const { answer, requests } = await ask({ web: true }, (_seen, nth) => {
       const { body } = piece(String(nth));
       return { body: { ...body, content: [{ type: 'text', text: '' }, ...body.content] } };
@@ -105,7 +105,7 @@ describe('Claude', () => {
     expect(requests[1].body.messages).toMatchObject([{}, { content: [{ text: '1' }] }]);
   });
 
-  it('answers without the search that an account has turned off', async () => {
+  it('answers without web search if the account has turned it off', async () => {
     const error = { message: 'Web search is not enabled for this organization.' };
     const { answer } = await ask({ web: true }, ({ body }) =>
       body.tools ? { status: 400, body: { error } } : piece('Hi', 'end_turn'),
@@ -113,7 +113,7 @@ describe('Claude', () => {
     expect(answer).toMatchObject({ text: expect.stringMatching(/^Hi\n\n\[Web search wasn't available/) });
   });
 
-  it('leaves out what it says between searches, and lists what it cites', async () => {
+  it('leaves out the text between searches, and lists the cited pages', async () => {
     const cites = [{ type: 'web_search_result_location', url: 'https://www.shop.test/mugs', title: 'Mugs' }];
     const content = [
       { type: 'text', text: "I'll look up current prices." },
@@ -133,7 +133,7 @@ describe('Claude', () => {
     });
   });
 
-  it('tells a refusal from a result, and counts it', async () => {
+  it('reports a refusal as a failure, and counts its tokens', async () => {
     const { answer, requests } = await ask({}, () => piece('I would', 'refusal'));
     expect(answer).toMatchObject({
       message: 'Claude declined this request. Try wording it differently.',
@@ -142,7 +142,7 @@ describe('Claude', () => {
     expect(requests).toHaveLength(1);
   });
 
-  it('still says what was used when the continuation fails', async () => {
+  it('reports the tokens used so far if the continuation fails', async () => {
     const refused = { status: 400, body: { error: { message: 'web_search was found without its result' } } };
     const { answer } = await ask({ web: true }, (_seen, nth) => (nth === 2 ? refused : piece('x')));
     expect(answer).toMatchObject({ status: 400, used: { inTok: 10, outTok: 1, searches: 2 } });
@@ -154,7 +154,7 @@ describe('chat completions', () => {
     ['openai', 'https://api.openai.com/v1/chat/completions', { max_completion_tokens: 12_000 }],
     ['grok', 'https://api.x.ai/v1/chat/completions', { max_tokens: 12_000 }],
     ['deepseek', 'https://api.deepseek.com/chat/completions', { max_tokens: 12_000 }],
-  ])('%s gets its own address and cap', async (provider, url, body) => {
+  ])('%s gets its own address and the right name for the token limit', async (provider, url, body) => {
     const { answer, requests } = await ask({ provider, maxTokens: 12_001, web: provider !== 'grok' }, () =>
       chatAnswer('', 'length'),
     );
@@ -168,7 +168,7 @@ describe('chat completions', () => {
     });
   });
 
-  it('shows ChatGPT pictures and PDFs', async () => {
+  it('sends pictures and PDFs to ChatGPT', async () => {
     const { requests } = await ask({ provider: 'openai', attachments: [PNG, PDF] }, () => chatAnswer('Hi'));
     expect(requests[0].body.messages).toEqual([
       { role: 'system', content: 'You are Maya.' },
@@ -205,7 +205,7 @@ describe('chat completions', () => {
     });
   });
 
-  it('searches with Gemini at the address that runs searches, and counts those that ran', async () => {
+  it('searches with Gemini through Google’s native API, and counts the searches', async () => {
     const { answer, requests } = await ask(
       { provider: 'gemini', model: 'gemini-pro', web: true, attachments: [PNG] },
       () => ({
@@ -230,7 +230,7 @@ describe('chat completions', () => {
     });
   });
 
-  it('counts the reasoning that only the total tells', async () => {
+  it('counts reasoning tokens that only the total includes', async () => {
     const usage = { prompt_tokens: 1000, completion_tokens: 1499, total_tokens: 5308 };
     const { answer } = await ask({ provider: 'grok' }, () => ({
       body: { ...chatAnswer('Hi').body, usage },
@@ -254,7 +254,7 @@ describe('chat completions', () => {
     ['gemini', google('SAFETY'), 'declined this request'],
     ['gemini', google('OTHER'), 'broke off'],
     ['anthropic', claude('model_context_window_exceeded'), ''],
-  ])('takes half an answer of %s for no finished work: %j', async (provider, reply, sentence) => {
+  ])('reports an incomplete answer of %s as a failure: %j', async (provider, reply, sentence) => {
     const web = 'candidates' in reply.body;
     const { answer, requests } = await ask({ provider, model: 'gemini-pro', web }, () => reply);
     expect(answer).toMatchObject(
@@ -266,7 +266,7 @@ describe('chat completions', () => {
   });
 
   it.each(['openai', 'anthropic'])(
-    'counts an answer of %s that got lost, its pictures too',
+    'estimates the tokens of a lost answer of %s, including the pictures in the request',
     async (provider) => {
       const picture = { ...PNG, data: 'A'.repeat(400_000) };
       const { answer } = await ask({ provider, attachments: [picture] }, () => ({ lost: 'answer' }));
@@ -278,7 +278,7 @@ describe('chat completions', () => {
   );
 
   it.each(['anthropic', 'grok', 'gemini'])(
-    'counts web research of %s that got lost or was stopped at its usual price',
+    'counts the usual tokens for web research of %s that was lost or stopped',
     async (provider) => {
       const research = { provider, model: 'gemini-pro', web: true };
       const lost = await ask(research, () => ({ lost: 'answer' }));
@@ -293,21 +293,21 @@ describe('chat completions', () => {
     },
   );
 
-  it("says that a good key's account has no credit", async () => {
+  it('says that the key works but its account has no credit', async () => {
     const error = "Your newly created team doesn't have any credits yet.";
     const { answer } = await ask({ provider: 'grok' }, () => ({ status: 403, body: { error } }));
     expect(String(answer)).toContain('has no credit yet');
     expect(whyOf(answer)).toBe('limit');
   });
 
-  it('says that an account has to be verified, not that its key is wrong', async () => {
+  it('says that the account has to be verified, and not that the key is wrong', async () => {
     const error = { message: 'Your organization must be verified to use the model `gpt-image-2`.' };
     const { answer } = await ask({ provider: 'openai' }, () => ({ status: 403, body: { error } }));
     expect(String(answer)).toMatch(/key works, .*platform\.openai\.com\/settings\/organization/);
     expect(whyOf(answer)).toBe('limit');
   });
 
-  it('leaves room for thought in short answers, and asks for little of it where that is understood', async () => {
+  it('leaves room for thinking in short answers, and asks the model to think less if it supports that', async () => {
     const models = { openai: 'gpt-5.6-luna', gemini: 'gemini-3.1-pro-preview', deepseek: 'deepseek-flash' };
     const sent = Object.entries(models).map(async ([provider, model]) => {
       const { requests } = await ask({ provider, model, maxTokens: 2000 }, () => chatAnswer('{}'));
@@ -321,7 +321,7 @@ describe('chat completions', () => {
     ]);
   });
 
-  it.each(['grok', 'gemini'])('answers without the web when %s refuses the search', async (provider) => {
+  it.each(['grok', 'gemini'])('answers without web search if %s refuses it', async (provider) => {
     const { answer } = await ask({ provider, model: 'gemini-pro', web: true }, ({ url }) =>
       /responses$|:generateContent$/.test(url) ? { status: 404 } : chatAnswer('From memory.'),
     );
@@ -335,13 +335,13 @@ describe('chat completions', () => {
     ['grok', { output: [{ type: 'message', content: [{ type: 'refusal', refusal: 'No.' }] }] }],
     ['gemini', { promptFeedback: { blockReason: 'PROHIBITED_CONTENT' } }],
     ['gemini', { candidates: [{ finishReason: 'SAFETY' }] }],
-  ])('tells a refusal from a result when %s searches', async (provider, body) => {
+  ])('reports a refusal as a failure when %s searches', async (provider, body) => {
     const { answer, requests } = await ask({ provider, model: 'gemini-pro', web: true }, () => ({ body }));
     expect(answer).toMatchObject({ message: expect.stringContaining('declined this request'), used: {} });
     expect(requests).toHaveLength(1);
   });
 
-  it('answers without the search that Google refuses to free keys', async () => {
+  it('answers without web search if Google refuses it for a free key', async () => {
     const refused = { status: 429, body: { error: { message: 'You exceeded your current quota.' } } };
     const { answer } = await ask({ provider: 'gemini', model: '', web: true }, ({ url }) =>
       url.includes('generateContent') ? refused : chatAnswer('Hi'),
@@ -349,7 +349,7 @@ describe('chat completions', () => {
     expect(answer).toMatchObject({ text: expect.stringMatching(/^Hi\n\n\[Web search wasn't available/) });
   });
 
-  it('searches on with another model while Google is only busy', async () => {
+  it('searches with another model while Google is busy', async () => {
     const busy = { status: 429, body: { error: { message: 'Resource has been exhausted.' } } };
     const found = { candidates: [{ content: { parts: [{ text: 'Found.' }] }, finishReason: 'STOP' }] };
     let tries = 0;
@@ -360,14 +360,14 @@ describe('chat completions', () => {
     expect(answer).toMatchObject({ text: 'Found.' });
   });
 
-  it('fails at once when the search is refused for the key', async () => {
+  it('fails at once if the search is refused because of the key', async () => {
     const { answer, requests } = await ask({ provider: 'grok', web: true }, () => ({ status: 401 }));
     expect(whyOf(answer)).toBe('rejected');
     expect(requests).toHaveLength(1);
   });
 });
 
-it('a picture goes to the AI as what it is, upright, no larger than an AI takes, and not with where it was taken', async () => {
+it('a picture is sent to the AI with its real type, upright, small enough, and without the place where it was taken', async () => {
   const noise = sharp(randomBytes(2e3 * 2600 * 3), { raw: { width: 2600, height: 2e3, channels: 3 } });
   const small = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } });
   const photo = await noise.jpeg({ quality: 99 }).withMetadata({ orientation: 6 }).toBuffer();
@@ -393,7 +393,7 @@ it('a picture goes to the AI as what it is, upright, no larger than an AI takes,
   expect(height).toBeGreaterThan(width);
 });
 
-it('a text file goes without its pictures, and says where it was cut', async () => {
+it('a text file is sent without embedded pictures, and with a note if only its beginning is sent', async () => {
   const file = (name: string, content: string, mime = 'text/plain') => ({
     name,
     mime,

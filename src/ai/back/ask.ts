@@ -11,14 +11,17 @@ import type { Outside } from './outside.js';
 import { createPost, type Post } from './post.js';
 import type { KeyedRequest } from './request.js';
 
-/** Room for the thoughts before the OK: some models refuse a request that leaves them none. */
+/**
+ * Token limit of a key test. The answer is only "OK", but some models refuse a request that leaves no room for
+ * thinking.
+ */
 const TEST_ANSWER = 1000;
 
-/** The AI words its searches itself, and they go on to a search engine. */
+/** Added to the system prompt. The AI writes its own search queries, and they go to a search engine. */
 const SEARCHES =
   '\n\nWhen you search the web, search for the thing only: no names of people, no addresses, phone numbers or order numbers.';
 
-/** The one way of asking a provider for text on the owner's own key. */
+/** Every text request to an AI provider goes through this class. */
 export class Providers {
   readonly post: Post;
   readonly gemini: Gemini;
@@ -30,17 +33,17 @@ export class Providers {
     this.models = new ListedModels(outside.now);
   }
 
-  async call(asked: KeyedRequest): Promise<AiResult> {
+  async call(given: KeyedRequest): Promise<AiResult> {
     const request = {
-      ...asked,
-      ...(asked.web && { system: asked.system + SEARCHES }),
-      ...(asked.attachments && { attachments: await readable(asked.attachments) }),
+      ...given,
+      ...(given.web && { system: given.system + SEARCHES }),
+      ...(given.attachments && { attachments: await readable(given.attachments) }),
     };
     const { provider } = request;
-    const ask = (one: KeyedRequest) =>
+    const ask = (attempt: KeyedRequest) =>
       provider === 'gemini'
-        ? this.gemini.ask(one)
-        : (PROV[provider].speaks === 'messages' ? askMessages : askChat)(this.post, one);
+        ? this.gemini.ask(attempt)
+        : (PROV[provider].speaks === 'messages' ? askMessages : askChat)(this.post, attempt);
     const { answer, model, from } = await this.models.use(provider, request.model, (model) =>
       ask({ ...request, model }).catch((error: unknown) => {
         if (error instanceof AiError && error.used) error.used.model ??= model;
@@ -52,7 +55,7 @@ export class Providers {
 
   async testKey(provider: ProviderId, key: string, model: string): Promise<true | KeyFound> {
     if (provider === 'gemini') {
-      const test = (one: string) => this.gemini.test(key, one);
+      const test = (candidate: string) => this.gemini.test(key, candidate);
       const { answer, from } = await this.models.use(provider, model, test, { anew: true });
       return from && answer.model ? { ...answer, from, why: 'gone' } : answer;
     }

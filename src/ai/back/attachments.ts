@@ -12,7 +12,10 @@ const PDF = 'application/pdf';
 export const isPdf = (file: Attachment) => file.mime === PDF;
 export const isPicture = (file: Attachment) => IMAGE_TYPES.includes(file.mime);
 
-/** The files with their pictures as an AI takes them: a phone's photo is larger than some allow. */
+/**
+ * Throws if a file can't be read. Returns the files with smaller copies of large pictures: some providers refuse the
+ * size of a phone's photos.
+ */
 export async function readable(files: readonly Attachment[]): Promise<Attachment[]> {
   for (const file of files) {
     const why = unreadable(file);
@@ -25,7 +28,10 @@ export async function readable(files: readonly Attachment[]): Promise<Attachment
   );
 }
 
-/** What isn't what its name says would be paid for as nonsense, or refused in the provider's own words. */
+/**
+ * Returns why a file can't be read, or undefined if it can. If its content doesn't match its type, the provider would
+ * charge for reading nonsense, or refuse it with an error that owners don't understand.
+ */
 function unreadable(file: Attachment): string | undefined {
   const head = Buffer.from(file.data.slice(0, 8192), 'base64');
   if (TEXT_TYPES.test(file.mime) && !holdsText(head))
@@ -35,17 +41,17 @@ function unreadable(file: Attachment): string | undefined {
   return undefined;
 }
 
-/** Refuses pictures that no provider reads. */
+/** Throws if a picture has a format that no provider reads. */
 export function checkPictures(files: Attachment[]): void {
-  const odd = files.find((file) => file.mime.startsWith('image/') && !isPicture(file));
-  if (!odd) return;
-  const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That image';
+  const unsupported = files.find((file) => file.mime.startsWith('image/') && !isPicture(file));
+  if (!unsupported) return;
+  const name = unsupported.name ? `"${unsupported.name.slice(0, 60)}"` : 'That image';
   throw new AiError(
     `${name} is a type of image the AI can't read. Save it as PNG or JPG and attach it again.`,
   );
 }
 
-/** Refuses files that this provider, or this model of it, can't read. */
+/** Throws if this provider or model can't read one of the files. */
 export function checkFiles(files: Attachment[], provider: ProviderId, model: string): void {
   checkPictures(files);
   const { label, pdf, img } = PROV[provider];
@@ -59,7 +65,7 @@ export function checkFiles(files: Attachment[], provider: ProviderId, model: str
     );
 }
 
-/** The task with its text files written under it. Files of other types are left out. */
+/** Returns the task, followed by the content of its text files. Pictures and PDFs are sent separately. */
 export function withTexts(task: string, files: Attachment[]): string {
   return (
     task +
@@ -74,10 +80,13 @@ export function textOf(file: Attachment): string {
   return `\n\n--- File: ${file.name} ---\n${contentOf(file, LONGEST_TEXT)}\n--- End of ${file.name} ---`;
 }
 
-/** The words of a text file. Where it goes on that is said: the sum of half a table would pass for the whole one's. */
+/**
+ * Returns at most `most` characters of a text file. A note says if the file is longer. Otherwise the AI would add up
+ * half a table and call it the total.
+ */
 export function contentOf(file: Attachment, most: number): string {
   const whole = wordsOf(textOfFile(Buffer.from(file.data, 'base64')));
-  // The scripts of a saved web page come first, and are longer than all it says.
+  // A saved web page begins with scripts, which are longer than its text.
   const words = whole.length > most && file.mime === 'text/html' ? textOfPage(whole) : whole;
   if (words.length <= most) return words;
   const part = Math.max(1, Math.floor((100 * most) / words.length));

@@ -40,13 +40,13 @@ it('refuses unknown providers and missing keys before anything is sent', async (
   expect(outside.requests).toEqual([]);
 });
 
-it('stops a job and the lookups made for it, also when its id was used before', async () => {
+it('stops a job and its lookups, even if an earlier job had the same id', async () => {
   const { call, outside } = office(BUSY);
   const lookups: string[] = [];
   onAiStop((id) => lookups.push(id));
   const first = call('ai:call', task('job1'));
   await outside.wait(16_000);
-  // The first request ends a second from now; that must not take the second one's Stop away.
+  // The first request ends a second from now. Its end must not remove the second one, which Stop has to find.
   const second = call('ai:call', task('job1'));
   expect(await first).toMatchObject({ ok: false, why: 'busy', stopped: false });
   expect(await call('ai:stop', 'job1')).toBe(true);
@@ -54,7 +54,7 @@ it('stops a job and the lookups made for it, also when its id was used before', 
   expect(lookups).toEqual(['job1']);
 });
 
-it('stops everything for a page that is gone, jobs without an id included', async () => {
+it('stops all jobs when the page closes, even those without an id', async () => {
   const { call, outside } = office(BUSY);
   const running = call('ai:call', task('x'));
   await outside.wait(1000);

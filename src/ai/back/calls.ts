@@ -11,7 +11,7 @@ import { AiError, UNKNOWN_PROVIDER, whyOf } from './errors.js';
 
 export const aiJobs = new Jobs();
 
-/** Lookups that run for a task before its AI request, under the same id. */
+/** Callbacks that stop a task's web lookups. These run before the task's AI request and have the same job id. */
 const stoppers = new Set<(jobId: string) => unknown>();
 
 export function onAiStop(stop: (jobId: string) => unknown): void {

@@ -13,7 +13,10 @@ import { answerCap, result, type KeyedRequest } from './request.js';
 
 const LONGEST_ANSWER = 12_000;
 
-/** One request in the chat-completions format; `waiting` carries the time-out and limit waits of special callers. */
+/**
+ * Sends one request in the chat-completions format. `waiting` overrides its timeout and how often it waits for a rate
+ * limit.
+ */
 export async function askChat(post: Post, request: KeyedRequest, waiting?: PostOptions): Promise<AiResult> {
   const { provider, model, key } = request;
   const files = request.attachments ?? [];
@@ -24,12 +27,12 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
   const searching = request.web === true && web;
 
   if (searching) {
-    const found = await unlessRefused(
+    const answerWithSearch = await unlessRefused(
       web === 'google'
         ? searchWithGoogle(post, request, options, LONGEST_ANSWER)
         : searchWithResponses(post, request, task, files, options),
     );
-    if (found) return found;
+    if (answerWithSearch) return answerWithSearch;
   }
 
   const body = {
@@ -54,21 +57,27 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
   return answer;
 }
 
-/** A refusal in the provider's own words ends like an answer. */
+/**
+ * Returns how an answer ended. A refusal can have the finish reason of a complete answer, so its `refusal` text is
+ * checked first.
+ */
 export function chatEnding({ message, finish_reason }: Fields): Ending {
   const { refusal, content } = fields(message);
   return text(refusal) && !text(content) ? 'declined' : endingOf(finish_reason);
 }
 
-/** Some providers bill the tokens of reasoning and tell them only in the total. */
+/**
+ * Reads the token counts of a response. Some providers include reasoning tokens only in the total, but bill them as
+ * output.
+ */
 export function tokens(usage: unknown, input: string, output: string): { inTok: number; outTok: number } {
-  const told = fields(usage);
-  const inTok = count(told[input]);
-  const total = count(told.total_tokens);
-  return { inTok, outTok: total ? Math.max(0, total - inTok) : count(told[output]) };
+  const counts = fields(usage);
+  const inTok = count(counts[input]);
+  const total = count(counts.total_tokens);
+  return { inTok, outTok: total ? Math.max(0, total - inTok) : count(counts[output]) };
 }
 
-/** The Responses format, which can search where chat completions can't. */
+/** Sends the request in the Responses format, because this provider's chat completions can't search the web. */
 async function searchWithResponses(
   post: Post,
   request: KeyedRequest,
@@ -99,24 +108,26 @@ async function searchWithResponses(
     searches: output.filter((item) => item.type === 'web_search_call').length,
   };
   const refusal = !answer.trim() && parts.some((item) => item.type === 'refusal');
-  const ended =
+  const reason =
     data.status === 'incomplete' ? fields(data.incomplete_details).reason || 'length' : data.status;
-  const ending = refusal ? 'declined' : endingOf(ended);
+  const ending = refusal ? 'declined' : endingOf(reason);
   const failure = unfinished(ending, request.provider, used);
   if (failure) throw failure;
   return result(answer, used, ending === 'cut');
 }
 
-/** What the same task would meet without the search too. */
+/** Failures that the task would also meet without web search, so a second request is useless. */
 const ENDS_TASK: readonly unknown[] = ['rejected', 'limit', 'declined', 'region', 'offline'];
 
-/** The answer, or undefined when the provider refused the search itself: the same task may go without it. */
+/**
+ * Returns the answer, or undefined if the provider refused only the web search. The task can then be sent without it.
+ */
 async function unlessRefused<T>(answer: Promise<T>): Promise<T | undefined> {
   try {
     return await answer;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    // Google has no search for free keys, and refuses it so.
+    // This is how Google refuses a search with a free key.
     if (error.limit?.spent || !ENDS_TASK.includes(error.kind)) return undefined;
     throw error;
   }

@@ -2,24 +2,27 @@ import { brokenOff, declined, type AiError } from './errors.js';
 import type { ProviderId } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
 
-/** How an answer ended. Only a whole one is finished work; one that was cut can be continued. */
+/** How an answer ended. 'cut' means that it reached the length limit, so the AI can continue it. */
 export type Ending = 'whole' | 'cut' | 'declined' | 'broken off';
 
 const WHOLE = ['stop', 'end_turn', 'stop_sequence', 'completed', 'tool_calls', 'tool_use', 'function_call'];
 const CUT = ['length', 'max_tokens', 'max_output_tokens', 'model_context_window_exceeded', 'pause_turn'];
-/** Gemini wrote a tool call that can't be read, and names this beside its word for filtered answers. */
+/**
+ * Gemini reports a tool call that it garbled as a filtered answer, and adds one of these words. The provider didn't
+ * refuse anything then.
+ */
 const GARBLED = /malformed|unexpected_tool_call/;
 const DECLINED = /refusal|filter|safety|prohibited|block|recitation|spii|image_other/;
 
-/** Reads the word by which a service, each with its own, says why its answer ended. */
-export function endingOf(word: unknown): Ending {
-  const said = typeof word === 'string' ? word.toLowerCase() : '';
-  if (WHOLE.includes(said)) return 'whole';
-  if (CUT.includes(said)) return 'cut';
-  return DECLINED.test(said) && !GARBLED.test(said) ? 'declined' : 'broken off';
+/** Translates the finish reason of any provider. Each provider has its own words. */
+export function endingOf(finishReason: unknown): Ending {
+  const reason = typeof finishReason === 'string' ? finishReason.toLowerCase() : '';
+  if (WHOLE.includes(reason)) return 'whole';
+  if (CUT.includes(reason)) return 'cut';
+  return DECLINED.test(reason) && !GARBLED.test(reason) ? 'declined' : 'broken off';
 }
 
-/** The failure for an answer that is no finished work, also when it holds some text. */
+/** Returns the error for an answer that was declined or broken off, even if it contains some text. Otherwise null. */
 export function unfinished(ending: Ending, provider: ProviderId, used: Partial<AiResult>): AiError | null {
   if (ending === 'declined') return declined(provider, used);
   return ending === 'broken off' ? brokenOff(provider, used) : null;

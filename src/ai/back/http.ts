@@ -7,7 +7,7 @@ export interface HttpRequest {
   headers?: Record<string, string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
-  /** The longest answer that is read, in bytes. */
+  /** Longest response, in bytes. A longer one throws TooLong. */
   most?: number;
 }
 
@@ -17,25 +17,28 @@ export interface HttpAnswer {
   body: string;
 }
 
-/** The connection broke, or was given up, after the whole request had gone out: the service may be at work on it. */
+/**
+ * The connection broke or was aborted after the whole request had been sent. The service may still do the work and
+ * bill it.
+ */
 export class Unanswered extends Error {}
 
 export class TooLong extends Unanswered {}
-/** Of bytes: several pictures, and far less than a text can hold. */
+/** In bytes. Enough for several pictures, and less than the longest string that Node allows. */
 const LONGEST = 256 * 2 ** 20;
 
 export type Send = (url: string, request: HttpRequest) => Promise<HttpAnswer>;
 
 /**
- * One request, its answer read whole. Not fetch: that gives up by itself after five minutes without an answer,
- * and a long piece of AI work may take longer.
+ * Sends one request and reads the whole response. Doesn't use fetch, which gives up after five minutes without a
+ * response: some AI work takes longer.
  */
 export const send: Send = (url, { method = 'POST', headers, body, signal, most = LONGEST }) =>
   new Promise((resolve, reject) => {
     let sent = false;
     const failed = (error: Error) => reject(sent ? new Unanswered(error.message, { cause: error }) : error);
     const client = url.startsWith('https:') ? https : http;
-    // A connection of its own: one kept from an earlier request may be dead by now.
+    // Opens a new connection for each request, because one kept from an earlier request may be dead.
     const request = client.request(url, { method, headers, signal, agent: freshAgent(url) }, (answer) => {
       const parts: Buffer[] = [];
       let size = 0;
@@ -54,9 +57,9 @@ export const send: Send = (url, { method = 'POST', headers, body, signal, most =
         }),
       );
     });
-    // Home routers forget a connection that stays silent for minutes.
+    // Home routers drop a connection after some minutes without traffic.
     request.on('socket', (socket) => socket.setKeepAlive(true, 30_000));
-    // It also comes when the connection never stood.
+    // 'finish' also fires if the connection was never established.
     request.on('finish', () => (sent = request.socket?.destroyed === false));
     request.on('error', failed);
     request.end(body);

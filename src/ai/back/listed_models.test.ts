@@ -17,7 +17,10 @@ const GOOD = {
 };
 const [SONNET, OPUS, HAIKU] = MODELS.anthropic as [string, string, string];
 
-/** Services without the models in `ended`; a restart keeps the files. */
+/**
+ * Stand-ins for the providers, which have discontinued the models in `ended`. `start()` restarts Pelmora with the
+ * same files.
+ */
 function office(ended: string[], files = new Map<string, unknown>()) {
   const asked: string[] = [];
   const outside = new FakeOutside(({ body }) => {
@@ -36,7 +39,7 @@ function office(ended: string[], files = new Map<string, unknown>()) {
   return { asked, outside, start, request };
 }
 
-it('goes on with the next listed model when one has ended, and remembers it for a week', async () => {
+it('uses the next listed model if one was discontinued, and remembers that for a week', async () => {
   const ended = [OPUS, HAIKU];
   const { asked, outside, start, request } = office(ended);
   const other = { model: SONNET, switched: { from: OPUS, why: 'gone' } };
@@ -51,7 +54,7 @@ it('goes on with the next listed model when one has ended, and remembers it for 
   expect(asked).toEqual([OPUS]);
 });
 
-it('asks for a model again that was found to have ended before the clock was set back', async () => {
+it('tries a discontinued model again if the clock was set back since', async () => {
   const ended = [OPUS];
   const { asked, outside, start, request } = office(ended);
   await start().call(request);
@@ -61,7 +64,7 @@ it('asks for a model again that was found to have ended before the clock was set
   expect(asked.at(-1)).toBe(OPUS);
 });
 
-it('passes a good key whose model has ended, and asks for it anew each time', async () => {
+it('accepts a working key whose model was discontinued, and tries that model again in each test', async () => {
   const { asked, start } = office(['gpt-5-mini']);
   for (const _ of [1, 2])
     expect(await start().testKey('openai', 'k', 'gpt-5-mini')).toEqual({
@@ -72,7 +75,7 @@ it('passes a good key whose model has ended, and asks for it anew each time', as
   expect(asked).toEqual(['gpt-5-mini', 'gpt-5.6-luna', 'gpt-5-mini', 'gpt-5.6-luna']);
 });
 
-it('goes on with Flash when the Pro model has ended', async () => {
+it('uses a Flash model if the Pro model was discontinued', async () => {
   const pro = 'gemini-3.1-pro-preview';
   const { start, request } = office([pro]);
   const answer = await start().call({ ...request, provider: 'gemini', model: pro });
@@ -84,14 +87,14 @@ it('goes on with Flash when the Pro model has ended', async () => {
   });
 });
 
-it("leaves the owner's own model alone, and says so when nothing is left", async () => {
+it('never replaces a model that the owner typed, and says so if all listed ones were discontinued', async () => {
   const { asked, start, request } = office(['my-model', SONNET, OPUS, HAIKU]);
   for (const model of ['my-model', OPUS])
     await expect(start().call({ ...request, model })).rejects.toThrow("Claude doesn't recognize that model.");
   expect(asked).toEqual(['my-model', OPUS, HAIKU, SONNET]);
 });
 
-it('has no two services with a model of one name: the monthly limit finds its price by that', () => {
+it('has no two models with the same name, because the monthly limit finds prices by name', () => {
   const names = PROVIDERS.flatMap((id) => Object.keys(PROV[id].models));
   expect(names).toEqual([...new Set(names)]);
 });

@@ -5,21 +5,27 @@ import { hasEnded, MODELS } from '../core/models.js';
 import type { ProviderId } from '../core/providers.js';
 import { AiError } from './errors.js';
 
-/** A service may only have stumbled, and the next model may cost more: the one asked for gets another try. */
+/**
+ * After a week, a discontinued model is tried again. The provider's error may have been temporary, and the
+ * replacement may cost more.
+ */
 const ASK_AGAIN_MS = 7 * 24 * 3_600_000;
 
 export interface ModelUsed<T> {
   answer: T;
   model: string;
-  /** The model asked for, when another answered. */
+  /** The requested model, if another one answered. */
   from?: string;
 }
 
-/** When each model was found to have ended. */
+/** The discontinued models, each with the time when the provider first refused it. */
 type Ended = Record<string, number>;
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
-/** Services end models while owners still have them in Settings: then the next listed one does the work. */
+/**
+ * Replaces discontinued models. If the model in the owner's Settings no longer exists, the provider's next listed
+ * model does the work.
+ */
 export class ListedModels {
   private ended: Ended = {};
   private files?: Files;
@@ -32,7 +38,10 @@ export class ListedModels {
     this.ended = Object.fromEntries(saved.filter(([, at]) => Number.isFinite(at))) as Ended;
   }
 
-  /** `anew` also asks for models that were found to have ended. */
+  /**
+   * Calls `ask` with one model after another until one exists. With `anew`, also tries models that are known to be
+   * discontinued.
+   */
   async use<T>(
     provider: ProviderId,
     wanted: string,
@@ -43,35 +52,35 @@ export class ListedModels {
     const at = listed.indexOf(wanted);
     const others = hasEnded(wanted) ? listed : [];
     const chain = at < 0 ? [wanted, ...others] : [...listed.slice(at), ...listed.slice(0, at)];
-    const left = anew ? chain : chain.filter((model) => !this.hasEnded(model));
-    const gone: string[] = [];
-    let first: unknown;
-    for (const model of left.length ? left : chain) {
+    const candidates = anew ? chain : chain.filter((model) => !this.hasEnded(model));
+    const discontinued: string[] = [];
+    let firstError: unknown;
+    for (const model of candidates.length ? candidates : chain) {
       try {
         const answer = await ask(model);
-        this.remember(model, gone);
+        this.remember(model, discontinued);
         return { answer, model, ...(model !== wanted && { from: wanted }) };
       } catch (error) {
         if (!(error instanceof AiError) || error.kind !== 'model') throw error;
-        gone.push(model);
-        first ??= error;
+        discontinued.push(model);
+        firstError ??= error;
       }
     }
-    throw first;
+    throw firstError;
   }
 
   private hasEnded(model: string): boolean {
     return Math.abs(this.now() - (this.ended[model] ?? -Infinity)) < ASK_AGAIN_MS;
   }
 
-  private remember(works: string, gone: string[]): void {
-    if (!gone.length && !(works in this.ended)) return;
-    for (const model of gone) this.ended[model] = this.now();
-    delete this.ended[works];
+  private remember(answering: string, discontinued: string[]): void {
+    if (!discontinued.length && !(answering in this.ended)) return;
+    for (const model of discontinued) this.ended[model] = this.now();
+    delete this.ended[answering];
     try {
       this.files?.writeJSON(ENDED, this.ended);
     } catch {
-      // Known until Pelmora ends; the answer is what counts.
+      // The list is still in memory. A failed save must not lose the AI's answer.
     }
   }
 }

@@ -12,12 +12,15 @@ import { answerCap, result, type KeyedRequest } from './request.js';
 const LONGEST_ANSWER = 8000;
 const MOST_TURNS = 4;
 
-/** One request in Anthropic's Messages format; without the search when the owner's account has it turned off. */
+/**
+ * Sends one request in Anthropic's Messages format. If the owner's account has web search turned off, sends it again
+ * without.
+ */
 export async function askMessages(post: Post, request: KeyedRequest): Promise<AiResult> {
   try {
     return await converse(post, request);
   } catch (error) {
-    // What was used before the failure shows that the search works: to begin anew would be paid for twice.
+    // If earlier turns have used tokens, the search works, and starting over would be billed twice.
     const isOff = error instanceof ApiError && !error.used && /web.?search/i.test(error.message);
     if (!request.web || !isOff) throw error;
     const answer = await converse(post, { ...request, web: false });
@@ -37,9 +40,9 @@ async function converse(post: Post, request: KeyedRequest): Promise<AiResult> {
   const { provider } = request;
   const { url, headers } = keyed(provider, request.key);
   const used = { inTok: 0, outTok: 0, searches: 0 };
-  const said: Fields[] = [];
-  let ended: unknown;
-  // A long turn, such as a long web search, comes in pieces: each is sent back to be continued.
+  const blocks: Fields[] = [];
+  let stopReason: unknown;
+  // Claude pauses long turns, such as long web searches. Sending its text back continues the turn.
   for (let turn = 0; turn < MOST_TURNS; turn++) {
     const body = {
       model: request.model,
@@ -55,15 +58,15 @@ async function converse(post: Post, request: KeyedRequest): Promise<AiResult> {
       },
     );
     countUse(used, fields(data.usage));
-    said.push(...list(data.content).map(fields));
-    ended = data.stop_reason;
-    if (ended !== 'pause_turn') break;
+    blocks.push(...list(data.content).map(fields));
+    stopReason = data.stop_reason;
+    if (stopReason !== 'pause_turn') break;
     messages.push({ role: 'assistant', content: withoutBlanks(data.content) });
   }
-  const ending = endingOf(ended);
+  const ending = endingOf(stopReason);
   const failure = unfinished(ending, provider, used);
   if (failure) throw failure;
-  const answer = afterSearches(said);
+  const answer = afterSearches(blocks);
   const sources = cited(answer);
   return {
     ...result(answer.map((part) => text(part.text)).join(''), used, ending === 'cut'),
@@ -71,17 +74,20 @@ async function converse(post: Post, request: KeyedRequest): Promise<AiResult> {
   };
 }
 
-/** A reply as Claude takes it back: it refuses a conversation with an empty text in it, and writes such texts itself. */
+/**
+ * Removes empty texts from a reply before it is sent back to Claude. Claude writes such texts, but refuses a
+ * conversation that contains them.
+ */
 export const withoutBlanks = (content: unknown): Fields[] =>
   list(content)
     .map(fields)
     .filter((block) => block.type !== 'text' || text(block.text).trim());
 
-/** Between two searches the model only says what it looks up next. */
-function afterSearches(said: readonly Fields[]): Fields[] {
+/** Returns the text after the last search. Before that, the model only says what it will look up next. */
+function afterSearches(blocks: readonly Fields[]): Fields[] {
   let answer: Fields[] = [];
   let searched = false;
-  for (const part of said) {
+  for (const part of blocks) {
     if (part.type !== 'text') searched ||= part.type === 'server_tool_use';
     else if (text(part.text).trim()) {
       if (searched) answer = [];

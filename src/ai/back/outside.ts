@@ -2,11 +2,11 @@ import { workLimit } from '../../base/back/work_limit.js';
 import { STOPPED } from './errors.js';
 import { send, Unanswered, type Send } from './http.js';
 
-/** The network and the clock, handed in so that tests need neither. */
+/** The network and the clock. Passed in, so that tests can replace them. */
 export interface Outside {
   send: Send;
   now: () => number;
-  /** Fails at once with "Stopped." when the signal fires, or has fired already. */
+  /** Throws "Stopped." as soon as the signal is aborted. */
   wait: (ms: number, signal?: AbortSignal) => Promise<void>;
 }
 
@@ -30,8 +30,8 @@ export function wait(ms: number, signal?: AbortSignal): Promise<void> {
 export type Ended = 'stopped' | 'slow' | 'lost';
 
 /**
- * Runs one request under a time limit and the job's stop signal. `ended` turns what cut it short into the failure;
- * `sent`: the service had the whole request by then.
+ * Runs one request with a timeout and the job's stop signal. If it fails, `ended` creates the error. `sent` tells it
+ * whether the service had received the whole request.
  */
 export async function limited<T>(
   { wait }: Pick<Outside, 'wait'>,
@@ -41,18 +41,18 @@ export async function limited<T>(
   ended: (how: Ended, sent: boolean) => Error,
 ): Promise<T> {
   if (stop?.aborted) throw ended('stopped', false);
-  const limit = new AbortController();
-  const over = new AbortController();
-  wait(ms, over.signal).then(
-    () => limit.abort(),
+  const timeout = new AbortController();
+  const finished = new AbortController();
+  wait(ms, finished.signal).then(
+    () => timeout.abort(),
     () => {},
   );
   try {
-    return await request(stop ? AbortSignal.any([limit.signal, stop]) : limit.signal);
+    return await request(stop ? AbortSignal.any([timeout.signal, stop]) : timeout.signal);
   } catch (error) {
-    const how = stop?.aborted ? 'stopped' : limit.signal.aborted ? 'slow' : 'lost';
+    const how = stop?.aborted ? 'stopped' : timeout.signal.aborted ? 'slow' : 'lost';
     throw ended(how, error instanceof Unanswered);
   } finally {
-    over.abort();
+    finished.abort();
   }
 }

@@ -11,7 +11,7 @@ const BUSY = { status: 503, body: { error: { message: 'Overloaded' } } };
 const LIMIT = (seconds: number) => ({ status: 429, headers: { 'retry-after': String(seconds) } });
 const GOOD = { body: { fine: true } };
 
-/** Sends one request to a provider that gives these replies in turn, the last one for ever. */
+/** Sends one request to a provider that gives these replies in turn, and then repeats the last one. */
 async function ask(replies: Reply[], options: PostOptions = {}, stopAfter?: number) {
   const outside = new FakeOutside((_request, nth) => replies[Math.min(nth, replies.length) - 1]);
   const start = outside.now();
@@ -34,7 +34,7 @@ async function ask(replies: Reply[], options: PostOptions = {}, stopAfter?: numb
 }
 
 describe('posting to a provider', () => {
-  it('gives a busy server four tries and then says whose fault it is', async () => {
+  it('tries a busy server four times, then says that the problem is on the provider’s side', async () => {
     const { error, why, sent } = await ask([BUSY], { provider: 'anthropic' });
     expect(sent).toEqual([0, 2000, 7000, 17_000]);
     expect(error).toBe(
@@ -83,7 +83,7 @@ describe('posting to a provider', () => {
     expect(outcome.why).toBe(why);
   });
 
-  it('sends no half of an emoji, for which the provider would refuse all of it', async () => {
+  it('never sends half an emoji, because the provider would refuse the whole request', async () => {
     const outside = new FakeOutside(() => GOOD);
     await createPost(outside)('https://ai.test', {}, { ask: 'Today 🎉 and 🎉'.slice(0, -1) });
     expect(outside.requests[0]!.body).toEqual({ ask: 'Today 🎉 and ' });
@@ -239,7 +239,7 @@ describe('posting to a provider', () => {
   });
 });
 
-it('gives an answer without end up before it fills the memory, and counts it as had', async () => {
+it('aborts an endless answer before it fills the memory, and counts it as billed', async () => {
   const piece = Buffer.alloc(2 ** 20);
   const endless = createServer((_, answer) => {
     const more = () => {

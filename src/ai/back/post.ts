@@ -10,11 +10,12 @@ import { limited, type Ended, type Outside } from './outside.js';
 export interface PostOptions {
   /** For each attempt. */
   timeoutMs?: number;
-  /** Chooses the wording of failures. */
+  /** Determines the wording of error messages. */
   provider?: string;
   signal?: AbortSignal;
-  /** How many limit answers that say when to retry are waited out, and the longest such wait. */
+  /** How many times to wait if the provider reports a rate limit and says when to retry. */
   maxWaits?: number;
+  /** The longest wait for a rate limit, in seconds. If the provider asks for more, the request fails at once. */
   maxWaitS?: number;
   onWait?: (seconds: number) => void;
 }
@@ -22,24 +23,28 @@ export interface PostOptions {
 export type Post = (
   url: string,
   headers: Record<string, string>,
-  /** Bytes go as they are: a form with files. */
+  /** An object is sent as JSON, and bytes unchanged, such as a form with files. */
   body: object | Uint8Array,
   options?: PostOptions,
 ) => Promise<Fields>;
 
 const BACKOFF = [2000, 5000, 10_000];
-/** Those from 521 on: the request never reached the provider. */
+/** Status codes that are worth a retry. 521 to 523 come from a gateway that couldn't reach the provider. */
 const TRANSIENT = [500, 502, 503, 529, 521, 522, 523];
 
-/** What an answer that nobody saw is taken to have cost. A picture in a question counts by its size on the screen. */
+/** Estimated tokens of a request whose answer never arrived: for the answer, and for each picture in the request. */
 const USUAL_ANSWER = 1500;
 const PICTURE_TOKENS = 1500;
-/** The tool in a request; in a text its quotes would be escaped. */
+/**
+ * Finds the search tool in a request's JSON. The same words in a task don't match, because quotes in texts are
+ * escaped.
+ */
 const WEB_SEARCH = /"(web_search\w*|google_search)"/;
 
 /**
- * Posts to a provider, JSON mostly, with patience for lines that are down, busy servers and short limits. What the provider
- * may be at work on is never sent again: it would be paid for twice.
+ * Creates the function that posts to a provider. It tries again when the connection fails or the server is busy, and
+ * waits for short rate limits. It never repeats a request that the provider may be working on, because the owner
+ * would pay twice.
  */
 export function createPost(outside: Outside): Post {
   return async (url, headers, body, options = {}) => {
@@ -47,8 +52,8 @@ export function createPost(outside: Outside): Post {
     let waits = 0;
     for (let attempt = 0; ;) {
       const answer = await postOnce(outside, url, headers, body, timeoutMs, signal);
-      if (answer && answer.status >= 200 && answer.status < 300) return whole(answer, body);
-      if (answer && isLost(answer.status)) throw billed(LOST(), body);
+      if (answer && answer.status >= 200 && answer.status < 300) return parse(answer, body);
+      if (answer && isLost(answer.status)) throw withEstimate(LOST(), body);
       if ((!answer || TRANSIENT.includes(answer.status)) && attempt < BACKOFF.length) {
         await outside.wait(BACKOFF[attempt++], signal);
         continue;
@@ -63,7 +68,7 @@ export function createPost(outside: Outside): Post {
   };
 }
 
-/** One attempt; null when the connection failed or broke off. */
+/** Sends a request once. Returns null if the connection failed before the provider had the whole request. */
 export async function postOnce(
   outside: Outside,
   url: string,
@@ -72,7 +77,7 @@ export async function postOnce(
   timeoutMs: number,
   stop?: AbortSignal,
 ): Promise<HttpAnswer | null> {
-  const sent = body instanceof Uint8Array ? body : jsonBody(body);
+  const payload = body instanceof Uint8Array ? body : jsonBody(body);
   try {
     return await limited(
       outside,
@@ -81,14 +86,14 @@ export async function postOnce(
       (signal) =>
         outside.send(url, {
           headers: { 'content-type': 'application/json', ...headers },
-          body: sent,
+          body: payload,
           signal,
         }),
       endedAs,
     );
   } catch (error) {
     if (!(error instanceof AiError)) throw error;
-    if (error.sent) throw billed(error, body, stop?.aborted);
+    if (error.sent) throw withEstimate(error, body, stop?.aborted);
     if (error.kind === 'offline') return null;
     throw error;
   }
@@ -100,44 +105,44 @@ export function endedAs(how: Ended, sent: boolean): AiError {
   return error;
 }
 
-function whole(answer: HttpAnswer, body: object): Fields {
+function parse(answer: HttpAnswer, body: object): Fields {
   const data = json(answer.body);
   if (isRecord(data)) return data;
-  throw isWebPage(answer) ? WEB_PAGE() : billed(LOST(), body);
+  throw isWebPage(answer) ? WEB_PAGE() : withEstimate(LOST(), body);
 }
 
-/** Marks a request that the provider had and nobody saw the answer of, with what it has probably used. */
-function billed(error: AiError, body: object, stopped = false): AiError {
+/** Adds the estimated tokens to the error of a request that the provider received, but whose answer never arrived. */
+function withEstimate(error: AiError, body: object, stopped = false): AiError {
   let pictures = 0;
-  const words = (body instanceof Uint8Array ? '' : JSON.stringify(body)).replace(
+  const text = (body instanceof Uint8Array ? '' : JSON.stringify(body)).replace(
     /[\w+/]{2000,}=*/g,
     () => (pictures++, ''),
   );
-  const inTok = Math.ceil(words.length / 4) + pictures * PICTURE_TOKENS;
+  const inTok = Math.ceil(text.length / 4) + pictures * PICTURE_TOKENS;
   error.sent = true;
-  if (WEB_SEARCH.test(words)) {
+  if (WEB_SEARCH.test(text)) {
     error.used = { ...WEB_TASK, inTok: Math.max(inTok, WEB_TASK.inTok) };
     return error;
   }
-  // A stopped answer was hardly written.
+  // When the owner stops a request, hardly any of the answer has been written.
   error.used = { inTok, outTok: stopped ? 0 : USUAL_ANSWER };
   return error;
 }
 
-/** The failure for an answer with an error status. */
+/** Returns the error for a response with an error status. */
 export function refusal(answer: HttpAnswer, provider: string, headers: Record<string, string>): ApiError {
   const limit = provider === 'gemini' && answer.status === 429 ? geminiLimit(answer) : undefined;
-  const said = hideKey(providerMessage(answer), headers);
+  const message = hideKey(providerMessage(answer), headers);
   if (isWebPage(answer)) return new ApiError(WEB_PAGE().message, answer.status, limit, 'offline');
   return new ApiError(
-    explain(answer.status, said, provider),
+    explain(answer.status, message, provider),
     answer.status,
     limit,
-    kindOf(answer.status, said),
+    kindOf(answer.status, message),
   );
 }
 
-/** Some providers repeat the key in their message. */
+/** Some providers repeat the owner's key in their error message. */
 function hideKey(message: string, headers: Record<string, string>): string {
   const name = ['authorization', 'x-api-key', 'x-goog-api-key'].find((header) => headers[header]);
   const key = name && headers[name].replace(/^Bearer /, '');
@@ -148,6 +153,6 @@ export function tell(listener: ((seconds: number) => void) | undefined, seconds:
   try {
     listener?.(seconds);
   } catch {
-    // The wait matters, not its announcement.
+    // A listener that fails must not end the request.
   }
 }

@@ -1,17 +1,20 @@
 import type { ProviderId } from '../core/providers.js';
 import { CUT_NOTE, NO_TEXT, type AiRequest, type AiResult } from '../core/request.js';
 
-/** An AI request with what the back end adds: the owner's key and the way to stop it. */
+/** An AI request with the owner's key and a stop signal, which the back end adds. */
 export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
   provider: ProviderId;
   key: string;
   signal?: AbortSignal;
 }
 
-/** Most models think before they answer, and their thoughts count against the answer's limit. */
+/** Extra tokens for thinking, because most providers count a model's thoughts toward the answer's limit. */
 const THOUGHTS = 6000;
 
-/** The smaller answer cap a caller asked for, with room for thought, when it makes sense for the provider. */
+/**
+ * Returns the token limit for an answer: what the caller asked for plus room for thinking, or `most` if that is
+ * lower.
+ */
 export function answerCap(asked: number | undefined, most: number): number {
   const small = asked !== undefined && Number.isInteger(asked) && asked >= 50;
   return small ? Math.min(asked + THOUGHTS, most) : most;

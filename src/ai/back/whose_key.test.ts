@@ -12,7 +12,7 @@ it.each(PROVIDERS)(
   async (provider) => {
     const key = `key-of-${provider}`;
     const { signal } = new AbortController();
-    // Some roads are taken only after a refusal.
+    // Some requests are only sent after another one was refused.
     for (const status of [200, 404]) {
       const outside = new FakeOutside(() => ({ status }));
       const ai = new Providers(outside);

@@ -14,20 +14,20 @@ export interface ImageRequest {
   prompt: string;
   task: string;
   attachments?: Attachment[];
-  /** Missing: as the prompt's words suggest. */
+  /** If missing, the words of the prompt determine the shape. */
   shape?: Shape;
 }
 export type ImageAnswer =
   | {
       ok: true;
       images: { path: string; mime: string; data: string }[];
-      /** What the provider said with the picture. */
+      /** Text that the provider sent with the picture. */
       note?: string;
       cost: number;
       model: string;
       shape: Shape;
     }
-  /** A picture that was made and then couldn't be saved has its price. */
+  /** `cost` is set if a picture was paid for, but was lost or couldn't be saved. */
   | (Failure & { cost?: number });
 
 export const IMAGES = {
@@ -41,18 +41,18 @@ export const IMAGES = {
 export interface Used {
   inTok: number;
   outTok: number;
-  /** When it may be another than the one asked for. */
+  /** Set if it may differ from the requested model. */
   model?: string;
 }
 
-/** The business profile as the owner's own website tells it. */
+/** Fills in the business profile from the owner's website. */
 export const FROM_SITE = {
   fromSite: call<
     (
       url: string,
       provider: string,
       model: string,
-      // also when the answer couldn't be read: it has been paid for
+      // A failure also reports the tokens, because the owner pays even for an answer that Pelmora couldn't read.
     ) => Result<{ fields: Record<string, string> } & Used> & Partial<Used>
   >('biz:from-site'),
 };

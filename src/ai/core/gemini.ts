@@ -1,7 +1,7 @@
 import { MODELS } from './models.js';
 import { PROV, type Model } from './providers.js';
 
-/** Google's models stand in for each other, in the order in which Settings offers them. */
+/** Returns Google's models that may replace each other, in the order of Settings. */
 const standingIn = (when: Model['standsIn']): readonly string[] =>
   MODELS.gemini.filter((model) => PROV.gemini.models[model]!.standsIn === when);
 export const GEM_FLASH = standingIn('always');
@@ -10,10 +10,10 @@ export const GEM_LITES = standingIn('not in 3D');
 export const GEM_LITE = GEM_LITES[0]!;
 export const GEM_DEFAULT = GEM_FLASH[0]!;
 
-/** Why another model than the one asked for answered. */
+/** Why another model than the requested one answered. */
 export type SwitchReason = 'slow' | 'down' | 'day' | 'minute' | 'busy' | 'gone' | '3d';
 
-/** Follows the name of the model that was asked for. */
+/** What the owner reads after the name of the requested model. */
 export const GEM_WHY: Readonly<Record<SwitchReason, string>> = {
   slow: 'is answering slowly right now',
   down: 'is having trouble right now',

@@ -4,21 +4,20 @@ const ALL: Readonly<Record<string, Model>> = Object.fromEntries(
   PROVIDERS.flatMap((id) => Object.entries(PROV[id].models)),
 );
 
-const known = (model: string): Model | undefined => (Object.hasOwn(ALL, model) ? ALL[model] : undefined);
+const find = (model: string): Model | undefined => (Object.hasOwn(ALL, model) ? ALL[model] : undefined);
 
 /** The models that Settings offers; the first is the default. */
 export const MODELS = Object.fromEntries(
   PROVIDERS.map((id) => [id, Object.keys(PROV[id].models).filter((model) => !ALL[model]!.left)]),
 ) as Readonly<Record<string, string[]>> as Readonly<Record<ProviderId, readonly string[]>>;
 
-/** A model's name as the owner knows it. */
 export function modelName(model: string): string {
-  return known(model)?.name ?? model;
+  return find(model)?.name ?? model;
 }
 
-/** Owners may still have it in Settings, and a listed one answers. */
+/** Whether the provider has discontinued the model. Owners may still have it in Settings. */
 export function hasEnded(model: string): boolean {
-  return known(model)?.left === 'ended';
+  return find(model)?.left === 'ended';
 }
 
 /** Estimated US dollars per million tokens, input and output, by model. */
@@ -32,7 +31,7 @@ export function ratesAt(now: number): Record<string, readonly [number, number]> 
 }
 
 export const waysOf = (provider: ProviderId, model: string): Ways =>
-  known(model) ?? PROV[provider].others?.(model) ?? {};
+  find(model) ?? PROV[provider].others?.(model) ?? {};
 
 export const readsPdf = (provider: ProviderId, model = ''): boolean =>
   PROV[provider].pdf && !waysOf(provider, hasEnded(model) ? MODELS[provider][0]! : model).noPdf;

@@ -1,12 +1,15 @@
 import { listed } from '../../base/core/listed.js';
 import type { Shape } from './pictures.js';
 
-/** What a model can't do, and has to be told, other than its service's usual ones. */
+/** How a model's requests differ from those of the provider's other models. */
 export interface Ways {
   noPdf?: boolean;
-  /** Short answers need little thought. Models that can't be asked for it refuse such a request. */
+  /**
+   * The model accepts the setting to think less, which is enough for short answers. Other models refuse requests with
+   * it.
+   */
   thinksLess?: boolean;
-  /** It takes no tools in chat completions unless it is told not to think. */
+  /** In chat completions, the model accepts tools only if thinking is turned off. */
   thinksNotWithTools?: boolean;
 }
 
@@ -14,13 +17,19 @@ export interface Ways {
 export interface Model extends Ways {
   name: string;
   price: readonly [number, number];
-  /** A price that holds until then. */
+  /** An introductory price, and when it ends. */
   first?: { price: readonly [number, number]; until: number };
-  /** What Settings says beside it. */
+  /** Shown next to the model in Settings. */
   note?: string;
-  /** Not offered: owners may have typed it, or still have it since before the service ended it. */
+  /**
+   * Set if Settings doesn't offer the model: 'typed' if owners may have typed its name, 'ended' if the provider has
+   * discontinued it.
+   */
   left?: 'typed' | 'ended';
-  /** It answers for another one of its service that is slow or used up: for any, or only where no 3D model is built. */
+  /**
+   * The model may replace another one of its provider that is slow or used up: always, or only where no 3D model is
+   * built.
+   */
   standsIn?: 'always' | 'not in 3D';
 }
 
@@ -29,45 +38,47 @@ interface Facts {
   label: string;
   /** The company that bills the owner. */
   co: string;
-  /** Its tag's ground and letters, quiet and its own, so that a mixed team can be read at a glance. */
+  /**
+   * Background and text color of the provider's tag. Each provider has its own, so that owners see at a glance which
+   * agent runs on which.
+   */
   colors: readonly [string, string];
-  /** Where its API begins. The key is sent to this company only. */
+  /** Base URL of the API. The owner's key is sent nowhere else. */
   api: string;
-  /** What its requests call the longest answer. */
+  /** The request field that limits the length of an answer. */
   cap: 'max_tokens' | 'max_completion_tokens';
-  /** Those that Settings offers come in its order; the first is the default. */
+  /** In the order of Settings. The first one is the default. */
   models: Readonly<Record<string, Model>>;
-  /** Those that have no line, but whose names owners may have typed. */
+  /** For models that aren't listed in `models`, but whose names owners may have typed. */
   others?: (model: string) => Ways;
   /** US dollars for one web search. */
   search: number;
-  /** It can run the 3D designer, which needs tool calls and eyes. */
+  /** Can run the 3D designer, which needs tool calls and image input. */
   t3d: boolean;
-  /** It reads PDFs. */
   pdf: boolean;
-  /** It looks at pictures. The number is what a camera picture counts, in tokens. */
+  /** Tokens for one picture from a camera. Null if the provider can't look at pictures. */
   img: number | null;
-  /** How it makes pictures, and what one costs in US dollars; null when it makes none. */
+  /** How the provider makes pictures, and their price in US dollars. Null if it makes none. */
   draws: {
     by: 'images' | 'google';
     model: string;
     price: Readonly<Record<Shape, number>>;
-    /** Follows the price. */
+    /** Shown after the price. */
     note: string;
   } | null;
-  /** It gives free keys. */
+  /** The provider offers free keys. */
   free: boolean;
   /** The page where the owner makes a key, the button that opens it, and what to do there. */
   keyUrl: string;
   keyPage: string;
   steps: readonly [string, string, string];
-  /** What Settings says under the key. */
+  /** Shown below the key in Settings. */
   help: string;
 }
 
 /**
- * A service understands chat completions, as nearly all do, or Anthropic's messages. `web` is how its agents search the web
- * while they work; null when they can't.
+ * The format of the provider's API: chat completions, as with nearly all providers, or Anthropic's Messages. `web` is
+ * how its agents search the web while they work, or null if they can't.
  */
 type Speech =
   { speaks: 'chat'; web: 'google' | 'responses' | null } | { speaks: 'messages'; web: 'tool' | null };
@@ -75,8 +86,8 @@ type Speech =
 export type Provider = Facts & Speech;
 
 /**
- * The AI services, in the order of every list. A new one is one entry here: where it is asked, what it can do, what it
- * costs and what the owner reads all follow from it.
+ * The AI providers, in the order of every list. To add a provider, add an entry here: its requests, prices and texts
+ * all come from this table.
  */
 const TABLE = {
   anthropic: {
@@ -288,14 +299,13 @@ export function isProvider(id: unknown): id is ProviderId {
   return (PROVIDERS as readonly unknown[]).includes(id);
 }
 
-export function whoCan(can: (one: Provider) => unknown): ProviderId[] {
+export function whoCan(can: (provider: Provider) => unknown): ProviderId[] {
   return PROVIDERS.filter((id) => can(PROV[id]));
 }
 
-/** Besides the one that newcomers start with. */
 export const PAID = whoCan(({ free }) => !free);
 
-/** Services as a sentence lists them: "Claude, ChatGPT or Gemini". */
+/** Lists providers for a sentence: "Claude, ChatGPT or Gemini". */
 export function namesOf(ids: readonly ProviderId[], last: 'or' | 'and' = 'or'): string {
   const names = ids.map((id) => PROV[id].label);
   return listed(names, last);
@@ -305,5 +315,5 @@ export const WITH_EYES = namesOf(whoCan(({ img }) => img));
 export const BUILDS_3D = namesOf(whoCan(({ t3d }) => t3d));
 export const SEARCHES = namesOf(whoCan(({ web }) => web));
 export const DRAWS = namesOf(whoCan(({ draws }) => draws));
-/** Owners know some keys by the company. */
+/** Owners may know the ChatGPT key by its company. */
 export const DRAW_KEYS = DRAWS.replace('ChatGPT', 'ChatGPT (OpenAI)');

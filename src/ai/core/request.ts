@@ -1,28 +1,27 @@
 import type { Failure } from '../../base/core/result.js';
 
-/** One file sent with a task. */
 export interface Attachment {
   name: string;
   mime: string;
   /** The file's bytes in base64. */
   data: string;
   size?: number;
-  /** About what an AI reads in it; a picture counts what its service says. */
+  /** Estimated tokens. Missing for pictures, because each provider counts them differently. */
   tokens?: number;
 }
 
 export interface AiRequest {
-  /** The page's id for the request, under which Stop finds it; back-end callers pass none. */
+  /** The page's id for the request, which `stop` takes. Requests from the back end have none. */
   jobId?: string;
   provider: string;
-  /** Empty on Gemini: the family's default. */
+  /** With Gemini, an empty string means the default model. */
   model: string;
   system: string;
   task: string;
   attachments?: Attachment[];
   /** The agent may search the web. */
   web?: boolean;
-  /** A smaller answer cap, for short structured replies. */
+  /** A lower limit for the answer, for short structured replies. */
   maxTokens?: number;
 }
 
@@ -38,35 +37,35 @@ export interface AiResult {
   inTok: number;
   outTok: number;
   searches: number;
-  /** The web pages that the answer rests on. */
+  /** The web pages that the answer cites. */
   sources?: WebSource[];
-  /** It reached the length limit. */
+  /** The answer reached the length limit. */
   cut?: true;
-  /** The model that answered, when it may be another than the one asked for, and why it is. */
+  /** The model that answered, if it may differ from the requested one. `switched` then says why. */
   model?: string;
   switched?: { from: string; why: string };
 }
 
-/** In place of an answer without a word. */
+/** Replaces an empty answer. */
 export const NO_TEXT = '(The agent returned no text.)';
-/** What Pelmora adds below an answer, for its owner. */
+/** Notes for the owner that Pelmora adds below an answer. */
 export const CUT_NOTE = '[The answer hit the length limit. Send it back and ask the agent to continue.]';
 export const NO_SEARCH_NOTE =
   "[Web search wasn't available for this request, so this answer is from what the agent already knows.]";
 
-/** What a text task usually uses. */
+/** What a task usually uses, for estimates. */
 export const TEXT_TASK = { inTok: 4_000, outTok: 1_500 };
-/** What a task that searches the web usually uses: the pages it reads cost far more than its question. */
+/** The same with web search. The pages that the AI reads take far more tokens than the task. */
 export const WEB_TASK = { inTok: 25_000, outTok: 3_000, searches: 3 };
 
-/**
- * A request can fail, or be stopped, after the provider has counted: then the failure carries what was used, and
- * it costs the owner money like an answer does.
- */
+/** A failure also reports tokens if the request failed or was stopped after the provider began to bill it. */
 export type AiAnswer =
   ({ ok: true } & AiResult) | (Failure & Partial<Pick<AiResult, 'inTok' | 'outTok' | 'searches' | 'model'>>);
 
-/** An answer without a word failed: a letter that was to become shorter would be gone. */
+/**
+ * Turns an empty answer into a failure. Otherwise it would replace the owner's text, such as a letter that the AI was
+ * to shorten.
+ */
 export const spoken = (answer: AiAnswer): AiAnswer =>
   answer.ok && answer.text.startsWith(NO_TEXT)
     ? { ...answer, ok: false, error: 'The AI gave no answer. Try again.' }
@@ -83,5 +82,5 @@ export const FAILURE_WORDS = [
   'other',
 ] as const;
 
-/** Why an AI request failed. Never shown; the page counts it and the key test hands it on. */
+/** Why an AI request failed. Owners never see this word: usage counts and the key test use it. */
 export type FailureWord = (typeof FAILURE_WORDS)[number] | '';

@@ -2,17 +2,17 @@ import { PROVIDERS } from './providers.js';
 import { FAILURE_WORDS } from './request.js';
 
 const providers = PROVIDERS.join('|');
-const words = FAILURE_WORDS.join('|');
+const failures = FAILURE_WORDS.join('|');
 
-/** Every event the owner's usage counts may hold; nothing else leaves the computer. */
+/** Every event that usage counts may contain. No other usage data leaves the computer. */
 const EVENTS = new RegExp(
   `^(?:${[
     'open|result|starter|about|chat|library|knowledge|backup|photos|spin',
     'export:(?:docx|pdf)',
     'setup:(?:demo|done|later)',
     'setup:biz:(?:contractor|printing3d|realestate|ecommerce|agency)',
-    `setup:key-(?:ok|fail):(?:${providers})(?::(?:${words}|switched|keyonly))?`,
-    `fail:(?:${words})`,
+    `setup:key-(?:ok|fail):(?:${providers})(?::(?:${failures}|switched|keyonly))?`,
+    `fail:(?:${failures})`,
     'gemini:switch',
     'guide:(?:start|done|skip:[a-z]{2,20})',
     'task:(?:0[1-9]|1[0-7])',

@@ -13,7 +13,7 @@ import { exportDoc, readTextFile } from './api.js';
 
 const log = () => {};
 
-test('a Word file holds the whole text, and nothing that XML forbids', () => {
+test('a Word file contains the whole text, but no characters that XML forbids', () => {
   const file = toDocx(
     'Tom & "Jerry" <1>',
     'Dear\u0000 \ud800\uffff\ufffe\u000bAnna,\nthanks\n\n## Terms\n1. One &amp; <b>\n- two\n\n|a|b|\n|-|-|\n|c|d|',
@@ -24,7 +24,7 @@ test('a Word file holds the whole text, and nothing that XML forbids', () => {
   );
 });
 
-test('a Hebrew letter runs from the right in Word, its table too', () => {
+test('Hebrew text and its tables run from right to left in Word', () => {
   const xml = documentXml('שלום, **דנה**.\n\n|פריט|מחיר|\n|-|-|\n\nThanks', '');
   const [first, ...rest] = xml.match(/<w:p>.*?<\/w:p>/g)!;
   expect(first).toMatch(/^<w:p><w:pPr><w:bidi\/><w:spacing .*<w:b\/><w:bCs\/><w:rtl\/>/);
@@ -32,7 +32,7 @@ test('a Hebrew letter runs from the right in Word, its table too', () => {
   expect(xml).toContain('<w:tblPr><w:bidiVisual/>');
 });
 
-test('any program reads the parts of a Word file as XML, and one made elsewhere is read here', () => {
+test('the parts of a Word file are valid XML, and a Word file from another program can be read', () => {
   const made = join(tempDir(), 'made.docx');
   writeFileSync(made, toDocx('T', '**a**\n\n|a|b|\n|-|-:|\n|c|d|\n\n---', 's'));
   const other = join(tempDir(), 'other.docx');
@@ -48,7 +48,7 @@ print(len(made.namelist()))`;
   expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt; Café\nBowl');
 });
 
-test('a file of Word on the web is read, whose text has another name', () => {
+test('a file from Word on the web can be read, although its text part has another name', () => {
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
   const links = `<Relationships><Relationship Id="a" Type="b" Target="c"/><Relationship Id="d" Type="${type}" Target="/word/document2.xml"/></Relationships>`;
   const parts = { '_rels/.rels': links, 'word/document2.xml': '<w:p><w:r><w:t>Mug $18</w:t></w:r></w:p>' };
@@ -57,7 +57,7 @@ test('a file of Word on the web is read, whose text has another name', () => {
   );
 });
 
-test('what Word keeps beside the text stays out: old prices, addresses of links, copies of text boxes', () => {
+test('only the visible text of a Word file is read: no deleted words, link addresses or copies of text boxes', () => {
   const box = '<w:txbxContent><w:p><w:r><w:t>Closed on Mondays</w:t></w:r></w:p></w:txbxContent>';
   const inner = `<mc:AlternateContent><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent>`;
   const document = `<w:p><w:r><w:t xml:space="preserve">Mug </w:t></w:r>
@@ -69,13 +69,13 @@ test('what Word keeps beside the text stays out: old prices, addresses of links,
   expect(docxText(file)).toBe('Mug $18\nOur shop\n555-0142\nClosed on Mondays');
 });
 
-test('a Word file of a few kilobytes that unpacks to millions of paragraphs is read at once', () => {
+test('a Word file of a few kilobytes that unpacks to millions of paragraphs is read quickly', () => {
   const document = `<w:p><w:t>Mug</w:t></w:p>${'</w:p>'.repeat(6e6)}`;
   const file = zip([{ name: 'word/document.xml', data: Buffer.from(document) }]);
   expect(cpuTime(() => expect(docxText(file)).toBe('Mug'))).toBeLessThan(6000);
 });
 
-test('a page to print shows markup as text and goes on counting after a paragraph', () => {
+test('a page to print shows HTML tags as text, and continues a numbered list after a paragraph', () => {
   const html = toHtml('<i>', '1. a\n\nwhy\n\n2. b\n\nnew\n\n3) <script>\n- x', '');
   expect(html).toContain('<title>&lt;i&gt;</title>');
   expect(html).not.toContain('<script>');
@@ -99,7 +99,7 @@ test('a long link in a table leaves room for the other columns', () => {
   expect(widths[0]! + widths[1]! + widths[2]!).toBeCloseTo(100, 0);
 });
 
-test('twelve months of amounts stand unbroken on a page that is turned for them', () => {
+test('a table with twelve months of amounts is printed in landscape, and no amount is broken', () => {
   const row = (first: string, cell: string) => `|${first}|${`${cell}|`.repeat(12)}\n`;
   const text = row('Cost', 'Jan') + row('-', '-:') + row('Rent', '1 234,50 €');
   expect(isLandscape(text)).toBe(true);
@@ -108,7 +108,7 @@ test('twelve months of amounts stand unbroken on a page that is turned for them'
   expect(isLandscape('|Mug|Price|\n|-|-|\n|Blue|1 234,50 €|')).toBe(false);
 });
 
-test('a PDF is saved under a name every system allows, and its page is not left behind', async () => {
+test('a PDF gets a name that every system allows, and its temporary page is removed', async () => {
   const dir = tempDir();
   mkdirSync(join(dir, 'temp'));
   const printed: string[] = [];
@@ -133,7 +133,7 @@ test('a PDF is saved under a name every system allows, and its page is not left 
     error: expect.stringMatching(/^Couldn't save it\. Close the file/),
   });
   expect(readdirSync(join(dir, 'temp'))).toEqual([]);
-  // It can't be removed.
+  // The temporary page can't be removed, because a folder has taken its place. The PDF is saved all the same.
   host.printPdf = async (file) => {
     rmSync(file);
     mkdirSync(file);

@@ -13,9 +13,8 @@ const TYPES = `${XML}<Types xmlns="${PACKAGE}/content-types">\
 <Override PartName="/docProps/core.xml" ContentType="application/vnd.openxmlformats-package.core-properties+xml"/>\
 </Types>`;
 
-/** A Word file of the text that an agent wrote. */
 export function toDocx(title: string, text: string, subtitle: string, now = Date.now()): Buffer {
-  const made = `${new Date(now).toISOString().slice(0, 19)}Z`;
+  const created = `${new Date(now).toISOString().slice(0, 19)}Z`;
   const parts: [string, string][] = [
     ['[Content_Types].xml', TYPES],
     [
@@ -34,15 +33,15 @@ export function toDocx(title: string, text: string, subtitle: string, now = Date
         'xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/" ' +
         'xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">' +
         `<dc:title>${xmlText(title)}</dc:title><dc:creator>Pelmora</dc:creator>` +
-        `<dcterms:created xsi:type="dcterms:W3CDTF">${made}</dcterms:created></cp:coreProperties>`,
+        `<dcterms:created xsi:type="dcterms:W3CDTF">${created}</dcterms:created></cp:coreProperties>`,
     ],
   ];
   return zip(parts.map(([name, xml]) => ({ name, data: Buffer.from(xml) })));
 }
 
 function links(...targets: [type: string, target: string][]): string {
-  const all = targets.map(
+  const relationships = targets.map(
     ([type, target], i) => `<Relationship Id="rId${i + 1}" Type="${type}" Target="${target}"/>`,
   );
-  return `${XML}<Relationships xmlns="${PACKAGE}/relationships">${all.join('')}</Relationships>`;
+  return `${XML}<Relationships xmlns="${PACKAGE}/relationships">${relationships.join('')}</Relationships>`;
 }

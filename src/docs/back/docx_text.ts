@@ -2,12 +2,15 @@ import { unzipEntry } from '../../base/back/unzip.js';
 import { unesc } from '../../base/core/esc.js';
 
 const LONGEST = 40 * 1024 * 1024;
-/** More than anybody reads of a file. One of a few kilobytes may unpack to millions of paragraphs, or to an endless one. */
+/**
+ * Limits in characters, far above what anybody needs. A file of a few kilobytes may unpack to millions of paragraphs,
+ * or to a single gigantic one.
+ */
 const MOST_TEXT = 500_000;
 const MOST_PARAGRAPH = 2_000_000;
 const END = '</w:p>';
 
-/** The plain text of a Word file, a line for each paragraph. */
+/** Returns the plain text of a Word file, with one line for each paragraph. */
 export function docxText(file: Buffer): string {
   const document = unzipEntry(file, mainPart(file));
   if (!document) throw new Error("That file isn't a Word document.");
@@ -29,14 +32,18 @@ export function docxText(file: Buffer): string {
     .trim();
 }
 
-/** Word on the web calls it "document2.xml". */
+/** Returns the name of the file that contains the text. Word on the web calls it "document2.xml". */
 function mainPart(file: Buffer): string {
-  const links = unzipEntry(file, '_rels/.rels')?.toString('utf8').split('<Relationship ') ?? [];
-  const target = links.find((one) => one.includes('/officeDocument"'))?.split('Target="')[1];
+  const relationships = unzipEntry(file, '_rels/.rels')?.toString('utf8').split('<Relationship ') ?? [];
+  const target = relationships
+    .find((relationship) => relationship.includes('/officeDocument"'))
+    ?.split('Target="')[1];
   return target?.split('"')[0]!.replace(/^\//, '') ?? 'word/document.xml';
 }
 
-/** Text boxes stand there once more for old versions of Word. They may hold others. */
+/**
+ * Removes the copies of text boxes that are meant for old versions of Word. Text boxes can contain other text boxes.
+ */
 function withoutCopies(xml: string): string {
   const [first = '', ...rest] = xml.split('<mc:Fallback>');
   let open = 0;
@@ -50,7 +57,10 @@ function withoutCopies(xml: string): string {
 
 const MARKS: Record<string, string> = { tab: '\t', br: '\n', cr: '\n', noBreakHyphen: '-' };
 
-/** Its runs alone: beside them stand deleted words, the addresses behind links and the places of pictures. */
+/**
+ * Returns the text of a paragraph's runs. Skips what else a paragraph contains, such as deleted words, link addresses
+ * and positions of pictures.
+ */
 function paragraphText(xml: string): string {
   const runs = xml.matchAll(
     /<w:t(?: [^<>]*)?>([^<]*)|<w:(tab|br|cr|noBreakHyphen)(?: w:(?:type|clear)="\w*")*\/>/g,

@@ -35,7 +35,8 @@ export async function exportDoc(
       filters: [{ name: KINDS[kind], extensions: [kind] }],
     });
     if (!path) return { ok: false };
-    // A customer's program shows it: it must not be what the owner told the agent.
+    // The file's name becomes the document's title, which a customer may see. `title` could be what the owner told
+    // the agent.
     const { name } = parse(path);
     saveChosen(
       path,
@@ -50,7 +51,7 @@ export async function exportDoc(
   }
 }
 
-/** Without the characters that Windows or a Mac refuses in a name. */
+/** Removes the characters that Windows or macOS refuses in a file name. */
 function fileName(title: string): string {
   const name = title
     .replace(/[\\/:*?"<>|\u0000-\u001f]+/g, ' ')
@@ -60,7 +61,7 @@ function fileName(title: string): string {
   return name || 'Result';
 }
 
-/** Through a file, because a page given inline may not be long. */
+/** Prints from a temporary file, because the length of an inline page is limited. */
 async function pdf(host: Host, html: string, landscape: boolean): Promise<Uint8Array> {
   const file = join(host.path('temp'), `plm-export-${process.pid}-${Date.now()}.html`);
   try {

@@ -14,7 +14,7 @@ const NO_TEXT =
   "There's no text in that file, whatever its name says. If it's an Excel or PDF file, open it, copy what your agents need and paste it here.";
 const ADVICE = "If it's a Word file, save it again in Word (or as .txt) and try again.";
 
-/** The text of a file that the owner picks. */
+/** Lets the owner pick a file, and returns its text. */
 export async function readTextFile(
   host: Pick<DesktopHost, 'openFile'>,
   log: Log,

@@ -69,7 +69,7 @@ test.each<[string, unknown[]]>([
   expect(read(text)).toEqual(expected);
 });
 
-test('blanks before a line that no page breaks are read at once', () => {
+test('a heading with many spaces before a special line break is parsed quickly', () => {
   const text = `# ${' '.repeat(100_000)}a\u2028b`;
   expect(cpuTime(() => expect(read(text)).toEqual(['heading1: a\u2028b']))).toBeLessThan(2000);
 });

@@ -1,8 +1,8 @@
 import { markdown, type Block, type Run } from '../../base/core/markdown.js';
 
 /**
- * An agent's answer for a document. On paper a short line that ends in a colon is a heading, and "1 234,50 €" stays
- * on one line.
+ * Parses an agent's answer for a document. Turns a short line that ends in a colon into a heading, and keeps amounts
+ * in tables, such as "1 234,50 €", on one line.
  */
 export function blocks(text: string): Block[] {
   return markdown(text).flatMap((block): Block[] => {

@@ -4,7 +4,7 @@ import { htmlOf, sideOf, spans } from '../../base/core/markdown_html.js';
 import { blocks } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
-/** Letter paper, in inches and points. */
+/** For Letter paper. The margins are in inches, the widths in points. */
 export const MARGINS = { top: 0.6, bottom: 0.6, left: 0.7, right: 0.7 };
 const WIDTH = 72 * (8.5 - MARGINS.left - MARGINS.right);
 const LANDSCAPE_WIDTH = 72 * (11 - MARGINS.left - MARGINS.right);
@@ -29,12 +29,12 @@ tr { break-inside: avoid; }
 .amount { white-space: nowrap; }
 .center { text-align: center; } .right { text-align: end; }`;
 
-/** Printed upright, its widest table could hardly be read. */
+/** Whether a text needs landscape pages, because its widest table would be hard to read otherwise. */
 export const isLandscape = (text: string): boolean => needsLandscape(blocks(text), WIDTH);
 
-/** A whole page to print. It loads nothing: only its own styles are allowed. */
+/** Returns a complete page to print. Its security policy only allows its own styles, so it can't load anything. */
 export function toHtml(title: string, text: string, subtitle: string): string {
-  const all = blocks(text);
+  const parsed = blocks(text);
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -44,7 +44,7 @@ export function toHtml(title: string, text: string, subtitle: string): string {
 <style>${STYLE}</style>
 </head>
 <body>
-${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(all, needsLandscape(all, WIDTH) ? LANDSCAPE_WIDTH : WIDTH)}
+${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(parsed, needsLandscape(parsed, WIDTH) ? LANDSCAPE_WIDTH : WIDTH)}
 </body>
 </html>
 `;
@@ -64,7 +64,10 @@ const bodyOf = (all: readonly Block[], width: number): string =>
     },
   });
 
-/** Their widths. Left to the browser, one long link would push the last columns off the page or break all words. */
+/**
+ * Sets the widths of a table's columns. If the browser chose them, one long link would push the last columns off the
+ * page or break all words.
+ */
 const columns = (shares: readonly number[]): string =>
   `<colgroup>${shares.map((share) => `<col style="width: ${(100 * share).toFixed(1)}%">`).join('')}</colgroup>`;
 

@@ -11,7 +11,7 @@ const SIZES = { 1: 32, 2: 28, 3: 24 };
 const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
 export const XML = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 
-/** XML has no way to write these, not even escaped: Word refuses the whole file. */
+/** Characters that XML can't contain, not even escaped. With one of them, Word refuses the whole file. */
 const FORBIDDEN = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;
 
 export function xmlText(text: string): string {
@@ -23,16 +23,15 @@ export function xmlText(text: string): string {
     .replaceAll('"', '&quot;');
 }
 
-/** The text of a Word file: word/document.xml. */
+/** Returns word/document.xml, which contains a Word file's text. */
 export function documentXml(text: string, subtitle: string): string {
-  const all = blocks(text);
-  // A wide table turns the page.
-  const wide = needsLandscape(all, (PAGE.width - 2 * PAGE.margin) / POINT);
+  const parsed = blocks(text);
+  const wide = needsLandscape(parsed, (PAGE.width - 2 * PAGE.margin) / POINT);
   const [width, height] = wide ? [PAGE.height, PAGE.width] : [PAGE.width, PAGE.height];
   const body = [
     subtitle &&
       paragraph('<w:spacing w:after="240"/>', run({ text: subtitle }, { size: 18, colour: '666666' })),
-    blocksXml(all, { width: width - 2 * PAGE.margin, indent: 0, after: 160 }),
+    blocksXml(parsed, { width: width - 2 * PAGE.margin, indent: 0, after: 160 }),
     `<w:sectPr><w:pgSz w:w="${width}" w:h="${height}"${wide ? ' w:orient="landscape"' : ''}/>` +
       `<w:pgMar w:top="${PAGE.margin}" w:right="${PAGE.margin}" w:bottom="${PAGE.margin}" w:left="${PAGE.margin}"` +
       ' w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>',
@@ -47,7 +46,7 @@ export const STYLES_XML =
   '<w:pPrDefault><w:pPr><w:spacing w:after="120" w:line="276" w:lineRule="auto"/></w:pPr></w:pPrDefault>' +
   '</w:docDefaults><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style></w:styles>';
 
-/** Where a block stands in lists and quotes. */
+/** The room for a block, which depends on the lists and quotes around it. */
 interface Place {
   width: number;
   indent: number;
@@ -74,7 +73,7 @@ function blockXml(block: Block, place: Place): string {
       );
     case 'heading': {
       const level = Math.min(block.level, 3) as 1 | 2 | 3;
-      // The outline level puts it into the word processor's list of headings.
+      // The outline level adds the heading to the word processor's navigation.
       const look = `<w:keepNext/><w:spacing w:before="240" w:after="80"/>${indent}<w:outlineLvl w:val="${level - 1}"/>`;
       const size = SIZES[level];
       return paragraph(look, block.runs.map((r) => run({ ...r, bold: true }, { size, rtl })).join(''), rtl);
@@ -92,7 +91,7 @@ function blockXml(block: Block, place: Place): string {
   }
 }
 
-/** Items stand close together, and what follows the list as far off as after a paragraph. */
+/** Items are close together. Below the last one is as much space as below a paragraph. */
 function item({ number, blocks: [first, ...more] }: ListItem, place: Place, isLast: boolean): string {
   const indent = place.indent + STEP;
   const inner = { ...place, indent, after: isLast ? place.after : 60 };
@@ -109,13 +108,13 @@ function item({ number, blocks: [first, ...more] }: ListItem, place: Place, isLa
   );
 }
 
-/** Word refuses a file whose marks stand in another order. */
+/** `w:bidi` has to come before `w:spacing`: Word refuses a file with the wrong order. */
 function paragraph(look: string, content: string, rtl = false): string {
   return `<w:p><w:pPr>${rtl ? look.replace('<w:spacing', '<w:bidi/><w:spacing') : look}</w:pPr>${content}</w:p>`;
 }
 
 function runs(all: readonly Run[], look?: Parameters<typeof run>[1]): string {
-  return all.map((one) => run(one, look)).join('');
+  return all.map((content) => run(content, look)).join('');
 }
 
 function run(
@@ -155,7 +154,7 @@ function table(rows: readonly Run[][][], align: readonly string[], width: number
     `</w:tblBorders><w:tblCellMar>${side('left')}${side('right')}</w:tblCellMar></w:tblPr><w:tblGrid>` +
     widths.map((width) => `<w:gridCol w:w="${width}"/>`).join('') +
     `</w:tblGrid>${rows.map(row).join('')}</w:tbl>` +
-    // Two tables without a paragraph between them would become one.
+    // Word would join two tables that have no paragraph between them.
     paragraph('<w:spacing w:after="0"/>', '')
   );
 }

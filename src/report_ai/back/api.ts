@@ -5,7 +5,9 @@ import type { Failure } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { allowedOpen, build, REPORT_FAILED } from '../core/report.js';
 
-/** The Microsoft Store asks for a way to report AI answers; the direct download can offer it too. */
+/**
+ * The Microsoft Store requires a way to report AI answers. Set this to true to offer it in the direct download, too.
+ */
 const DIRECT_DOWNLOAD_REPORT = false;
 
 export function enabled(store: boolean): boolean {
@@ -19,7 +21,7 @@ const NOT_OPENED = {
   page: "The support page didn't open.",
 };
 
-/** Makes the report and opens the owner's e-mail app or the support page. Nothing is sent from here. */
+/** Writes the report and opens the owner's email app or the support page. Pelmora itself doesn't send anything. */
 export async function reportAi(
   host: Pick<DesktopHost, 'version' | 'openExternal'>,
   log: Log,

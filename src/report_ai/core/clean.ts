@@ -1,7 +1,7 @@
 import { scrubSecrets } from '../../base/core/scrub_secrets.js';
 import { scrubAddresses, scrubEmails } from '../../errreport/core/scrub_hosts.js';
 
-/** Half a character, as a cut leaves it, can't be put into a link. */
+/** Replaces halves of emojis, which a cut can leave behind. encodeURIComponent() would throw on them. */
 export function wellFormed(text: string): string {
   return text.replace(/[\ud800-\udfff]/gu, '\ufffd');
 }
@@ -10,14 +10,17 @@ export function cut(text: string, length: number): string {
   return text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 }
 
-/** Text for the report: without secrets, e-mail and network addresses and control characters, and at most so long. */
+/**
+ * Prepares a text for the report. Removes secrets, email addresses, network addresses and control characters, and
+ * shortens it to `length`.
+ */
 export function clean(given: unknown, length: number): string {
   let text = given == null ? '' : String(given);
   const most = 4 * length + 1024;
-  // Back to a whole word: half a key would not be recognised.
+  // Cuts after a whole word, because half a key wouldn't be recognized and removed.
   if (text.length > most) text = /^[^]*\s/.exec(text.slice(0, most))?.[0] ?? '';
   const plain = wellFormed(text).replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, ' ');
-  // Links stay: they may be what is wrong with the answer.
+  // Keeps links, because a wrong link may be the reason for the report.
   const safe = scrubAddresses(scrubEmails(scrubSecrets(plain)))
     .replace(/<(?:key|secret|wifi|email|ip)>/g, '[removed]')
     .replace(/[ \t]+/g, ' ')

@@ -4,7 +4,7 @@ import { allowedOpen, build } from './report.js';
 
 const KEY = 'Xy1'.repeat(12);
 
-test('a very long text is cut at a word before anything else, so that half a key never stays', () => {
+test('a very long text is cut after a whole word before its secrets are removed, so that no half key remains', () => {
   const text = `${'word '.repeat(5000)}sk-${KEY}${'x'.repeat(1e6)}`;
   expect(clean(text, 6000)).toBe('word '.repeat(1200));
   expect(clean('x'.repeat(1e6), 6000)).toBe('');
@@ -23,7 +23,7 @@ const about = {
 const app = { version: '1.2.3', store: true, now: Date.UTC(2026, 0, 1) };
 const bodyOf = (mailto: string) => new URL(mailto).searchParams.get('body')!;
 
-test('the mail link holds as much of the answer as fits, the copied text more', () => {
+test('the email link contains as much of the answer as fits, and the copied text contains more', () => {
   const { text, mailto, fits } = build(about, app);
   expect(text).toContain(
     "What's wrong: Wrong\n\n--- Details (you can delete anything you don't want to send) ---\nAgent: Mia Wolf\n" +
@@ -39,13 +39,13 @@ test('the mail link holds as much of the answer as fits, the copied text more', 
   expect(allowedOpen(mailto.replace('pelmora', 'other'))).toBe(false);
 });
 
-test('a long note leaves only the sentence to paste the copied report', () => {
+test('with a long note, the email only asks to paste the copied report', () => {
   const { mailto, fits } = build({ ...about, note: 'é'.repeat(1500) }, app);
   expect(fits).toBe(false);
   expect(bodyOf(mailto)).toMatch(/^I want to report[^\n]*\n\n\(The report was too long/);
 });
 
-test('what the owner leaves out is nowhere, and odd fields get their defaults', () => {
+test('the report lacks what the owner left out, and invalid fields get their defaults', () => {
   const { text, mailto } = build({ ...about, include: false, kind: 'constructor', at: -5, agent: '' }, app);
   expect(text).toMatch(/\n\n\(Task and answer not included\.\)$/);
   expect(text).toContain('Agent: Agent\nType: Written answer');

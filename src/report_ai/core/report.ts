@@ -5,7 +5,7 @@ export const REPORT_FAILED = `The report couldn't be made. Please email us at ${
 
 const SUBJECT = 'Report an AI answer (Pelmora)';
 const OPENING = 'I want to report a problem with an AI answer in Pelmora.';
-/** Longer mail links are cut off or refused by some e-mail apps. */
+/** In characters. Some email apps cut off or refuse longer links. */
 const MAILTO_MAX = 1900;
 const LATEST = 8.64e15;
 
@@ -18,7 +18,7 @@ const KINDS = new Map([
   ['helper', '3D Workshop helper plan'],
 ]);
 
-/** What the page says about an answer and what the owner finds wrong with it. */
+/** An AI answer, and what the owner finds wrong with it (`note`). */
 export interface ReportRequest {
   kind: string;
   agent: string;
@@ -28,7 +28,7 @@ export interface ReportRequest {
   answer: string;
   at: number;
   note: string;
-  /** Task and answer go along. */
+  /** Whether the report contains the task and the answer. */
   include: boolean;
 }
 type Given = { readonly [M in keyof ReportRequest]?: unknown };
@@ -37,11 +37,11 @@ interface Report {
   /** The whole report, to copy. */
   text: string;
   mailto: string;
-  /** The mail link holds the report. */
+  /** Whether the report fits into the email link. */
   fits: boolean;
 }
 
-/** Nothing of what is given is trusted. */
+/** Writes the report. Checks every field of `about`, because it comes from the page. */
 export function build(
   about: Given,
   { version, store, now }: { version: string; store: boolean; now: number },
@@ -99,7 +99,7 @@ function mailStart(): string {
   return `mailto:${SUPPORT_EMAIL}?subject=`;
 }
 
-/** The only two kinds of link that a report may open. */
+/** Whether a report may open this link: only the support page and emails to support are allowed. */
 export function allowedOpen(link: string): boolean {
   return link === SUPPORT_PAGE || (link.startsWith(mailStart()) && link.length <= MAILTO_MAX + 200);
 }

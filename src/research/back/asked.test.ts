@@ -100,7 +100,7 @@ it.each([
     'What does it cost to ship to Ottawa? To [name], [address]',
   ],
   ['What does the Mikolajczak kitchen cost to paint?', 'What does the [name] kitchen cost to paint?'],
-  // In small letters only its place in the sentence tells who is meant.
+  // In lower case, only its place in the sentence shows that a word is a name.
   [
     'how much should jack pay? ask for jack at the merchants. what do 40 cupcakes for lily and jack cost',
     'how much should [name] pay? ask for [name] at the merchants. what do 40 cupcakes for [name] and [name] cost',
@@ -130,7 +130,7 @@ it.each([
     'my boiler shows E18, the wall is 1.8m high. is a Rock n Play safe, and ring size M?',
     'my boiler shows E18, the wall is 1.8m high. is a Rock n Play safe, and ring size M?',
   ],
-  // What it is about stays, however it is written.
+  // The subject of a question stays, even if it is capitalized like a name.
   ['Do I need a permit for a deck in Tampa Bay?', 'Do I need a permit for a deck in Tampa Bay?'],
   ['What should a Photo Booth rental cost?', 'What should a Photo Booth rental cost?'],
   ["Is a Buyer's Agent paid for Baker's home?", "Is a Buyer's Agent paid for [name]'s home?"],
@@ -150,7 +150,7 @@ it.each([
     'Research Brightwater Logistics and its boss Priya Raman. Is Meadowbrook Elementary good?',
     'Research Brightwater Logistics and its boss [name]. Is Meadowbrook Elementary good?',
   ],
-  // Makes, places and holidays are called like people.
+  // Brands, places and holidays can have people's names.
   ["What do Home Depot and Lowe's charge for cedar?", "What do Home Depot and Lowe's charge for cedar?"],
   [
     'What does a Rheem tankless heater cost in Fort Collins?',
@@ -162,12 +162,12 @@ it.each([
     '"Harlan Roofing in Boise. Ask for [name]". Research the company.',
   ],
   ['Who are the competitors of Northwind Dental?', 'Who are the competitors of Northwind Dental?'],
-  // So are trees, dogs and cakes, and others after where they come from.
+  // So can trees, dogs and cakes. Others are named after the place they come from.
   [
     'What do groomers charge for a Jack Russell? Jack Russell wants Douglas fir, Belgian chocolate and a Stanley knife',
     'What do groomers charge for a Jack Russell? [name] wants Douglas fir, Belgian chocolate and a Stanley knife',
   ],
-  // After an article or a year several capitals are a thing, unless somebody's cake or call is meant.
+  // After an article or a year, several capitalized words are a thing, unless an order or a call follows.
   [
     'Is a 2019 Honda CR-V better than a Nissan Leaf? The Yuki Tanaka order, and a call from a Sarah Miller',
     'Is a 2019 Honda CR-V better than a Nissan Leaf? The [name] order, and a call from a [name]',
@@ -182,7 +182,7 @@ it.each([
     'What do caterers charge? [name] has 80 guests. [name] is paying. Rose gold is in',
   ],
   ['What does gravel cost? In 2026 Mary Johnson moved', 'What does gravel cost? In 2026 [name] moved'],
-  // Called like a make, a season or a place, beside another name or at a sentence's beginning.
+  // People with the name of a brand, a season or a place, next to another name or at the beginning of a sentence.
   [
     "Price for Ford Miller's deck near Martina Stein? And near Cherry Hill? Summer's mom paid. Iris Bloom has 80 guests",
     "Price for [name]'s deck near [name]? And near Cherry Hill? [name]'s mom paid. [name] has 80 guests",
@@ -195,7 +195,7 @@ it.each([
     'What does a shed cost? Faith Carpenter, 2 Church End. Lena, 21 Pine, and the flat on Gladstone Terrace',
     'What does a shed cost? [name], [address]. [name], [address], and the flat on [address]',
   ],
-  // Other languages keep their words.
+  // Ordinary words in other languages stay.
   [
     'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',
     'Was kostet ein Bad in Köln? Es geht um [name], Anfrage von [name]',
@@ -212,7 +212,7 @@ it.each([
     '¿Cuánto cuesta una Vespa Primavera? La casa está en Plaza Nueva 3, Sevilla',
     '¿Cuánto cuesta una Vespa Primavera? La casa está en [address], Sevilla',
   ],
-  // Hurried owners leave out what sort of street it is. Other numbers stay.
+  // Owners in a hurry leave out "street" or "road". Numbers that aren't addresses stay.
   [
     'jose needs drywall patched at 512 oak, price? going to 1120 maple tmrw, and sod over on 44 elm',
     '[name] needs drywall patched at [address], price? going to [address] tmrw, and sod over on [address]',
@@ -242,11 +242,11 @@ it.each([
     'quelles couleurs sont à la mode cet automne, amélie dubois veut un tapis',
     'quelles couleurs sont à la mode cet automne, [name] veut un tapis',
   ],
-])('asks "%s" without anybody', (question, sent) => {
+])('removes people from "%s"', (question, sent) => {
   expect(asked({ question })).toBe(sent);
 });
 
-it('leaves out anybody, whatever they are called and however they are typed', () => {
+it('removes people, whatever their names are and however they are typed', () => {
   const sentences = [
     'What does a new roof cost? NAME is waiting for my quote.',
     'How much is a couch delivery in Omaha, NAME wants it on Friday',
@@ -267,7 +267,7 @@ it('leaves out anybody, whatever they are called and however they are typed', ()
   expect(left).toEqual([]);
 });
 
-it('leaves a city that a buyer is called like', () => {
+it('keeps a city that has the same name as a buyer', () => {
   vi.spyOn(myShop().orders, 'list').mockReturnValue([{ buyer: 'Austin Quill' } as OrderSummary]);
   expect(asked({ question: "What does clay cost in Austin? It's for Austin" })).toBe(
     "What does clay cost in Austin? It's for [name]",
@@ -279,13 +279,13 @@ it('leaves a city that a buyer is called like', () => {
   expect(asked({ question: 'Was kostet Glas?', context })).toBe(`For a ${context}: Was kostet Glas?`);
 });
 
-it('searches for what was typed to be searched, without whom it is for', () => {
+it('keeps the words of a search, but removes the person that it is for', () => {
   vi.spyOn(myShop().orders, 'list').mockReturnValue([{ buyer: 'Zelda Quill' } as OrderSummary]);
   const end = modelWords('');
   const ask = (words: string) => asked({ question: words + end }).replace(end, '');
   const searches = 'elsa,buddha,rose,Zelda,thor hammer,st francis,lily,Luigi,makita,jade dragon'.split(',');
   expect(searches.map(ask)).toEqual(searches);
-  // Beside a thing a first name is what is sold.
+  // A first name next to a product is part of the product.
   const sold =
     'Zelda sign,Joy sign,Olive branch sign,hazel wood stand,Florence dome,Faith cross,Bruno house'.split(',');
   expect(sold.map(ask)).toEqual(sold);
@@ -324,7 +324,7 @@ it('searches for what was typed to be searched, without whom it is for', () => {
   expect(ask('house sign, 417 N. Sycamore')).toBe('house sign,');
 });
 
-it("sends Pelmora's own questions whole, and of an owner's words in them what is nobody's", () => {
+it("keeps all of Pelmora's own questions, and removes only people from the owner's words in them", () => {
   const help = (problem: string, printer = '', material = '') =>
     printQuestion({ problem, printer, material });
   const lost = [
@@ -352,23 +352,23 @@ it.each([
   ['Permits for a job', 'John Smith deck 12x16, Dayton', '[name] deck 12x16, Dayton'],
   ['Reply to a new lead', 'Emma Davis wants a cedar deck in Akron', '[name] wants a cedar deck in Akron'],
   ['Find a supplier', 'Olive branch candle', 'Olive branch candle'],
-  // Without the place nothing can be found.
+  // The place stays, because nothing can be found without it.
   ['Neighborhood guide', 'Barton Hills, Austin, for Emma Davis', 'Barton Hills, Austin,'],
   ['Neighborhood guide', 'Lincoln Park, Chicago, IL 60614', 'Lincoln Park, Chicago, IL 60614'],
   ['Market snapshot for an area', '80331 München', '80331 München'],
   ['Market snapshot for an area', 'Near 13579 Sepulveda, Dayton', 'Near, Dayton'],
   ['Background on an address', '418 Juniper St, Asheville, for Mary Lopez', '418 Juniper St, Asheville,'],
-])('sends of what was pasted below "%s" all but people', (title, pasted, sent) => {
+])('removes only people from a text that was pasted below "%s"', (title, pasted, sent) => {
   const tasks = Object.values(LIBRARY).flatMap((desks) => Object.values(desks).flat());
   const { text } = tasks.find((task) => task.title === title)!;
-  // Its owner may have changed it.
+  // The owner may have changed the words of the ready-made task.
   for (const task of [text, text.replace('. ', '. Be brief. ')]) {
     const [question] = questionsOf({ task: task + pasted, files: [] });
     expect(asked({ question: question! })).toContain(`"${sent}". `);
   }
 });
 
-it('sends nothing when only people are left, or an alphabet in which nobody can be told', () => {
+it('sends nothing if a question only contains people, or is in an alphabet whose names cannot be recognized', () => {
   for (const question of [
     'Mike Olson, 12 Oak Street',
     '王芳的花瓶要多少钱?',

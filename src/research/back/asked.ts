@@ -11,26 +11,32 @@ import { readLexicon, readWeights } from './lexicon.js';
 import { changeTyped } from './own_words.js';
 
 declare const checked: unique symbol;
-/** A text that may go to a research service. Only `asked` makes one, and `postJSON` takes no other text of an owner's. */
+/**
+ * A text that may be sent to a research service. Only asked() creates one, and postJSON() refuses any other text that
+ * an owner typed.
+ */
 export type Asked = string & { readonly [checked]: true };
 
 export interface Question {
   question: string;
-  /** The kind of business that asks. */
+  /** Describes the business, such as "web shop: belts (in Leeds)". */
   context?: string;
-  /** The longest question sent. */
+  /** The longest question that is sent, in characters. */
   most?: number;
 }
 
-let known: { lexicon: Lexicon; learned: Learned } | undefined;
-/** Read when something is first looked up. */
-const read = () => (known ??= { lexicon: readLexicon(), learned: readWeights() });
+let lists: { lexicon: Lexicon; learned: Learned } | undefined;
+/** Loads the word lists for the first lookup. */
+const loadLists = () => (lists ??= { lexicon: readLexicon(), learned: readWeights() });
 
 const SAYS = /\p{L}{2}/u;
 
-/** What stands among Pelmora's own words was typed to be searched, but for the notes and letters below ready-made tasks. */
+/**
+ * Returns what kind of text the owner typed into one of Pelmora's own questions. Most are search words, but a text
+ * below a ready-made task may also be a place, notes or a letter.
+ */
 function kindOf(typed: string, question: string): Typed {
-  // A ready-made task that its owner changed is theirs.
+  // The owner wrote the whole question, or changed the words of a ready-made task.
   if (typed === question || typed.startsWith('". ')) return 'text';
   const task = question.split(`${typed}". `)[1];
   if (!task) return 'search';
@@ -39,35 +45,38 @@ function kindOf(typed: string, question: string): Typed {
   return READY_LOOKS.test(task) && !/\bthe job\b/.test(task) ? 'search' : 'notes';
 }
 
-/** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
+/**
+ * Returns the text that a research service gets for a question. Removes names, addresses and contact details of
+ * people. Every question has to go through here.
+ */
 export function asked({ question, context = '', most = MOST_ASKED }: Question): Asked {
   const buyers = new Buyers(
     myShop()
       .orders.list()
       .map(({ buyer }) => buyer),
   );
-  const { lexicon, learned } = read();
+  const { lexicon, learned } = loadLists();
   const clean = (text: string, kind: Typed) => {
     const isSearch = kind !== 'text' && kind !== 'notes';
-    const known = buyers.without(privateText(withoutCodes(text)), '[name]', isSearch);
-    const left = withoutPeople(known, lexicon, learned, kind);
+    const withoutBuyers = buyers.without(privateText(withoutCodes(text)), '[name]', isSearch);
+    const cleaned = withoutPeople(withoutBuyers, lexicon, learned, kind);
     // A search for "vase for [name]" finds less than one for "vase".
     return isSearch
-      ? left.replace(/ ?(?:\b(?:by|for|from|of) )?\[(?:name|address)\](?:['’]s)?/g, '').trim()
-      : left;
+      ? cleaned.replace(/ ?(?:\b(?:by|for|from|of) )?\[(?:name|address)\](?:['’]s)?/g, '').trim()
+      : cleaned;
   };
   const about = cutTo(clean(context, 'search'), 80);
-  const what = changeTyped(question, (typed) => {
+  const cleanQuestion = changeTyped(question, (typed) => {
     const kind = kindOf(typed, question);
-    // Right behind a quotation mark somebody looks like a thing.
+    // Leaves out the quotation mark, because a name after one looks like the name of a thing.
     const mark = kind !== 'search' && typed.startsWith('"') ? '"' : '';
-    const left = mark + clean(typed.slice(mark.length), kind);
-    if (SAYS.test(typed) && !SAYS.test(left.replace(/\[\w+\]/g, '')))
+    const cleaned = mark + clean(typed.slice(mark.length), kind);
+    if (SAYS.test(typed) && !SAYS.test(cleaned.replace(/\[\w+\]/g, '')))
       throw new ResearchError(
         'empty',
         'Without names, nothing was left to look up. Try other words, or English.',
       );
-    return left;
+    return cleaned;
   });
-  return ((about && `For a ${about}: `) + cutTo(what, most)) as Asked;
+  return ((about && `For a ${about}: `) + cutTo(cleanQuestion, most)) as Asked;
 }

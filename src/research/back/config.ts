@@ -16,13 +16,16 @@ interface Month {
   spent: number;
 }
 
-/** What this module counted itself, today and this month, and under other dates that the clock has shown lately. */
+/**
+ * Today's lookups and this month's dollars. Counts for other dates are kept, too, because the computer's clock may
+ * have been wrong.
+ */
 interface Counted extends Day, Month {
   otherDays: Day[];
   otherMonths: Month[];
 }
 
-/** The owner's settings, and what was counted. */
+/** The owner's settings and the counts. */
 export interface ResearchConfig extends Counted {
   on: boolean;
   useGemini: boolean;
@@ -31,9 +34,9 @@ export interface ResearchConfig extends Counted {
   hinted: boolean;
 }
 
-/** Read anew every time. A new day or month reaches the file with the next change. */
+/** Reads the file again for each request. A new day or month is only saved with the next change. */
 export class ConfigFile {
-  /** Counts that the file doesn't have yet. */
+  /** Counts that couldn't be saved yet. */
   private unsaved: Counted | null = null;
 
   constructor(
@@ -45,10 +48,10 @@ export class ConfigFile {
     const saved = fields(this.data.readJSON<unknown>(RESEARCH, {}));
     const [day, month] = [dayKey(this.now()), monthKey(this.now())];
     const counted = researchCounts(this.unsaved ? { ...this.unsaved } : saved);
-    const days = counted.days.map(fields).map((one) => ({ day: text(one.day), used: count(one.used) }));
+    const days = counted.days.map(fields).map((entry) => ({ day: text(entry.day), used: count(entry.used) }));
     const months = counted.months
       .map(fields)
-      .map((one) => ({ month: text(one.month), spent: amount(one.spent) }));
+      .map((entry) => ({ month: text(entry.month), spent: amount(entry.spent) }));
     const [today, ...otherDays] = countsAt('day', day, days, { day, used: 0 });
     const [now, ...otherMonths] = countsAt('month', month, months, { month, spent: 0 });
     const config = {
@@ -77,7 +80,10 @@ export class ConfigFile {
     this.unsaved = null;
   }
 
-  /** Counts one lookup and its price. Nothing may wait between the reading and the writing. */
+  /**
+   * Counts one lookup and its price. Must not `await` anything between reading and writing, or it could overwrite the
+   * count of another lookup.
+   */
   charge(price: number): void {
     const config = this.read();
     for (const day of [config, ...config.otherDays]) day.used += 1;
@@ -85,7 +91,10 @@ export class ConfigFile {
     this.keep(config);
   }
 
-  /** What was paid for is never thrown away for want of a place to count it. */
+  /**
+   * Saves the counts, or keeps them in memory if that fails. An error here would lose an answer that the owner has
+   * paid for.
+   */
   private keep(config: ResearchConfig): void {
     try {
       this.data.writeJSON(RESEARCH, config);
@@ -96,14 +105,14 @@ export class ConfigFile {
   }
 }
 
-/** Hundredths of a cent are as fine as lookups are priced. */
+/** Rounds US dollars to hundredths of a cent, because lookups cost only a few cents. */
 export function cents(value: number): number {
   return Math.round(value * 1e4) / 1e4;
 }
 
-const perTask = (value: unknown) => whole(value, 2, 3);
-const perDay = (value: unknown) => whole(value, 20, 200);
+const perTask = (value: unknown) => limit(value, 2, 3);
+const perDay = (value: unknown) => limit(value, 20, 200);
 
-function whole(value: unknown, otherwise: number, most: number): number {
+function limit(value: unknown, otherwise: number, most: number): number {
   return Math.min(Math.max(Math.round(Number(value)) || otherwise, 1), most);
 }

@@ -5,17 +5,20 @@ import { ResearchError } from '../core/failure.js';
 import { cents, type ConfigFile } from './config.js';
 import type { Limits } from './limits.js';
 
-/** What every run of lookups works with. */
+/** What all functions that run lookups share. */
 export interface Desk {
   config: ConfigFile;
   limits: Limits;
   jobs: Jobs;
   log: Log;
-  /** What runs now, with its key; fails when nothing may. */
+  /** Returns the service for lookups, and its key. Throws if no lookup is possible. */
   provider(): { via: Via; key: string };
 }
 
-/** A failed try that reached the service counts for the day. Answers what it cost; `usual` when nobody can tell. */
+/**
+ * Counts a failed lookup toward the limits if it reached the service. Returns its cost in US dollars: `usual` if the
+ * answer never arrived, because the lookup may be billed.
+ */
 export function countFailed({ config }: Desk, error: unknown, usual: number): number {
   if (!(error instanceof ResearchError)) return 0;
   const { kind, unanswered } = error;
@@ -25,7 +28,10 @@ export function countFailed({ config }: Desk, error: unknown, usual: number): nu
   return cost;
 }
 
-/** The answer for a failure. One that wasn't written for the owner goes to the support log. */
+/**
+ * Returns the failure for the page. The owner never sees the message of an unexpected error: it goes to the support
+ * log.
+ */
 export function failed(log: Log, call: string, error: unknown, cost = 0): LookupFailure {
   if (error instanceof ResearchError)
     return {

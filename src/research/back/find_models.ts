@@ -8,10 +8,10 @@ import { geminiModels, perplexityModels } from './model_search.js';
 
 /** US dollars for one search. */
 const COST = { perplexity: 0.005, gemini: SEARCH_USD };
-/** The page searches for models one at a time. */
+/** The job's id. One is enough, because the page runs one model search at a time. */
 const JOB = 'models';
 
-/** One search for printable models, within the same limits as every lookup. */
+/** Searches for printable models. The search counts toward the limits for lookups. */
 export async function findModels(desk: Desk, request: Fields): Promise<ModelsResult> {
   const words = modelQuery(request.query);
   if (words.length < 2)

@@ -7,14 +7,14 @@ import type { FoundSource } from '../core/brief.js';
 import { instructionsOf, type Rules } from '../core/question.js';
 import { ResearchError } from '../core/failure.js';
 import type { Asked } from './asked.js';
-import { saidBy } from './said.js';
+import { answerText } from './answer_text.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
 
 /** US dollars for each search that Google runs. */
 export const SEARCH_USD = 0.015;
 
-/** Google's links to what it found lead through this host. */
+/** Google's links to its sources are redirects on this host. */
 const REDIRECTS = 'vertexaisearch.cloud.google.com';
 const DOMAIN = /^([a-z0-9-]+\.)+[a-z]{2,}$/i;
 
@@ -27,11 +27,11 @@ interface GeminiLookup {
 
 export interface Lookup {
   question: Asked;
-  /** Added to the standing instructions. */
+  /** Added to the instructions. */
   rules?: Rules;
 }
 
-/** One lookup with Google Search on the owner's Gemini key. */
+/** Runs one lookup with Google Search and the owner's Gemini key. */
 export async function geminiLookup(
   key: string,
   model: unknown,
@@ -39,25 +39,26 @@ export async function geminiLookup(
   signal?: AbortSignal,
 ): Promise<GeminiLookup> {
   const wanted = typeof model === 'string' && /^gemini-[\w.-]{1,60}$/.test(model) ? model : GEM_DEFAULT;
-  const used = gemini.best(wanted, 'text', key);
+  const usedModel = gemini.best(wanted, 'text', key);
   const body = {
     systemInstruction: { parts: [{ text: instructionsOf(rules) }] },
     contents: [{ role: 'user', parts: [{ text: question }] }],
     tools: [{ google_search: {} }],
-    // Most of it is for the model's thoughts, which count too.
+    // Mostly room for the model's thoughts, which count toward this limit.
     generationConfig: {
       maxOutputTokens: 8000,
-      ...(waysOf('gemini', used).thinksLess && { thinkingConfig: { thinkingLevel: 'low' as const } }),
+      ...(waysOf('gemini', usedModel).thinksLess && { thinkingConfig: { thinkingLevel: 'low' as const } }),
     },
   } as const;
-  const url = `${base('researchGemini')}/models/${used}:generateContent`;
+  const url = `${base('researchGemini')}/models/${usedModel}:generateContent`;
   try {
     return parseGemini(await postJSON(url, { 'x-goog-api-key': key }, body, { signal, who: 'gemini' }));
   } catch (error) {
-    const gone = error instanceof ResearchError && error.status === 404;
-    // The next lookup then goes to another model at once.
-    if (gone || (error instanceof ResearchError && error.kind === 'timeout')) gemini.slow(used, key);
-    if (gone && gemini.best(wanted, 'text', key) !== used)
+    const isDiscontinued = error instanceof ResearchError && error.status === 404;
+    // Makes the next lookup use another model.
+    if (isDiscontinued || (error instanceof ResearchError && error.kind === 'timeout'))
+      gemini.slow(usedModel, key);
+    if (isDiscontinued && gemini.best(wanted, 'text', key) !== usedModel)
       return geminiLookup(key, model, { question, rules }, signal);
     throw error;
   }
@@ -78,12 +79,12 @@ export function parseGemini(data: unknown): GeminiLookup {
         .replace(/^www\./, '');
   }
   const searches = Math.min(Math.max(list(grounding.webSearchQueries).length, 1), 5);
-  const said = parts
+  const rawText = parts
     .map(fields)
     .map((part) => (part.thought === true ? '' : text(part.text)))
     .join('');
-  const told = candidate.finishReason ?? fields(data.promptFeedback).blockReason;
-  const ending = told === undefined ? 'whole' : geminiEnding(data);
-  const answer = saidBy('Gemini', said, ending, sources.length > 0, searches * SEARCH_USD);
+  const reason = candidate.finishReason ?? fields(data.promptFeedback).blockReason;
+  const ending = reason === undefined ? 'whole' : geminiEnding(data);
+  const answer = answerText('Gemini', rawText, ending, sources.length > 0, searches * SEARCH_USD);
   return { text: answer, sources, searches };
 }

@@ -3,7 +3,10 @@ import englishWords from 'word-list';
 import type { Learned } from '../core/people.js';
 import { CLUES, type Lexicon } from '../core/words.js';
 
-/** Looks a word up in a sorted list. A set of them all would hold everything up for a moment, and stay in memory. */
+/**
+ * Returns a function that finds words in a sorted list. It searches the text itself, because creating a Set of all
+ * words would block Pelmora for a moment and use much memory.
+ */
 function inLines(list: string): (word: string) => boolean {
   const lines = `${list.trim()}\n`;
   return (word) => {
@@ -38,6 +41,6 @@ export function readLexicon(): Lexicon {
 
 export const WEIGHTS = new URL('./people.bin', import.meta.url);
 export function readWeights(): Learned {
-  const both = new Int8Array(readFileSync(WEIGHTS));
-  return { people: both.subarray(0, CLUES), addresses: both.subarray(CLUES) };
+  const weights = new Int8Array(readFileSync(WEIGHTS));
+  return { people: weights.subarray(0, CLUES), addresses: weights.subarray(CLUES) };
 }

@@ -2,18 +2,21 @@ import type { OfficeMoney } from '../../office/back/api.js';
 import { ResearchError } from '../core/failure.js';
 import type { ResearchConfig } from './config.js';
 
-/** Lookups that a run may make, counted for it until it has made them or given them back. */
+/** Lookups that are reserved for one task, until it has made or released them. */
 interface Granted {
   readonly count: number;
-  /** One lookup is over, however it ended: from now on only what it was charged counts. */
+  /**
+   * Call this after each lookup, even a failed one. From then on, its actual cost counts instead of the reserved
+   * amount.
+   */
   useOne(): void;
-  /** Gives back what is left. */
+  /** Releases the lookups that weren't made. */
   release(): void;
 }
 
 /**
- * Keeps runs at the same time within the day's and the month's limit: each gets its lookups before it waits for
- * anything, and they stay held until it ends.
+ * Keeps tasks that run at the same time within the daily and the monthly limit. Each task reserves all its lookups
+ * before the first one is sent.
  */
 export class Limits {
   private held = 0;
@@ -21,7 +24,10 @@ export class Limits {
 
   constructor(private readonly office: () => OfficeMoney) {}
 
-  /** Grants at most `wanted` lookups of `price` dollars. `left` is what the page still allows, if it says so. */
+  /**
+   * Reserves up to `wanted` lookups that cost `price` dollars each. Throws if the limits allow none. `left` is the
+   * rest of the budget as the page knows it, if given.
+   */
   grant(config: ResearchConfig, wanted: number, price: number, left: unknown): Granted {
     const today = config.perDay - config.used - this.held;
     if (today <= 0)
@@ -30,10 +36,10 @@ export class Limits {
         `Today's limit of ${config.perDay} lookups is used up. It resets tomorrow, or raise it in Settings > Live Research.`,
       );
     const { budget, spent } = this.office();
-    // The page may not have saved the latest lookups yet.
+    // `spent` comes from the saved office, which may lack the latest lookups.
     const month = budget - Math.max(spent, config.spent);
     const dollars = Math.min(month, Number.isFinite(left) ? Number(left) : Infinity) - this.heldDollars;
-    // A little more, or sums like 20 - 19.98 come out one lookup short.
+    // The tiny addition makes up for rounding errors: otherwise, 20 - 19.98 would pay for one lookup less.
     const payable = Math.floor(dollars / price + 1e-6);
     const count = Math.min(wanted, today, payable);
     if (count <= 0)
@@ -46,7 +52,7 @@ export class Limits {
 
   private hold(count: number, price: number): Granted {
     let open = count;
-    const give = (lookups: number) => {
+    const free = (lookups: number) => {
       open -= lookups;
       this.held -= lookups;
       this.heldDollars = this.held ? Math.max(0, this.heldDollars - lookups * price) : 0;
@@ -55,8 +61,8 @@ export class Limits {
     this.heldDollars += count * price;
     return {
       count,
-      useOne: () => give(Math.min(open, 1)),
-      release: () => give(open),
+      useOne: () => free(Math.min(open, 1)),
+      release: () => free(open),
     };
   }
 }

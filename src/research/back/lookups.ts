@@ -13,10 +13,10 @@ import { countFailed, failed, type Desk } from './desk.js';
 import { geminiLookup, SEARCH_USD } from './gemini_lookup.js';
 import { perplexityLookup } from './perplexity_lookup.js';
 
-/** US dollars for one lookup, or for one of the searches that Google ran for it. */
+/** US dollars: for each lookup with Perplexity, and for each search that Google runs for a lookup. */
 const COST = { perplexity: LOOKUP_USD, gemini: SEARCH_USD };
 
-/** With these the question never left the computer: asked again, it isn't paid for twice. */
+/** After these errors, a retry can't be billed twice, because the question never left the computer. */
 const NO_NETWORK: readonly unknown[] = ['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'ENETDOWN'];
 const NETWORK_WAITS = [2000, 3000, 5000];
 
@@ -38,7 +38,7 @@ export async function runLookups(
   );
   const answered: Answered[] = [];
   let cost = 0;
-  let first: unknown;
+  let firstError: unknown;
 
   const context = text(request.context);
   const ask = async (words: string, signal: AbortSignal) => {
@@ -56,14 +56,14 @@ export async function runLookups(
       for (const question of questions.slice(0, granted.count)) {
         try {
           const answer = await onceOnline(() => ask(question, signal), signal);
-          // Before the file is written: what was spent is told even when that fails.
+          // Added first, so that the cost is reported even if charge() fails.
           cost += answer.price;
           desk.config.charge(answer.price);
           answered.push({ question, text: answer.text, sources: answer.sources });
         } catch (error) {
           cost += countFailed(desk, error, COST[via]);
           if (signal.aborted) break;
-          first ??= error;
+          firstError ??= error;
           if (endsTask(error)) break;
         } finally {
           granted.useOne();
@@ -73,7 +73,7 @@ export async function runLookups(
       granted.release();
     }
     if (signal.aborted) return stopped(answered.length, cost);
-    if (!answered.length) return failed(desk.log, call, first, cost);
+    if (!answered.length) return failed(desk.log, call, firstError, cost);
     const { text: notes, sources } = brief(answered);
     return {
       ok: true,
@@ -87,7 +87,10 @@ export async function runLookups(
   });
 }
 
-/** A scheduled task begins as the computer wakes, a moment before its network is there. */
+/**
+ * Retries while there is no network. A scheduled task may start when the computer wakes up, a moment before it is
+ * online.
+ */
 async function onceOnline<T>(ask: () => Promise<T>, signal: AbortSignal): Promise<T> {
   for (const wait of NETWORK_WAITS) {
     try {

@@ -4,7 +4,7 @@ import { licence } from '../core/licence.js';
 import { MOST_MODELS, SITE_NAME, siteOf, type FoundModel } from '../core/models.js';
 import { cleanUrl } from '../../base/back/web_link.js';
 
-/** The real model pages among what a search found, each once. */
+/** Returns the search results that are pages of the free model sites, without duplicates. */
 export function modelItems(rows: unknown, { fromAI = false } = {}): FoundModel[] {
   const found = new Map<string, FoundModel>();
   for (const row of list(rows).map(fields)) {

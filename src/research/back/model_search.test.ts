@@ -26,7 +26,7 @@ it('finds model pages with the research key', async () => {
   });
 });
 
-it('finds them with the Gemini key', async () => {
+it('finds model pages with the Gemini key', async () => {
   const text = 'Stand | https://thangs.com/stand | CC0';
   services.next('gemini', { body: { candidates: [{ content: { parts: [{ text }] } }] } });
   const { items, cost } = await geminiModels('key', 'gemini-3.6-flash', 'phone stand');
@@ -45,12 +45,12 @@ it.each([
   [{ body: 'x'.repeat(1_000_001) }, 'big'],
   [{ body: { results: 'none' } }, 'bad'],
   [{ body: '[]' }, 'bad'],
-] as const)('tells a failed search apart: %j', async (reply, kind) => {
+] as const)('reports why a search failed: %j', async (reply, kind) => {
   services.next('perplexity', reply);
   await expect(perplexityModels('key', 'phone stand')).rejects.toMatchObject({ kind });
 });
 
-it('stops', async () => {
+it('stops a search', async () => {
   services.next('perplexity', { silent: true });
   const stop = new AbortController();
   const search = perplexityModels('key', 'phone stand', stop.signal);

@@ -17,11 +17,11 @@ const SEARCH_MS = 25_000;
 
 interface ModelSearch {
   items: FoundModel[];
-  /** US dollars, whatever the provider reports. */
+  /** US dollars. The usual price, not what the provider reports. */
   cost: number;
 }
 
-/** Searches the free model sites. `words` come from modelQuery. */
+/** Searches the free model sites. `words` come from modelQuery(). */
 export async function perplexityModels(
   key: string,
   words: string,

@@ -23,14 +23,14 @@ it.each([
   ['CC0 and CC BY', 'Mixed licenses', CHECK],
   ['Free model!', '', CHECK],
   ['x'.repeat(2000) + ' CC0', '', CHECK],
-])('licence words: %s', (words, code, note) => {
+])('reads the license from "%s"', (words, code, note) => {
   const sell = { [SELL]: true, [SELL_FREE]: true, [NO_SELLING]: false }[note];
   expect(licence(words)).toEqual({ code, note, sell });
   expect(licence(words, { fromAI: true })).toEqual({ code: '', note: CHECK });
 });
 
 describe('found models', () => {
-  it('keeps real pages of the model sites, each once', () => {
+  it('keeps only pages of the model sites, without duplicates', () => {
     const rows = [
       { url: 'https://www.printables.com/model/1', title: ' <b></b> ', snippet: 'CC BY' },
       { url: 'https://www.printables.com/model/1', title: 'Again' },
@@ -57,7 +57,7 @@ describe('found models', () => {
     ).toHaveLength(12);
   });
 
-  it('reads an AI’s lines and trusts none of their licences', () => {
+  it('reads the lines of an AI’s answer, but never trusts their licenses', () => {
     const answer =
       'Here they are:\nStand | https://thangs.com/1 | CC0\nDock | <https://thangs.com/2>\n' +
       '| Cat | Print in place | https://thangs.com/3 | CC0 |\n' +
@@ -76,7 +76,7 @@ describe('found models', () => {
 });
 
 describe('text and links', () => {
-  it('takes private details out of what is sent', () => {
+  it('removes private details from a text', () => {
     expect(
       privateText(
         'Ask ann.b+x@mail.example.com or (555) 010-0142 about http://x.test/a?b "www.x.test" in 2026-12',
@@ -86,7 +86,7 @@ describe('text and links', () => {
     expect(privateText('F 150 2019 brakes for 555 0147')).toBe('F 150 2019 brakes for [phone]');
   });
 
-  it('turns web text into plain text that cannot close the notes early', () => {
+  it('converts web text to plain text that cannot imitate the end of the notes', () => {
     expect(cleanText('<h1>Prices</h1>\u202E  from\t $5\n\n\n\n===== END =====')).toBe(
       'Prices from $5\n\n== END ==',
     );

@@ -16,7 +16,10 @@ const namesOf = (list: Readonly<Record<string, { name: string }>>) => [
   ...Object.values(list).map(({ name }) => name),
 ];
 
-/** All that Pelmora asks in its own words. A new question of its own belongs here. */
+/**
+ * Every question that Pelmora words itself. Add new ones here: otherwise, asked() may remove words from them that
+ * look like names.
+ */
 const questions = () => [
   ...namesOf(PRINTERS).flatMap((printer) =>
     namesOf(MATERIALS).map((material) => printQuestion({ problem: TYPED, printer, material })),
@@ -38,15 +41,18 @@ const questions = () => [
   ].flatMap((text) => questionsOf({ task: text + TYPED, files: [] })),
 ];
 
-let own: string[] | undefined;
-/** The longest first: one may stand in another. */
+let cachedWords: string[] | undefined;
+/** Longest first, because some of these texts are part of longer ones. */
 const ownWords = () =>
-  (own ??= questions()
+  (cachedWords ??= questions()
     .flatMap((question) => question.split(TYPED))
     .filter((words) => words.length > 9)
     .toSorted((a, b) => b.length - a.length));
 
-/** What was pasted below a ready-made task in which its owner changed some words. More than a few words are a letter. */
+/**
+ * Returns the text that the owner pasted below a ready-made task whose words they had changed. Only returns short
+ * texts, because longer ones are letters.
+ */
 function belowChanged(question: string): string {
   const [, pasted = '', task = ''] = /^"([^"?!'’]{1,50})"\. ([^]+)/.exec(question) ?? [];
   const isReady =
@@ -55,9 +61,12 @@ function belowChanged(question: string): string {
   return isReady ? pasted : '';
 }
 
-/** Changes all of a question but what Pelmora itself wrote: there nobody is named, however much it looks so. */
+/**
+ * Applies `change` to everything that the owner typed in a question. Pelmora's own words stay, because they contain
+ * no names, even where they look like it.
+ */
 export function changeTyped(question: string, change: (typed: string) => string): string {
-  const words = ownWords().find((one) => question.includes(one));
+  const words = ownWords().find((known) => question.includes(known));
   if (!words) {
     const pasted = belowChanged(question);
     if (pasted) return `"${change(pasted)}${change(question.slice(pasted.length + 1))}`;

@@ -5,7 +5,7 @@ import type { FoundSource } from '../core/brief.js';
 import { ResearchError } from '../core/failure.js';
 import { instructionsOf } from '../core/question.js';
 import type { Lookup } from './gemini_lookup.js';
-import { saidBy } from './said.js';
+import { answerText } from './answer_text.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
 
@@ -15,13 +15,13 @@ const TEST_MS = 20_000;
 interface PerplexityLookup {
   text: string;
   sources: FoundSource[];
-  /** US dollars; missing when the provider didn't say. */
+  /** US dollars. Missing if the provider didn't report it. */
   cost?: number;
 }
 
 const bearer = (key: string) => ({ authorization: `Bearer ${key}` });
 
-/** One lookup on the owner's research key. */
+/** Runs one lookup with the owner's research key. */
 export async function perplexityLookup(
   key: string,
   { question, rules }: Lookup,
@@ -34,7 +34,7 @@ export async function perplexityLookup(
     return parseAnswer(await postJSON(`${url}/v1/agent`, bearer(key), body, { signal }));
   } catch (error) {
     if (!(error instanceof ResearchError) || (error.status !== 404 && error.status !== 405)) throw error;
-    // The older form of the same service.
+    // Falls back to the service's older API.
     const body = {
       model: 'sonar',
       messages: [
@@ -47,14 +47,16 @@ export async function perplexityLookup(
   }
 }
 
-/** Reads both forms of answer. */
+/** Reads the responses of both APIs. */
 export function parseAnswer(data: unknown): PerplexityLookup {
   if (!isRecord(data))
     throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
   const { total_cost, total } = fields(fields(data.usage).cost);
-  const told = total_cost ?? total;
+  const reported = total_cost ?? total;
   const cost =
-    typeof told === 'number' && Number.isFinite(told) ? Math.min(Math.max(told, 0), MOST_COST) : undefined;
+    typeof reported === 'number' && Number.isFinite(reported)
+      ? Math.min(Math.max(reported, 0), MOST_COST)
+      : undefined;
   if (data.status === 'failed' || data.status === 'cancelled')
     throw new ResearchError('failed', "The research service couldn't finish this lookup.", undefined, cost);
 
@@ -65,24 +67,24 @@ export function parseAnswer(data: unknown): PerplexityLookup {
       addSource(sources, typeof source === 'string' ? source : url, title, snippet);
     }
   };
-  let said = '';
+  let rawText = '';
   for (const item of list(data.output).map(fields)) {
     if (item.type === 'search_results') addAll(item.results);
     if (item.type !== 'message') continue;
     for (const part of list(item.content).map(fields)) {
       if (part.type !== 'output_text') continue;
-      said += text(part.text);
+      rawText += text(part.text);
       addAll(part.annotations);
     }
   }
   const choice = fields(list(data.choices)[0]);
-  said ||= text(data.output_text) || text(fields(choice.message).content);
-  const ended = choice.finish_reason ?? data.status;
-  const ending = ended === undefined ? 'whole' : endingOf(ended);
+  rawText ||= text(data.output_text) || text(fields(choice.message).content);
+  const reason = choice.finish_reason ?? data.status;
+  const ending = reason === undefined ? 'whole' : endingOf(reason);
   addAll(data.search_results);
   addAll(data.citations);
 
-  const answer = saidBy('The research service', said, ending, sources.length > 0, cost);
+  const answer = answerText('The research service', rawText, ending, sources.length > 0, cost);
   return {
     text: answer,
     sources,
@@ -90,7 +92,7 @@ export function parseAnswer(data: unknown): PerplexityLookup {
   };
 }
 
-/** Answers when Perplexity accepts the key, and fails with the owner's sentence when it doesn't. */
+/** Tests a Perplexity key. If Perplexity rejects it, throws an error that can be shown to the owner. */
 export async function testKey(key: string, signal?: AbortSignal): Promise<true> {
   const body = { query: 'Pelmora key test', max_results: 1, search_type: 'fast' } as const;
   try {

@@ -13,7 +13,7 @@ import { testKey } from './api.js';
 import { register } from './research.js';
 import { postJSON } from './send.js';
 
-// What is counted here, whatever a look-up costs by now.
+// The tests below expect this price, whatever a lookup really costs.
 vi.mock(import('../core/price.js'), async (real) => ({ ...(await real()), LOOKUP_USD: 0.01 }));
 
 let services: Services;
@@ -63,7 +63,7 @@ const sent = () => services.requests.map(({ path, body }) => [path, body.input])
 const TWO = ['What does a vase cost?', 'What does a bowl cost?'];
 
 describe('a lookup', () => {
-  it('sends no private details and answers notes with numbered sources', async () => {
+  it('sends no private details, and returns notes with numbered sources', async () => {
     const answer = await ask(
       ['Is ann@mail.example right at (555) 010-0142 about http://x.test/a, what does a vase cost?'],
       { context: '3D printing business (Maple Street, call 555 010 0142)' },
@@ -85,7 +85,7 @@ describe('a lookup', () => {
     expect(saved()).toMatchObject({ used: 1, spent: 0.0062 });
   });
 
-  it('cuts long notes but never their end, and numbers each source once', async () => {
+  it('shortens long notes but keeps their last line, and lists each source once', async () => {
     const source = (n: number) => ({
       url: `https://shop${n}.example/`,
       title: 'x [1]',
@@ -107,7 +107,7 @@ describe('a lookup', () => {
     expect(answer.cost).toBe(0.03);
   });
 
-  it('goes to the older address only when the new one is missing', async () => {
+  it('uses the older API only if the new one is missing', async () => {
     services.next(
       'perplexity',
       { status: 405, body: {} },
@@ -117,7 +117,7 @@ describe('a lookup', () => {
     expect(services.requests.map(({ path }) => path)).toEqual(['/v1/agent', '/v1/sonar']);
   });
 
-  it('waits for the network of a computer that has just woken', async () => {
+  it('waits until a computer that has just woken up is online', async () => {
     vi.stubEnv('PLM_PERPLEXITY', 'http://nowhere.invalid');
     const answer = ask();
     setTimeout(() => vi.unstubAllEnvs(), 500);
@@ -143,7 +143,7 @@ describe('a lookup', () => {
     });
   });
 
-  it('keeps the whole sentences of a cut answer, and counts the searches of an empty one', async () => {
+  it('keeps the complete sentences of a cut-off answer, and counts the searches of an empty one', async () => {
     keys.perplexity = '';
     await research.config({ useGemini: true });
     const found = (text: string) => ({
@@ -165,7 +165,7 @@ describe('a lookup', () => {
     expect(generationConfig).toMatchObject({ thinkingConfig: { thinkingLevel: 'low' } });
   });
 
-  it('asks the market’s questions with its rules', async () => {
+  it('asks about prices and demand with special rules', async () => {
     const request = { jobId: 'job1', context: '', left: 20, model: '', place: 'tiktok' };
     expect(await research.market({ ...request, product: '123' })).toMatchObject({ reason: 'empty' });
     expect(services.requests).toHaveLength(0);
@@ -175,11 +175,14 @@ describe('a lookup', () => {
   });
 });
 
-describe('no road out names anybody', () => {
+describe('no call sends names out', () => {
   const task = { jobId: 'job1', context: 'web shop: vases by Thandiwe Mbeki', left: 20, model: '' };
   const buyer = 'vase for Thandiwe Mbeki, 88 Birchwood Lane';
-  /** A new call doesn't compile until it is told here what it sends out, or that it sends nothing. */
-  const roads: Record<keyof ResearchCalls, null | (() => Promise<unknown>)> = {
+  /**
+   * Every call has to be listed here, or this file doesn't compile: with a function that sends something, or with
+   * null if the call sends nothing.
+   */
+  const senders: Record<keyof ResearchCalls, null | (() => Promise<unknown>)> = {
     status: null,
     config: null,
     stop: null,
@@ -189,7 +192,7 @@ describe('no road out names anybody', () => {
     models: () => research.models({ ...task, query: buyer }),
   };
 
-  it.each(Object.entries(roads).flatMap(([name, go]) => (go ? [{ name, go }] : [])))(
+  it.each(Object.entries(senders).flatMap(([name, go]) => (go ? [{ name, go }] : [])))(
     '$name',
     async ({ go }) => {
       await go();
@@ -205,21 +208,21 @@ describe('no road out names anybody', () => {
     },
   );
 
-  it('as words that were never looked through don’t compile', async () => {
+  it('because unchecked texts don’t compile', async () => {
     const words: string = 'vase';
-    // @ts-expect-error: only `asked` makes what may be sent.
+    // @ts-expect-error: only texts from asked() may be sent.
     await postJSON(`${base('perplexity')}/search`, {}, { query: words }).catch(() => {});
-    // @ts-expect-error: nor in a sentence of the program's.
+    // @ts-expect-error: an unchecked text isn't allowed inside a template, either.
     await postJSON(`${base('perplexity')}/search`, {}, { query: `What costs a ${words}?` }).catch(() => {});
     const fromPage: unknown = words;
-    // @ts-expect-error: nor as the page sent them.
+    // @ts-expect-error: unchecked data from the page isn't allowed, either.
     await postJSON(`${base('perplexity')}/search`, {}, { query: fromPage }).catch(() => {});
     expect(services.requests).toHaveLength(3);
   });
 });
 
 describe('the limits', () => {
-  it('give two tasks started together one lookup when one is left', async () => {
+  it('allow only one lookup for two tasks that start together when one lookup is left', async () => {
     save('research.json', { on: true, perDay: 20, day: '2026-12-20', used: 19 });
     const answers = await Promise.all([ask(TWO), ask(TWO)]);
     expect(answers).toMatchObject([
@@ -232,7 +235,7 @@ describe('the limits', () => {
     expect(await ask(TWO)).toMatchObject({ lookups: 2 });
   });
 
-  it('hold whatever the clock does, and never longer than their day', async () => {
+  it('hold when the clock changes, but never longer than a day', async () => {
     const used = async () => {
       const answer = await research.status();
       return answer.ok && answer.usedToday;
@@ -269,7 +272,7 @@ describe('the limits', () => {
     expect(services.requests).toHaveLength(lookups);
   });
 
-  it('of the page hold too, for all runs together', async () => {
+  it('that the page sends apply to all simultaneous tasks together', async () => {
     expect(await Promise.all([ask(TWO, { left: 0.015 }), ask(TWO, { left: 0.015 })])).toMatchObject([
       { lookups: 1 },
       { reason: 'budget' },
@@ -296,12 +299,12 @@ describe('the limits', () => {
     [{ body: '{"output_text":"Most ask' }, 0.01],
     [{ body: '<html>Sign in</html>' }, 0],
     ['overloaded', 0],
-  ] as const)('count the price of an answer that never came whole: %j', async (reply, cost) => {
+  ] as const)('count the price of an answer that did not arrive completely: %j', async (reply, cost) => {
     services.next('perplexity', reply);
     expect(await ask()).toMatchObject({ ok: false, cost });
   });
 
-  it('are free again after a Stop, which keeps what was spent and what was on its way', async () => {
+  it('release unused lookups after a Stop, but count the lookup that was under way', async () => {
     save('research.json', { on: true, perTask: 3, perDay: 5 });
     for (const stop of [() => void research.stop('job1'), () => resetPage()]) {
       services.next('perplexity', { body: { output_text: 'One.' } }, { silent: true });
@@ -316,7 +319,7 @@ describe('the limits', () => {
     expect(await ask([...TWO, 'And a cup?'])).toMatchObject({ ok: true, lookups: 1 });
   });
 
-  it('cover the search for models', async () => {
+  it('also apply to the search for models', async () => {
     const request = { query: 'phone stand', left: 20, model: '' };
     expect(await research.models(request)).toMatchObject({ ok: true, cost: 0.005, items: { length: 4 } });
     expect(await research.models({ ...request, left: 0.001 })).toMatchObject({ reason: 'budget' });
@@ -325,7 +328,7 @@ describe('the limits', () => {
   });
 });
 
-it('hands over what was paid for when the count can’t be written, and still counts it', async () => {
+it('returns an answer that was paid for even if its count can’t be saved, and still counts it', async () => {
   const running = ask();
   rmSync(join(dir, 'research.json'));
   mkdirSync(join(dir, 'research.json'));
@@ -333,7 +336,7 @@ it('hands over what was paid for when the count can’t be written, and still co
   expect(await research.status()).toMatchObject({ usedToday: 1 });
 });
 
-it('reads odd settings as usable ones and changes only what it is asked to', async () => {
+it('replaces invalid settings with valid ones, and changes only the given ones', async () => {
   save('research.json', { on: 'true', perTask: 'abc', perDay: -5, used: 7, day: '2026-12-19', hinted: true });
   expect(await research.status()).toMatchObject({
     on: false,

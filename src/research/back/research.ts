@@ -87,7 +87,7 @@ export function register(ctx: ModuleContext, now: () => number = Date.now): void
         const questions = list(request.questions)
           .filter((one): one is string => typeof one === 'string' && one.trim() !== '')
           .slice(0, MOST_QUESTIONS)
-          .map((one) => one.slice(0, MOST_QUESTION));
+          .map((question) => question.slice(0, MOST_QUESTION));
         if (!questions.length) throw new ResearchError('empty', 'Nothing to look up.');
         return runLookups(desk, 'lookup', request, questions);
       }),

@@ -24,13 +24,13 @@ type Who = 'perplexity' | 'gemini';
 interface SendOptions {
   timeout?: number;
   signal?: AbortSignal;
-  /** Changes the wording of refusals. */
+  /** Determines the wording of error messages. */
   who?: Who;
 }
 
 /**
- * The program's own words, and what `asked` let through. Any other text doesn't compile, also as a part of a sentence, nor
- * does what the page sent and nobody has looked at.
+ * Allows only texts that stand in the code, and those from asked(). Any other string doesn't compile, not even inside
+ * a template, and neither does unchecked data from the page.
  */
 export type Sendable<T> = unknown extends T
   ? never
@@ -81,7 +81,7 @@ export async function postJSON<const Body extends object>(
     throw Object.assign(failure, { unanswered, cause: error });
   }
   const { status } = answer;
-  // A sign-in page of the network: the key goes nowhere but to the service.
+  // A redirect leads to the network's sign-in page. It isn't followed, because the key must only go to the service.
   if (status >= 300 && status < 400) throw unreached();
   if (isWebPage(answer)) throw new ResearchError('offline', webPageFor('the research service'));
   if (isLost(status)) throw billed(noAnswer());
@@ -93,20 +93,23 @@ export async function postJSON<const Body extends object>(
 
 const billed = (error: ResearchError) => Object.assign(error, { unanswered: true });
 
-/** The failure for a refused request. The service's own words only choose the sentence; they are never shown. */
+/**
+ * Returns the error for a response with an error status. The service's own message only determines which text the
+ * owner reads. It is never shown.
+ */
 export function plainStatus(status: number, data: unknown, who: Who): ResearchError {
   const { error, detail } = isRecord(data) ? data : {};
-  const said = (JSON.stringify(error ?? detail ?? data) ?? '').slice(0, 400);
-  const meant = kindOf(status, said);
-  const refused = meant === 'rejected';
-  const failure = (kind: ResearchError['kind'], sentence: string) =>
-    new ResearchError(kind, sentence, status);
+  const message = (JSON.stringify(error ?? detail ?? data) ?? '').slice(0, 400);
+  const kind = kindOf(status, message);
+  const isKeyRejected = kind === 'rejected';
+  const failure = (reason: ResearchError['kind'], sentence: string) =>
+    new ResearchError(reason, sentence, status);
 
-  if (meant === 'declined')
+  if (kind === 'declined')
     return failure('failed', 'The research service declined this question. Try wording it differently.');
-  if (meant === 'region') return failure('http', "The research service isn't offered in your country.");
+  if (kind === 'region') return failure('http', "The research service isn't offered in your country.");
   if (who === 'gemini') {
-    if (refused)
+    if (isKeyRejected)
       return failure(
         'key',
         "Google rejected your Gemini key, so Live Research couldn't use it. Check the Gemini key under AI providers in Settings.",
@@ -118,13 +121,14 @@ export function plainStatus(status: number, data: unknown, who: Who): ResearchEr
       );
   } else if (
     status === 402 ||
-    ([401, 403].includes(status) && /credit|balance|quota|billing|fund|payment/i.test(said))
+    ([401, 403].includes(status) && /credit|balance|quota|billing|fund|payment/i.test(message))
   )
     return failure(
       'credit',
       'Your research key has run out of credit. Add credit at Perplexity, then try again.',
     );
-  if (refused) return failure('key', 'Your research key was rejected. Check it in Settings > Live Research.');
+  if (isKeyRejected)
+    return failure('key', 'Your research key was rejected. Check it in Settings > Live Research.');
   if (status === 429)
     return failure(
       'busy',

@@ -4,7 +4,7 @@ import { cleanUrl } from '../../base/back/web_link.js';
 
 const MOST_SOURCES = 20;
 
-/** Adds a source that may be shown, once; gives it back when it was added. */
+/** Adds a source if its link is safe to show and not in the list yet. Returns the source if it was added. */
 export function addSource(
   sources: FoundSource[],
   link: unknown,

@@ -2,7 +2,10 @@ import type { OfficeData, Spending } from '../../office/core/context.js';
 import { leastCost } from '../../office/core/typical_cost.js';
 import { businessLine } from './wants.js';
 
-/** What a look-up for an agent's answer tells about the office, and no more. */
+/**
+ * Returns what the back end has to know about the office for a lookup. Research services get to see only `context` of
+ * it.
+ */
 export function askedFor(
   { S, budgetLeft, provOf }: Pick<OfficeData & Spending, 'S' | 'budgetLeft' | 'provOf'>,
   agent: string,
@@ -10,7 +13,7 @@ export function askedFor(
   const answer = leastCost(S.settings, false, provOf(agent));
   return {
     context: businessLine(S.settings.biz),
-    // Or the answer, for which it was looked up, couldn't be paid any more.
+    // Leaves enough money for the agent's answer, which is the purpose of the lookup.
     left: Math.max(0, budgetLeft(agent) - answer),
     model: S.settings.model.gemini ?? '',
   };

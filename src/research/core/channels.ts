@@ -4,21 +4,21 @@ import type { FoundModel } from './models.js';
 
 export type Via = 'perplexity' | 'gemini';
 
-/** Live Research as it stands now. */
+/** The settings and the state of Live Research. */
 export interface ResearchStatus {
   ok: true;
   on: boolean;
-  /** The owner allows the Gemini key when no research key is saved. */
+  /** The owner allows lookups with the Gemini key if no research key is saved. */
   useGemini: boolean;
   perTask: number;
   perDay: number;
   usedToday: number;
-  /** Which keys are saved; never a key itself. */
+  /** Whether a research key is saved. `gemini` is the same for the Gemini key. */
   key: boolean;
   gemini: boolean;
-  /** What a lookup would run on now; null: nothing can run. */
+  /** The service that a lookup would use now, or null if no lookup is possible. */
   via: Via | null;
-  /** The one-time hint to turn Live Research on was given. */
+  /** Whether the owner has seen the one-time hint to turn on Live Research. */
   hinted: boolean;
 }
 
@@ -26,7 +26,7 @@ export type ResearchChange = Partial<
   Pick<ResearchStatus, 'on' | 'useGemini' | 'perTask' | 'perDay' | 'hinted'>
 >;
 
-/** One web source. Its link was checked: it may be shown, and opened through `open`. */
+/** One web source. Its link has been checked, so it can be shown, and opened with `open`. */
 export type ResearchSource = {
   url: string;
   /** The site's name, as its host without "www.". */
@@ -36,9 +36,9 @@ export type ResearchSource = {
 
 export interface LookupFailure extends Failure {
   reason: ResearchKind;
-  /** Spent all the same, in US dollars. */
+  /** US dollars that were spent although the lookup failed. */
   cost: number;
-  /** When stopped: how many lookups had answered. */
+  /** If the owner stopped the task: how many lookups had been answered by then. */
   lookups?: number;
 }
 
@@ -48,11 +48,11 @@ export type LookupResult =
       via: Via;
       lookups: number;
       cost: number;
-      /** What goes to the AI after the task. */
+      /** The notes that are sent to the AI after the task. */
       brief: string;
-      /** Numbered in the brief by their place here. */
+      /** The brief cites the first source as [1]. */
       sources: ResearchSource[];
-      /** For showing, one for each lookup that answered. */
+      /** Shown to the owner. One entry for each lookup that was answered. */
       answers: { question: string; text: string }[];
     }
   | LookupFailure;
@@ -60,7 +60,7 @@ export type LookupResult =
 export type ModelsResult = { ok: true; via: Via; items: FoundModel[]; cost: number } | LookupFailure;
 
 interface Spending {
-  /** US dollars that the page still allows. */
+  /** US dollars that are left of the budget, as far as the page knows. */
   left: number;
   /** The Gemini model chosen in Settings, or empty. */
   model: string;
@@ -69,7 +69,7 @@ interface Spending {
 interface ForTask extends Spending {
   /** Stopping this job stops its lookups. */
   jobId: string;
-  /** The kind of business that asks. */
+  /** Describes the business, such as "web shop: belts (in Leeds)". */
   context: string;
 }
 
@@ -77,7 +77,7 @@ export interface ResearchCalls {
   status(): ResearchStatus;
   config(change: ResearchChange): ResearchStatus | LookupFailure;
   lookup(request: ForTask & { questions: string[] }): LookupResult;
-  /** What sellers charge and buyers look for; `place` is a marketplace id. */
+  /** Looks up what sellers charge and what buyers look for. `place` is a marketplace id. */
   market(request: ForTask & { product: string; place: string }): LookupResult;
   models(request: Spending & { query: string }): ModelsResult;
   stop(jobId: string): { ok: boolean };

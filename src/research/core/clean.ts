@@ -1,12 +1,15 @@
 import { UNSEEN } from '../../base/core/unseen.js';
 
-/** Web text as plain text of at most `most` characters. It is cut first, so that each step works on a short text. */
+/**
+ * Converts text from the web to plain text of at most `most` characters. Shortens it first, so that each step is
+ * fast.
+ */
 export function cleanText(value: unknown, most = 3000): string {
   const clean = asText(value)
     .slice(0, 2 * most + 200)
     .replace(/<[^<>]*>/g, ' ')
     .replace(UNSEEN, '')
-    .replace(/={3,}/g, '==') // the notes' own lines begin with three
+    .replace(/={3,}/g, '==') // only brief() may write lines with three
     .replace(/[ \t]+/g, ' ')
     .replace(/ ?\n ?/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
@@ -14,17 +17,20 @@ export function cleanText(value: unknown, most = 3000): string {
   return cutTo(clean, most);
 }
 
-/** An answer that was cut off, without the sentence or line that it broke off in. */
+/** Removes the unfinished last sentence or line of an answer that was cut off. */
 export function wholeSentences(cut: string): string {
   return /^[^]*(?:[.!?](?=\s|$)|\n)/.exec(cut)?.[0] ?? '';
 }
 
-/** At most so many characters. AI services refuse a text that ends in half an emoji. */
+/**
+ * Shortens a text to at most `most` characters. Never leaves half an emoji at the end, because AI services refuse
+ * such a text.
+ */
 export function cutTo(text: string, most: number): string {
   return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
 }
 
-/** Without links, e-mail addresses and phone numbers. */
+/** Replaces links, email addresses and phone numbers with "[link]", "[email]" and "[phone]". */
 export function privateText(value: unknown): string {
   return asText(value)
     .slice(0, 4000)

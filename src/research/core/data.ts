@@ -3,7 +3,7 @@ import { list } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { joinedCounts } from '../../base/core/spent.js';
 
-/** Dollars by month and lookups by day, as the file has them. */
+/** Collects the dollars by month and the lookups by day from the saved fields. */
 export const researchCounts = ({ month, spent, otherMonths, day, used, otherDays }: Fields) => ({
   months: [{ month, spent }, ...list(otherMonths)],
   days: [{ day, used }, ...list(otherDays)],

@@ -18,16 +18,16 @@ export type ResearchKind =
   | 'timeout'
   | 'offline';
 
-/** A failed lookup. Its message is the owner's sentence. */
+/** A failed lookup. Its message can be shown to the owner. */
 export class ResearchError extends PlainError {
-  /** The service had the whole question: it may have answered, and bills it then. */
+  /** The service received the whole question, but its answer never arrived. The lookup may be billed. */
   unanswered = false;
 
   constructor(
     readonly kind: ResearchKind,
     message: string,
     readonly status?: number,
-    /** US dollars that it cost all the same. */
+    /** US dollars that the lookup cost although it failed. */
     readonly cost = 0,
   ) {
     super(message);

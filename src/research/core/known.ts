@@ -1,4 +1,7 @@
-/** Shops, makes, services, characters, days and places that a question to the web is likely about. */
+/**
+ * Shops, brands, services, characters and holidays. A question that mentions one is probably about facts from the
+ * web.
+ */
 const NAMED = `
 etsy|ebay|amazon|walmart|costco|ikea|target|best buy|home depot|lowe['’]?s|menards|ace hardware|wayfair|aliexpress|alibaba|temu|shein|tiktok(?: shop)?|facebook(?: marketplace)?|instagram|pinterest|youtube|linkedin|reddit|whatsapp|snapchat|twitter|craigslist|trader joe['’]?s|sam['’]s club|kohl['’]?s|macy['’]?s|joann|michaels|hobby lobby|tractor supply|harbor freight|wendy['’]?s|mcdonald['’]?s|starbucks|betty crocker
 ups|usps|fedex|dhl|hermes|royal mail|canada post|google(?: ads| maps| business)?|microsoft|apple|iphone|ipad|android|windows|excel|quickbooks|xero|paypal|stripe|venmo|zelle|klarna|shopify|woocommerce|squarespace|wix|wordpress|godaddy|mailchimp|klaviyo|hubspot|salesforce|canva|figma|adobe|photoshop|pantone|zoom|slack|trello|asana|notion|calendly|hootsuite|fiverr|upwork|yelp|trustpilot|angi|thumbtack|houzz|nextdoor|chatgpt|openai|gemini
@@ -17,7 +20,7 @@ los angeles|las vegas|san (?:antonio|diego|francisco|jose)|st\\. (?:paul|louis)|
 akron|albuquerque|anaheim|anchorage|baton rouge|boise|buffalo|colorado springs|corpus christi|des moines|el paso|fort worth|fresno|honolulu|indianapolis|kansas city|knoxville|long beach|louisville|memphis|milwaukee|oakland|oklahoma city|omaha|plano|raleigh|reno|riverside|salt lake city|scottsdale|spokane|tucson|tulsa|wichita
 `;
 
-/** A text that names a shop, a make or a place out there. */
+/** Matches a text that mentions a well-known name or place. */
 export const OUT_THERE = new RegExp(
   `(?<![\\p{L}\\d])(?:${(NAMED + PLACES).trim().replace(/\n+/g, '|')})(?![\\p{L}\\d])`,
   'iu',

@@ -1,16 +1,16 @@
 export const CHECK = 'Check the license on the page.';
 
 interface Licence {
-  /** A short licence code, or empty. */
+  /** Such as "CC BY-SA", or empty. */
   code: string;
   note: string;
-  /** Whether prints may be sold; absent where only the page can tell. */
+  /** Whether prints may be sold. Missing if only the model's page can tell. */
   sell?: boolean;
 }
 
 /**
- * What a model page says about selling prints. The most restrictive reading wins: only a single clear statement by
- * the site itself earns "You may sell prints".
+ * Returns what a model's page says about selling prints. When in doubt, the strictest reading counts. Owners read
+ * "You may sell prints" only if the site itself names exactly one license, and that license allows it.
  */
 export function licence(words: string, { fromAI = false } = {}): Licence {
   const text = words.slice(0, 2000);

@@ -1,7 +1,7 @@
 import { rule } from '../../base/core/markets.js';
 import { cleanText } from './clean.js';
 
-/** What sellers charge and what buyers look for; nothing for a product without a usable name. */
+/** Returns questions about a product's prices and demand, or none if the product has no usable name. */
 export function marketQuestions(product: unknown, place: unknown): string[] {
   const name = cleanText(product, 120)
     .replace(/[\s"]+/g, ' ')

@@ -19,13 +19,13 @@ export interface FoundModel {
   domain: string;
   title: string;
   snippet: string;
-  /** A short licence code, or empty. */
+  /** Such as "CC BY-SA", or empty. */
   licence: string;
   licenceNote: string;
   sell?: boolean;
 }
 
-/** The owner's words on one line. */
+/** Returns the owner's search words on one line. */
 export function modelQuery(words: unknown): string {
   return cleanText(words, 120).replace(/\s+/g, ' ');
 }
@@ -38,15 +38,15 @@ const SITES_IN_WORDS = listed(MODEL_SITES, 'or');
 
 export const modelWords = (words: string): string => `${words} 3D printable model`;
 
-/** The same search as a question to an AI that looks it up. */
+/** Returns the search as a question for an AI that can search the web. */
 export function modelQuestion(words: string): string {
   return `Find free 3D printable models matching "${words}" on ${SITES_IN_WORDS}. List up to 8, one per line, exactly as: TITLE | FULL PAGE URL | LICENSE (or "unknown"). Only real model pages you found.`;
 }
 
-/** Also in a Markdown link or as code. Some sites' addresses hold "(v2)". */
+/** Finds a link in plain text, Markdown or code. Some links contain parentheses, such as "(v2)". */
 const LINK = /https?:\/\/(?:[^\s()[\]<>`*]|\([^\s()]*\))+/i;
 
-/** The AI's lines as rows for modelItems. Many titles have a "|" of their own. */
+/** Converts the lines of the AI's answer to rows for modelItems(). Many titles contain a "|" themselves. */
 export function rowsOf(answer: string): object[] {
   return answer.split('\n').flatMap((line) => {
     const pieces = line.split('|').map((piece) => piece.trim());

@@ -2,7 +2,7 @@ import { withoutAddresses } from './addresses.js';
 import { cut, GONE, isSign, SEARCH, sumOf, wordsOf, type Lexicon, type Weights, type Word } from './words.js';
 
 const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
-/** What buyers call themselves on marketplaces ("dragon.queen_88"), and those who were known and taken out before. */
+/** User names from marketplaces, such as "dragon.queen_88", and "[name]", which has already replaced a known buyer. */
 const HANDLE = /\[name\]|(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
 
 export interface Learned {
@@ -10,10 +10,16 @@ export interface Learned {
   addresses: Weights;
 }
 
-/** Beside a thing a first name is what is sold, unless more than this speaks for a person. */
+/**
+ * Subtracted from the score of a name that is probably part of a product, as in "Zelda sign". With strong clues, it
+ * still counts as a person.
+ */
 const SOLD = 3;
 
-/** "Zelda sign" and "olive branch sign", but neither "Emma Davis sign" nor "emmas sign", nor "Emma says it warps". */
+/**
+ * Whether a name is probably part of a product. True for "Zelda sign" and "olive branch sign", but not for "Emma
+ * Davis sign", "emmas sign" or "Emma says it warps".
+ */
 function isSold(words: readonly Word[], i: number): boolean {
   const length = words.slice(i).findIndex(({ small }) => isSign(small));
   return (
@@ -27,42 +33,45 @@ function isSold(words: readonly Word[], i: number): boolean {
   );
 }
 
-/** Tells of each word whether it is somebody. */
+/** Returns for each word whether it is part of a person's name. */
 function arePeople(words: readonly Word[], weights: Weights): boolean[] {
   const isSearch = words[0]?.small === SEARCH;
   let isAfterName = false;
-  const sums = words.map(({ small, kind }, i) => {
-    let sum = sumOf(weights, words, i, isAfterName);
-    // What is sold may have a name that no list knows, as in "Lampe mit Holzfuß".
-    if (isSearch) sum -= isSold(words, i) ? SOLD : Number(kind.startsWith('YX'));
-    // "3 m", "von 5 kg"
+  const scores = words.map(({ small, kind }, i) => {
+    let score = sumOf(weights, words, i, isAfterName);
+    // Products in other languages contain unknown words, which aren't people: "Lampe mit Holzfuß".
+    if (isSearch) score -= isSold(words, i) ? SOLD : Number(kind.startsWith('YX'));
+    // Units and words next to numbers aren't people: "3 m", "von 5 kg".
     const isOfNumber =
       (small.length === 1 && words[i - 1]?.kind.startsWith('#')) ||
       (/^Y?X$/.test(kind) && words[i + 1]?.kind.startsWith('#'));
-    if (isSign(small) || kind.startsWith('#') || isOfNumber) sum = -Infinity;
-    if (small === GONE.name || OTHER_ALPHABET.test(small)) sum = Infinity;
-    isAfterName = sum > 0;
-    return sum;
+    if (isSign(small) || kind.startsWith('#') || isOfNumber) score = -Infinity;
+    if (small === GONE.name || OTHER_ALPHABET.test(small)) score = Infinity;
+    isAfterName = score > 0;
+    return score;
   });
-  // "jan mary davis" is told by one of the names. "jan's rose" is no name.
+  // If one of two names in a row is a person, the other one is, too: "mary davis". "jan's rose" isn't a full name.
   const isName = (i: number) => /^(?:K?[FL]|\0)/.test(words[i]?.kind ?? '');
   const isWhole = (i: number) =>
-    isName(i) && isName(i + 1) && !words[i]!.kind.includes('’') && (sums[i]! > 0 || sums[i + 1]! > 0);
-  return sums.map((sum, i) => sum > 0 || isWhole(i - 1) || isWhole(i));
+    isName(i) && isName(i + 1) && !words[i]!.kind.includes('’') && (scores[i]! > 0 || scores[i + 1]! > 0);
+  return scores.map((sum, i) => sum > 0 || isWhole(i - 1) || isWhole(i));
 }
 
-/** The text, with a sign of `GONE` for each letter of somebody and of where they live. */
+/** Replaces each character of people's names and addresses with a mark from `GONE`. */
 export function struckOut(text: string, lexicon: Lexicon, learned: Learned): string {
-  let left = withoutAddresses(text, lexicon, learned.addresses).replace(HANDLE, (found) =>
+  let marked = withoutAddresses(text, lexicon, learned.addresses).replace(HANDLE, (found) =>
     GONE.name.repeat(found.length),
   );
-  const words = wordsOf(left, lexicon);
+  const words = wordsOf(marked, lexicon);
   for (const [i, isPerson] of arePeople(words, learned.people).entries())
-    if (isPerson) left = cut(left, words[i]!.from, words[i]!.to, GONE.name);
-  return left;
+    if (isPerson) marked = cut(marked, words[i]!.from, words[i]!.to, GONE.name);
+  return marked;
 }
 
-/** What is typed of each kind stands between these, which tell what it is: after "in" Lincoln Park is nobody. */
+/**
+ * Put before and after a typed text while names are searched, as context for the learned weights: after "in",
+ * "Lincoln Park" isn't a person.
+ */
 const AROUND = {
   text: ['', ''],
   search: [SEARCH, SEARCH],
@@ -72,13 +81,16 @@ const AROUND = {
 } as const;
 export type Typed = keyof typeof AROUND;
 
-/** Whether what was taken out is the place that is looked up: "Barton Hills" is nobody, and "Maple Grove" nobody's home. */
+/** Whether a removed text is the place that the owner wants to look up, such as "Barton Hills" or "Maple Grove". */
 function isPlace(was: string, gone: string, kind: Typed): boolean {
   if (gone.startsWith(GONE.name)) return kind === 'area' && /^\S+ (?:park|hills)$/i.test(was);
   return kind === 'address' || (kind === 'area' && /^(?:\D+|\d{5})$/.test(was));
 }
 
-/** "80331 München", but not "12345 Juniper": streets are mostly called by everyday words. */
+/**
+ * Whether a text is a postal code and a town, such as "80331 München". "12345 Juniper" is a street, because streets
+ * are often named after everyday words.
+ */
 const isTown = (was: string, lexicon: Lexicon): boolean =>
   /^#5 (?![FL]?W)\S+$/.test(
     wordsOf(was, lexicon)
@@ -86,9 +98,12 @@ const isTown = (was: string, lexicon: Lexicon): boolean =>
       .join(' '),
   );
 
-/** The text with "[name]" for everybody in it, and "[address]" for where they live, unless that is what is looked up. */
+/**
+ * Replaces people with "[name]" and their addresses with "[address]", but keeps the place that the owner wants to
+ * look up.
+ */
 export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned, kind: Typed): string {
-  // Typed with Caps Lock on.
+  // Typed with Caps Lock on: the capitals don't show what is a name.
   const small = /\p{Ll}/u.test(given) ? given : given.toLowerCase();
   const text = small.replace(/[\0-\x02]/g, ' ');
   const [before, after] = AROUND[kind];
@@ -96,7 +111,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned,
     .slice(before.length, before.length + text.length)
     .replace(/\0+(?: \0+)*|\x01+(?: \x01+)*/g, (gone, at: number) => {
       const was = text.slice(at, at + gone.length);
-      // A street has its town behind it.
+      // A town can only be at the end, because a street is followed by its town.
       const isLast = at + gone.length === text.length;
       return isPlace(was, gone, kind) || (kind === 'area' && isLast && isTown(was, lexicon)) ? was : gone;
     })

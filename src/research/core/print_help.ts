@@ -3,7 +3,7 @@ import type { TeamEntry } from '../../office/core/state.js';
 import { cutTo } from './clean.js';
 import { MOST_ASKED } from './question.js';
 
-/** Who answers print help; `ids` are in desk order. */
+/** Returns the id of the agent that answers print help. `ids` are in the order of the desks. */
 export function printHelper(team: Record<string, TeamEntry>, ids: readonly string[]): string | undefined {
   const able = ids.filter((id) => team[id] && !team[id].t3d && !team[id].img);
   const byRole = (words: RegExp) => able.find((id) => words.test(team[id]!.role));
@@ -17,7 +17,7 @@ export function printHelper(team: Record<string, TeamEntry>, ids: readonly strin
 
 export interface PrintProblem {
   problem: string;
-  /** Empty: not sure. */
+  /** Empty if the owner isn't sure. */
   printer: string;
   material: string;
 }
@@ -31,8 +31,8 @@ export function printTask({ problem, printer, material }: PrintProblem): string 
 }
 
 export function printQuestion({ problem, printer, material }: PrintProblem): string {
-  // "Other printer (300 × 300 mm)" tells the web nothing.
-  const on = printer && !printer.startsWith('Other ') && ` on a ${printer}`;
-  const around = `${on || ''}${material && ` with ${material}`}: most likely causes and step-by-step fixes for this 3D printing problem`;
+  // Leaves out "Other printer (300 × 300 mm)", which doesn't help a web search.
+  const onPrinter = printer && !printer.startsWith('Other ') && ` on a ${printer}`;
+  const around = `${onPrinter || ''}${material && ` with ${material}`}: most likely causes and step-by-step fixes for this 3D printing problem`;
   return cutTo(problem, MOST_ASKED - around.length) + around;
 }

@@ -9,7 +9,7 @@ interface Topic {
   label: string;
   /** Looked up every week. */
   questions: string[];
-  /** Only these businesses are offered it. */
+  /** If set, only these types of business can choose the topic. */
   types?: BusinessType[];
 }
 
@@ -60,14 +60,14 @@ export function topicsFor(type: BusinessType): Topic[] {
 
 export type WeeklyReport = Schedule & { research: NonNullable<Schedule['research']> };
 
-/** The same on every synced computer: two of them must not each bring a report. */
+/** The same on every synced computer, so that they don't each write a report. */
 export const REPORT_UID = 'weekly-report';
 
 export function isReport(schedule: Schedule): schedule is WeeklyReport {
   return schedule.research?.kind === 'weekly';
 }
 
-/** The first topic also stands for one that only another version knows. */
+/** Returns the first topic if the saved one is unknown: it may come from another version of Pelmora. */
 function topicOf({ topic }: Pick<WeeklyReport['research'], 'topic'>): Topic {
   return TOPICS.find(({ key }) => key === topic) ?? TOPICS[0]!;
 }
@@ -80,13 +80,13 @@ export function reportTask(about: WeeklyReport['research']): string {
   return `Weekly research report: ${reportLabel(about)}`;
 }
 
-/** What is looked up for it, for a seller of these products. */
+/** Returns what is looked up for the report. `ownProducts` are those that the owner sells. */
 export function reportQuestions(
   about: Pick<WeeklyReport['research'], 'topic' | 'custom'>,
-  own: string,
+  ownProducts: string,
 ): string[] {
-  const products = cutTo(own, 130) || 'products like mine';
-  const seller = own && `, for a seller of ${cutTo(own, 70)}`;
+  const products = cutTo(ownProducts, 130) || 'products like mine';
+  const seller = ownProducts && `, for a seller of ${cutTo(ownProducts, 70)}`;
   return about.topic === 'custom'
     ? [
         `${cutTo((about.custom ?? '').trim(), 160)}${seller}: what is new in the last weeks, with dates, numbers and prices?`,
@@ -94,7 +94,7 @@ export function reportQuestions(
     : topicOf(about).questions.map((question) => question.replace('{products}', () => products));
 }
 
-/** What a run of the report adds to its task; nothing for any other schedule. */
+/** Returns what the weekly report adds to its task, or undefined for any other schedule. */
 export function reportExtra(
   schedule: Schedule,
   biz?: BusinessProfile,
@@ -102,11 +102,11 @@ export function reportExtra(
 ): JobExtra | undefined {
   if (!isReport(schedule)) return undefined;
   const { research } = schedule;
-  const own = best.slice(0, 4).join(', ') || productsIn(biz?.services);
+  const ownProducts = best.slice(0, 4).join(', ') || productsIn(biz?.services);
   return {
     research: true,
     report: true,
-    rsQuestions: reportQuestions(research, own),
+    rsQuestions: reportQuestions(research, ownProducts),
     prompt: `${reportTask(research)}. Write a short report: what's new this week, the top findings with numbers and prices, and 3 practical ideas for my business. Set prices you found beside mine.`,
   };
 }

@@ -84,11 +84,11 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['How much do vases cost?', agent('Market Researcher', { research: false }), {}, false],
   ['How much do vases cost?', agent('Market Researcher', { img: true }), { research: true }, false],
   ['How much do vases cost?', researcher, { meshy: true }, false],
-])('looks up "%s"', (task, who, more, expected) => {
+])('decides whether to look up "%s"', (task, who, more, expected) => {
   expect(wants(who, job(task, more))).toBe(expected);
 });
 
-it('looks up the ready-made tasks of desks that search the web, and why a print failed', () => {
+it('looks up ready-made tasks that need facts from the web, and questions about failed prints', () => {
   const looked = Object.entries(LIBRARY).flatMap(([type, desks]) => {
     const team = teamFrom(type as BusinessType);
     return Object.entries(desks).flatMap(([id, tasks]) =>
@@ -98,7 +98,7 @@ it('looks up the ready-made tasks of desks that search the web, and why a print 
   expect(looked).toEqual(['Fix a failed print']);
 });
 
-it('asks about what was pasted first, then what is wanted, with the kind of business', () => {
+it('puts a pasted text before the request, and describes the business', () => {
   const pasted =
     'Find what is known about the company below.\n\nPaste what they wrote below:\nHarlan Roofing in Boise.\nSee https://www.harlan-roofs.com/a?b=1';
   expect(questionsOf(job(pasted))).toEqual([
@@ -124,7 +124,7 @@ it('asks about what was pasted first, then what is wanted, with the kind of busi
   );
 });
 
-it('tells of a letter only what it asks for', () => {
+it('sends only what a letter asks for', () => {
   const letter =
     "Hey, it's Sunil. My wife is in hospital. I need an urn with a paw. What do they cost?\nSunil";
   const about = '"I need an urn with a paw. What do they cost?". ';
@@ -145,14 +145,14 @@ it.each([
   "I'd like a cake with a dragon.",
   'Dr. Miller says that I need a ramp.',
   'I need a ramp at 12 Palm Dr.',
-])('hears what a letter is about: "%s"', (wish) => {
+])('finds what a letter asks for: "%s"', (wish) => {
   const letter = `Hi, it's Sunil. My wife is ill. ${wish} My mother, too. Bye!`;
   expect(questionsOf(job(`What do others charge for this?\n\n${letter}`))).toEqual([
     `"${wish}". What do others charge for this?`,
   ]);
 });
 
-it('asks a task’s own questions, at most three, else the whole task', () => {
+it('asks at most three questions that a task lists, or else the whole task', () => {
   const asked = [
     '1. What does a vase cost?',
     ' - Which glaze is safe? ',

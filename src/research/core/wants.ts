@@ -6,28 +6,34 @@ import { ASKED, asksOutside, isOwn, TO_ANSWER } from './asks_outside.js';
 const SHORTEST_TASK = 12;
 const MOST_QUESTIONS = 3;
 
-const never = ({ t3d, img }: TeamEntry) => t3d || img === true;
+const cannotLookUp = ({ t3d, img }: TeamEntry) => t3d || img === true;
 
-/** Whether the agent may look things up: so it may unless the owner says otherwise, and the task tells when. */
-export const isOn = (agent: TeamEntry): boolean => !never(agent) && agent.research !== false;
+/** Whether the agent may look things up. It may, unless the owner has turned this off. */
+export const isOn = (agent: TeamEntry): boolean => !cannotLookUp(agent) && agent.research !== false;
 
-/** Of the ready-made tasks, those that are about facts from the web say so in their first words. */
+/** Matches the ready-made tasks that need facts from the web: they begin with these words. */
 export const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
 
-/** Work on words that are given: what a letter asks is no question of who has it translated. */
+/** Requests to change a given text, for example to translate a letter. Questions in that text are not looked up. */
 const REWORK =
   /^(?:(?:please|bitte|(?:can|could) you|por favor) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort)/iu;
 
-/** Ready-made tasks end in a place for what somebody wrote. */
+/** Separates a ready-made task from the text that the owner has pasted below it, such as a customer's letter. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
 const GREETS =
   /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto) ?:|hallo|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao)(?![\p{L}-])/iu;
-/** Customers tell, then ask. "Hi Ann!" with questions below it is the owner's. */
+/**
+ * A statement before a question, which is typical of customers. "Hi Ann!" followed only by questions is from the
+ * owner.
+ */
 const TELLS = /[^.?!\n]{12}[.?!] +\S/;
-/** Of a letter only this says what it is about. The rest is nobody's business. */
+/** Finds the sentences of a letter that say what its writer wants. The rest is private and isn't sent. */
 const WISH =
   /\?|['’]d like|(?<!\p{L})(?:need|want|look(?:ing)? for|would like|interested in|(?:quote|price|estimate) (?:for|on)|please quote|brauch|möcht|suche|angebot|cherch|voudr|devis|busc|necesit|quier|presupuesto|cerc|vorre|preventivo)/iu;
-/** "Dr. Miller" and "St. Paul" end no sentence, but "12 Palm Dr. My wife" does. */
+/**
+ * Splits a text into sentences. "Dr. Miller" and "St. Paul" don't end one at the point, but "12 Palm Dr. My wife"
+ * does.
+ */
 const SENTENCES =
   /(?<=[.?!])(?<!(?<!\p{L})(?:mrs?|ms|dr|st)\.(?!\s+(?:i|we|you|he|she|it|they|my|our|his|her|their|this|there|please|thanks?)(?!\p{L})))\s+|\n+/iu;
 const wishesIn = (letter: string): string =>
@@ -36,8 +42,11 @@ const wishesIn = (letter: string): string =>
     .filter((sentence) => WISH.test(sentence))
     .join(' ');
 
-/** What the owner says, and what somebody else wrote below it or above it: what a letter asks is no question of the owner's. */
-function parted(task: string): [ask: string, about: string] {
+/**
+ * Separates the owner's request from a text by somebody else above or below it, such as a letter. Questions in that
+ * text aren't the owner's, so they aren't looked up.
+ */
+function separate(task: string): [ask: string, about: string] {
   const [wanted = '', ...pasted] = task.split(PASTED);
   if (pasted.length || task.includes(MINE)) return [wanted, pasted.join(' ')];
   const text = task.trim();
@@ -49,35 +58,41 @@ function parted(task: string): [ask: string, about: string] {
     return [first.trim(), wishesIn(below)];
   const isAsked = TO_ANSWER.test(last) || (last.endsWith('?') && TELLS.test(above));
   if (REWORK.test(last) || (GREETS.test(above) && isAsked)) return [last, wishesIn(above)];
-  // "Subject: Clips" begins no words of the owner's.
+  // A text that begins with "Subject: Clips" is an email that somebody else wrote.
   return GREETS.exec(text)?.[0].endsWith(':') ? ['', wishesIn(text)] : [task, ''];
 }
 
-/** What the owner says themselves, without what they quote. */
-export const ownersWords = (task: string): string => parted(task)[0].replace(/"[^"]*"|“[^”]*”/g, '');
+/** Returns the owner's own request, without quoted texts. */
+export const ownersWords = (task: string): string => separate(task)[0].replace(/"[^"]*"|“[^”]*”/g, '');
 
-/** Whether this task is looked up before the agent answers. Each look costs money and sends words out. */
+/**
+ * Whether to look up facts on the web before the agent answers. Each lookup costs money and sends some of the task's
+ * words out.
+ */
 export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
   const task = job.task.trim();
-  if (!agent || never(agent) || job.meshy || task.length < SHORTEST_TASK) return false;
+  if (!agent || cannotLookUp(agent) || job.meshy || task.length < SHORTEST_TASK) return false;
   if (job.research) return true;
   if (!isOn(agent)) return false;
   if (task.includes(MINE.trim())) return READY_LOOKS.test(task);
   const ask = ownersWords(task);
-  // A correction, or work on what is attached.
+  // Corrections and tasks with attached files only need the web if the owner asks for it.
   if (job.threadOf || job.files.length > 0) return ASKED.test(ask);
   return asksOutside(ask) || asksOutside(listed(ask).join('\n'));
 }
 
-/** What is asked for a task: its own questions when it lists several, else all of it. */
+/** Returns the questions to look up for a task: those that it lists, or the whole task as one question. */
 export function questionsOf({ task, rsQuestions }: AgentJob, most = MOST_QUESTIONS): string[] {
   if (rsQuestions?.length) return rsQuestions.slice(0, most);
-  const [ask, about] = parted(task);
+  const [ask, about] = separate(task);
   const questions = listed(ask);
   return questions.length ? questions.slice(0, most) : [wholeQuestion(ask, about)].filter(Boolean);
 }
 
-/** The questions of a list, without those that only the shop's own books answer. */
+/**
+ * Returns the questions that a task lists, without those that only the shop's own records can answer. A list has at
+ * least two.
+ */
 function listed(task: string): string[] {
   const questions = task
     .split('\n')
@@ -86,10 +101,13 @@ function listed(task: string): string[] {
   return questions.length < 2 ? [] : questions.filter((question) => !isOwn(question));
 }
 
-/** Of a web address only the site's name: links are taken out before a question is sent, also a competitor's. */
+/**
+ * Matches a web address, which is replaced with the site's name. Links are removed before a question is sent, but a
+ * competitor's name is needed to look it up.
+ */
 const ADDRESS = /\b(?:https?:\/\/(?:www\.)?|www\.)([a-z0-9-]+(?:\.[a-z0-9-]+)+)(?![^\s/?#]*@)[^\s<>"']*/gi;
 
-/** Only 300 characters of a question are sent: what it is about comes first, then what is wanted. */
+/** Puts the subject before the request, because only the first 300 characters are sent. */
 function wholeQuestion(ask: string, pasted: string): string {
   const wanted = ask.replace(MINE, '').replace(ADDRESS, '$1');
   const about = pasted.replace(ADDRESS, '$1').replace(/\s+/g, ' ').trim().slice(0, 170);
@@ -106,7 +124,7 @@ const KIND: Readonly<Record<BusinessType, string>> = {
   agency: 'consulting business',
 };
 
-/** The products of a price list, without their prices: "self watering planter, cable dragon". */
+/** Returns the products of a price list, without their prices: "self watering planter, cable dragon". */
 export function productsIn(services: unknown): string {
   return (typeof services === 'string' ? services : '')
     .split(/[\n,;]+/)
@@ -115,15 +133,21 @@ export function productsIn(services: unknown): string {
     .join(', ');
 }
 
-/** "We ship in the US and Canada", "Ships to Spain" */
+/** The words before the area in "We ship in the US and Canada" and "Ships to Spain". */
 const SHIPS =
   /^(?:(?:we|i) \w+|ship(?:s|ping)?|deliver(?:s|ing|y)?|sell(?:s|ing)?) (?:all over |across |in |to |within )?/i;
 
-/** "Desk trays by Ignatius Wole": the name is the owner's, and rare ones can't be told from a product's. */
+/**
+ * The owner's name in "Desk trays by Ignatius Wole". It is removed here, because rare names can't be told from a
+ * product's name later.
+ */
 const BY_WHOM =
   /(?:,? (?:run|made|built|\p{Ll}+ed))? by \p{Lu}[\p{L}\p{M}.'’-]*(?:(?: and| &)? \p{Lu}[\p{L}\p{M}.'’-]*)*/gu;
 
-/** The kind of business that asks, and what it sells: "web shop: hand-stitched leather wallets, belts (in Leeds)". Many towns are also surnames. */
+/**
+ * Describes the business for a lookup: "web shop: hand-stitched leather wallets, belts (in Leeds)". The "in" shows
+ * that Leeds is a town: many towns are also surnames, and those are removed.
+ */
 export function businessLine({ type, area, about, services }: BusinessProfile): string {
   const kind = KIND[type as BusinessType] ?? 'small business';
   const where = shortened(
@@ -133,14 +157,14 @@ export function businessLine({ type, area, about, services }: BusinessProfile): 
       .split(/[,;\n]/)[0] ?? '',
     18,
   );
-  const first = /^[^.\n]*/.exec(about?.trim() ?? '')![0].replace(BY_WHOM, '');
-  const sells = PERSONAL.test(first) ? productsIn(services) : first || productsIn(services);
+  const firstSentence = /^[^.\n]*/.exec(about?.trim() ?? '')![0].replace(BY_WHOM, '');
+  const sells = PERSONAL.test(firstSentence) ? productsIn(services) : firstSentence || productsIn(services);
   const room = 79 - kind.length - 2 - (where ? where.length + 6 : 0);
-  const what = shortened(sells, room);
-  return `${kind}${what && `: ${what}`}${where ? ` (in ${where})` : ''}`;
+  const products = shortened(sells, room);
+  return `${kind}${products && `: ${products}`}${where ? ` (in ${where})` : ''}`;
 }
 
-/** Cut at a word that can stand last. */
+/** Shortens a text without leaving a word like "with" or "and" at its end. */
 function shortened(text: string, most: number): string {
   const cut = text.length <= most ? text : text.slice(0, most + 1).replace(/[\s,]+\S*$/, '');
   return cut.replace(
@@ -149,5 +173,5 @@ function shortened(text: string, most: number): string {
   );
 }
 
-/** "I help people", "We are": that tells the web nothing. */
+/** Texts that begin like "I help people" or "We are". They don't say what the business sells. */
 const PERSONAL = /^(?:i|we|my|our|hi|hello|welcome)\b/i;

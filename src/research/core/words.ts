@@ -1,21 +1,24 @@
 import { plainLetters } from '../../base/core/plain_letters.js';
 
-/** All know words in small letters, and names without accents. */
+/** Word lists. All words are in lower case, and names have no accents. */
 export interface Lexicon {
-  /** Of English. */
+  /** Whether a word is English. */
   isWord: (word: string) => boolean;
   firstNames: ReadonlySet<string>;
   /** Last names and rare first names. */
   names: ReadonlySet<string>;
-  /** Makes, places and others that everybody knows, of one to four words. */
+  /** Well-known brands, places and other things, of one to four words. */
   things: ReadonlySet<string>;
 }
 
-/** What each clue tells for or against a word. `npm run names` learns it from sentences. */
+/**
+ * How much each clue speaks for a person or an address (above 0) or against one (below 0). `npm run names` learns the
+ * weights from sample sentences.
+ */
 export type Weights = Readonly<ArrayLike<number>>;
-/** So many clues are told apart. */
+/** The number of weights. Each clue is hashed to one of them. */
 export const CLUES = 1 << 18;
-/** Weights are kept as whole numbers. */
+/** Weights are stored as whole numbers: 32 means 1. */
 export const UNIT = 32;
 
 export interface Word {
@@ -23,21 +26,30 @@ export interface Word {
   from: number;
   to: number;
   /**
-   * How it is known and written: "KFW^" is a known thing, a first name and an English word, with a capital. "^^" has no
-   * small letters, "#" is a number or a code.
+   * What is known about the word, in letters and signs. "KFW^" is a known thing (K), a first name (F) and an English
+   * word (W) that begins with a capital (^).
+   * - L: a last name
+   * - s, z: a first or a last name with an "s" at its end, as in "olivers" and "henleys"
+   * - ’: followed by "'s"
+   * - X: unknown, or YX if the text is probably in another language
+   * - ^^: all capitals
+   * - #: a number or a code
    */
   kind: string;
 }
 
-/** What is taken out leaves one of these for each character, so that the words around it stay where they are. */
+/**
+ * A removed name or address leaves one of these marks for each character, so that all positions in the text stay
+ * valid.
+ */
 export const GONE = { name: '\0', address: '\x01' };
 export const cut = (text: string, from: number, to: number, gone: string): string =>
   text.slice(0, from) + gone.repeat(to - from) + text.slice(to);
 
-/** Stands around what is typed to be searched: who looks for "rose" means no customer. */
+/** Put before and after search words. In a search, "rose" is the flower and not a customer. */
 export const SEARCH = '\x02';
 
-/** A sign, or what was taken out. */
+/** Whether a word is a punctuation mark or a removed part of the text. */
 export const isSign = (small: string): boolean => !/^[\p{L}\d]/u.test(small);
 
 function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
@@ -50,12 +62,12 @@ function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   const plain = plainLetters(small);
   const name = firstNames.has(plain) ? 'F' : names.has(plain) ? 'L' : '';
   // "olivers mum", "the henleys"
-  const one = name !== 'F' && plain.endsWith('s') ? plain.slice(0, -1) : '';
-  const whose = firstNames.has(one) ? 's' : names.has(one) ? 'z' : '';
-  return `${name}${small.length === 1 || isWord(small) ? 'W' : ''}${whose}` || 'X';
+  const withoutS = name !== 'F' && plain.endsWith('s') ? plain.slice(0, -1) : '';
+  const ending = firstNames.has(withoutS) ? 's' : names.has(withoutS) ? 'z' : '';
+  return `${name}${small.length === 1 || isWord(small) ? 'W' : ''}${ending}` || 'X';
 }
 
-/** Words, signs, and what was already taken out. */
+/** Splits a text into words, punctuation marks and removed parts. */
 export function wordsOf(text: string, lexicon: Lexicon): Word[] {
   const found = text.matchAll(
     /\[\w+\]|\b\d+(?:[.,]\d+)+\p{L}*|\b\p{Lu}\.(?= ?\p{Lu})|[\p{L}\p{M}\d]+(?:[’'-][\p{L}\p{M}\d]+)*|\0+|\x01+(?:[ ,]*\x01+)*|[^\s\p{L}\p{M}\d]/gu,
@@ -74,7 +86,7 @@ export function wordsOf(text: string, lexicon: Lexicon): Word[] {
       if (lexicon.things.has(some.map(({ small }) => small).join(' ')))
         for (const word of some) if (!word.kind.startsWith('K')) word.kind = `K${word.kind}`;
     }
-  // In another language any word is unknown.
+  // If over a quarter of the words are unknown, the text is probably in another language.
   const unknown = words.filter(({ kind }) => kind.startsWith('X'));
   if (unknown.length * 4 > words.length) for (const word of unknown) word.kind = `Y${word.kind}`;
   return words;
@@ -89,47 +101,47 @@ function numberOf(clue: string): number {
 const EDGE = { small: '.', kind: '.' };
 
 /**
- * What speaks for or against a word being somebody, or part of an address: itself, its neighbors as words and as kinds of
- * words, and whether the one before it is.
+ * Returns the clues that speak for or against a word being part of a name or an address: the word itself, its
+ * neighbors, their kinds, and whether the word before it is part of one (`isAfterOne`).
  */
 export function cluesOf(words: readonly Word[], i: number, isAfterOne: boolean): number[] {
   const at = (by: number) => words[i + by] ?? EDGE;
   const [b3, b2, b1, word, a1, a2] = [at(-3), at(-2), at(-1), at(0), at(1), at(2)];
-  const me = word.kind;
-  // Not in "jan's rose".
+  const kind = word.kind;
+  // In "jan's rose", the name ends with "jan's".
   const isAfterName = isAfterOne && !b1.kind.includes('’');
   const ending = /(?:ed|ing|s|ly|er|en|e|t)$/.exec(a1.small)?.[0] ?? '';
   return [
     '',
-    me,
+    kind,
     word.small,
-    me + word.small.slice(-2),
+    kind + word.small.slice(-2),
     b3.small,
     b2.small,
     b1.small,
     a1.small,
     a2.small,
-    `${me} ${b2.small}`,
-    `${me} ${b1.small}`,
-    `${me} ${a1.small}`,
+    `${kind} ${b2.small}`,
+    `${kind} ${b1.small}`,
+    `${kind} ${a1.small}`,
     `${b2.small} ${b1.small}`,
     `${b1.small} ${a1.small}`,
     `${a1.small} ${a2.small}`,
-    `${me} ${b1.kind}`,
-    `${me} ${a1.kind}`,
-    `${me} ${ending}`,
-    `${b1.kind} ${me} ${a1.kind}`,
+    `${kind} ${b1.kind}`,
+    `${kind} ${a1.kind}`,
+    `${kind} ${ending}`,
+    `${b1.kind} ${kind} ${a1.kind}`,
     `${b1.kind[0]} ${word.small}`,
-    `${b2.small} ${b1.kind} ${me}`,
-    `${me} ${a1.kind} ${a2.kind}`,
+    `${b2.small} ${b1.kind} ${kind}`,
+    `${kind} ${a1.kind} ${a2.kind}`,
     `${b1.small} ${a1.kind}`,
     `${a1.kind} ${a2.small}`,
-    `${isAfterName} ${me}`,
+    `${isAfterName} ${kind}`,
     `${isAfterName} ${a1.small}`,
-    `${isAfterName} ${me} ${b1.kind}`,
+    `${isAfterName} ${kind} ${b1.kind}`,
   ].map((clue, which) => numberOf(`${which} ${clue}`));
 }
 
-/** Above nought it likely is one. */
+/** Returns a word's score. Above 0, the word is probably part of a name or an address. */
 export const sumOf = (weights: Weights, words: readonly Word[], i: number, isAfterOne: boolean): number =>
   cluesOf(words, i, isAfterOne).reduce((all, clue) => all + weights[clue]!, 0) / UNIT;

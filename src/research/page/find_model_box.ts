@@ -7,10 +7,10 @@ import { neighbours } from '../../office/page/api.js';
 import type { FoundModel } from '../core/models.js';
 import { ABOUT_A_CENT, LOOKUP_USD } from '../core/price.js';
 import { printHelper } from '../core/print_help.js';
-import { back, type Live } from './live.js';
+import { backEnd, type Live } from './live.js';
 import { linkButton } from './sources.js';
 
-/** The Find me a model dialog; answers how to open it. */
+/** Creates the Find me a model dialog. Returns the function that opens it. */
 export function findModelBox(live: Live): (words?: unknown) => void {
   const { office } = live;
   const words = h('input.input', {
@@ -20,7 +20,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     'aria-label': 'What would you like to print?',
   });
   const search = h('button.btn.primary', { type: 'submit' }, 'Find me a model');
-  const off = h(
+  const offNotice = h(
     'div.notice.stack',
     { hidden: true },
     h(
@@ -37,11 +37,11 @@ export function findModelBox(live: Live): (words?: unknown) => void {
   );
   const line = h('p.message', { role: 'status' });
   const grid = h('ul.rs-models');
-  const own = button('I downloaded it - open it', () => {
+  const openDownloaded = button('I downloaded it - open it', () => {
     box.hidden = true;
     void neighbours.workshop?.openOwn?.({ from: 'downloads' });
   });
-  own.title = 'Opens your Downloads folder to pick the file';
+  openDownloaded.title = 'Opens your Downloads folder to pick the file';
   const close = onEscape(button('Close', () => (box.hidden = true)));
   close.id = 'fmClose';
   let searching = false;
@@ -57,32 +57,32 @@ export function findModelBox(live: Live): (words?: unknown) => void {
         'Searches free model sites (Printables, Thingiverse, MakerWorld, Thangs). Pelmora never downloads anything: open the page, download the file there, then open it here.',
       ),
       h('div.rs-find', words, search),
-      off,
+      offNotice,
       line,
       grid,
     ),
     foot: [
       h('p.hint.grow', "License notes come from each site's own words. The model's page has the final say."),
       close,
-      own,
+      openDownloaded,
     ],
     onsubmit: () => void find(),
   });
 
   function ready(): void {
-    off.hidden = live.available;
+    offNotice.hidden = live.available;
     search.disabled = searching || !live.available;
     search.ariaBusy = searching ? 'true' : null;
   }
 
   function show(items: FoundModel[]): void {
     fill(grid, items.map(card));
-    // The next step once there is something to download.
-    own.classList.toggle('primary', items.length > 0);
+    // With results in the list, the next step is to open a downloaded file, so that button stands out instead.
+    openDownloaded.classList.toggle('primary', items.length > 0);
     search.classList.toggle('primary', items.length === 0);
   }
 
-  /** What a search came to, also for who has closed the dialog meanwhile. */
+  /** Shows the result of a search. If the owner has closed the dialog, it appears as a notification. */
   function tell(words = '', bad = false): void {
     say(line, words, bad ? 'bad' : '');
     if (box.hidden) office.note(`Find me a model: ${words}`, bad);
@@ -97,9 +97,9 @@ export function findModelBox(live: Live): (words?: unknown) => void {
       return;
     }
     const payer = printHelper(office.S.team, office.IDS);
-    const over = payer ? office.overBudget(payer, LOOKUP_USD) : '';
-    if (over) {
-      say(line, over, 'bad');
+    const problemWithBudget = payer ? office.overBudget(payer, LOOKUP_USD) : '';
+    if (problemWithBudget) {
+      say(line, problemWithBudget, 'bad');
       return;
     }
     searching = true;
@@ -113,7 +113,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
       task: () => `Find me a model: ${query}`,
     });
     const answer = await live.pays(async () => {
-      const found = await back.models({ query, ...live.spending(payer) });
+      const found = await backEnd.models({ query, ...live.spending(payer) });
       return { ...found, lookups: found.ok ? 1 : 0 };
     }, payer);
     done();
@@ -122,21 +122,21 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     ready();
     if (!answer.ok) {
       tell(answer.error, true);
-      if (answer.reason === 'off') off.hidden = false;
+      if (answer.reason === 'off') offNotice.hidden = false;
       return;
     }
     show(answer.items);
     const { length } = answer.items;
     tell(
       length
-        ? `${length} ${length === 1 ? 'model' : 'models'} found. ${own.hidden ? 'Open a page and download the file there.' : 'Open a page, download the file there, then click "I downloaded it - open it".'}`
+        ? `${length} ${length === 1 ? 'model' : 'models'} found. ${openDownloaded.hidden ? 'Open a page and download the file there.' : 'Open a page, download the file there, then click "I downloaded it - open it".'}`
         : "No free models found for that. Try other words, like the object's name in English.",
     );
   }
 
   return (given) => {
     if (!searching) say(line);
-    own.hidden = !neighbours.workshop?.openOwn;
+    openDownloaded.hidden = !neighbours.workshop?.openOwn;
     if (typeof given === 'string' && given) words.value = given.slice(0, 120);
     box.hidden = false;
     void live.refresh().then(ready);

@@ -6,9 +6,9 @@ import type { LookupFailure, ResearchCalls, ResearchChange, ResearchStatus } fro
 import { LOOKUP_USD } from '../core/price.js';
 import { isReport } from '../core/report.js';
 
-export const back = calls<ResearchCalls>('research');
+export const backEnd = calls<ResearchCalls>('research');
 
-/** The answer of a call, also when the back end could not be reached. */
+/** Returns the result of a call, or a failure if the back end can't be reached. */
 export function reach<T>(call: Promise<T>): Promise<T | LookupFailure> {
   return call.catch(() => ({
     ok: false,
@@ -23,9 +23,9 @@ interface Spent {
   lookups?: number;
 }
 
-/** Live Research as the back end last told it, for everything on this page. */
+/** Live Research for everything on this page, with the status that the back end last reported. */
 export class Live {
-  /** My shop's best sellers: the weekly report is about them. */
+  /** My shop's best sellers, for the weekly report. */
   best: string[] = [];
   status: ResearchStatus = {
     ok: true,
@@ -48,11 +48,11 @@ export class Live {
 
   async refresh(): Promise<ResearchStatus> {
     if (this.office.S.schedules.some(isReport)) void this.findBest();
-    this.take(await reach(back.status()));
+    this.take(await reach(backEnd.status()));
     return this.status;
   }
 
-  /** It goes through the whole shop book, so only the report asks for it. */
+  /** Slow, because it reads all of My shop's orders. Only needed for the weekly report. */
   async findBest(): Promise<void> {
     const answer = await calls<ManagerCalls>('bizmgr')
       .best()
@@ -60,9 +60,9 @@ export class Live {
     if (answer) this.best = answer.ok ? answer.best : [];
   }
 
-  /** Empty, or the sentence that says why nothing was changed. */
+  /** Changes the settings. Returns why nothing was changed, or an empty string if it worked. */
   async change(change: ResearchChange): Promise<string> {
-    const answer = await reach(back.config(change));
+    const answer = await reach(backEnd.config(change));
     this.take(answer);
     return answer.ok ? '' : (answer.error ?? '');
   }
@@ -71,11 +71,11 @@ export class Live {
     if (!answer.ok) return;
     const { via } = this.status;
     this.status = answer;
-    // The weekly report's card says whether it can look anything up.
+    // The weekly report's card shows whether lookups are possible.
     if (answer.via !== via) this.office.changed('schedules');
   }
 
-  /** What a search for models tells about the office. */
+  /** Returns what the back end has to know about the office for a model search. */
   spending(agentId: string | undefined): { left: number; model: string } {
     const { office } = this;
     return {
@@ -84,7 +84,10 @@ export class Live {
     };
   }
 
-  /** Waits for what a call looks up. What it may cost is noted before, and what it did cost is counted after. */
+  /**
+   * Runs a call that looks something up, and counts its cost. Notes the expected cost before the call, so that it is
+   * counted even if the page closes meanwhile.
+   */
   async pays<T extends Spent>(
     call: () => Promise<T>,
     agentId?: string,
@@ -97,7 +100,7 @@ export class Live {
     return answer;
   }
 
-  /** Also when they were stopped or failed. */
+  /** Counts lookups and their cost, even if they failed or were stopped. */
   private count({ cost = 0, lookups = 0 }: Spent, agentId?: string): void {
     if (!(cost > 0) && !lookups) return;
     const { office } = this;

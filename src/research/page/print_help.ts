@@ -12,9 +12,12 @@ type Help =
   | { ok: true; text: string; sources: ResearchSource[]; checked: boolean; note?: string }
   | { ok: false; error: string };
 
-const no = (error: string): Help => ({ ok: false, error });
+const failed = (error: string): Help => ({ ok: false, error });
 
-/** Fixes for a printing problem, checked on the web first when that is possible, and kept in the Inbox. */
+/**
+ * Asks an agent how to fix a printing problem. Looks it up on the web first if possible, and saves the answer in the
+ * Inbox.
+ */
 export async function printHelp(
   live: Live,
   problem: PrintProblem,
@@ -22,20 +25,20 @@ export async function printHelp(
 ): Promise<Help> {
   const { office } = live;
   const id = printHelper(office.S.team, office.IDS);
-  if (!id) return no('No agent can answer right now.');
+  if (!id) return failed('No agent can answer right now.');
   const provider = office.provOf(id);
   const lookup = live.available ? LOOKUP_USD : 0;
-  const over = office.overBudget(id, lookup + leastCost(office.S.settings, false, provider));
-  if (over) return no(over);
-  if (!office.KS[provider]) return no('Add an AI key in Settings first.');
+  const problemWithBudget = office.overBudget(id, lookup + leastCost(office.S.settings, false, provider));
+  if (problemWithBudget) return failed(problemWithBudget);
+  if (!office.KS[provider]) return failed('Add an AI key in Settings first.');
 
   const jobId = uid(16);
-  const said = problem.problem.slice(0, 300);
+  const title = problem.problem.slice(0, 300);
   const done = office.atWork({
     id: jobId,
     by: id,
     state: 'Answering',
-    task: () => `Print help: ${said}`,
+    task: () => `Print help: ${title}`,
   });
   try {
     return await ask(live, id, jobId, problem, progress);
@@ -44,8 +47,8 @@ export async function printHelp(
   }
 }
 
-/** What was looked up for a problem whose answer failed: asked again, that isn't paid for again. */
-let unread: { task: string; notes: LookupOutcome } | null = null;
+/** The lookup for a problem whose answer failed. If the owner asks again, it isn't paid for twice. */
+let unusedLookup: { task: string; notes: LookupOutcome } | null = null;
 
 async function ask(
   live: Live,
@@ -57,8 +60,9 @@ async function ask(
   const { office } = live;
   const task = printTask(problem);
   const job = { task, files: [], research: true, rsQuestions: [printQuestion(problem)] };
-  const notes = unread?.task === task ? unread.notes : ((await lookUp(live, id, job, jobId)) ?? {});
-  if (notes.stopped) return no('Stopped.');
+  const notes =
+    unusedLookup?.task === task ? unusedLookup.notes : ((await lookUp(live, id, job, jobId)) ?? {});
+  if (notes.stopped) return failed('Stopped.');
 
   progress('Writing the fixes…');
   const answer = await askAgent(office, id, {
@@ -67,8 +71,8 @@ async function ask(
     task: notes.brief ? `${task}\n\n${notes.brief}` : task,
   });
   const { cost = 0, ...found } = notes;
-  unread = !answer.ok && found.brief ? { task, notes: found } : null;
-  if (!answer.ok) return no(answer.error || 'Stopped.');
+  unusedLookup = !answer.ok && found.brief ? { task, notes: found } : null;
+  if (!answer.ok) return failed(answer.error || 'Stopped.');
 
   const checked = notes.brief !== undefined;
   const sources = notes.sources ?? [];

@@ -14,11 +14,11 @@ import { noteLine, sourceList } from './sources.js';
 
 const printers = calls<{ presets(): unknown }>('printer');
 
-/** The Ask print help dialog; answers how to open it. */
+/** Creates the Ask print help dialog. Returns the function that opens it. */
 export function printHelpBox(live: Live): () => void {
   const { office } = live;
-  const face = h('img.portrait', { alt: '' });
-  const who = h('p');
+  const portrait = h('img.portrait', { alt: '' });
+  const helper = h('p');
   const problem = h('textarea', {
     rows: 4,
     maxlength: 1200,
@@ -54,7 +54,7 @@ export function printHelpBox(live: Live): () => void {
     size: 'wide',
     body: h(
       'div.stack',
-      h('div.rs-who', face, who),
+      h('div.rs-who', portrait, helper),
       field('What goes wrong?', problem),
       h('div.rs-pair', field('Printer', printer.select), field('Material', material.select)),
       mode,
@@ -104,13 +104,13 @@ export function printHelpBox(live: Live): () => void {
       );
       if (!help.ok) {
         say(line, help.error, 'bad');
-        // An answer comes to the Inbox in any case.
+        // Only errors need a notification, because answers are saved in the Inbox.
         if (box.hidden) office.note(`Print help: ${help.error}`, true);
         return;
       }
       say(line, 'Saved in your Inbox too.', 'good');
-      const said = h('div.md');
-      said.innerHTML = mdHtml(help.text);
+      const answerText = h('div.md');
+      answerText.innerHTML = mdHtml(help.text);
       fill(
         output,
         h(
@@ -119,11 +119,11 @@ export function printHelpBox(live: Live): () => void {
           help.checked ? 'Checked online' : 'Not checked online',
         ),
         noteLine(help.note),
-        said,
+        answerText,
         sourceList(help.sources, help.checked),
       );
       output.hidden = false;
-      // The next question may be half written by now.
+      // Doesn't scroll if the owner is already typing the next question.
       if (problem.value.trim() === words) output.scrollIntoView({ block: 'start' });
     } finally {
       ask.disabled = false;
@@ -132,9 +132,9 @@ export function printHelpBox(live: Live): () => void {
 
   return () => {
     const id = printHelper(office.S.team, office.IDS);
-    face.hidden = !id;
-    if (id) face.src = office.pic(id);
-    who.textContent = `${(id && office.S.team[id]?.name) || 'Your print helper'} answers with step-by-step fixes.`;
+    portrait.hidden = !id;
+    if (id) portrait.src = office.pic(id);
+    helper.textContent = `${(id && office.S.team[id]?.name) || 'Your print helper'} answers with step-by-step fixes.`;
     guide.hidden = !neighbours.guide;
     if (!ask.disabled) say(line);
     sayMode();
@@ -145,7 +145,10 @@ export function printHelpBox(live: Live): () => void {
   };
 }
 
-/** A choice among the owner's printer presets that follows what is saved elsewhere, but not against a pick here. */
+/**
+ * Creates a list of printers or materials. Selects what the owner last saved elsewhere, but never replaces a choice
+ * made here with the same old one.
+ */
 function picker(what: 'printer' | 'material') {
   const select = h('select', h('option', { value: '' }, 'Not sure / other'));
   let filled = false;

@@ -16,7 +16,10 @@ import {
 import { isOn } from '../core/wants.js';
 import type { Live } from './live.js';
 
-/** The weekly report's card on the Schedule tab: what it does now, or the form that turns it on. */
+/**
+ * Fills the weekly report's card on the Schedule tab: with the report that is on, or with the form that turns it on.
+ * Returns the function that redraws it.
+ */
 export function reportPart(live: Live): (sync: SyncView) => void {
   const { office } = live;
   const card = $('#rsWeekly');
@@ -24,7 +27,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
 
   const about = h('p.hint');
   const topic = h('select', { onchange: () => chooseTopic(true) });
-  const own = h('input.input', {
+  const customTopic = h('input.input', {
     maxlength: 120,
     placeholder: 'Your topic, like "resin printer deals"',
     'aria-label': 'Your topic',
@@ -46,12 +49,12 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     },
     about,
     field('Topic', topic),
-    own,
+    customTopic,
     h('div.rs-when', field('Every week on', day), field('At', time)),
     field('Agent', agent),
     h('div.row', save),
   );
-  // Folded away where it would push the owner's own schedules out of sight.
+  // Collapsed if there are schedules, because it would push them out of sight.
   const setUp = h(
     'details.fold',
     { open: office.S.schedules.length === 0 },
@@ -70,7 +73,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     office.save();
   }
 
-  /** The computer that runs the report whose choices are being changed. */
+  /** While the owner changes the report: the computer that runs it. */
   let host: string | undefined;
 
   const report = () => office.S.schedules.find(isReport);
@@ -89,7 +92,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     else renderForm();
   }
 
-  /** `here`: this computer, when the report runs on another one. */
+  /** `here` is this computer's id if the report runs on another one, and otherwise empty. */
   function renderRunning(on: WeeklyReport, here: string): void {
     const name = office.S.team[on.agent]?.name ?? 'An agent';
     const label = `"${reportLabel(on.research)}"`;
@@ -115,7 +118,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     );
   }
 
-  /** What the owner has chosen already stays. */
+  /** Keeps what the owner has already chosen in the form. */
   function renderForm(): void {
     fill(
       about,
@@ -149,15 +152,15 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   }
 
   function chooseTopic(focus = false): void {
-    own.hidden = topic.value !== 'custom';
-    if (focus && !own.hidden) own.focus();
+    customTopic.hidden = topic.value !== 'custom';
+    if (focus && !customTopic.hidden) customTopic.focus();
   }
 
   function turnOn(): void {
-    const custom = own.value.trim();
+    const custom = customTopic.value.trim();
     if (topic.value === 'custom' && custom.length < 3) {
       say(line, 'Type your topic first.', 'bad');
-      own.focus();
+      customTopic.focus();
       return;
     }
     const research = {
@@ -165,7 +168,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       topic: topic.value,
       ...(topic.value === 'custom' && { custom }),
     };
-    S.schedules = S.schedules.filter((one) => !isReport(one));
+    S.schedules = S.schedules.filter((schedule) => !isReport(schedule));
     S.schedules.push({
       uid: REPORT_UID,
       agent: agent.value,
@@ -202,13 +205,13 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     saved();
   }
 
-  /** The report is off until its new choices are saved. */
+  /** Opens the form with the report's settings. The report is off until the owner saves them. */
   function change(on: WeeklyReport): void {
     remove(on);
     ({ host } = on);
     topic.value = on.research.topic;
     if (!topic.value) topic.value = topic.options[0]!.value;
-    own.value = on.research.custom ?? '';
+    customTopic.value = on.research.custom ?? '';
     day.value = on.dow || '1';
     time.value = on.time || '09:00';
     if ([...agent.options].some(({ value }) => value === on.agent)) agent.value = on.agent;

@@ -76,7 +76,7 @@ const report = (uid: string, created: number, more: Partial<Schedule>): Schedule
   research: { kind: 'weekly', topic: 'trade' },
   ...more,
 });
-// Two offices were joined, and a backup came back.
+// An office can have several reports after it was joined with another office, or after a backup was restored.
 S.schedules = [
   report('a1', 1, { lastRun: 7, ranOn: '2026-12-28', paused: true }),
   report('b2', 2, { dow: '5', host: 'there' }),
@@ -108,7 +108,7 @@ it('says when only some of the questions were looked up', async () => {
   });
 });
 
-it('counts what lookups cost whatever became of them, and explains a failure only where it helps', async () => {
+it('also counts the cost of failed lookups, and explains a failure only if that helps the owner', async () => {
   expect(await research.lookup('01', job, 'job1')).toMatchObject({ brief: 'NOTES', cost: 0.01 });
   lookup = { ok: false, reason: 'stopped', stopped: true, cost: 0.02, lookups: 2 };
   expect(await research.lookup('01', job, 'job1')).toEqual({ stopped: true });
@@ -125,7 +125,7 @@ it('counts what lookups cost whatever became of them, and explains a failure onl
   expect(await research.lookup('01', job, 'job1')).toBeUndefined();
 });
 
-it('gives the hint to turn it on once ever', async () => {
+it('suggests only once to turn it on', async () => {
   status = { ...status, on: false, via: null };
   await research.refresh();
   expect(await research.lookup('01', job, 'job1')).toEqual({ hint: true });
@@ -133,7 +133,7 @@ it('gives the hint to turn it on once ever', async () => {
   expect(status.hinted).toBe(true);
 });
 
-it('shows web links only, as text, and says next to one why it was not opened', async () => {
+it('shows only web links, with their titles as plain text, and says next to a link why it did not open', async () => {
   const sources = [
     { url: 'javascript:alert(1)', title: 'Bad' },
     ...Array.from({ length: 10 }, (_, i) => ({
@@ -156,16 +156,16 @@ it('shows web links only, as text, and says next to one why it was not opened', 
   row.remove();
 });
 
-it('is turned on by its first key and off again by its switch', async () => {
+it('is turned on by the first key, and off by its switch', async () => {
   status = { ...status, on: false, key: false, via: null };
   const read = research.settingsOpen();
-  // Pasted before the saved settings have been read.
+  // The key is pasted before the saved settings have been loaded.
   $<HTMLInputElement>('#rsKey').value = ' pplx ';
   await read;
   expect(await research.settingsSave()).toBe('');
   expect(back.asked('keys.set')).toEqual([['perplexity', 'pplx']]);
   expect(status.on).toBe(true);
-  // Saved once more while Settings stayed open.
+  // Settings stays open and is saved again.
   await research.settingsSave();
   expect(status.on).toBe(true);
   $<HTMLInputElement>('#rsSet [role=switch]').checked = false;
@@ -173,7 +173,7 @@ it('is turned on by its first key and off again by its switch', async () => {
   expect(status.on).toBe(false);
 });
 
-it('is turned on by Save once a test of its saved key has said so', async () => {
+it('is turned on by Save after a successful test of the saved key', async () => {
   status = { ...status, on: false, via: null };
   await research.settingsOpen();
   press('#rsSet', 'Test');
@@ -181,7 +181,7 @@ it('is turned on by Save once a test of its saved key has said so', async () => 
   await research.settingsSave();
   expect(status.on).toBe(true);
 
-  // Not for who has just switched it off.
+  // Live Research stays off if the owner has just turned it off.
   status = ON;
   await research.settingsOpen();
   $<HTMLInputElement>('#rsSet [role=switch]').checked = false;
@@ -191,7 +191,7 @@ it('is turned on by Save once a test of its saved key has said so', async () => 
   expect(status.on).toBe(false);
 });
 
-it('keeps what is saved where only the usual settings could be shown', async () => {
+it('keeps the saved settings if only the defaults could be shown', async () => {
   status = { ...ON, on: false };
   await research.settingsOpen();
   status = { ...ON, perDay: 5 };
@@ -200,7 +200,7 @@ it('keeps what is saved where only the usual settings could be shown', async () 
   status = ON;
 });
 
-it('says so when its settings or key could not be kept', async () => {
+it('says so if its settings or its key could not be saved', async () => {
   await research.settingsOpen();
   const { answers } = back;
   const { 'z48:research:config': config, 'keys.set': set } = answers;
@@ -212,7 +212,7 @@ it('says so when its settings or key could not be kept', async () => {
   Object.assign(answers, { 'z48:research:config': config, 'keys.set': set });
 });
 
-it('answers print help from the notes and files it in the Inbox', async () => {
+it('answers print help with the web notes, and saves the answer in the Inbox', async () => {
   const opener = document.createElement('button');
   opener.id = 'wsPrintHelp';
   document.body.append(opener);
@@ -238,7 +238,7 @@ it('answers print help from the notes and files it in the Inbox', async () => {
   expect($('#rhBox .tag').textContent).toBe('Checked online');
 });
 
-it('looks a printing problem up once, though its first answer failed', async () => {
+it('looks up a printing problem only once, even if the first answer failed', async () => {
   const lookups = back.asked('z48:research:lookup').length;
   const { answers } = back;
   const call = answers['ai.call']!;
@@ -254,7 +254,7 @@ it('looks a printing problem up once, though its first answer failed', async () 
   expect(back.asked('z48:research:lookup')).toHaveLength(lookups + 1);
 });
 
-it('says in the office what print help or a search came to for who closed it meanwhile', async () => {
+it('shows the result of print help or a search as a notification if the dialog was closed meanwhile', async () => {
   const { answers } = back;
   const call = answers['ai.call']!;
   answers['ai.call'] = () => ({ ok: false, error: 'Overloaded.' });
@@ -272,7 +272,7 @@ it('says in the office what print help or a search came to for who closed it mea
   await expect.poll(() => office.note).toHaveBeenCalledWith(none, false);
 });
 
-it('looks nothing up for print help when the answer could not be paid any more', async () => {
+it('looks nothing up for print help if the budget would not cover the answer, too', async () => {
   const lookups = back.asked('z48:research:lookup').length;
   left = 0.011;
   $<HTMLTextAreaElement>('#rhBox textarea').value = 'Strings everywhere';
@@ -282,7 +282,7 @@ it('looks nothing up for print help when the answer could not be paid any more',
   left = 5;
 });
 
-it('goes on with one weekly report where an office has several: as it was chosen last, and run when either was', () => {
+it('merges several weekly reports into one, with the latest choices and the time of the latest run', () => {
   expect(joined).toEqual([
     report('weekly-report', 2, { dow: '5', host: 'there', lastRun: 7, ranOn: '2026-12-28' }),
   ]);
@@ -291,7 +291,7 @@ it('goes on with one weekly report where an office has several: as it was chosen
 it('schedules the weekly report, changes it and runs it with its questions', () => {
   const card = '#rsWeekly';
   const [topic, day] = $(card).querySelectorAll('select');
-  // The office is a contractor's.
+  // The office belongs to a contractor, so it gets the topic for trades.
   expect(topic!.options[0]!.text).toBe('News and prices in my trade');
   const send = () => $(`${card} form`).dispatchEvent(new Event('submit', { cancelable: true }));
   topic!.value = 'custom';
@@ -331,7 +331,7 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
   expect(S.schedules).toHaveLength(0);
 });
 
-it("asks the weekly report about My shop's best sellers, else about the services", async () => {
+it("asks for the weekly report about My shop's best sellers, or else about the services in the profile", async () => {
   S.settings.biz = { type: 'ecommerce', services: 'Belt £62' };
   const schedule = { research: { kind: 'weekly', topic: 'prices' } } as Schedule;
   const first = () => research.schedExtra(schedule)!.rsQuestions![0];

@@ -22,7 +22,7 @@ function create(office: OfficeApi): Research {
   const openPrintHelp = printHelpBox(live);
   globalThis.PLM_FINDMODEL = findModelBox(live);
   openLinks((...message) => office.note(...message));
-  // The 3D Workshop's header has this button; its page may be made later.
+  // The button is in the 3D Workshop's header, which may be created later.
   document.addEventListener('click', (event) => {
     if ((event.target as Element).closest('#wsPrintHelp')) openPrintHelp();
   });
@@ -54,7 +54,7 @@ function create(office: OfficeApi): Research {
 
 declare global {
   var PLM_RESEARCH: { create: typeof create; TOPICS: typeof TOPICS };
-  /** Opens Find me a model, with words to search for. */
+  /** Opens the Find me a model dialog, with words to search for. */
   var PLM_FINDMODEL: (words?: string) => void;
 }
 globalThis.PLM_RESEARCH = { create, TOPICS };

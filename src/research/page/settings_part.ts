@@ -10,12 +10,11 @@ import type { Live } from './live.js';
 const KEYS_PAGE = 'https://console.perplexity.ai/project/keys';
 const GUIDE_PAGE = `${SITE}/guides/live-research`;
 
-/** Live Research's section of Settings. */
 export function settingsPart(live: Live) {
   const state = h('p.message', { role: 'status' });
   const on = h('input', { type: 'checkbox', role: 'switch' });
   const key = h('input#rsKey', { type: 'password', autocomplete: 'off', spellcheck: 'false' });
-  const tested = h('p.message', { role: 'status' });
+  const testResult = h('p.message', { role: 'status' });
   const useGemini = h('input', { type: 'checkbox' });
   const perTask = h(
     'select',
@@ -39,7 +38,7 @@ export function settingsPart(live: Live) {
       'div.row',
       button('Test', () => void test()),
       button('Get a key', () => openPage(KEYS_PAGE)),
-      tested,
+      testResult,
     ),
     tick(
       useGemini,
@@ -52,7 +51,7 @@ export function settingsPart(live: Live) {
     ),
   );
 
-  /** What the section was last filled with. */
+  /** The status that the section shows. Tells which settings the owner has changed. */
   let shown = live.status;
 
   function show(): void {
@@ -65,34 +64,37 @@ export function settingsPart(live: Live) {
     useGemini.checked = status.useGemini;
     perTask.value = String(status.perTask);
     perDay.value = status.perDay;
-    say(tested);
+    say(testResult);
     say(state, stateLine(status));
   }
 
   async function test(): Promise<void> {
-    say(tested, 'Testing…');
+    say(testResult, 'Testing…');
     const answer = await plm.keys
       .test('perplexity', key.value.trim())
       .catch(() => ({ ok: false as const, error: "Pelmora couldn't test the key. Try again." }));
-    if (!answer.ok) return say(tested, answer.error, 'bad');
-    // Switched off since Settings opened: that is meant.
-    if (shown.on && !on.checked) return say(tested, 'Key works.', 'good');
+    if (!answer.ok) return say(testResult, answer.error, 'bad');
+    // The owner has just turned Live Research off, so it stays off.
+    if (shown.on && !on.checked) return say(testResult, 'Key works.', 'good');
     on.checked = true;
-    say(tested, 'Key works. Click Save to turn Live Research on.', 'good');
+    say(testResult, 'Key works. Click Save to turn Live Research on.', 'good');
   }
 
-  /** The section shows the saved settings only once they were read. */
+  /** Resolves when the section shows the saved settings. */
   let opened = Promise.resolve();
 
   return {
     settingsOpen(): Promise<void> {
-      // At once: the owner may paste a key before the settings are read.
+      // Cleared before the settings are loaded, because the owner may paste a key meanwhile.
       key.value = '';
       opened = live.refresh().then(show);
       return opened;
     },
 
-    /** Saving a first key, or allowing the Gemini key, is how most owners turn it on. */
+    /**
+     * Saves the section. Returns why that failed, or an empty string. A first key, or allowing the Gemini key, also
+     * turns Live Research on, as most owners expect.
+     */
     async settingsSave(): Promise<string> {
       await opened;
       const before = shown;
@@ -105,13 +107,14 @@ export function settingsPart(live: Live) {
         perTask: Number(perTask.value),
         perDay: perDay.value ?? before.perDay,
       };
-      // Only the owner's changes: while another program held the file, the usual settings were shown, not the saved ones.
+      // Saves only what the owner changed. If another program had locked the file, the section shows the default
+      // settings, and these must not replace the saved ones.
       const error = await live.change(
         Object.fromEntries(
           Object.entries(chosen).filter(([name, value]) => value !== before[name as keyof typeof chosen]),
         ),
       );
-      // Settings may stay open for another reason, and be saved again.
+      // Settings may stay open because another section couldn't be saved. Then this section is saved again later.
       if (!error) {
         key.value = '';
         show();

@@ -1,12 +1,15 @@
 import { h } from '../../base/page/dom.js';
 import { say } from '../../base/page/kit/controls.js';
 import type { ResearchSource } from '../../office/core/job.js';
-import { back, reach } from './live.js';
+import { backEnd, reach } from './live.js';
 
 const MOST = 8;
 
-/** Saved with an office that may come from anywhere. */
-function shown(sources: ResearchSource[] = []): { url: string; domain: string; title: string }[] {
+/**
+ * Returns the sources that are safe to show. They are saved in the office, which may come from somebody else's
+ * backup.
+ */
+function safeSources(sources: ResearchSource[] = []): { url: string; domain: string; title: string }[] {
   return sources
     .filter(({ url }) => typeof url === 'string' && /^https?:\/\//i.test(url))
     .slice(0, MOST)
@@ -17,7 +20,7 @@ function shown(sources: ResearchSource[] = []): { url: string; domain: string; t
     }));
 }
 
-/** A button that opens a web page from outside in the owner's browser. */
+/** Creates a button that opens a web page in the owner's browser. openLinks() handles its clicks. */
 export function linkButton(
   what: 'button.chip' | 'button.btn' | 'button.rs-source',
   url: string,
@@ -28,7 +31,7 @@ export function linkButton(
 
 /** The sources in one row. */
 export function chips(sources?: ResearchSource[]): HTMLElement | undefined {
-  const list = shown(sources);
+  const list = safeSources(sources);
   if (!list.length) return undefined;
   return h(
     'div.rs-chips',
@@ -41,9 +44,12 @@ export function chips(sources?: ResearchSource[]): HTMLElement | undefined {
   );
 }
 
-/** The sources under an answer; `checked` false says that there are none because nobody looked. */
+/**
+ * Returns the list of sources for an answer. Without sources, and with `checked` false, returns a note that nothing
+ * was looked up.
+ */
 export function sourceList(sources?: ResearchSource[], checked?: boolean): HTMLElement | undefined {
-  const list = shown(sources);
+  const list = safeSources(sources);
   if (!list.length)
     return checked === false
       ? h('p.hint', 'Not checked online: this answer is from the AI only.')
@@ -67,14 +73,14 @@ export function noteLine(note?: string): HTMLElement | undefined {
   return note ? h('p.rs-note', note.slice(0, 300)) : undefined;
 }
 
-/** For copies and exports. */
+/** Returns the sources as plain text, for copies and exports. */
 export function plainSources(sources?: ResearchSource[]): string {
-  const list = shown(sources);
+  const list = safeSources(sources);
   if (!list.length) return '';
   return ['\n\nSources:', ...list.map(({ url, title }, i) => `${i + 1}. ${title} - ${url}`)].join('\n');
 }
 
-/** Opens every link from the web, wherever on the page it is shown. */
+/** Handles clicks on every button from linkButton(), wherever it is on the page. */
 export function openLinks(note: (message: string, isError: boolean) => void): void {
   document.addEventListener('click', (event) => {
     const link = (event.target as Element).closest<HTMLElement>('[data-web]');
@@ -85,14 +91,14 @@ export function openLinks(note: (message: string, isError: boolean) => void): vo
 }
 
 async function open(link: HTMLElement, note: (message: string, isError: boolean) => void): Promise<void> {
-  const answer = await reach(back.open(link.dataset.web!));
+  const answer = await reach(backEnd.open(link.dataset.web!));
   if (answer.ok || !answer.error) return;
   const line = lineFor(link);
   if (line) say(line, answer.error, 'bad');
   else note(answer.error, true);
 }
 
-/** Where an error is seen next to what was clicked. */
+/** Returns the line for error messages that is nearest to a clicked link, or null if there is none. */
 function lineFor(link: HTMLElement): HTMLElement | null {
   const box = link.closest('.modal, #rsWeekly');
   if (box) return box.querySelector<HTMLElement>('.message[role="status"]');

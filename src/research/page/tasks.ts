@@ -1,12 +1,15 @@
 import type { AgentJob, LookupOutcome } from '../../office/core/job.js';
 import { askedFor } from '../core/asked.js';
 import { questionsOf } from '../core/wants.js';
-import { back, type Live } from './live.js';
+import { backEnd, type Live } from './live.js';
 
-/** Failures whose reason helps the owner. */
-const SAID = ['day', 'budget', 'credit', 'key', 'busy', 'empty'];
+/** Failures that are explained to the owner, because they can do something about them. */
+const EXPLAINED = ['day', 'budget', 'credit', 'key', 'busy', 'empty'];
 
-/** Looks a task up before its agent answers. A failure is a note on the result, never the end of the task. */
+/**
+ * Looks up facts for a task before its agent answers. If that fails, the agent still does the task, and its result
+ * gets a note.
+ */
 export async function lookUp(
   live: Live,
   agentId: string,
@@ -19,7 +22,7 @@ export async function lookUp(
     questions: questionsOf(job),
     ...askedFor(live.office, agentId),
   };
-  const answer = await live.pays(() => back.lookup(asked), agentId, jobId);
+  const answer = await live.pays(() => backEnd.lookup(asked), agentId, jobId);
   if (!answer.ok && answer.stopped) return { stopped: true };
   void live.refresh();
   const { cost } = answer;
@@ -30,14 +33,14 @@ export async function lookUp(
     return { brief, sources, cost, ...(lookups < all && { note }) };
   }
   if (answer.reason === 'off') return undefined;
-  const why = SAID.includes(answer.reason) && answer.error ? ` ${answer.error}` : '';
+  const why = EXPLAINED.includes(answer.reason) && answer.error ? ` ${answer.error}` : '';
   return {
     cost,
     note: `I couldn't look this up right now.${why} This answer is from what the agent already knows.`,
   };
 }
 
-/** Once ever: a task would have looked something up. */
+/** Suggests turning on Live Research when a task would have needed it, but only once ever. */
 export function offHint(live: Live): LookupOutcome | undefined {
   if (live.status.hinted) return undefined;
   void hinted(live);

@@ -19,7 +19,7 @@ const GOOD = {
   },
 };
 
-/** Google's limit answer for a quota such as GenerateRequestsPerDayPerProjectPerModel-FreeTier. */
+/** Google's response when a limit is reached, for a quota such as GenerateRequestsPerDayPerProjectPerModel-FreeTier. */
 const full = (quotaId: string, wait?: number) => ({
   status: 429,
   body: [
@@ -43,7 +43,7 @@ type Script = Partial<Record<string, Reply | ((nth: number) => Reply)>>;
 
 const each = (reply: Script[string]): Script => Object.fromEntries(FAMILY.map((model) => [model, reply]));
 
-/** Google, with one reply or a function of the how-many-eth request for each model. */
+/** A stand-in for Google. The script has a reply for each model, or a function that gets the number of the request. */
 function google(script: Script) {
   const asked: string[] = [];
   const reply = ({ url, body }: Seen): Reply => {
@@ -99,7 +99,7 @@ describe('an agent request', () => {
     expect(office.asked).toEqual(asked);
   });
 
-  it('shares one test request between tasks that start together, and a stop ends only one of them', async () => {
+  it('shares one test request between tasks that start together, and lets the others go on if one is stopped', async () => {
     const office = google({ [FLASH]: { ...GOOD, after: 3000 } });
     const stop = new AbortController();
     const stopped = office.task('', 'key-1', { signal: stop.signal });
@@ -122,7 +122,7 @@ describe('an agent request', () => {
     expect(office.asked).toHaveLength(4 * FAMILY.length);
   });
 
-  it('says when the free allowance of the whole family is used up, and asks again later', async () => {
+  it('says so if the free limits of all Flash models are used up, and tries again later', async () => {
     let open = false;
     const day = () => (open ? GOOD : FREE_DAY);
     const office = google(each(day));
@@ -134,20 +134,20 @@ describe('an agent request', () => {
     expect(await office.task()).toMatchObject({ model: FLASH });
   });
 
-  it('gives up after the second time-out although models are left', async () => {
+  it('gives up after the second timeout, even if other models are left', async () => {
     const slow = (nth: number) => (nth === 1 ? GOOD : { after: 10 * MINUTE });
     const office = google(each(slow));
     expect(await office.task()).toMatchObject({ why: 'slow' });
     expect(office.asked).toEqual([FLASH, FLASH, NEXT, NEXT]);
   });
 
-  it('uses a slow model when nothing better answers', async () => {
+  it('uses a slow model if no better one answers', async () => {
     const slow = (nth: number) => (nth === 1 ? { after: 20_000 } : GOOD);
     const office = google(each(slow));
     expect(await office.task(NEXT)).toMatchObject({ model: NEXT, text: 'Done.' });
   });
 
-  it('passes over a model that crawled through a small task', async () => {
+  it('skips a model that was slow with a small task', async () => {
     const office = google({ [FLASH]: (nth) => (nth === 2 ? { ...GOOD, after: 50_000 } : GOOD) });
     expect(await office.task()).toMatchObject({ model: FLASH, text: 'Done.' });
     expect(await office.task()).toMatchObject({ model: NEXT, switched: { from: FLASH, why: 'slow' } });
@@ -156,8 +156,8 @@ describe('an agent request', () => {
   });
 });
 
-describe('what is remembered', () => {
-  it('passes over a stalling model for longer each time, until it answers well', async () => {
+describe('the memory of models', () => {
+  it('skips a stalling model for longer each time, until it answers well', async () => {
     const { gemini, outside, task } = google({});
     await task();
     const stall = () => {
@@ -176,7 +176,7 @@ describe('what is remembered', () => {
     ['a lack of capacity', CAPACITY, 45_000],
     ['an unnamed limit with a long wait, taken as a daily one', full('', 120), 30 * MINUTE],
     ['a failing server', { status: 500 }, 5 * MINUTE],
-  ])('passes over a model after %s', async (_name, reply, ms) => {
+  ])('skips a model after %s', async (_name, reply, ms) => {
     const { gemini, outside } = google({ [FLASH]: reply });
     await gemini.pick('key-1', FLASH);
     const start = outside.now();
@@ -184,19 +184,19 @@ describe('what is remembered', () => {
     expect(outside.now() - start).toBe(ms);
   });
 
-  it('passes over no model for what it did before the clock was set back', async () => {
+  it('ignores failures from before the clock was set back', async () => {
     const { gemini, outside } = google({ [FLASH]: CAPACITY });
     await gemini.pick('key-1', FLASH);
     outside.pass(-60 * MINUTE);
     expect(gemini.best(FLASH)).toBe(FLASH);
   });
 
-  it('starts the daily allowance again at midnight in California', () => {
+  it('resets the daily limit at midnight in California', () => {
     expect(toPacificMidnight(Date.parse('2026-12-21T23:50:00-08:00'))).toBe(11 * MINUTE);
     expect(toPacificMidnight(Date.parse('2026-07-01T12:00:00-07:00'))).toBe((12 * 60 + 1) * MINUTE);
   });
 
-  it('keeps the last three keys', () => {
+  it('remembers the models of the last three keys', () => {
     const { gemini } = google({});
     for (const key of ['a', 'b', 'c', 'a']) gemini.slow(FLASH, key);
     expect(gemini.best(FLASH, 'text', 'a')).toBe(NEXT);
@@ -228,7 +228,7 @@ describe('the 3D designer', () => {
     expect(office.asked).toEqual(Array(sent).fill(FLASH));
   });
 
-  it('tells the owner of a free key how many requests a model needs', async () => {
+  it('tells the owner of a free key how many requests a 3D model needs', async () => {
     expect(await turn(google({ [FLASH]: FREE_DAY }))).toContain('one 3D model can need that many');
   });
 });

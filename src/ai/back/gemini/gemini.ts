@@ -15,7 +15,7 @@ import type { KeyedRequest } from '../request.js';
 const TEST_MS = 10_000;
 const REQUEST_MS = 300_000;
 const TURN_MS = 600_000;
-/** A small request that took longer than this marks its model slow. */
+/** A model that takes longer than this for a small request counts as slow. */
 const CRAWL_MS = 45_000;
 const TURN_BUSY_MS = 20_000;
 const TURN_MINUTE_MS = 30_000;
@@ -23,19 +23,18 @@ const TURN_MINUTE_MS = 30_000;
 const GEM_NO_MODEL =
   "Your key works, but Google isn't letting it use this model right now. Gemini Pro models need billing turned on in Google AI Studio. Pick a Flash model here, or turn on billing.";
 
-/** What a key test found. */
 export interface KeyFound {
   model: string | null;
   from: string | null;
   why: string;
-  /** The key is good, but no model can answer now; `note` says why. */
+  /** The key works, but no model can answer now. `note` says why. */
   keyOnly?: boolean;
   note?: string;
 }
 
 /**
- * Keeps requests on Google's Flash models going: a free key's limits are per model, and a model can stall for
- * minutes, so the next one of the family stands in.
+ * Switches to another of Google's Flash models when one is slow or at its limit. A free key has a separate limit for
+ * each model, and a model can stall for minutes.
  */
 export class Gemini {
   private readonly memory: GeminiMemory;
@@ -53,7 +52,6 @@ export class Gemini {
     return this.picker.pick(key, wanted, options);
   }
 
-  /** One agent request. */
   async ask(request: KeyedRequest): Promise<AiResult> {
     const asked = wantedModel(request.model);
     if (!inFamily(asked))
@@ -61,8 +59,8 @@ export class Gemini {
     checkFiles(request.attachments ?? [], 'gemini', asked);
     const memory = this.memory.of(request.key);
     let slow = 0;
-    /** By models that didn't answer in time. */
-    const lost = { inTok: 0, outTok: 0, searches: 0 };
+    /** The tokens and searches of models that failed before another one answered. */
+    const earlierUse = { inTok: 0, outTok: 0, searches: 0 };
     for (let attempt = 1; ; attempt++) {
       const pick = await this.pick(request.key, asked, { signal: request.signal });
       const started = this.outside.now();
@@ -79,26 +77,26 @@ export class Gemini {
         const switched = pick.from ? { from: pick.from, why: pick.why } : undefined;
         return {
           ...answer,
-          inTok: answer.inTok + lost.inTok,
-          outTok: answer.outTok + lost.outTok,
-          searches: answer.searches + lost.searches,
+          inTok: answer.inTok + earlierUse.inTok,
+          outTok: answer.outTok + earlierUse.outTok,
+          searches: answer.searches + earlierUse.searches,
           model: pick.model,
           ...(switched && { switched }),
         };
       } catch (error) {
-        const another = memory.note(pick.model, error);
+        const mayHelp = memory.note(pick.model, error);
         if (error instanceof AiError && error.kind === 'slow') slow++;
-        if (another && !pick.last && attempt < 4 && slow < 2) {
+        if (mayHelp && !pick.last && attempt < 4 && slow < 2) {
           const { used } = error as AiError;
-          lost.inTok += used?.inTok ?? 0;
-          lost.outTok += used?.outTok ?? 0;
-          lost.searches += used?.searches ?? 0;
+          earlierUse.inTok += used?.inTok ?? 0;
+          earlierUse.outTok += used?.outTok ?? 0;
+          earlierUse.searches += used?.searches ?? 0;
           continue;
         }
-        const full = error instanceof ApiError && error.status === 429;
-        const failure = full ? memory.none(gemChain(asked, 'text', memory.free), 'text') : error;
-        if (failure instanceof AiError && (failure.used || lost.inTok)) {
-          alsoUsed(failure, lost);
+        const isLimit = error instanceof ApiError && error.status === 429;
+        const failure = isLimit ? memory.failure(gemChain(asked, 'text', memory.free), 'text') : error;
+        if (failure instanceof AiError && (failure.used || earlierUse.inTok)) {
+          alsoUsed(failure, earlierUse);
           failure.used!.model = pick.model;
         }
         throw failure;
@@ -106,7 +104,10 @@ export class Gemini {
     }
   }
 
-  /** One turn of the 3D designer, which can't change models half way through a build. */
+  /**
+   * Sends one turn of the 3D designer. Waits for limits instead of switching models, because a 3D build can't change
+   * models halfway.
+   */
   async turn(
     key: string,
     body: { model: string } & Fields,
@@ -115,7 +116,7 @@ export class Gemini {
     const { signal, onWait, timeoutMs = TURN_MS } = options;
     const { url, headers } = keyed('gemini', key);
     const memory = this.memory.of(key);
-    const known = inFamily(body.model);
+    const isFlash = inFamily(body.model);
     let minutes = 0;
     let busy = 0;
     for (;;) {
@@ -126,7 +127,7 @@ export class Gemini {
           signal,
           maxWaits: 0,
         });
-        if (known) memory.good(body.model);
+        if (isFlash) memory.good(body.model);
         return answer;
       } catch (error) {
         if (!(error instanceof ApiError) || error.status !== 429) throw error;
@@ -140,8 +141,8 @@ export class Gemini {
               : Math.ceil(Math.min(Math.max(limit.wait, 1), 90)) * 1000 + 500;
         if (limit.kind === 'busy' && busy++ < 2) wait = TURN_BUSY_MS;
         if (!wait) {
-          if (known) memory.limited(body.model, limit);
-          throw limit.kind === 'day' && known && memory.free
+          if (isFlash) memory.limited(body.model, limit);
+          throw limit.kind === 'day' && isFlash && memory.free
             ? new ApiError(GEM_DAY_3D, 429, undefined, 'limit')
             : error;
         }
@@ -151,10 +152,10 @@ export class Gemini {
     }
   }
 
-  /** Never calls a working key bad because a model is slow or used up. */
+  /** Tests a key. A slow model or a used-up limit doesn't mean that the key is wrong. */
   async test(key: string, wanted: string): Promise<KeyFound> {
     const asked = wantedModel(wanted);
-    const good = await this.keyIsGood(key);
+    const keyWorks = await this.keyIsGood(key);
     if (!inFamily(asked)) {
       try {
         const { url, headers } = keyed('gemini', key);
@@ -163,7 +164,7 @@ export class Gemini {
           timeoutMs: 60_000,
         });
       } catch (error) {
-        if (good && error instanceof ApiError && error.status === 429)
+        if (keyWorks && error instanceof ApiError && error.status === 429)
           throw new ApiError(GEM_NO_MODEL, 429, undefined, 'limit');
         throw error;
       }
@@ -173,13 +174,13 @@ export class Gemini {
       const pick = await this.pick(key, asked, { fresh: true, maxWaits: 0, test: true });
       return { model: pick.model, from: pick.from ?? null, why: pick.why };
     } catch (error) {
-      if (!good || !(error instanceof AiError) || !['limit', 'busy', 'slow'].includes(error.kind ?? ''))
+      if (!keyWorks || !(error instanceof AiError) || !['limit', 'busy', 'slow'].includes(error.kind ?? ''))
         throw error;
       return { model: null, from: null, why: error.kind ?? '', keyOnly: true, note: error.message };
     }
   }
 
-  /** The model a lookup should use, from what is remembered alone. */
+  /** Returns the model that a web lookup should use. Decides from memory, without a request. */
   best(wanted: string, use: Use = 'text', key?: string): string {
     const asked = wantedModel(wanted);
     const memory = this.memory.ofLast(key);
@@ -191,7 +192,10 @@ export class Gemini {
     if (inFamily(model)) this.memory.ofLast(key)?.bad(model, 'slow');
   }
 
-  /** Asks for the list of models, which uses none of the daily allowance. False: no verdict. */
+  /**
+   * Whether Google accepts the key. Throws if Google rejects it, and returns false if that is unclear. Requests the
+   * list of models, which doesn't count toward the daily limit.
+   */
   private async keyIsGood(key: string): Promise<boolean> {
     const headers = bearer(key);
     const answer = await limited(

@@ -10,17 +10,17 @@ const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 
-/** How long a model is passed over. */
+/** How long a model is skipped, by the reason. */
 const PASS_OVER = {
   slow: 20 * MINUTE,
   down: 5 * MINUTE,
   busy: 45 * SECOND,
   minute: 30 * SECOND,
   gone: 12 * HOUR,
-  /** Then the model is asked again, in case billing was turned on. */
+  /** Shorter than a day, because the owner may turn on billing. */
   day: 30 * MINUTE,
 };
-/** A good answer this recent means that the model needs no test request. */
+/** For this long after a good answer, a model needs no test request. */
 const HEALTHY = 45 * MINUTE;
 const LONGEST_SLOW = 3 * HOUR;
 
@@ -33,14 +33,13 @@ export const GEM_DAY_3D =
 const GEM_DAY_PAID =
   "Today's Gemini allowance for your key is used up. It starts again overnight (midnight Pacific time). To keep going today, raise the limit in Google AI Studio, or switch this agent to another AI in the Team tab.";
 
-/** What a model did last on one key. */
+/** What is known about a model, for one key. */
 interface Mark {
   okAt: number;
-  /** The model is passed over until then. */
   skipUntil: number;
   why: Verdict | '';
   at: number;
-  /** Slow verdicts in a row. */
+  /** How many times in a row the model was slow. */
   slow: number;
 }
 
@@ -51,19 +50,19 @@ export const wantedModel = (model: unknown) => (typeof model === 'string' && mod
 /** The models that may answer a request for `wanted`, in the order in which they are tried. */
 export function gemChain(wanted: string, use: Use, free: boolean): string[] {
   if (!inFamily(wanted)) return [wanted];
-  if (use === '3d') return first(wanted, GEM_FLASH);
+  if (use === '3d') return withFirst(wanted, GEM_FLASH);
   // A free key gets far more requests a day on Flash-Lite than on a second Flash model.
   const liteFirst = free && !GEM_LITES.includes(wanted);
-  return first(wanted, liteFirst ? [...GEM_LITES, ...GEM_FLASH] : [...GEM_FLASH, ...GEM_LITES]);
+  return withFirst(wanted, liteFirst ? [...GEM_LITES, ...GEM_FLASH] : [...GEM_FLASH, ...GEM_LITES]);
 }
 
-function first(wanted: string, models: readonly string[]): string[] {
+function withFirst(wanted: string, models: readonly string[]): string[] {
   return [...models.filter((model) => model === wanted), ...models.filter((model) => model !== wanted)];
 }
 
-/** What Google's models did lately for one key. */
+/** Remembers which of Google's models were recently slow, failing or at their limit, for one key. */
 export class KeyMemory {
-  /** A limit answer named Google's free tier; nothing takes that back. */
+  /** Google's free tier was mentioned in a response. Stays true from then on. */
   free = false;
   readonly tests = new Map<string, Promise<void>>();
   private readonly marks = new Map<string, Mark>();
@@ -75,11 +74,11 @@ export class KeyMemory {
     this.marks.delete(model);
   }
 
-  /** The model's mark while it is passed over. */
+  /** Returns the model's mark if the model is being skipped. */
   passedOver(model: string): Mark | undefined {
     const mark = this.marks.get(model);
     const now = this.now();
-    // One from later was made before the clock was set back.
+    // A mark from the future is ignored: the computer's clock was set back since.
     return mark && mark.at <= now && mark.skipUntil > now ? mark : undefined;
   }
 
@@ -97,8 +96,8 @@ export class KeyMemory {
     const now = this.now();
     const before = this.marks.get(model);
     const slow = why === 'slow' && before?.why === 'slow' ? Math.min(before.slow + 1, 5) : 1;
-    const longer = slow > 1 ? Math.min(ms * 2 ** (slow - 1), Math.max(ms, LONGEST_SLOW)) : ms;
-    this.marks.set(model, { okAt: 0, skipUntil: now + longer, why, at: now, slow });
+    const skipMs = slow > 1 ? Math.min(ms * 2 ** (slow - 1), Math.max(ms, LONGEST_SLOW)) : ms;
+    this.marks.set(model, { okAt: 0, skipUntil: now + skipMs, why, at: now, slow });
   }
 
   limited(model: string, limit: GeminiLimit = { kind: 'busy', free: false }): void {
@@ -109,10 +108,10 @@ export class KeyMemory {
     else this.bad(model, limit.kind);
   }
 
-  /** Keeps what a failure says about the model. False: another model, or waiting, would change nothing. */
+  /** Remembers what an error says about the model. Returns false if neither another model nor waiting would help. */
   note(model: string, error: unknown): boolean {
     if (!(error instanceof AiError)) return false;
-    // Tasks that shared a test request share its failure: it counts once.
+    // Tasks that shared a test request get the same error object. It counts only once.
     const known = this.noted.get(error);
     if (known !== undefined) return known;
     const helps = this.mark(model, error);
@@ -129,8 +128,8 @@ export class KeyMemory {
     return true;
   }
 
-  /** The failure for a whole chain of models. */
-  none(chain: string[], use: Use): ApiError {
+  /** Returns the error for the owner if no model of the chain can answer. */
+  failure(chain: string[], use: Use): ApiError {
     const why = chain.map((model) => this.passedOver(model)?.why);
     if (why.includes('minute') || why.includes('busy'))
       return new ApiError(GEMINI_LIMIT, 429, undefined, 'limit');
@@ -142,7 +141,7 @@ export class KeyMemory {
 
 const MOST_KEYS = 3;
 
-/** The memories of the last keys, told apart by a fingerprint: the keys themselves are never kept. */
+/** Keeps a KeyMemory for each of the last few keys. Identifies keys by a hash and never stores the keys themselves. */
 export class GeminiMemory {
   private readonly keys = new Map<string, KeyMemory>();
   private last?: KeyMemory;
@@ -150,11 +149,11 @@ export class GeminiMemory {
   constructor(private readonly now: () => number) {}
 
   of(key: string): KeyMemory {
-    const print = createHash('sha256').update(key).digest('hex').slice(0, 16);
-    let memory = this.keys.get(print);
+    const hash = createHash('sha256').update(key).digest('hex').slice(0, 16);
+    let memory = this.keys.get(hash);
     if (!memory) {
       memory = new KeyMemory(this.now);
-      this.keys.set(print, memory);
+      this.keys.set(hash, memory);
       const [oldest] = this.keys.keys();
       if (this.keys.size > MOST_KEYS) this.keys.delete(oldest);
     }
@@ -162,7 +161,7 @@ export class GeminiMemory {
     return memory;
   }
 
-  /** For callers that may have no key: the memory of the key used last. */
+  /** Without a key, returns the memory of the key that was used last. */
   ofLast(key?: string): KeyMemory | undefined {
     return key ? this.of(key) : this.last;
   }

@@ -16,28 +16,28 @@ import { postOnce, refusal, tell } from '../post.js';
 
 const TEST_MS = 10_000;
 const TEST_RETRIES = [1000, 2500];
-/** A daily limit noted longer ago than this is doubted once before a pick gives up. */
+/** Before pick() gives up, it tries models again whose daily limit was reached longer ago than this. */
 const DOUBT_MS = 120_000;
 const LONGEST_WAIT_MS = 95_000;
 
 export interface GeminiPick {
   model: string;
-  /** The model asked for, when another one is used. */
+  /** The requested model, if another one was picked. */
   from?: string;
   why: SwitchReason | '';
-  /** Slow or failing, but nothing better answers. */
+  /** The picked model is slow or failing, but no other model is better. */
   last?: boolean;
 }
 
 export interface PickOptions {
   use?: Use;
   signal?: AbortSignal;
-  /** Forget what the models did lately. */
+  /** Forgets everything that is known about the models first. */
   fresh?: boolean;
-  /** Told the seconds before each wait for a per-minute limit. */
+  /** Called before each wait for a per-minute limit. */
   onWait?: (seconds: number) => void;
   maxWaits?: number;
-  /** The key test's rules: nothing is used on trust. */
+  /** For key tests: never picks a model that hasn't answered. */
   test?: boolean;
 }
 
@@ -47,7 +47,7 @@ export class GeminiPicker {
     readonly memory: GeminiMemory,
   ) {}
 
-  /** Chooses a model that answers now; asks Google only when nothing recent is known. */
+  /** Picks a model that answers now. Sends a test request only if nothing recent is known about a model. */
   async pick(key: string, wanted: string, options: PickOptions = {}): Promise<GeminiPick> {
     const { use = 'text', signal, fresh, onWait, maxWaits = 3, test = false } = options;
     const asked = wantedModel(wanted);
@@ -64,7 +64,7 @@ export class GeminiPicker {
     let doubted = false;
     for (;;) {
       const tried = new Set<string>();
-      // A limit answer that names the free tier changes the order on the way.
+      // The order of the chain can change during this loop, when a response shows that the key is a free one.
       for (let model; (model = chain().find((m) => !tried.has(m))); tried.add(model)) {
         const skipped = memory.passedOver(model);
         if (!skipped) {
@@ -73,7 +73,7 @@ export class GeminiPicker {
             await this.testOnce(memory, key, model, signal);
             return chosen(model);
           } catch (error) {
-            // The real request has patience of its own for a poor connection.
+            // The connection is bad. The real request has its own retries for that.
             if (!test && error instanceof AiError && error.kind === 'offline') return chosen(model);
             if (!memory.note(model, error)) throw error;
           }
@@ -88,27 +88,30 @@ export class GeminiPicker {
       const [soonest] = marks
         .filter((mark) => mark.why === 'minute' || mark.why === 'busy')
         .sort((a, b) => a.skipUntil - b.skipUntil);
-      const left = soonest ? soonest.skipUntil - this.outside.now() : Infinity;
-      if (waits < maxWaits && left <= LONGEST_WAIT_MS) {
+      const waitMs = soonest ? soonest.skipUntil - this.outside.now() : Infinity;
+      if (waits < maxWaits && waitMs <= LONGEST_WAIT_MS) {
         waits++;
-        tell(onWait, Math.max(Math.ceil(left / 1000), 1));
-        await this.outside.wait(left + 300, signal);
+        tell(onWait, Math.max(Math.ceil(waitMs / 1000), 1));
+        await this.outside.wait(waitMs + 300, signal);
         continue;
       }
-      const old = marks.filter((mark) => mark.why === 'day' && this.outside.now() - mark.at > DOUBT_MS);
-      if (!doubted && old.length) {
+      const doubtful = marks.filter((mark) => mark.why === 'day' && this.outside.now() - mark.at > DOUBT_MS);
+      if (!doubted && doubtful.length) {
         doubted = true;
-        for (const mark of old) memory.forget(mark.model);
+        for (const mark of doubtful) memory.forget(mark.model);
         continue;
       }
-      // A slow answer beats none.
+      // A slow answer is better than none.
       const slow = marks.find((mark) => mark.why === 'slow' || mark.why === 'down');
       if (slow && !test) return chosen(slow.model, true);
-      throw memory.none(chain(), use);
+      throw memory.failure(chain(), use);
     }
   }
 
-  /** Tasks that start together share one test request. A stop ends only one's waiting for it. */
+  /**
+   * Tests a model. Tasks that start together share one test request. If one of them is stopped, the request goes on
+   * for the others.
+   */
   private async testOnce(memory: KeyMemory, key: string, model: string, signal?: AbortSignal): Promise<void> {
     if (signal?.aborted) throw STOPPED();
     let test = memory.tests.get(model);
@@ -137,7 +140,7 @@ export class GeminiPicker {
     for (let attempt = 0; ; attempt++) {
       const answer = await postOnce(this.outside, url, headers, hello(model), TEST_MS).catch(
         (error: AiError) => {
-          // Two words may well be asked for twice.
+          // Retry even if Google may have received the request: this one costs almost nothing.
           if (error.kind === 'offline') return null;
           throw error;
         },

@@ -8,8 +8,8 @@ import type { Post, PostOptions } from '../post.js';
 import { answerCap, result, type KeyedRequest } from '../request.js';
 
 /**
- * Gemini with Google Search. Google's chat-completions address refuses the search tool or leaves it out in
- * silence; its own address runs it and tells what it searched for.
+ * Sends a request to Gemini with Google Search. Uses Google's native API, because its chat completions refuse the
+ * search tool or silently ignore it.
  */
 export async function searchWithGoogle(
   post: Post,

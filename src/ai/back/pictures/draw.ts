@@ -35,14 +35,13 @@ interface DrawRequest {
 
 interface Drawn {
   images: Picture[];
-  /** What the provider said with the picture. */
+  /** Text that the provider sent with the picture. */
   note: string;
   cost: number;
   model: string;
   shape: Shape;
 }
 
-/** Makes a picture on the owner's key. */
 export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
   const { provider, references } = request;
   const draws = isProvider(provider) && PROV[provider].draws;
@@ -52,12 +51,14 @@ export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
     );
   const shape = isShape(request.shape) ? request.shape : shapeFor(request.prompt);
   const model = request.model?.trim() || draws.model;
-  const odd = references.find((file) => !['image/png', 'image/jpeg', 'image/webp'].includes(file.mime));
-  if (odd) {
-    const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That file';
+  const unsupported = references.find(
+    (file) => !['image/png', 'image/jpeg', 'image/webp'].includes(file.mime),
+  );
+  if (unsupported) {
+    const name = unsupported.name ? `"${unsupported.name.slice(0, 60)}"` : 'That file';
     throw new AiError(`${name} can't be used as a reference. Attach PNG or JPG pictures.`);
   }
-  const order: Order = {
+  const checked: CheckedRequest = {
     ...request,
     provider,
     model,
@@ -67,8 +68,8 @@ export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
   };
   const cost = draws.price[shape];
   try {
-    const made = draws.by === 'google' ? drawWithGoogle(post, order) : drawWithImages(post, order);
-    return { ...(await made), cost, model, shape };
+    const drawn = draws.by === 'google' ? drawWithGoogle(post, checked) : drawWithImages(post, checked);
+    return { ...(await drawn), cost, model, shape };
   } catch (error) {
     if (!(error instanceof AiError) || !error.sent) throw error;
     error.cost = cost;
@@ -80,20 +81,23 @@ export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
 const MAYBE_MADE =
   'The picture never arrived. It may have been made and billed all the same, so its price is counted. Check your internet connection, then try again.';
 
-interface Order extends DrawRequest {
+interface CheckedRequest extends DrawRequest {
   provider: ProviderId;
   model: string;
   shape: Shape;
 }
 
-/** The Images format, which other services than OpenAI understand too. */
-async function drawWithImages(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
+/** Uses OpenAI's Images API, which some other providers offer, too. */
+async function drawWithImages(
+  post: Post,
+  order: CheckedRequest,
+): Promise<{ images: Picture[]; note: string }> {
   const { provider, model, prompt, key, signal } = order;
   const { url, headers } = keyed(provider, key, '/images/generations');
-  const wanted = { model, prompt, size: SIZES[order.shape].size, quality: 'medium' };
+  const request = { model, prompt, size: SIZES[order.shape].size, quality: 'medium' };
   const answer = order.references.length
-    ? await editImages(post, order, wanted)
-    : await post(url, headers, { ...wanted, n: 1 }, { provider, signal, timeoutMs: TIMEOUT_MS });
+    ? await editImages(post, order, request)
+    : await post(url, headers, { ...request, n: 1 }, { provider, signal, timeoutMs: TIMEOUT_MS });
   const format = answer.output_format;
   const mime = format === 'jpeg' || format === 'webp' ? `image/${format}` : 'image/png';
   const images = list(answer.data)
@@ -106,10 +110,10 @@ async function drawWithImages(post: Post, order: Order): Promise<{ images: Pictu
   return { images, note: '' };
 }
 
-/** The references go in a form. */
+/** Sends the reference pictures as a form, which this endpoint expects instead of JSON. */
 async function editImages(
   post: Post,
-  { provider, key, references, signal }: Order,
+  { provider, key, references, signal }: CheckedRequest,
   wanted: Record<string, string>,
 ): Promise<Fields> {
   const form = new FormData();
@@ -129,7 +133,10 @@ async function editImages(
   return post(url, withForm, body, { provider, signal, timeoutMs: TIMEOUT_MS });
 }
 
-async function drawWithGoogle(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
+async function drawWithGoogle(
+  post: Post,
+  order: CheckedRequest,
+): Promise<{ images: Picture[]; note: string }> {
   const { provider } = order;
   const { url, headers } = keyedGoogle(provider, order.key, order.model);
   const references = order.references.map(({ mime, data }) => ({ inlineData: { mimeType: mime, data } }));
@@ -154,7 +161,7 @@ async function drawWithGoogle(post: Post, order: Order): Promise<{ images: Pictu
   });
 
   const candidate = fields(list(answer.candidates)[0]);
-  // Drafts may come first, with notes about them.
+  // Gemini may send drafts and notes about them first. They are marked as `thought`.
   const parts = list(fields(candidate.content).parts)
     .map(fields)
     .filter((part) => part.thought !== true);

@@ -61,19 +61,19 @@ it.each([
   ['A logo with a story-like feel', 'portrait'],
   ['Posters in history books', 'square'],
   ['Make it a wide banner\n\n(Change the attached picture. It was made for: A flyer)', 'landscape'],
-])('sees the shape in the words: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
+])('finds the shape in the text: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
 
 it.each<[string, number, string]>([
   ['Brighten this photo for our listing', 1.5, 'landscape'],
   ['Take the bins out\n\n(Change the attached picture. It was made for: Brighten this)', 0.75, 'portrait'],
   ['A story with this photo', 1.5, 'portrait'],
   ['An Instagram post with this photo', 1.5, 'square'],
-])('a photo keeps its shape, unless the words name another: %s', (task, width, shape) =>
+])('a photo keeps its shape, unless the text names another one: %s', (task, width, shape) =>
   expect(shapeLike({ width, height: 1 }, task, 'Add a logo only when asked')).toBe(shape),
 );
 
 describe('making a picture', () => {
-  it('asks OpenAI for the shape and saves the picture under the task, never over another', async () => {
+  it('asks OpenAI for the shape, and names the picture after the task without replacing another file', async () => {
     const { make, outside } = office(OPENAI);
     const request = { prompt: 'A flyer', task: 'Flyer: Summer SALE at the old mill, this Sunday!' };
     expect(await make(request)).toMatchObject({
@@ -96,7 +96,7 @@ describe('making a picture', () => {
     }
   });
 
-  it('sends references as a form, eight at most', async () => {
+  it('sends at most eight reference pictures, as a form', async () => {
     const { make, outside } = office(OPENAI);
     const attachments = [
       { name: 'notes.txt', mime: 'text/plain', data: '' },
@@ -113,7 +113,7 @@ describe('making a picture', () => {
     );
   });
 
-  it('numbers the pictures of one Gemini answer and passes its note on, without drafts', async () => {
+  it('numbers the pictures of a Gemini answer, and returns its note without the drafts', async () => {
     const drafts = [
       { text: 'Hm.', thought: true },
       { ...inline, thought: true },
@@ -173,7 +173,7 @@ describe('making a picture', () => {
   });
 
   it.each([{}, { attachments: [reference('a.png')] }, { provider: 'gemini' }])(
-    'orders a picture once, and names its price when it gets lost on the way or is stopped: %j',
+    'requests a picture only once, and reports its price if it is lost or stopped: %j',
     async (request) => {
       const cost = PRICE[request.provider ? 'gemini' : 'openai'].square;
       for (const reply of [{ lost: 'answer' }, { status: 504 }, { body: '{"data":[{' }] as Reply[]) {
@@ -190,7 +190,7 @@ describe('making a picture', () => {
     },
   );
 
-  it('orders no picture that it could not save, and names the price of one whose folder went meanwhile', async () => {
+  it('requests no picture that it could not save, and reports the price if the folder disappears meanwhile', async () => {
     const block = () => {
       rmSync(join(home, 'Pelmora'), { recursive: true, force: true });
       writeFileSync(join(home, 'Pelmora'), 'a file where the folder should be');
@@ -214,7 +214,7 @@ describe('saved pictures', () => {
     symlinkSync(join(home, 'secret.png'), join(pictures(), 'link.png'));
   });
 
-  it('opens only pictures that really lie in the folder', async () => {
+  it('opens only pictures that are really in the folder', async () => {
     const { call } = office({});
     expect(await call('img:load', join(pictures(), NAME))).toEqual({
       ok: true,
@@ -228,7 +228,7 @@ describe('saved pictures', () => {
       });
   });
 
-  it('saves a copy under the plain name, and says why it could not', async () => {
+  it('saves a copy under a name without the date, or says why it could not', async () => {
     const copy = join(home, 'copy.png');
     const { call, offered } = office({}, copy);
     expect(await call('img:save', join(pictures(), NAME))).toEqual({ ok: true, path: copy });

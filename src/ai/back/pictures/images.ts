@@ -15,7 +15,6 @@ import { PictureFiles, WHERE_PICTURES } from './picture_files.js';
 
 export const imgJobs = new Jobs();
 
-/** Answers the Image Creator's channels. */
 export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 'post' | 'outside'>): void {
   const files = new PictureFiles(ctx);
   answerPage(ctx, IMAGES, {
@@ -60,7 +59,7 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
         ctx.log('image', error);
         if (error instanceof AiError) cost ??= error.cost;
         const sentence = plain(error, "The picture couldn't be made or saved. Try again.", WHERE_PICTURES);
-        // A picture that got lost on its way, or could not be saved, has cost money all the same.
+        // A picture that was lost on its way or couldn't be saved has still been paid for.
         return { ok: false, stopped: signal.aborted, error: sentence, ...(cost && { cost }) };
       }
     });

@@ -10,8 +10,11 @@ interface PictureCopy {
   data: string;
 }
 
-/** Phones and browsers save pictures under endings of other kinds, and an AI refuses what isn't what it is called. */
-const KINDS: readonly [begins: RegExp, mime: string][] = [
+/**
+ * Picture formats by their first bytes. Phones and browsers save some pictures with the wrong file extension, and an
+ * AI refuses a picture whose type doesn't match its content.
+ */
+const FORMATS: readonly [begins: RegExp, mime: string][] = [
   [/^\x89PNG/, 'image/png'],
   [/^\xff\xd8\xff/, 'image/jpeg'],
   [/^GIF8/, 'image/gif'],
@@ -22,24 +25,32 @@ const KINDS: readonly [begins: RegExp, mime: string][] = [
   [/^(?:\xef\xbb\xbf)?\s*</, 'image/svg+xml'],
 ];
 
-/** The copy of a picture that goes to an AI: called what it is, upright and no larger than it can use. */
-export async function forAi(bytes: Uint8Array, named: string): Promise<PictureCopy> {
+/**
+ * Returns the copy of a picture that is sent to an AI: upright, with the correct type, without private data, and no
+ * larger than the AI can use.
+ */
+export async function forAi(bytes: Uint8Array, claimedMime: string): Promise<PictureCopy> {
   const head = latin1(bytes.subarray(0, 64));
-  const mime = KINDS.find(([begins]) => begins.test(head))?.[1] ?? named;
-  const asIs = { mime, data: Buffer.from(bytes).toString('base64') };
-  // No stranger's drawing is read by the back end itself.
-  if (!IMAGE_TYPES.includes(mime)) return asIs;
+  const mime = FORMATS.find(([begins]) => begins.test(head))?.[1] ?? claimedMime;
+  const original = { mime, data: Buffer.from(bytes).toString('base64') };
+  // Other formats aren't opened here. Drawing an SVG from a stranger, for example, could block the back end.
+  if (!IMAGE_TYPES.includes(mime)) return original;
   try {
-    // Heavy, and not needed for a start.
+    // Loaded only when needed, because sharp is large and would slow down the start.
     const { default: sharp } = await import('sharp');
-    // Many photos have a small fault, such as a missing last byte, which every program overlooks.
+    // Many photos have small defects, such as a missing last byte, that other programs ignore as well.
     const picture = sharp(bytes, { failOn: 'none' });
     const { width, height, orientation = 1, exif, xmp, iptc } = await picture.metadata();
-    // A phone writes into its photos whose it is and where they were taken: a customer's home, say.
-    const isTelling = Boolean(exif ?? xmp ?? iptc);
-    if (!isTelling && orientation === 1 && bytes.length <= MOST_BYTES && Math.max(width, height) <= SIDES[0]!)
-      return asIs;
-    let copy = asIs;
+    // Phones store the owner's name and the place in their photos. The place may be a customer's home.
+    const hasPrivateData = Boolean(exif ?? xmp ?? iptc);
+    if (
+      !hasPrivateData &&
+      orientation === 1 &&
+      bytes.length <= MOST_BYTES &&
+      Math.max(width, height) <= SIDES[0]!
+    )
+      return original;
+    let copy = original;
     for (const side of SIDES) {
       const smaller = picture
         .clone()
@@ -55,7 +66,7 @@ export async function forAi(bytes: Uint8Array, named: string): Promise<PictureCo
     }
     return copy;
   } catch {
-    // What can't be read here, the AI may still read.
-    return asIs;
+    // The AI may still be able to read the picture.
+    return original;
   }
 }

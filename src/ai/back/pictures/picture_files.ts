@@ -13,12 +13,12 @@ import { whyMissing } from '../../../sync/back/api.js';
 import type { AiContext } from '../context.js';
 import type { Picture } from './draw.js';
 
-/** The Pictures folder as the owner sees it. */
+/** The Pictures folder, as shown to the owner. */
 export const WHERE_PICTURES = userPath(['Pelmora', 'Pictures']);
 
 const MOST_SAVED = 4;
 const SHOWN = ['.png', '.jpg', '.jpeg', '.webp'];
-const gone = (path: unknown): Result<never> => ({
+const missing = (path: unknown): Result<never> => ({
   ok: false,
   error: whyMissing(path, 'That picture is no longer there.'),
 });
@@ -34,7 +34,7 @@ export class PictureFiles {
     return join(this.ctx.app.path('documents'), 'Pelmora', 'Pictures');
   }
 
-  /** Before a picture is paid for. */
+  /** Throws if pictures can't be saved. Called before a picture is paid for. */
   tryFolder(): Promise<void> {
     return roomFor(this.folder());
   }
@@ -67,7 +67,7 @@ export class PictureFiles {
 
   async open(path: unknown, how: unknown): Promise<Result> {
     const file = this.find(path);
-    if (!file) return gone(path);
+    if (!file) return missing(path);
     try {
       if (how === 'folder') this.ctx.shell.showInFolder(file);
       else await this.ctx.shell.openPath(file);
@@ -79,7 +79,7 @@ export class PictureFiles {
 
   async saveCopy(path: unknown): Promise<Result<{ path: string }>> {
     const file = this.find(path);
-    if (!file) return gone(path);
+    if (!file) return missing(path);
     const ending = extname(file).slice(1);
     const name = wordsIn(basename(file));
     const target = await this.ctx.dialogs.saveFile({
@@ -110,7 +110,7 @@ export class PictureFiles {
   }
 }
 
-/** Writes under the first free name. */
+/** Saves a file without replacing another one: if "vase.png" exists, as "vase (2).png". */
 async function write(dir: string, name: string, ending: string, bytes: Buffer): Promise<string> {
   for (let n = 1; ; n++) {
     const path = join(dir, `${name}${n > 1 ? ` (${n})` : ''}.${ending}`);

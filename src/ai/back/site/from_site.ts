@@ -12,7 +12,7 @@ import { hasText, parse, PROMPT, readSite, type SiteFields } from './site_reader
 
 type Used = Pick<AiResult, 'inTok' | 'outTok' | 'model'>;
 
-/** Answers biz:from-site: the business profile as its own website tells it. */
+/** Registers the handler for biz:from-site, which fills in the business profile from the owner's website. */
 export function answerFromSite(ctx: AiContext, providers: Pick<Providers, 'call'>): void {
   answerPage(ctx, FROM_SITE, {
     fromSite: (address, provider, model) => fromSite(ctx, providers, text(address), provider, text(model)),

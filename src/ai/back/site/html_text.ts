@@ -3,7 +3,7 @@ import { without } from '../../../base/core/without.js';
 
 const BREAKS = /<(?:\/(?:p|div|li|h[1-6]|section|article|tr|br)|br)\b[^<>]*>/gi;
 
-/** A web page as plain text. Every step is linear: a page must not be able to hold the application up. */
+/** Converts a web page to plain text. Every step takes linear time, so that no page can freeze Pelmora. */
 export function textOf(html: string): string {
   let rest = html;
   for (const name of ['script', 'style', 'noscript', 'svg', 'template'])

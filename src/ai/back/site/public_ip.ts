@@ -1,7 +1,7 @@
 import { BlockList, isIP } from 'node:net';
 
-// BlockList works on the address itself, so no spelling of it gets past, an IPv4 address inside an IPv6 one
-// included.
+// BlockList compares the address's number, so other spellings can't get past it, not even an IPv4 address inside an
+// IPv6 one.
 const LOCAL = new BlockList();
 for (const [net, prefix] of [
   ['0.0.0.0', 8],
@@ -19,7 +19,7 @@ for (const [net, prefix] of [
   LOCAL.addSubnet(net, prefix, 'ipv4');
 for (const [net, prefix] of [
   ['::', 96],
-  // These three carry an IPv4 address that a gateway may turn into a local one.
+  // The next three ranges contain IPv4 addresses. A gateway may forward them to a local address.
   ['::ffff:0:0:0', 96],
   ['64:ff9b::', 32],
   ['2002::', 16],

@@ -7,21 +7,27 @@ import { privateIp } from './public_ip.js';
 const PUBLIC_ONLY = 'Use your public website address, like https://www.yourbusiness.com.';
 const LOCAL_NAME = /^(127\.|10\.|0\.|192\.168\.|169\.254\.|172\.(1[6-9]|2\d|3[01])\.)|\.local$|:|^[^.]*$/;
 
-/** No such name, as far as this network tells. */
+/** The network's DNS doesn't know the host name. */
 export class NotFound extends PlainError {}
 
 export type Resolve = (host: string) => Promise<LookupAddress[]>;
 
 export const resolve: Resolve = (host) => lookup(host, { all: true, verbatim: false });
 
-/** The address as the owner typed it, made whole. `local` allows addresses of this computer and its network. */
+/**
+ * Turns what the owner typed, such as "yourshop.com", into a URL. `local` allows addresses of this computer and its
+ * network.
+ */
 export function normalize(typed: string, local: boolean): URL {
   const address = copied(typed);
   if (!address) throw new PlainError('Type your website address first.');
   return checkUrl(/^https?:\/\//i.test(address) ? address : `https://${address}`, local);
 }
 
-/** Tested again at every redirect, which is followed from `from`. */
+/**
+ * Throws if the address isn't that of a public website. Also called for each redirect, with the redirecting page as
+ * `from`.
+ */
 export function checkUrl(address: string, local: boolean, from?: URL): URL {
   const url = URL.canParse(address, from?.href) ? new URL(address, from) : null;
   if (!url || !['http:', 'https:'].includes(url.protocol))
@@ -30,22 +36,22 @@ export function checkUrl(address: string, local: boolean, from?: URL): URL {
   return url;
 }
 
-/** Finds a host, refusing one that leads anywhere but the public internet. */
+/** Resolves a host name. Throws if one of its addresses isn't on the public internet. */
 export async function findHost(host: string, local: boolean, resolve: Resolve): Promise<LookupAddress[]> {
-  let found;
+  let addresses;
   try {
-    found = await resolve(host);
+    addresses = await resolve(host);
   } catch {
     throw new NotFound("Couldn't find that website. Check the address.");
   }
-  if (!found.length || (!local && found.some(({ address }) => privateIp(address))))
+  if (!addresses.length || (!local && addresses.some(({ address }) => privateIp(address))))
     throw new PlainError(PUBLIC_ONLY);
-  return found;
+  return addresses;
 }
 
 /**
- * The look-up that the connection itself makes: between a test beforehand and the connection, a name could be
- * switched to a local address.
+ * Creates the DNS lookup for the connection itself. A check before the connection isn't enough, because the name
+ * could be switched to a local address in between.
  */
 export function connectionLookup(local: boolean, resolve: Resolve) {
   return (

@@ -11,12 +11,12 @@ const MAX_BYTES = 1_500_000;
 const MOST_REDIRECTS = 5;
 
 export interface Reading {
-  /** Addresses of this computer and its network may be read. */
+  /** Allows addresses of this computer and its network. */
   local: boolean;
   resolve: Resolve;
-  /** A connection on which nothing arrives for this long has failed. */
+  /** The connection fails if nothing arrives for this long. */
   idleMs: number;
-  /** One page's body is read for this long at most; what arrived counts. */
+  /** Longest time for reading one page. The part that has arrived by then is used. */
   bodyMs: number;
 }
 
@@ -26,14 +26,14 @@ export interface Page {
   html: string;
 }
 
-/** Reads one page. Redirects are followed by hand, so that each address is tested. */
+/** Reads one page. Follows redirects itself, so that each address is checked. */
 export async function getPage(address: URL, reading: Reading): Promise<Page> {
   let url = address;
   for (let hop = 0; hop <= MOST_REDIRECTS; hop++) {
     const proxy = freshAgent(url.href);
     const host = url.hostname.replace(/^\[|\]$/g, '');
     await findHost(host, reading.local, reading.resolve).catch((error: unknown) => {
-      // Networks with a proxy often leave it to that to find names outside.
+      // In networks with a proxy, often only the proxy can resolve outside names.
       if (!proxy || !(error instanceof NotFound)) throw error;
     });
     const answer = await request(url, reading, proxy);
@@ -72,10 +72,11 @@ function request(
   return new Promise((done, fail) => {
     const client = url.protocol === 'https:' ? https : http;
     const headers = { 'user-agent': userAgent(), accept: 'text/html', 'accept-encoding': 'identity' };
-    // The proxy itself is in the owner's network.
-    const way = proxy ? { agent: proxy } : { agent: false, lookup: connectionLookup(local, resolve) };
-    const sent = client.get(url, { headers, ...way, timeout: idleMs }, (answer) => {
-      // The answer reports a break by itself; from here on the request must not fail unheard.
+    // The check for public addresses would refuse the proxy, which is in the owner's own network.
+    const connection = proxy ? { agent: proxy } : { agent: false, lookup: connectionLookup(local, resolve) };
+    const sent = client.get(url, { headers, ...connection, timeout: idleMs }, (answer) => {
+      // body() notices a broken connection by 'close'. Without this listener, the 'error' event would end the
+      // process.
       answer.on('error', () => {});
       done(answer);
     });
@@ -103,7 +104,7 @@ function body(answer: http.IncomingMessage, bodyMs: number): Promise<string> {
   });
 }
 
-/** Some servers keep their pages packed and send them so, whatever is asked for. */
+/** Some servers send compressed pages although the request asks for uncompressed ones. */
 function unpacked(page: Buffer): Buffer {
   try {
     return unzipSync(page, { finishFlush: constants.Z_SYNC_FLUSH, maxOutputLength: 10 * MAX_BYTES });
@@ -112,7 +113,10 @@ function unpacked(page: Buffer): Buffer {
   }
 }
 
-/** Older websites aren't in UTF-8 and name their charset. Some still name it though they are in UTF-8 by now. */
+/**
+ * Decodes a page as UTF-8 if possible, else in the charset that it names. Some pages still name an old charset
+ * although they are in UTF-8 by now.
+ */
 function decoded(html: Buffer, type = ''): string {
   if (isUtf8(html)) return html.toString('utf8');
   const [, charset] = /charset=["']?([\w-]+)/i.exec(`${type} ${html.toString('latin1', 0, 2000)}`) ?? [];

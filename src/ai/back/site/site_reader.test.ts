@@ -12,7 +12,7 @@ afterEach(() => close.splice(0).forEach((end) => end()));
 
 type Site = Record<string, string | RequestListener>;
 
-/** A website on this computer; gives its address and the paths it was asked for. */
+/** Starts a website on this computer. Returns its address and the paths that were requested. */
 async function website(site: Site) {
   const asked: string[] = [];
   const server = createServer((request, response) => {
@@ -33,7 +33,7 @@ const redirect =
     response.writeHead(status, { location: to }).end();
 
 describe('reading a website', () => {
-  it('reads the home page and the pages with details of the same site, each once, contact first', async () => {
+  it('reads the home page, then each page with details once, beginning with the contact page', async () => {
     const links = [
       '/about-us',
       "/services'",
@@ -62,7 +62,7 @@ describe('reading a website', () => {
     expect(hasText(text)).toBe(false);
   });
 
-  it('knows a page with details by the words on its link, too', async () => {
+  it('also recognizes a page with details by the text of its link', async () => {
     const { host, asked } = await website({
       '/': '<a href="/blog"><img src="x"></a><a href="/p/7" class="b">\n<b>What we charge</b></a> <a href="/get-in-touch#form">Write</a>',
     });
@@ -79,8 +79,8 @@ describe('reading a website', () => {
 
   it.each<[string, BufferEncoding]>([
     ['an older website', 'latin1'],
-    ['one that still calls itself so', 'utf8'],
-  ])('reads the letters of %s', async (_name, letters) => {
+    ['a newer website that still names the old charset', 'utf8'],
+  ])('decodes the text of %s', async (_name, letters) => {
     const { host } = await website({
       '/': (_request, response) =>
         response.writeHead(200).end(Buffer.from('<meta charset="iso-8859-1">Müller', letters)),
@@ -90,12 +90,12 @@ describe('reading a website', () => {
 
   it('tries plain http when a typed address has no working certificate', async () => {
     const { host } = await website({ '/': 'Hello' });
-    // As it may come out of a message.
+    // An address that was copied from a message may contain such invisible characters.
     expect(await read(`\u2068${host}\u2069`)).toContain('Hello');
     await expect(read(`https://${host}`)).rejects.toThrow("Couldn't open your website.");
   });
 
-  it('keeps what arrived of a page that is too long or never ends', async () => {
+  it('uses the part that has arrived of a page that is too long or never ends', async () => {
     const { host } = await website({
       '/long': 'x'.repeat(3_000_000),
       '/endless': (_request, response) => void response.writeHead(200).write('So far'),
@@ -104,7 +104,7 @@ describe('reading a website', () => {
     expect(await read(`http://${host}/endless`, { bodyMs: 30 })).toContain('So far');
   });
 
-  it('unpacks a page that comes packed unasked, also when its end is missing', async () => {
+  it('decompresses a page that should not have been compressed, even if its end is missing', async () => {
     const { host } = await website({
       '/': (_request, response) =>
         response
@@ -143,14 +143,14 @@ describe('addresses that are not public', () => {
     'http://[::1]/',
     '2130706433',
     'ftp://shop.test',
-  ])('refuses "%s" before any look-up', async (address) => {
+  ])('refuses "%s" before any DNS lookup', async (address) => {
     const looked: string[] = [];
     const resolve = async (host: string) => (looked.push(host), PUBLIC);
     await expect(readSite(address, { resolve })).rejects.toThrow(/website address/);
     expect(looked).toEqual([]);
   });
 
-  it('refuses a public name that leads inside, also when it only does so at the connection', async () => {
+  it('refuses a public name that leads to a private address, even if it only does so while connecting', async () => {
     await expect(readSite('shop.test', { resolve: async () => INSIDE })).rejects.toThrow('Use your public');
     const { host, asked } = await website({ '/': 'secret' });
     let looks = 0;
@@ -189,7 +189,7 @@ describe('page text', () => {
     expect(textOf(html)).toBe('Juniper & Oak\nGifts\nmade by\nhand\nSay &lt;hi&gt;');
   });
 
-  it('takes no longer than it should for a hostile page', () => {
+  it('converts a malicious page quickly', () => {
     const time = cpuTime(() => {
       for (const piece of ['<script', '<!--', '<', ' \n', '&amp', '<svg><svg>'])
         textOf(piece.repeat(200_000));
@@ -198,7 +198,7 @@ describe('page text', () => {
   });
 });
 
-it('reads the profile out of an answer with words around it', () => {
+it('reads the profile from an answer with other text around it', () => {
   const { name, about, hours } = parse('Here: {"name":" Oak ","about":7,"evil":"x","hours":"9–5"} Enjoy!');
   expect({ name, about, hours }).toEqual({ name: 'Oak', about: '', hours: '9–5' });
   const lists = parse(

@@ -7,7 +7,7 @@ import { getPage, type Page, type Reading } from './site_page.js';
 
 const MAX_TEXT = 14_000;
 const MOST_PAGES = 7;
-/** What pages with details are called, in their address or on the link. The profile misses the first ones most. */
+/** Finds pages with business details by their address or the text of their link, most important kind first. */
 const DETAILS = [
   /contact|in.touch|reach.us|call.us|impressum|imprint|find.us|visit/i,
   /service|pric|\brates?\b|charge|menu/i,
@@ -16,7 +16,7 @@ const DETAILS = [
   /\bareas?\b|hours|location|shipping|delivery|returns/i,
   /about|story|who.we.are|\bteam\b|\bmeet\b/i,
 ];
-/** A link's address and the beginning of its words. The limits keep a strange page from taking long. */
+/** Matches a link's address and the beginning of its text. The length limits keep this fast on malformed pages. */
 const LINK =
   /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')(?:[^<>]{0,300}>(?:\s{0,40}<(?!\/?a\b)[^<>]{0,300}>){0,3}([^<]{0,60}))?/gi;
 
@@ -36,30 +36,30 @@ export const PROMPT = [
   'Use only what the website says. Leave a field as "" if the site doesn\'t say. Never invent prices, phone numbers or hours.',
 ].join('\n');
 
-/** The text of a website's home page and of its best pages with details. */
+/** Returns the text of a website's home page and of its most useful pages with business details. */
 export async function readSite(typed: string, options: Partial<Reading> = {}): Promise<string> {
   const reading = { local: false, resolve, idleMs: 15_000, bodyMs: 20_000, ...options };
   const home = await getHome(typed, reading);
   const pages = [home];
-  const seen = new Set([place(home.url)]);
+  const seen = new Set([withoutQuery(home.url)]);
   for (const link of detailLinks(home)) {
     if (pages.length >= MOST_PAGES) break;
-    if (seen.has(place(link))) continue;
-    seen.add(place(link));
+    if (seen.has(withoutQuery(link))) continue;
+    seen.add(withoutQuery(link));
     const page = await getPage(link, reading).catch(() => null);
     if (page) pages.push(page);
   }
-  let left = 3 * MAX_TEXT;
+  let room = 3 * MAX_TEXT;
   const texts = pages.map(({ url, html }, i) => {
-    // A long first page must not take the room of the others.
-    const words = textOf(html).slice(0, Math.min(MAX_TEXT, left / (pages.length - i)));
-    left -= words.length;
+    // Each page gets an equal share of the room that is left. Otherwise, a long home page would take all of it.
+    const words = textOf(html).slice(0, Math.min(MAX_TEXT, room / (pages.length - i)));
+    room -= words.length;
     return `\n\n=== ${url.href} ===\n${words}`;
   });
   return `Website pages:\n${texts.join('')}`;
 }
 
-/** Whether the pages say enough to ask the AI about them. */
+/** Whether the pages contain enough text to ask the AI about them. */
 export function hasText(site: string): boolean {
   return (
     site
@@ -75,7 +75,7 @@ async function getHome(typed: string, reading: Reading): Promise<Page> {
     return await getPage(url, reading);
   } catch (error) {
     if (error instanceof PlainError) throw error;
-    // Many small sites still have no working certificate.
+    // Many small websites still have no working certificate.
     if (!/^\s*https?:\/\//i.test(typed)) {
       url.protocol = 'http:';
       const plain = await getPage(url, reading).catch(() => null);
@@ -85,16 +85,19 @@ async function getHome(typed: string, reading: Reading): Promise<Page> {
   }
 }
 
-/** The best page of each kind comes first: a menu may begin with twenty products. */
+/**
+ * Returns the links to pages with details, starting with the best page of each kind: a menu may begin with twenty
+ * products.
+ */
 function detailLinks(home: Page): URL[] {
   const links = [...linksOf(home)].map(({ link, words }) => {
-    const named = DETAILS.findIndex((kind) => kind.test(link.pathname));
-    return { link, kind: named < 0 ? DETAILS.findIndex((kind) => kind.test(words)) : named };
+    const byAddress = DETAILS.findIndex((kind) => kind.test(link.pathname));
+    return { link, kind: byAddress < 0 ? DETAILS.findIndex((kind) => kind.test(words)) : byAddress };
   });
   const best = DETAILS.flatMap((_, kind) => {
-    const same = links.filter((one) => one.kind === kind);
-    // "/contact" rather than "/blog/how-we-contact-buyers".
-    return same.sort((a, b) => a.link.pathname.length - b.link.pathname.length)[0] ?? [];
+    const ofKind = links.filter((link) => link.kind === kind);
+    // The shortest path is best: "/contact" rather than "/blog/how-we-contact-buyers".
+    return ofKind.sort((a, b) => a.link.pathname.length - b.link.pathname.length)[0] ?? [];
   });
   return [...best, ...links.filter((one) => one.kind >= 0 && !best.includes(one))].map(({ link }) => link);
 }
@@ -109,23 +112,26 @@ function* linksOf({ url, html }: Page): Generator<{ link: URL; words: string }> 
   }
 }
 
-const place = (url: URL) => url.origin + url.pathname;
+const withoutQuery = (url: URL) => url.origin + url.pathname;
 
-/** The profile in the AI's answer, which may have words around it. */
+/** Reads the profile from the AI's answer, which may contain other text around it. */
 export function parse(answer: string): SiteFields {
   const profile = objectIn(answer);
   if (!profile) throw new PlainError("Couldn't read the details from your website. Fill them in by hand.");
   return Object.fromEntries(
-    FIELDS.map((field) => [field, said(profile[field]).slice(0, 3000)]),
+    FIELDS.map((field) => [field, asText(profile[field]).slice(0, 3000)]),
   ) as SiteFields;
 }
 
-/** Services, questions and hours also come as lists and records, whatever was asked for. A lone number says nothing. */
-function said(value: unknown): string {
+/**
+ * Converts a field to text. The AI was asked for text, but sometimes returns lists and objects. A number alone means
+ * nothing, so it is dropped.
+ */
+function asText(value: unknown): string {
   if (typeof value === 'string') return value.trim();
   if (Array.isArray(value))
     return value
-      .map((one) => (isRecord(one) ? inOneLine(one) : said(one)))
+      .map((one) => (isRecord(one) ? inOneLine(one) : asText(one)))
       .filter(Boolean)
       .join('\n');
   if (!isRecord(value)) return '';
@@ -137,7 +143,7 @@ function said(value: unknown): string {
 }
 
 const part = (value: unknown): string =>
-  typeof value === 'number' ? String(value) : said(value).replaceAll('\n', ', ');
+  typeof value === 'number' ? String(value) : asText(value).replaceAll('\n', ', ');
 
 /** {question, answer} becomes "Q: ... A: ...", and {name, price} "Gutter cleaning, $120". */
 function inOneLine(record: Fields): string {

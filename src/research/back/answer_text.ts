@@ -2,8 +2,17 @@ import type { Ending } from '../../ai/back/api.js';
 import { cleanText, wholeSentences } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
 
-/** An answer's text without what broke off at its end. One that says nothing fails, and may have cost all the same. */
-export function saidBy(who: string, said: string, ending: Ending, isBacked: boolean, cost?: number): string {
+/**
+ * Returns the text of an answer, without an unfinished last sentence. Throws if the service declined, or sent neither
+ * text nor sources. The error contains the cost, because the lookup may be billed all the same.
+ */
+export function answerText(
+  who: string,
+  text: string,
+  ending: Ending,
+  isBacked: boolean,
+  cost?: number,
+): string {
   if (ending === 'declined')
     throw new ResearchError(
       'failed',
@@ -11,7 +20,7 @@ export function saidBy(who: string, said: string, ending: Ending, isBacked: bool
       undefined,
       cost,
     );
-  const answer = cleanText(ending === 'whole' ? said : wholeSentences(said));
+  const answer = cleanText(ending === 'whole' ? text : wholeSentences(text));
   if (!answer && !isBacked) throw new ResearchError('bad', `${who} sent an empty answer.`, undefined, cost);
   return answer;
 }
