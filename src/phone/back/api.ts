@@ -1,4 +1,7 @@
 export { phones, type PhoneBridge } from './offer.js';
 
-/** Loaded only when it is started: a broken file of the link mustn't take along My shop, which has news for phones. */
+/**
+ * Imported only when the phone link starts. My shop uses this file to send messages to phones, and must work even if
+ * the phone link can't be loaded.
+ */
 export const phoneLink = () => import('./phone.js');

@@ -8,7 +8,7 @@ import { PHONE } from '../core/channels.js';
 
 const MB = 1024 * 1024;
 
-/** Begins like a real one; the rest differs from piece to piece. */
+/** Begins like a real video. Each chunk is different, so mixed-up chunks would be noticed. */
 function video(size: number): Buffer {
   const bytes = Buffer.alloc(size, '....ftyp isom frames ');
   for (let at = 12; at < size - 4; at += MB) bytes.writeUInt32LE(at, at);
@@ -41,11 +41,11 @@ test('a 25 MiB video reaches two phones in 13 sealed pieces each', async () => {
   });
   expect(puts()).toHaveLength(26);
   for (const phone of phones) {
-    const told = await phone.next('file');
-    expect(told).toMatchObject({ of: 13, size: 25 * MB, kind: 'video', mime: 'video/mp4', uid: 'abc' });
-    expect((await phone.load(told)).equals(video(25 * MB))).toBe(true);
-    expect(phone.notices).toMatchObject([{ title: 'Sent from your PC', file: told.f, push: 'file' }]);
-    await phone.say('file-ok', { f: told.f });
+    const announced = await phone.next('file');
+    expect(announced).toMatchObject({ of: 13, size: 25 * MB, kind: 'video', mime: 'video/mp4', uid: 'abc' });
+    expect((await phone.load(announced)).equals(video(25 * MB))).toBe(true);
+    expect(phone.notices).toMatchObject([{ title: 'Sent from your PC', file: announced.f, push: 'file' }]);
+    await phone.say('file-ok', { f: announced.f });
   }
   await phones[0].say('file-err', { f: (answer.files as string[])[1], error: 'of another phone' });
   await pc.call(PHONE.ready);
@@ -60,7 +60,7 @@ test('a 25 MiB video reaches two phones in 13 sealed pieces each', async () => {
   expect(puts()).toHaveLength(26);
 });
 
-test('one phone that refuses doesn’t stop the other; a passing fault is outlasted', async () => {
+test('if one phone can’t get a file, the other still does, and a temporary error is retried', async () => {
   const { services, pc, phones, film } = await twoPhones();
   const path = film('spin.mp4', 5 * MB);
   let broken = 2;
@@ -80,14 +80,14 @@ test('one phone that refuses doesn’t stop the other; a passing fault is outlas
   expect(toFirst.some(({ body }) => body.op === 'fdel')).toBe(true);
 });
 
-test('a file that the phone never hears of counts as not sent', async () => {
+test('a file that couldn’t be announced to the phone counts as not sent', async () => {
   const { services, pc, film } = await twoPhones();
   services.always('maker', ({ body }: Asked) => (body.op === 'send' ? { status: 400 } : undefined));
   expect(await pc.call('send_file', { path: film('spin.mp4', MB) })).toMatchObject({ ok: false });
   expect(services.requests.filter(({ body }) => body.op === 'fdel')).toHaveLength(2);
 });
 
-test('Stop, and a phone that is removed while its file is on the way', async () => {
+test('an upload ends when the owner stops it or removes the phone', async () => {
   const { services, pc, phones, film } = await twoPhones();
   const path = film('spin.mp4', 9 * MB);
   const during = (room: string, act: () => void) =>
@@ -106,9 +106,8 @@ test('Stop, and a phone that is removed while its file is on the way', async () 
   });
   expect(await pc.call('send_file', { path })).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
   expect(second).toHaveBeenCalledWith(expect.objectContaining({ error: expect.stringContaining('already') }));
-  // A poll may have come since.
-  const [undone] = services.requests.filter(({ body }) => (body as { op?: string }).op === 'fdel');
-  expect(undone?.body).toMatchObject({ room: phones[1].room });
+  const [removed] = services.requests.filter(({ body }) => (body as { op?: string }).op === 'fdel');
+  expect(removed?.body).toMatchObject({ room: phones[1].room });
   await phones[0].load(await phones[0].next('file'));
 
   during(phones[0].room, () => void pc.call(PHONE.unpair, phones[0].room));
@@ -119,7 +118,7 @@ test('Stop, and a phone that is removed while its file is on the way', async () 
   expect(await pc.list()).toHaveLength(1);
 });
 
-test('only what a phone can open goes, from the owner’s own folders', async () => {
+test('only files that a phone can open are sent, and only from the owner’s own folders', async () => {
   const { pc, puts } = await twoPhones();
   const file = (name: string, bytes: string | Buffer) => {
     const path = join(pc.models, name);

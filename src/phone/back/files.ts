@@ -14,12 +14,12 @@ import { sealChunk, type PhoneRecord } from './sealing.js';
 const MB = 1024 * 1024;
 const CHUNK = 2 * MB;
 export const MAX_FILE = 25 * MB;
-/** What sealing adds to each chunk. */
-const SEAL = 28;
+/** Bytes that encryption adds to each chunk. */
+const SEAL_BYTES = 28;
 const ATTEMPTS = 4;
 const WAIT_MS = 1500;
-const CHUNK_LIMIT = 180_000;
-const OFFERED = 7 * 24 * 3_600_000;
+const CHUNK_TIMEOUT = 180_000;
+const KEPT_ON_RELAY = 7 * 24 * 3_600_000;
 const MOST_REMEMBERED = 200;
 
 export const TOO_BIG = 'That file is too big to send to your phone (25 MB at most).';
@@ -34,9 +34,9 @@ interface Reached {
   f: string;
 }
 
-type Live = PhoneRecord & { key: string };
+type LivePhone = PhoneRecord & { key: string };
 
-/** Files to phones: cut into pieces, each sealed for its place, and announced once all of them are there. */
+/** Sends files to phones in encrypted chunks. A phone learns of a file once the relay has all of its chunks. */
 export class Files {
   private readonly sent = new Map<string, { room: string; name: string }>();
 
@@ -46,7 +46,7 @@ export class Files {
     private readonly onFile: (report: FileReport) => void,
   ) {}
 
-  /** One phone that fails doesn't stop the others. Fails itself only before any upload, or with Stop. */
+  /** If one phone fails, the others still get the file. Throws only before the first upload, or if it is stopped. */
   async send(
     room: string | null,
     bytes: Uint8Array,
@@ -69,10 +69,10 @@ export class Files {
         await this.announce(phone, f, { of, sha, size: bytes.length }, about, signal);
         sent.push({ room: phone.room, name: phone.name, f });
       } catch (error) {
-        const gone = error instanceof RelayError && error.gone;
-        if (!gone) await this.rooms.ask(phone, 'fdel', { file: f }).catch(() => {});
+        const isRoomGone = error instanceof RelayError && error.gone;
+        if (!isRoomGone) await this.rooms.ask(phone, 'fdel', { file: f }).catch(() => {});
         if (wasStopped(error)) throw error;
-        if (gone) this.rooms.forget(phone.room);
+        if (isRoomGone) this.rooms.forget(phone.room);
         errors.push({ room: phone.room, name: phone.name, error: reason(error) });
         progress((i + 1) * of, phones.length * of);
       }
@@ -81,7 +81,7 @@ export class Files {
   }
 
   private async upload(
-    phone: Live,
+    phone: LivePhone,
     file: string,
     bytes: Uint8Array,
     signal: AbortSignal,
@@ -91,17 +91,20 @@ export class Files {
     for (let n = 0; n < of; n++) {
       const plain = bytes.subarray(n * CHUNK, (n + 1) * CHUNK);
       const c = sealChunk(phone.key, phone.room, file, n, of, plain);
-      const chunk = { file, n, of, bytes: bytes.length + SEAL * of, c };
-      await this.insist(phone, signal, () =>
-        this.rooms.ask(phone, 'fput', chunk, { limit: CHUNK_LIMIT, signal }),
+      const chunk = { file, n, of, bytes: bytes.length + SEAL_BYTES * of, c };
+      await this.withRetries(phone, signal, () =>
+        this.rooms.ask(phone, 'fput', chunk, { timeout: CHUNK_TIMEOUT, signal }),
       );
       progress(n + 1);
     }
   }
 
-  /** Not by the queue: a file that the phone never hears of wasn't sent. */
+  /**
+   * Announces the file to the phone. This bypasses the queue, because a file that the phone doesn't learn of counts
+   * as not sent.
+   */
   private async announce(
-    phone: Live,
+    phone: LivePhone,
     f: string,
     whole: { of: number; sha: string; size: number },
     { uid, ...about }: FileAbout,
@@ -111,10 +114,10 @@ export class Files {
       t: 'file',
       f,
       ...whole,
-      bytes: whole.size + SEAL * whole.of,
+      bytes: whole.size + SEAL_BYTES * whole.of,
       ...about,
       ...(uid && { uid }),
-      exp: Date.now() + OFFERED,
+      exp: Date.now() + KEPT_ON_RELAY,
     };
     const notice = {
       title: `Sent from your ${words().computer}`,
@@ -122,15 +125,18 @@ export class Files {
       file: f,
       ...(uid && { uid }),
     };
-    // The answer may come before the request has ended.
+    // The phone's answer may arrive before this request has ended.
     this.sent.set(f, { room: phone.room, name: about.name });
     if (this.sent.size > MOST_REMEMBERED) this.sent.delete(this.sent.keys().next().value!);
     const sealed = { ...envelope(phone, message, notice), push: 'file' as const };
-    await this.insist(phone, signal, () => this.outbox.post(phone, sealed));
+    await this.withRetries(phone, signal, () => this.outbox.post(phone, sealed));
   }
 
-  /** Tries again after a passing fault. */
-  private async insist(phone: Live, signal: AbortSignal, request: () => Promise<unknown>): Promise<void> {
+  private async withRetries(
+    phone: LivePhone,
+    signal: AbortSignal,
+    request: () => Promise<unknown>,
+  ): Promise<void> {
     for (let attempt = 1; ; attempt++) {
       if (signal.aborted) throw stopError();
       // The owner may have removed the phone while its file was on the way.
@@ -142,14 +148,14 @@ export class Files {
       } catch (error) {
         if (signal.aborted) throw stopError();
         const { gone, status } = error as RelayError;
-        const passing = status === 0 || status === 408 || status >= 500;
-        if (gone || !passing || attempt === ATTEMPTS) throw error;
+        const isTemporary = status === 0 || status === 408 || status >= 500;
+        if (gone || !isTemporary || attempt === ATTEMPTS) throw error;
         await pause(attempt * WAIT_MS, signal);
       }
     }
   }
 
-  /** The phone has the file, or couldn't open it. */
+  /** Called when a phone reports that it has a file, or that it couldn't open it. */
   reply(room: string, { t, f, error }: Fields): void {
     const file = this.sent.get(text(f));
     if (file?.room !== room) return;
@@ -167,7 +173,7 @@ export class Files {
 function reason(error: unknown): string {
   if (!(error instanceof RelayError)) throw error;
   if (error.gone) return "This phone isn't paired anymore.";
-  // A relay from before files could be sent.
+  // An older relay doesn't accept files.
   if (error.status === 400)
     return 'Sending to your phone needs an update on the Pelmora server. Try again later.';
   return error.message;

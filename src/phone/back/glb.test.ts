@@ -4,7 +4,7 @@ import { encodePng } from '../../base/core/png.js';
 import type { Fields } from '../../base/core/result.js';
 import { glbInfo, glbPhoneReady } from './glb.js';
 
-/** A model file of one box, changed as a case needs it. */
+/** A model file with two triangles. `change` replaces parts of its JSON. */
 function glb(change: Fields = {}, bin: Uint8Array = new Uint8Array(72)): Uint8Array {
   const doc = {
     buffers: [{ byteLength: bin.length }],
@@ -47,14 +47,18 @@ const withPicture = {
   nodes: [],
 };
 
-test.each<[what: string, file: Uint8Array, judged: number | string]>([
+test.each<[what: string, file: Uint8Array, trianglesOrProblem: number | string]>([
   ['a plain model', glb(), 2],
   ['a part used twice', glb({ nodes: [{ mesh: 0 }, { mesh: 0 }] }), 4],
   ['30,000 triangles', glb(corners(90_000), new Uint8Array(90_000 * 12)), 30_000],
-  ['one too many', glb(corners(90_003), new Uint8Array(90_003 * 12)), '30001 triangles'],
-  ['a buffer outside', glb({ buffers: [{ byteLength: 72, uri: 'http://x/y.bin' }] }), 'outside data (uri)'],
-  ['a node that holds itself', glb({ nodes: [{ mesh: 0, children: [0] }] }), 'node cycle or too deep'],
-  ['a node that isn’t there', glb({ nodes: [{ children: [9] }] }), 'missing node'],
+  ['30,001 triangles', glb(corners(90_003), new Uint8Array(90_003 * 12)), '30001 triangles'],
+  [
+    'a buffer in another file',
+    glb({ buffers: [{ byteLength: 72, uri: 'http://x/y.bin' }] }),
+    'outside data (uri)',
+  ],
+  ['a node that is its own child', glb({ nodes: [{ mesh: 0, children: [0] }] }), 'node cycle or too deep'],
+  ['a missing node', glb({ nodes: [{ children: [9] }] }), 'missing node'],
   [
     'compression',
     glb({ extensionsRequired: ['KHR_draco_mesh_compression'] }),
@@ -62,22 +66,24 @@ test.each<[what: string, file: Uint8Array, judged: number | string]>([
   ],
   ['a material’s extension', glb({ extensionsUsed: ['KHR_materials_unlit'] }), 2],
   [
-    'more asked for than there is',
+    'more points than the file has',
     glb({ accessors: [{ bufferView: 0, componentType: 5126, type: 'VEC3', count: 1e6 }] }),
     'accessor bigger than its data',
   ],
   ['a large picture', glb(withPicture, picture), 'texture 2048x1024'],
   ['another file', new TextEncoder().encode('<html>this is no model</html>'), 'not glb2'],
   ['half a file', glb().subarray(0, 60), 'json chunk'],
-])('%s: can it go to a phone?', (_what, file, judged) => {
+])('checks whether a phone can open a file with %s', (_what, file, trianglesOrProblem) => {
   expect(glbPhoneReady(file)).toEqual(
-    typeof judged === 'number' ? { ok: true, tris: judged } : { ok: false, why: judged },
+    typeof trianglesOrProblem === 'number'
+      ? { ok: true, tris: trianglesOrProblem }
+      : { ok: false, why: trianglesOrProblem },
   );
 });
 
-test('a model is measured as it stands: width, depth, height', () => {
+test('a model’s width, depth and height are measured after all of its transforms', () => {
   expect(glbInfo(glb())).toEqual({ tris: 2, mm: [120, 30, 50] });
-  // Turned a quarter around the up axis, twice as large, inside a group that is moved.
+  // Rotated by 90° around the vertical axis, and scaled to twice its size, inside a group that is moved.
   const turned = { mesh: 0, rotation: [0, Math.SQRT1_2, 0, Math.SQRT1_2], scale: [2, 2, 2] };
   const scene = { nodes: [{ children: [1], translation: [1, 2, 3] }, turned], scenes: [{ nodes: [0] }] };
   expect(glbInfo(glb(scene))).toEqual({ tris: 2, mm: [60, 240, 100] });

@@ -5,7 +5,10 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { Size } from '../../models/core/model.js';
 import { imageSize } from '../../base/core/picture_size.js';
 
-/** Model files are judged by their tables alone: nothing that they ask memory for is ever made. */
+/**
+ * Checks model files by their JSON and the headers of their textures. Never allocate memory by the sizes that a file
+ * states: a damaged one could ask for gigabytes.
+ */
 
 const MAX_TRIS = 30_000;
 const MAX_VERTS = 200_000;
@@ -13,7 +16,7 @@ const MAX_NODES = 10_000;
 const MAX_DEPTH = 64;
 const MAX_TEX = 1024;
 
-/** Those that change nothing but the look of a surface. */
+/** glTF extensions that change how a model looks, but not its shape. */
 const OK_EXT = new Set([
   ...[
     'emissive_strength',
@@ -48,7 +51,7 @@ const COMPONENTS: Partial<Record<string, number>> = {
 };
 const TRIANGLES = 4;
 
-/** Why a file can't go to a phone as it is; for the support log. */
+/** Says why a phone can't open a file as it is. The message is only logged. */
 class NotReady extends Error {}
 
 interface Glb {
@@ -56,7 +59,7 @@ interface Glb {
   bin: Uint8Array | null;
 }
 
-/** Whether a phone's plain viewer opens the file as it is. */
+/** Whether the simple 3D viewer on phones can open the file as it is. */
 export function glbPhoneReady(bytes: Uint8Array): { ok: true; tris: number } | { ok: false; why: string } {
   try {
     const glb = readGlb(bytes);
@@ -90,9 +93,8 @@ function extensionsOf(doc: Fields): string[] {
 }
 
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
-/** What the number names in the list; undefined for everything that names nothing. */
-const at = (these: unknown, index: unknown): Fields | undefined => {
-  const found = isCount(index) ? list(these)[index] : undefined;
+const entryAt = (items: unknown, index: unknown): Fields | undefined => {
+  const found = isCount(index) ? list(items)[index] : undefined;
   return isRecord(found) ? found : undefined;
 };
 
@@ -104,14 +106,14 @@ function checkData({ doc, bin }: Glb): void {
   const images = list(doc.images).map(fields);
   if (buffers.length > 1 || [...buffers, ...images].some(({ uri }) => uri != null))
     throw new NotReady('outside data (uri)');
-  const inside = bin?.length ?? 0;
-  if (buffers.length > 0 && !(bin && isCount(buffers[0]!.byteLength) && buffers[0]!.byteLength <= inside))
+  const available = bin?.length ?? 0;
+  if (buffers.length > 0 && !(bin && isCount(buffers[0]!.byteLength) && buffers[0]!.byteLength <= available))
     throw new NotReady('buffer size');
   if (list(doc.nodes).length > MAX_NODES || list(doc.meshes).length > MAX_NODES)
     throw new NotReady('too many nodes');
 
   for (const { buffer, byteOffset = 0, byteLength } of list(doc.bufferViews).map(fields))
-    if (buffer !== 0 || !isCount(byteOffset) || !isCount(byteLength) || byteOffset + byteLength > inside)
+    if (buffer !== 0 || !isCount(byteOffset) || !isCount(byteLength) || byteOffset + byteLength > available)
       throw new NotReady('bufferView outside the file');
   for (const accessor of list(doc.accessors).map(fields)) checkAccessor(accessor, doc.bufferViews);
   for (const image of images) checkTexture(image, doc.bufferViews, bin!);
@@ -119,7 +121,7 @@ function checkData({ doc, bin }: Glb): void {
 
 function checkAccessor(accessor: Fields, views: unknown): void {
   const { bufferView, sparse, count, byteOffset = 0, componentType, type } = accessor;
-  const view = at(views, bufferView);
+  const view = entryAt(views, bufferView);
   const size = (COMPONENT_BYTES[Number(componentType)] ?? 0) * (COMPONENTS[text(type)] ?? 0);
   if (!view || sparse != null || !isCount(count) || size === 0) throw new NotReady('accessor without data');
   const { byteStride = size, byteLength } = view;
@@ -131,7 +133,7 @@ function checkAccessor(accessor: Fields, views: unknown): void {
 }
 
 function checkTexture({ bufferView, mimeType }: Fields, views: unknown, bin: Uint8Array): void {
-  const view = at(views, bufferView);
+  const view = entryAt(views, bufferView);
   if (!view || (mimeType !== 'image/png' && mimeType !== 'image/jpeg')) throw new NotReady('image kind');
   const from = Number(view.byteOffset ?? 0);
   const bytes = bin.subarray(from, from + Number(view.byteLength));
@@ -142,11 +144,11 @@ function checkTexture({ bufferView, mimeType }: Fields, views: unknown, bin: Uin
 }
 
 function rootsOf(doc: Fields): unknown[] {
-  const scene = at(doc.scenes, doc.scene ?? 0);
+  const scene = entryAt(doc.scenes, doc.scene ?? 0);
   return scene ? list(scene.nodes) : [...list(doc.nodes).keys()];
 }
 
-/** The triangles of everything that is drawn. A part that is drawn twice counts twice. */
+/** Returns how many triangles are drawn. A mesh that is used twice counts twice. */
 function checkScene(doc: Fields): number {
   let visits = 0;
   let tris = 0;
@@ -154,17 +156,17 @@ function checkScene(doc: Fields): number {
   const path = new Set<unknown>();
 
   function visit(index: unknown): void {
-    const node = at(doc.nodes, index);
+    const node = entryAt(doc.nodes, index);
     if (!node) throw new NotReady('missing node');
     if (path.has(index) || path.size >= MAX_DEPTH || ++visits > MAX_NODES)
       throw new NotReady('node cycle or too deep');
     path.add(index);
     if (node.mesh != null) {
-      const mesh = at(doc.meshes, node.mesh);
+      const mesh = entryAt(doc.meshes, node.mesh);
       if (!mesh) throw new NotReady('missing mesh');
       for (const primitive of list(mesh.primitives).map(fields)) {
         points += checkPrimitive(primitive, doc.accessors);
-        tris += triangles(primitive, doc.accessors);
+        tris += triangleCount(primitive, doc.accessors);
       }
     }
     list(node.children).forEach(visit);
@@ -177,32 +179,36 @@ function checkScene(doc: Fields): number {
   return tris;
 }
 
-/** How many points the phone has to draw for it. */
+/**
+ * Returns how many points the phone has to process. For lines and points, which have no triangles, this includes what
+ * is drawn.
+ */
 function checkPrimitive(primitive: Fields, accessors: unknown): number {
   const attributes = fields(primitive.attributes);
-  const count = at(accessors, attributes.POSITION)?.count;
+  const count = entryAt(accessors, attributes.POSITION)?.count;
   if (!isCount(count)) throw new NotReady('no POSITION');
-  if (Object.values(attributes).some((one) => at(accessors, one)?.count !== count))
+  if (Object.values(attributes).some((attribute) => entryAt(accessors, attribute)?.count !== count))
     throw new NotReady('attribute count mismatch');
   if (list(primitive.targets).length > 0) throw new NotReady('morph targets');
-  if (primitive.indices != null && !at(accessors, primitive.indices)) throw new NotReady('missing indices');
+  if (primitive.indices != null && !entryAt(accessors, primitive.indices))
+    throw new NotReady('missing indices');
   const { mode = TRIANGLES } = primitive;
-  return count + (Number(mode) < TRIANGLES ? drawn(primitive, accessors) : 0);
+  return count + (Number(mode) < TRIANGLES ? drawnPoints(primitive, accessors) : 0);
 }
 
-function drawn({ indices, attributes }: Fields, accessors: unknown): number {
-  const count = at(accessors, indices ?? fields(attributes).POSITION)?.count;
+function drawnPoints({ indices, attributes }: Fields, accessors: unknown): number {
+  const count = entryAt(accessors, indices ?? fields(attributes).POSITION)?.count;
   return isCount(count) ? count : 0;
 }
 
-function triangles(primitive: Fields, accessors: unknown): number {
+function triangleCount(primitive: Fields, accessors: unknown): number {
   const { mode = TRIANGLES } = primitive;
-  const count = drawn(primitive, accessors);
+  const count = drawnPoints(primitive, accessors);
   if (mode === TRIANGLES) return Math.floor(count / 3);
   return mode === 5 || mode === 6 ? Math.max(0, count - 2) : 0;
 }
 
-/** A model's triangles and its size in millimetres: width, depth and height. */
+/** Returns the number of triangles and the size in millimeters: width, depth, height. */
 export function glbInfo(bytes: Uint8Array): { tris: number; mm: Size | null } {
   let doc: Fields;
   try {
@@ -219,54 +225,57 @@ export function glbInfo(bytes: Uint8Array): { tris: number; mm: Size | null } {
   let tris = 0;
 
   function visit(index: unknown, parent: Matrix, depth: number): void {
-    const node = at(doc.nodes, index);
+    const node = entryAt(doc.nodes, index);
     if (!node || seen.has(index) || depth > MAX_DEPTH) return;
     seen.add(index);
-    const world = times(parent, matrixOf(node));
-    for (const primitive of list(at(doc.meshes, node.mesh)?.primitives).map(fields)) {
-      const box = at(doc.accessors, fields(primitive.attributes).POSITION);
+    const world = multiply(parent, matrixOf(node));
+    for (const primitive of list(entryAt(doc.meshes, node.mesh)?.primitives).map(fields)) {
+      const box = entryAt(doc.accessors, fields(primitive.attributes).POSITION);
       if (!box) continue;
-      tris += triangles(primitive, doc.accessors);
+      tris += triangleCount(primitive, doc.accessors);
       const [min, max] = [numbers(box.min, 3), numbers(box.max, 3)];
       if (!min || !max) continue;
       for (let corner = 0; corner < 8; corner++) {
         const point = [0, 1, 2].map((axis) => ((corner >> axis) & 1 ? max : min)[axis]!);
         for (let axis = 0; axis < 3; axis++) {
           const [x, y, z] = point as [number, number, number];
-          const place = world[axis]! * x + world[axis + 4]! * y + world[axis + 8]! * z + world[axis + 12]!;
-          low[axis] = Math.min(low[axis]!, place);
-          high[axis] = Math.max(high[axis]!, place);
+          const coordinate =
+            world[axis]! * x + world[axis + 4]! * y + world[axis + 8]! * z + world[axis + 12]!;
+          low[axis] = Math.min(low[axis]!, coordinate);
+          high[axis] = Math.max(high[axis]!, coordinate);
         }
       }
     }
     for (const child of list(node.children)) visit(child, world, depth + 1);
   }
 
-  for (const root of rootsOf(doc)) visit(root, SAME, 1);
+  for (const root of rootsOf(doc)) visit(root, IDENTITY, 1);
   const mm = (axis: number) => Math.round((high[axis]! - low[axis]!) * 10_000) / 10;
-  // These files have y up.
+  // In GLB files, the y axis points up.
   return { tris, mm: high[0]! >= low[0]! ? [mm(0), mm(2), mm(1)] : null };
 }
 
-/** Sixteen numbers, column after column. */
+/** A 4×4 matrix, column by column. */
 type Matrix = readonly number[];
-const SAME: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+const IDENTITY: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
 function numbers(value: unknown, length: number): number[] | null {
-  const all = list(value);
-  return all.length === length && all.every((one) => Number.isFinite(one)) ? (all as number[]) : null;
+  const values = list(value);
+  return values.length === length && values.every((number) => Number.isFinite(number))
+    ? (values as number[])
+    : null;
 }
 
-function times(a: Matrix, b: Matrix): Matrix {
-  return SAME.map((_, i) => {
+function multiply(a: Matrix, b: Matrix): Matrix {
+  return IDENTITY.map((_, i) => {
     const [row, column] = [i % 4, i - (i % 4)];
     return [0, 1, 2, 3].reduce((sum, k) => sum + a[row + 4 * k]! * b[column + k]!, 0);
   });
 }
 
 function matrixOf(node: Fields): Matrix {
-  const given = numbers(node.matrix, 16);
-  if (given) return given;
+  const ownMatrix = numbers(node.matrix, 16);
+  if (ownMatrix) return ownMatrix;
   const [tx, ty, tz] = (numbers(node.translation, 3) ?? [0, 0, 0]) as [number, number, number];
   const [x, y, z, w] = (numbers(node.rotation, 4) ?? [0, 0, 0, 1]) as [number, number, number, number];
   const [sx, sy, sz] = (numbers(node.scale, 3) ?? [1, 1, 1]) as [number, number, number];

@@ -9,23 +9,23 @@ import type { SendProgress } from '../core/channels.js';
 const MINUTE = 60_000;
 const SORRY = "The light copy couldn't be made. Try again.";
 
-export type Tell = (text: string, pct?: number, stage?: SendProgress['stage']) => void;
+export type ShowProgress = (text: string, pct?: number, stage?: SendProgress['stage']) => void;
 
-/** One send: its folder for files in progress, and the engine of its own that Stop ends. */
+/** One run of Send to phone. `work` is its folder for temporary files, and `run` its own 3D engine, which Stop ends. */
 export interface Job {
   run: EngineRun;
   work: string;
-  tell: Tell;
+  showProgress: ShowProgress;
 }
 
-/** A copy of a saved model that every phone can turn: few triangles, the colors in one small picture. */
+/** Makes a copy of a saved model that any phone can show: few triangles, and all colors in one small texture. */
 export async function lightCopy(
   { ensureEngine, app }: Pick<ModuleContext, 'ensureEngine' | 'app'>,
-  { run, work, tell }: Job,
+  { run, work, showProgress }: Job,
   blend: string,
 ): Promise<Buffer> {
-  const exe = await run.engine(ensureEngine, (state) => tell(engineText(state), 3));
-  tell('Starting the 3D engine', 5);
+  const exe = await run.engine(ensureEngine, (state) => showProgress(engineText(state), 3));
+  showProgress('Starting the 3D engine', 5);
   const file = join(work, 'phone.glb');
   const command = {
     cmd: 'motion_game',
@@ -39,9 +39,9 @@ export async function lightCopy(
   await run.with(exe, undefined, async () => {
     run.yieldToWindow();
     await run.send({ cmd: 'edit_open', path: blend }, 3 * MINUTE, "The 3D engine couldn't open the model.");
-    tell('Making a light copy for your phone', 10);
+    showProgress('Making a light copy for your phone', 10);
     await run.send(command, 20 * MINUTE, SORRY, (line) =>
-      tell(line.replace(/light version/gi, 'phone copy')),
+      showProgress(line.replace(/light version/gi, 'phone copy')),
     );
   });
   if (!isFile(file)) throw new PlainError(SORRY);

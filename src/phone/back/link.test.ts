@@ -28,7 +28,7 @@ test('both screens show the same digits, and only Yes connects the phone', async
   await expect(phone.say('hello')).rejects.toThrow('410');
 });
 
-test('what a phone asks while the Yes is still on its way isn’t lost', async () => {
+test('a task that arrives while the owner’s Yes is still being sent isn’t lost', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   const phone = await pc.scan();
@@ -47,7 +47,7 @@ test('what a phone asks while the Yes is still on its way isn’t lost', async (
   await expect.poll(pc.asked, { timeout: 10_000 }).toMatchObject([{ task: 'first' }]);
 });
 
-test('ten tasks of a weekend arrive once each and in order when the office is ready', async () => {
+test('tasks sent while Pelmora was closed arrive once each, in order, when the office is ready', async () => {
   const { relay } = await startRelay();
   const friday = computer(relay);
   const phone = await friday.pair();
@@ -62,19 +62,19 @@ test('ten tasks of a weekend arrive once each and in order when the office is re
   await expect.poll(() => monday.asked().map(({ task }) => task)).toEqual(tasks);
   monday.quit();
 
-  // The acknowledgements of the last ones may never have reached the relay.
+  // The relay may not know yet that the last tasks were taken, and deliver them again.
   const tuesday = computer(relay, friday.dir);
   await tuesday.call(PHONE.ready);
   await phone.say('hello');
   await expect.poll(tuesday.asked).toMatchObject([{ t: 'hello' }]);
 });
 
-test('over a line that loses every third answer, everything arrives once', async () => {
+test('everything arrives exactly once, even if every third answer of the relay is lost', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   const phone = await pc.pair();
   let n = 0;
-  // The relay has done its part by then, so whoever asks again asks twice.
+  // The relay carries out the request before its answer is lost, so it gets the computer's retry as a repeat.
   services.always('maker', (asked: Asked) => {
     if (asked.body.side !== 'pc' || n++ % 3) return undefined;
     answerRelay(asked);
@@ -93,7 +93,7 @@ test('over a line that loses every third answer, everything arrives once', async
   expect(pc.asked()).toHaveLength(20);
 });
 
-test('a result isn’t pushed out by looks at the office that the relay doesn’t take', async () => {
+test('snapshots of the office that can’t be sent don’t push a result out of the queue', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   const phone = await pc.pair();
@@ -128,7 +128,7 @@ test('a hostile relay can neither repeat, forge nor move a task', async () => {
   await pc.call(PHONE.ready);
   await expect.poll(() => polls).toBeGreaterThan(3);
   expect(pc.asked().map(({ i }) => i)).toEqual(['once']);
-  // Either may be the fault of a clock.
+  // Both messages may be genuine ones with a wrong date, so they get an answer.
   for (const re of ['old', 'ahead'])
     expect(await phone.next((message) => message.re === re)).toMatchObject({
       ok: false,
@@ -136,7 +136,7 @@ test('a hostile relay can neither repeat, forge nor move a task', async () => {
     });
   await expect(phone.next('ack', 500)).rejects.toThrow('no such message');
 
-  // An answer without end, and pages that aren't the relay's.
+  // An answer that is far too long, and a web page in place of the relay's answer.
   const nonsense = ['x'.repeat(20_000_000), '<html>Sign in</html>'];
   for (const body of nonsense) {
     services.always('maker', { body });
@@ -146,14 +146,14 @@ test('a hostile relay can neither repeat, forge nor move a task', async () => {
 });
 
 test.each([-1, 1])(
-  'of a phone whose clock is %i hours off the office hears when it was really asked',
+  'the office learns when a request was really made, even if the phone’s clock is %i hours off',
   async (hours) => {
     const { relay } = await startRelay();
     const pc = computer(relay);
     const phone = await pc.pair();
     await pc.call(PHONE.ready);
     const at = (ago = 0) => Date.now() + hours * 3_600_000 - ago;
-    // Its page was opened, and shows a result that it had to ask for again until there was reception.
+    // The phone asks for the office now, and for a result half an hour ago, when it had no reception.
     for (const [i, [t, ago]] of (
       [
         ['hello', 0],
@@ -171,7 +171,7 @@ test.each([-1, 1])(
   },
 );
 
-test('a computer whose date was wrong for a while does nothing twice', async () => {
+test('no task is done twice after the computer’s date was wrong for a while', async () => {
   const DAY = 86_400_000;
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -195,7 +195,7 @@ test('a computer whose date was wrong for a while does nothing twice', async () 
   await expect.poll(later.asked).toMatchObject([{ t: 'hello' }]);
 });
 
-test('on a full disk a phone sees the office, and its task is done once, when there is room again', async () => {
+test('on a full disk, a phone still sees the office, and its task waits until there is space', async () => {
   const { relay } = await startRelay();
   const pc = computer(relay);
   const phone = await pc.pair();
@@ -212,7 +212,7 @@ test('on a full disk a phone sees the office, and its task is done once, when th
   expect(kinds()).not.toContain('task');
 });
 
-test('a stolen phone is removed at once, and the relay hears of it when it listens again', async () => {
+test('a phone is removed at once even if the relay can’t be reached, which closes its room later', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   const phone = await pc.pair();
@@ -229,7 +229,7 @@ test('a stolen phone is removed at once, and the relay hears of it when it liste
   await expect.poll(() => phone.say('hello').catch(String)).toContain('410');
 });
 
-test('a phone whose answer got lost asks again and gets the same one, also after a restart', async () => {
+test('a phone that repeats a request gets the same answer again, even after a restart', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   const phone = await pc.pair();
@@ -244,7 +244,7 @@ test('a phone whose answer got lost asks again and gets the same one, also after
   pc.quit();
   services.always('maker', null);
 
-  // What had not left the computer goes now.
+  // The answer that couldn't be sent before the restart is sent now.
   const later = computer(services.relay, pc.dir);
   expect(await phone.next('ack')).toMatchObject({ re: answered, note: 'Maya is on it.' });
   await later.call(PHONE.ready);
@@ -259,14 +259,14 @@ test('a phone whose answer got lost asks again and gets the same one, also after
   });
   expect(later.asked()).toEqual([]);
 
-  // The office as it is now; nothing is kept to repeat.
+  // A repeated `hello` gets the current state of the office, not a saved answer.
   const hello = await phone.say('hello');
   await expect.poll(later.asked).toHaveLength(1);
   await phone.say('hello', { i: hello });
   await expect.poll(later.asked).toMatchObject([{ t: 'hello' }, { t: 'hello' }]);
 });
 
-test('whoever didn’t see the code can’t take the phone’s place', async () => {
+test('a phone that hasn’t seen the QR code can’t be paired', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   services.always('maker', (asked: Asked) => {
@@ -286,16 +286,16 @@ test.each<[what: string, reply: Reply, error: Partial<RelayError>]>([
   ['a broken relay', { status: 500, body: '<html>' }, { message: 'Relay error 500', gone: false }],
   ['a refusal', { status: 403, body: { error: 'No.' } }, { message: 'No.', status: 403, gone: false }],
   ['a lost room', { status: 403, body: { gone: true } }, { status: 403, gone: true }],
-  ['gone, says another status', { status: 500, body: { gone: true } }, { status: 500, gone: false }],
+  ['"gone" with an unrelated status', { status: 500, body: { gone: true } }, { status: 500, gone: false }],
   ['no answer', { silent: true }, { message: OFFLINE, offline: true }],
   ['half an answer', { body: { msgs: [] }, lost: 'half way' }, { message: OFFLINE, offline: true }],
   ['a hotel’s sign-in page', { body: '<html>' }, { message: OFFLINE, offline: true }],
-])('%s is told apart', async (_what, reply, error) => {
+])('the error says what went wrong: %s', async (_what, reply, error) => {
   const { next, env } = await startRelay();
   next('maker', reply);
   const { message, status, gone, offline } = await openRelay(env.PLM_API!)(
     { op: 'poll' },
-    'silent' in reply ? { limit: 500 } : {},
+    'silent' in reply ? { timeout: 500 } : {},
   ).then(
     () => expect.unreachable(),
     (failure: RelayError) => failure,
@@ -303,7 +303,7 @@ test.each<[what: string, reply: Reply, error: Partial<RelayError>]>([
   expect({ message, status, gone, offline }).toMatchObject(error);
 });
 
-test('only a room that is gone costs the phone', async () => {
+test('a phone is forgotten only if the relay says that its room is gone', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   await pc.pair();
@@ -319,12 +319,12 @@ test('only a room that is gone costs the phone', async () => {
   }
 });
 
-test('a vault that can’t be used costs no phone', async () => {
+test('no phone is lost while the vault can’t be read or written', async () => {
   const services = await startRelay();
   const pc = computer(services.relay);
   const phone = await pc.pair();
   const before = services.requests.length;
-  // The paired phone's polls come in between.
+  // Without the polls, which may happen at any time.
   const ops = () =>
     services.requests.slice(before).flatMap(({ body }) => (body.op === 'poll' ? [] : [body.op]));
 
@@ -372,7 +372,7 @@ test('pairing on a second computer leaves the first one’s phones alone', async
   await expect.poll(desk.asked).toMatchObject([{ task: 'still here' }]);
 });
 
-test('three phones at most, and one code at a time', async () => {
+test('at most three phones can be paired, with one code at a time', async () => {
   const { relay } = await startRelay();
   const pc = computer(relay);
   await pc.call(PHONE.pair);
@@ -384,7 +384,7 @@ test('three phones at most, and one code at a time', async () => {
   });
 });
 
-test('a broken file of the phone link costs nobody who has news for phones', async () => {
+test('features that send messages to phones still work if the phone link can’t be loaded', async () => {
   vi.resetModules();
   vi.doMock('./phone.js', () => {
     throw new Error('broken');

@@ -4,29 +4,32 @@ import { PHONE_MAIL } from '../core/data.js';
 
 const MOST_WAITING = 100;
 const MOST_ANSWERS = 200;
-/** Letters of one phone's answers: the newest are kept. */
+/** Total length of the answers kept for one phone, in characters. The oldest are dropped first. */
 const LONGEST_ANSWERS = 2_000_000;
 
-/** A sealed message on its way to the relay. */
+/** An encrypted message for a phone. It waits here until the relay has accepted it. */
 export interface Outgoing {
   id: string;
   c: string;
   notice?: string;
   push?: 'file';
-  /** Of no use to a phone that is opened later. */
+  /** Only useful while the phone is open, like a snapshot of the office. Not saved. */
   now?: true;
 }
 
-/** What one phone is still to get, and what it was answered. */
+/** The messages that one phone hasn't got yet, and the answers that it was given. */
 interface Mail {
   queue: Outgoing[];
-  /** By the id of the phone's message: whoever asks again, because the answer got lost, gets the same one. */
+  /**
+   * Answers by the id of the phone's message. If an answer gets lost, the phone repeats its message and gets the same
+   * answer.
+   */
   answers: [re: string, answer: Outgoing][];
 }
 
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
-/** The phones' mail outlasts a restart. All of it is sealed, so it can lie in a plain file. */
+/** Saves the messages to phones, so that they survive a restart. They are encrypted, so an ordinary file is safe. */
 export class MailFile {
   private readonly rooms = new Map<string, Mail>();
 
@@ -34,10 +37,10 @@ export class MailFile {
     for (const [room, saved] of Object.entries(fields(files.readJSON(PHONE_MAIL, {})))) {
       const { queue, answers } = fields(saved);
       this.rooms.set(room, {
-        queue: list(queue).flatMap(outgoing),
-        answers: list(answers).flatMap((one) => {
-          const [re, answer] = list(one);
-          return outgoing(answer).map((sealed): [string, Outgoing] => [text(re), sealed]);
+        queue: list(queue).flatMap(readOutgoing),
+        answers: list(answers).flatMap((entry) => {
+          const [re, answer] = list(entry);
+          return readOutgoing(answer).map((sealed): [string, Outgoing] => [text(re), sealed]);
         }),
       });
     }
@@ -51,16 +54,17 @@ export class MailFile {
 
   add(room: string, message: Outgoing, re?: string): void {
     const mail = this.of(room);
-    // Only the newest look at the office counts: a heap of them would push out results and answers.
+    // A new snapshot replaces the one that is waiting. Otherwise, snapshots would fill the queue and push out
+    // results.
     const before = message.now ? mail.queue.filter(({ now }) => !now) : mail.queue;
     mail.queue = [...before, message].slice(-MOST_WAITING);
-    if (re) mail.answers = newest([...mail.answers.filter(([one]) => one !== re), [re, message]]);
+    if (re) mail.answers = newest([...mail.answers.filter(([id]) => id !== re), [re, message]]);
     if (!message.now) this.save();
   }
 
-  taken(room: string, message: Outgoing): void {
+  remove(room: string, message: Outgoing): void {
     const mail = this.of(room);
-    mail.queue = mail.queue.filter((one) => one !== message);
+    mail.queue = mail.queue.filter((waiting) => waiting !== message);
     if (!message.now) this.save();
   }
 
@@ -69,25 +73,25 @@ export class MailFile {
   }
 
   private save(): void {
-    const kept = [...this.rooms].map(([room, { queue, answers }]) => [
+    const saved = [...this.rooms].map(([room, { queue, answers }]) => [
       room,
       { queue: queue.filter(({ now }) => !now), answers },
     ]);
     try {
-      this.files.writeJSON(PHONE_MAIL, Object.fromEntries(kept));
+      this.files.writeJSON(PHONE_MAIL, Object.fromEntries(saved));
     } catch {
-      // It waits here until Pelmora ends.
+      // The messages couldn't be saved. They are still sent, unless Pelmora is closed first.
     }
   }
 }
 
 function newest(answers: Mail['answers']): Mail['answers'] {
-  let room = LONGEST_ANSWERS;
-  const from = answers.findLastIndex(([, { c }]) => (room -= c.length) < 0) + 1;
+  let spaceLeft = LONGEST_ANSWERS;
+  const from = answers.findLastIndex(([, { c }]) => (spaceLeft -= c.length) < 0) + 1;
   return answers.slice(Math.min(from, answers.length - 1)).slice(-MOST_ANSWERS);
 }
 
-function outgoing(saved: unknown): Outgoing[] {
+function readOutgoing(saved: unknown): Outgoing[] {
   const { id, c, notice, push } = fields(saved);
   if (!text(id) || !text(c)) return [];
   return [

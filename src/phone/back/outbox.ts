@@ -10,11 +10,11 @@ import { seal, type PhoneRecord } from './sealing.js';
 const LONGEST = 1_400_000;
 const GATHER_MS = 250;
 
-/** Messages to phones. They wait here until the relay has taken them. */
+/** Sends messages to phones. They wait here until the relay has accepted them. */
 export class Outbox {
   constructor(private readonly rooms: Rooms) {}
 
-  /** To one phone, or to all whose code was confirmed. Never fails. */
+  /** Sends to one phone, or to all paired phones if `room` is null. Never throws. */
   send(
     room: string | null,
     message: Message,
@@ -31,11 +31,11 @@ export class Outbox {
     }
   }
 
-  /** A phone asks again what was answered. False: there is no answer. */
+  /** Sends the saved answer again, because the phone has repeated its message. Returns false if there is no answer. */
   repeat(room: string, id: string): boolean {
     const { mail } = this.rooms;
     const [, answer] = mail.of(room).answers.find(([re]) => re === id) ?? [];
-    if (answer && !mail.of(room).queue.some((one) => one.id === answer.id)) mail.add(room, answer);
+    if (answer && !mail.of(room).queue.some((message) => message.id === answer.id)) mail.add(room, answer);
     if (answer) this.flushSoon(room, this.rooms.state(room));
     return answer !== undefined;
   }
@@ -47,18 +47,18 @@ export class Outbox {
     }, GATHER_MS);
   }
 
-  /** Hands over what waits, in its order; whatever the relay didn't take goes on waiting. */
+  /** Sends the waiting messages in order. If the relay can't be reached, they go on waiting. */
   async flush(room: string): Promise<void> {
-    const record = this.rooms.records()?.find((one) => one.room === room);
+    const record = this.rooms.records()?.find((phone) => phone.room === room);
     if (!record || !isLive(record)) return;
     const state = this.rooms.state(room);
-    state.flushing ??= this.empty(record, state).finally(() => (state.flushing = undefined));
+    state.flushing ??= this.sendWaiting(record, state).finally(() => (state.flushing = undefined));
     await state.flushing;
   }
 
-  private async empty(record: PhoneRecord, state: RoomState): Promise<void> {
+  private async sendWaiting(record: PhoneRecord, state: RoomState): Promise<void> {
     const { mail } = this.rooms;
-    while (this.rooms.holds(record.room, state)) {
+    while (this.rooms.isCurrent(record.room, state)) {
       const [first] = mail.of(record.room).queue;
       if (!first) return;
       try {
@@ -66,10 +66,10 @@ export class Outbox {
       } catch (error) {
         const { gone, status } = error as RelayError;
         if (gone) this.rooms.forget(record.room);
-        // Too large for the relay: the others needn't wait for it.
+        // Status 413: the message is too large. Drop it, or it would block the ones behind it.
         if (gone || status !== 413) return;
       }
-      mail.taken(record.room, first);
+      mail.remove(record.room, first);
     }
   }
 

@@ -10,9 +10,9 @@ import { isLive, type Rooms } from './rooms.js';
 import { finishPairing, type PhoneRecord } from './sealing.js';
 
 const MINUTE = 60_000;
-/** The relay honours a code for 10 minutes; the rest is slack between two clocks. */
+/** The relay accepts a code for 10 minutes. The other 5 allow for clocks that differ. */
 export const CLAIM_WINDOW = 15 * MINUTE;
-/** The owner has this long to compare the four digits. */
+/** How long the owner may take to compare the four digits. */
 export const HOLD_WINDOW = 5 * MINUTE;
 const FAST_AFTER_YES = 10 * MINUTE;
 const MOST_PHONES = 3;
@@ -30,26 +30,27 @@ interface PairingCode {
   minutes: number;
 }
 
-/** From the QR code to the owner's Yes, and back out again. */
+/** Pairs phones, from showing the QR code to the owner's Yes. Also renames and removes them. */
 export class Pairing {
   constructor(
     private readonly rooms: Rooms,
     private readonly relay: Relay,
     private readonly site: string,
-    /** This installation's credential at the relay; empty when there can't be one. */
+    /** This installation's credential at the relay. Empty if it can't be saved. */
     private readonly account: () => string,
   ) {}
 
   async pair(): Promise<PairingCode> {
-    // The relay closes every room that isn't named below, so a list that wasn't read must never be sent.
-    for (const record of this.rooms.readable()) if (!isLive(record)) this.cancel(record.room);
+    // `recordsOrThrow` matters here: the request `prune` closes all rooms that it doesn't list. If the phones couldn't
+    // be read and the list were empty, all of them would be disconnected.
+    for (const record of this.rooms.recordsOrThrow()) if (!isLive(record)) this.cancel(record.room);
     const account = this.account();
     if (!account) {
       this.rooms.add();
       throw new PlainError(NOT_KEPT);
     }
-    const records = this.rooms.readable();
-    await unlessOffline(this.relay({ op: 'prune', account, keep: records.map(({ room }) => room) }));
+    const records = this.rooms.recordsOrThrow();
+    await ignoreRefusal(this.relay({ op: 'prune', account, keep: records.map(({ room }) => room) }));
     if (records.filter(isLive).length >= MOST_PHONES)
       throw new PlainError('You can pair up to 3 phones. Remove one first.');
 
@@ -82,50 +83,53 @@ export class Pairing {
     return { room, url, qr, minutes: CODE_MINUTES };
   }
 
-  /** A phone scanned the code. False: it wasn't our code, and the room is closed. */
+  /**
+   * Called when a phone has scanned the code. Returns false and closes the room if the phone can't prove that it saw
+   * our code.
+   */
   async takeClaim(record: PhoneRecord, claim: Fields): Promise<boolean> {
-    const made = finishPairing(record, claim);
-    if (!made) {
-      this.rooms.leave(record.room, 'unpair');
+    const keyAndCode = finishPairing(record, claim);
+    if (!keyAndCode) {
+      this.rooms.remove(record.room, 'unpair');
       return false;
     }
     const now = Date.now();
     const claimed = typeof claim.at === 'number' ? claim.at : now;
     this.rooms.update(record.room, (kept) => {
-      Object.assign(kept, made, { claimed, held: true, heldAt: now });
+      Object.assign(kept, keyAndCode, { claimed, held: true, heldAt: now });
       delete kept.priv;
       delete kept.qk;
     });
-    this.rooms.tell();
+    this.rooms.showPhones();
     return true;
   }
 
-  /** The owner saw the same four digits on the phone. */
+  /** Called when the owner has confirmed that both screens show the same four digits. */
   async confirm(room: string): Promise<void> {
-    const record = this.rooms.readable().find((one) => one.room === room);
+    const record = this.rooms.recordsOrThrow().find((phone) => phone.room === room);
     if (!record) throw new PlainError(ENDED);
     if (!record.key) throw new PlainError(NOT_SCANNED);
     if (!record.held) return;
     try {
       await this.rooms.ask(record, 'confirm');
     } catch (error) {
-      throw this.notConfirmed(room, error);
+      throw this.confirmError(room, error);
     }
-    const kept = this.rooms.update(room, (live) => {
+    const isSaved = this.rooms.update(room, (live) => {
       delete live.held;
       delete live.heldAt;
     });
-    if (!kept) {
-      // Left as it is, the phone would seem connected and be cut off minutes later.
+    if (!isSaved) {
+      // Cancel the pairing. Otherwise the phone would seem connected, and be cut off minutes later.
       await this.rooms.ask(record, 'cancel').catch(() => {});
       this.rooms.forget(room);
       throw new PlainError(NOT_KEPT);
     }
     this.rooms.state(room).fastUntil = Date.now() + FAST_AFTER_YES;
-    this.rooms.tell();
+    this.rooms.showPhones();
   }
 
-  private notConfirmed(room: string, error: unknown): unknown {
+  private confirmError(room: string, error: unknown): unknown {
     if (!(error instanceof RelayError) || error.offline) return error;
     if (error.gone || error.status === 404 || error.status === 410) {
       this.rooms.forget(room);
@@ -135,38 +139,40 @@ export class Pairing {
     return new PlainError("The phone couldn't be confirmed right now. Try again in a moment.");
   }
 
-  /** The codes differ, the window was closed, or time ran out. */
+  /** Called when the digits differ, the pairing window is closed or time runs out. */
   cancel(room: string): void {
-    const record = this.rooms.readable().find((one) => one.room === room);
+    const record = this.rooms.recordsOrThrow().find((phone) => phone.room === room);
     this.drop(room, record && !isLive(record) ? 'cancel' : 'unpair');
   }
 
   unpair(room: string): void {
-    this.rooms.readable();
+    this.rooms.recordsOrThrow();
     this.drop(room, 'unpair');
   }
 
   rename(room: string, name: string): void {
-    const given = name.slice(0, 40) || this.freeName(room);
-    this.rooms.update(room, (record) => (record.name = given));
+    const newName = name.slice(0, 40) || this.freeName(room);
+    this.rooms.update(room, (record) => (record.name = newName));
   }
 
-  /** "Phone", then "Phone 2": two of the same name couldn't be told apart. */
-  private freeName(but?: string): string {
-    const taken = (this.rooms.records() ?? []).filter(({ room }) => room !== but).map(({ name }) => name);
+  /** Returns "Phone", or "Phone 2" if that name is taken. */
+  private freeName(exceptRoom?: string): string {
+    const taken = (this.rooms.records() ?? [])
+      .filter(({ room }) => room !== exceptRoom)
+      .map(({ name }) => name);
     return freeName('Phone', taken);
   }
 
   private drop(room: string, op: 'cancel' | 'unpair'): void {
-    if (!this.rooms.leave(room, op))
+    if (!this.rooms.remove(room, op))
       throw new PlainError(
         sysText`The phone couldn't be removed from this PC. Restart Pelmora, then try again.`,
       );
   }
 }
 
-/** Whatever the relay answers, the room is of no more use here; without an answer nothing is known. */
-async function unlessOffline(request: Promise<unknown>): Promise<void> {
+/** Throws only if the relay can't be reached. Pairing also works if the relay refuses the request. */
+async function ignoreRefusal(request: Promise<unknown>): Promise<void> {
   try {
     await request;
   } catch (error) {
@@ -178,6 +184,7 @@ async function unlessOffline(request: Promise<unknown>): Promise<void> {
 const secret = (bytes: number) => randomBytes(bytes).toString('base64url');
 
 function computerName(): string {
-  // Whole characters: half of one can't be written into a link, whose parts are joined by dots.
+  // Cut between whole characters, because encodeURIComponent throws at half an emoji. Dots are escaped, because they
+  // separate the parts of the link.
   return encodeURIComponent([...hostname()].slice(0, 40).join('')).replaceAll('.', '%2E');
 }

@@ -20,24 +20,34 @@ const LONGEST_MESSAGE = 3_000_000;
 
 interface PhoneContext extends ModuleContext {
   vault: PhoneVault;
-  /** This installation's credential at the maker's server; empty while none can be kept. */
+  /** This installation's credential at the maker's server. Empty if it can't be saved. */
   account: () => string;
   /** False once the office's window is closed. */
   windowOpen: () => boolean;
 }
 
-/** The phone link: the relay on one side, the office page on the other. */
+/**
+ * Connects phones to the office's page by way of the relay. docs/phone.md describes the protocol.
+ *
+ * Words in this folder:
+ * - relay: the maker's server, where this computer and its phones leave encrypted messages for each other
+ * - room: the relay's mailbox for one phone. Its id also identifies the phone.
+ * - claim: what a phone sends after it has scanned the QR code
+ * - held phone: one that has scanned the code, but whose four digits the owner hasn't confirmed yet
+ * - live phone: one that is paired and confirmed. Only live phones get messages.
+ * - sealed: encrypted for one phone
+ */
 export function registerPhones(ctx: PhoneContext): void {
   const relay = openRelay(makerApi(ctx.app.packaged));
   const rooms = new Rooms(ctx.vault, relay, new MailFile(ctx), (phones) => ctx.toWin(PHONE.onStatus, phones));
   const outbox = new Outbox(rooms);
   const files = new Files(rooms, outbox, (report) => ctx.toWin(PHONE_FILE, report));
   const pairing = new Pairing(rooms, relay, SITE, ctx.account);
-  // Until the page says so, messages wait on the relay.
+  // While the page isn't ready, messages from phones stay on the relay.
   let pageReady = false;
   ctx.onPageReset(() => {
     pageReady = false;
-    for (const [, state] of rooms.known()) state.asked.clear();
+    for (const [, state] of rooms.allStates()) state.asked.clear();
   });
   const polling = new Polling(rooms, outbox, pairing, {
     ready: () => pageReady && ctx.windowOpen(),
@@ -45,7 +55,7 @@ export function registerPhones(ctx: PhoneContext): void {
     file: (room, message) => files.reply(room, message),
   });
 
-  async function told<T extends object>(work: () => Promise<T | void> | void): Promise<Result<T>> {
+  async function resultOf<T extends object>(work: () => Promise<T | void> | void): Promise<Result<T>> {
     try {
       return { ok: true, ...((await work()) as T) };
     } catch (error) {
@@ -61,14 +71,14 @@ export function registerPhones(ctx: PhoneContext): void {
       return true;
     },
     pair: () =>
-      told(async () => {
+      resultOf(async () => {
         const code = await pairing.pair();
         polling.start();
         return code;
       }),
-    confirm: (room) => told(() => pairing.confirm(text(room)).then(() => polling.kick())),
-    cancel: (room) => told(() => (text(room) ? pairing.cancel(text(room)) : undefined)),
-    unpair: (room) => told(() => pairing.unpair(text(room))),
+    confirm: (room) => resultOf(() => pairing.confirm(text(room)).then(() => polling.kick())),
+    cancel: (room) => resultOf(() => (text(room) ? pairing.cancel(text(room)) : undefined)),
+    unpair: (room) => resultOf(() => pairing.unpair(text(room))),
     rename(room, name) {
       pairing.rename(text(room), text(name));
       return rooms.list();

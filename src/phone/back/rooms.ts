@@ -8,59 +8,61 @@ import type { PhoneRecord } from './sealing.js';
 
 /** The part of the key vault that phones need. */
 export interface PhoneVault {
-  /** Null while the vault can't be read: nothing may be concluded from that. */
+  /** Null while the vault can't be read. That doesn't mean that there are no phones. */
   readFine(): Fields | null;
-  /** False when the change wasn't kept. */
+  /** Returns false if the change couldn't be saved. */
   update(change: (secrets: Fields) => void): boolean;
-  /** The same, and fails with the reason. */
+  /** Like `update`, but throws the reason if the change can't be saved. */
   edit(change: (secrets: Fields) => void): void;
-  /** Why it can't be read, in the owner's words; empty when it can. */
+  /** Returns why the vault can't be read, as a message for the owner, or an empty string if it can. */
   trouble(): string;
 }
 
-/** A room of a phone that was removed here, which the relay doesn't know yet. */
-interface LeftRoom {
+/** The room of a removed phone, kept until the relay has closed it. */
+interface RemovedRoom {
   room: string;
   pc: string;
   op: 'cancel' | 'unpair';
   at: number;
 }
 
-/** What is known of a phone only while the program runs. */
+/** A phone's state while Pelmora runs. It isn't saved. */
 export interface RoomState {
-  /** The relay's keys of messages that were taken or dropped. */
+  /** The relay's keys of handled messages. The next poll tells the relay to delete them. */
   ack: string[];
   peerSeen: number;
   peerActive: boolean;
   timer?: NodeJS.Timeout;
-  /** When that one runs. */
+  /** When `timer` fires. */
   due: number;
-  /** Asked often until then. */
+  /** Until then, the phone is polled often. */
   fastUntil: number;
   busy: boolean;
-  /** How far this computer's clock is ahead of the phone's, once that has asked to see something. */
+  /**
+   * How far this computer's clock is ahead of the phone's, in milliseconds. Missing until the phone has asked to read
+   * something.
+   */
   ahead?: number;
   flushTimer?: NodeJS.Timeout;
   flushing?: Promise<void>;
-  /** Messages taken in this run, also when the vault couldn't note them. */
+  /** Ids of messages handled since Pelmora started, even if the vault couldn't save them. */
   taken: Set<string>;
-  /** Those that the page was given; a new page knows nothing of them. */
+  /** Ids of messages that the office's page has got since it was loaded. */
   asked: Set<string>;
 }
 
-const MOST_LEFT = 50;
-const LONGEST_LEFT = 30 * 24 * 3_600_000;
-/** It could be read again a moment later. */
+const MOST_REMOVED = 50;
+const REMOVED_KEPT = 30 * 24 * 3_600_000;
 const UNREADABLE =
   "Pelmora couldn't open its encrypted settings file right now (another program may be using it). Wait a moment and try again.";
 
 export const isLive = (record: PhoneRecord): record is PhoneRecord & { key: string } =>
   Boolean(record.key) && !record.held;
 
-/** The phones of this computer: their records in the vault, and how each one's room stands now. */
+/** The phones of this computer: their saved records, and the current state of each. */
 export class Rooms {
   private readonly states = new Map<string, RoomState>();
-  private shown: PhoneListEntry[] = [];
+  private lastList: PhoneListEntry[] = [];
   private lastRead: PhoneRecord[] = [];
 
   constructor(
@@ -70,68 +72,73 @@ export class Rooms {
     private readonly onStatus: (phones: PhoneListEntry[]) => void,
   ) {}
 
-  /** Read anew every time; null while the vault can't be read. */
+  /** Reads the vault each time. Null while the vault can't be read. */
   records(): PhoneRecord[] | null {
     const secrets = this.vault.readFine();
     if (!secrets) return null;
     return (this.lastRead = recordsOf(secrets));
   }
 
-  /** For what the owner asked for: fails with a sentence while the vault can't be read. */
-  readable(): PhoneRecord[] {
+  /** Like `records`, but throws a message for the owner if the vault can't be read. */
+  recordsOrThrow(): PhoneRecord[] {
     const records = this.records();
     if (!records) throw new PlainError(this.vault.trouble() || UNREADABLE);
     return records;
   }
 
-  /** While the vault can't be read, those of before: an alert in the night waits for them until it can. */
+  /**
+   * The live phones. While the vault can't be read, returns those last read, so that an alert at night is still
+   * queued for them.
+   */
   live(): (PhoneRecord & { key: string })[] {
     return (this.records() ?? this.lastRead).filter(isLive);
   }
 
-  /** Fails with the reason when it can't be kept; without a record it only tries. */
+  /** Throws the reason if the record can't be saved. Without a record, it only checks that the vault can be written. */
   add(record?: PhoneRecord): void {
     this.vault.edit((secrets) => {
       secrets.phones = [...recordsOf(secrets), ...(record ? [record] : [])];
     });
   }
 
-  /** False when the change wasn't kept. */
+  /** Returns false if the phone is gone or the change couldn't be saved. */
   update(room: string, change: (record: PhoneRecord) => void): boolean {
-    let found = false;
-    const kept = this.vault.update((secrets) => {
+    let exists = false;
+    const isSaved = this.vault.update((secrets) => {
       const records = recordsOf(secrets);
-      const record = records.find((one) => one.room === room);
+      const record = records.find((phone) => phone.room === room);
       if (record) change(record);
-      found = record !== undefined;
+      exists = record !== undefined;
       secrets.phones = records;
     });
-    return kept && found;
+    return isSaved && exists;
   }
 
   /**
-   * Removes a phone at once: with its key gone it can neither read nor ask anything, whatever the relay says. Its
-   * room there is closed as soon as the relay listens. False when the vault still holds the phone.
+   * Removes a phone at once: without its key, it can neither read nor request anything. The relay closes its room as
+   * soon as it can be reached. Returns false if the phone is still in the vault.
    */
-  leave(room: string, op: LeftRoom['op']): boolean {
-    const pc = this.records()?.find((one) => one.room === room)?.pc;
-    const kept =
+  remove(room: string, op: RemovedRoom['op']): boolean {
+    const pc = this.records()?.find((phone) => phone.room === room)?.pc;
+    const isSaved =
       pc === undefined ||
       this.vault.update((secrets) => {
-        secrets.phones = recordsOf(secrets).filter((one) => one.room !== room);
-        secrets.phonesLeft = [...leftIn(secrets), { room, pc, op, at: Date.now() }].slice(-MOST_LEFT);
+        secrets.phones = recordsOf(secrets).filter((phone) => phone.room !== room);
+        secrets.phonesLeft = [...removedRooms(secrets), { room, pc, op, at: Date.now() }].slice(
+          -MOST_REMOVED,
+        );
       });
-    const gone = this.forget(room) && kept;
-    void this.closeLeft();
-    return gone;
+    const isDeleted = this.forget(room) && isSaved;
+    void this.closeRemovedRooms();
+    return isDeleted;
   }
 
-  /** Tells the relay of the phones that were removed. What it doesn't take is told again later. */
-  async closeLeft(): Promise<void> {
-    for (const { room, pc, op } of leftIn(this.vault.readFine() ?? {})) {
+  /** Asks the relay to close the rooms of removed phones. Failed requests are repeated later. */
+  async closeRemovedRooms(): Promise<void> {
+    for (const { room, pc, op } of removedRooms(this.vault.readFine() ?? {})) {
       const close = (how: string) => this.relay({ op: how, room, side: 'pc', secret: pc });
       const closed = await close(op)
-        // An older relay knows no other word.
+        // An older relay only knows `unpair`.
         .catch((error: RelayError) => (error.status === 400 ? close('unpair') : Promise.reject(error)))
         .then(
           () => true,
@@ -139,25 +146,26 @@ export class Rooms {
         );
       if (closed)
         this.vault.update(
-          (secrets) => (secrets.phonesLeft = leftIn(secrets).filter((one) => one.room !== room)),
+          (secrets) =>
+            (secrets.phonesLeft = removedRooms(secrets).filter((removed) => removed.room !== room)),
         );
     }
   }
 
-  /** Drops the phone on this side. False when the vault still holds it. */
+  /** Deletes the phone on this computer only. Returns false if it is still in the vault. */
   forget(room: string): boolean {
     const state = this.states.get(room);
     clearTimeout(state?.timer);
     clearTimeout(state?.flushTimer);
     this.states.delete(room);
     this.mail.forget(room);
-    const gone =
-      this.records()?.every((one) => one.room !== room) ||
+    const isDeleted =
+      this.records()?.every((phone) => phone.room !== room) ||
       this.vault.update(
-        (secrets) => (secrets.phones = recordsOf(secrets).filter((one) => one.room !== room)),
+        (secrets) => (secrets.phones = recordsOf(secrets).filter((phone) => phone.room !== room)),
       );
-    this.tell();
-    return gone;
+    this.showPhones();
+    return isDeleted;
   }
 
   state(room: string): RoomState {
@@ -177,28 +185,28 @@ export class Rooms {
     return state;
   }
 
-  known(): [room: string, state: RoomState][] {
+  allStates(): [room: string, state: RoomState][] {
     return [...this.states];
   }
 
-  /** False once the phone was removed, also when it came back since. */
-  holds(room: string, state: RoomState): boolean {
+  /** False once the phone was removed. */
+  isCurrent(room: string, state: RoomState): boolean {
     return this.states.get(room) === state;
   }
 
-  /** A request about one room, with this computer's secret for it. */
+  /** Sends the relay a request about one phone's room. */
   ask(record: PhoneRecord, op: string, more: Fields = {}, options?: Parameters<Relay>[1]): Promise<Fields> {
     return this.relay({ op, room: record.room, side: 'pc', secret: record.pc, ...more }, options);
   }
 
-  /** As the page shows them. While the vault can't be read, nothing has changed. */
+  /** The phones as the page lists them. While the vault can't be read, returns the last list. */
   list(): PhoneListEntry[] {
     const records = this.records();
-    if (records) this.shown = records.map((record) => this.entry(record));
-    return this.shown;
+    if (records) this.lastList = records.map((record) => this.entry(record));
+    return this.lastList;
   }
 
-  tell(): void {
+  showPhones(): void {
     this.onStatus(this.list());
   }
 
@@ -221,10 +229,10 @@ export class Rooms {
   }
 }
 
-/** The relay itself closes rooms that nobody uses. */
-const leftIn = (secrets: Fields) =>
-  (list(secrets.phonesLeft) as LeftRoom[]).filter(({ at }) => Date.now() - at < LONGEST_LEFT);
+/** Older entries can be dropped, because the relay closes unused rooms itself. */
+const removedRooms = (secrets: Fields) =>
+  (list(secrets.phonesLeft) as RemovedRoom[]).filter(({ at }) => Date.now() - at < REMOVED_KEPT);
 
 function recordsOf(secrets: Fields): PhoneRecord[] {
-  return list(secrets.phones).filter((one) => text(fields(one).room) !== '') as PhoneRecord[];
+  return list(secrets.phones).filter((phone) => text(fields(phone).room) !== '') as PhoneRecord[];
 }

@@ -29,7 +29,7 @@ describe('an envelope', () => {
     for (const args of wrong) expect(() => unseal(...args)).toThrow();
   });
 
-  test('of a file chunk is bound to its place', () => {
+  test('with a chunk of a file opens only for its place in that file', () => {
     const chunk = sealChunk(key, 'room', 'f1', 0, 3, Buffer.from('[1]'));
     const open = (place: string) => unseal(key, 'room', place as 'notice', chunk);
     expect(open('file|f1|0|3')).toEqual([1]);
@@ -37,13 +37,13 @@ describe('an envelope', () => {
   });
 });
 
-test('the example of the documentation is right', () => {
+test('the example in docs/phone.md works', () => {
   const [, json] = /```json\n([^]*?)```/.exec(readFileSync('docs/phone.md', 'utf8'))!;
   const { link, computer, phone, roomKey, digits, messages, requests, answer } = JSON.parse(json!);
   const [room, claimAuth, qk, pcPub] = link.split('#p=')[1].split('.');
   const [claim, , send, fetch] = requests;
-  const made = finishPairing({ room, qk, priv: computer.privateKey }, claim);
-  expect(made).toEqual({ key: roomKey, code: digits });
+  const keyAndCode = finishPairing({ room, qk, priv: computer.privateKey }, claim);
+  expect(keyAndCode).toEqual({ key: roomKey, code: digits });
   expect(unseal(roomKey, room, 'phone>pc', send.c)).toEqual(messages['phone>pc']);
   const [{ k, c }] = answer.msgs;
   expect(unseal(roomKey, room, 'pc>phone', c)).toEqual(messages['pc>phone']);
@@ -53,9 +53,9 @@ test('the example of the documentation is right', () => {
 
   const ask = (body: object) => {
     const headers = { 'content-type': 'application/json' };
-    const { status = 200, body: told } = answerRelay({ method: 'POST', headers, body } as unknown as Asked);
+    const { status = 200, body: reply } = answerRelay({ method: 'POST', headers, body } as unknown as Asked);
     expect(status).toBe(200);
-    return told;
+    return reply;
   };
   const pc = { room, side: 'pc', secret: computer.secret };
   ask({ op: 'create', room, account: 'a'.repeat(20), pcAuth: pc.secret, claimAuth, pcPub, confirm: true });
@@ -91,12 +91,12 @@ describe('pairing', () => {
 
   test('gives both sides one key and a four-digit code', () => {
     const claim = phone();
-    const made = finishPairing(record, claim);
-    expect(made?.key).toBe(claim.key);
-    expect(made?.code).toMatch(/^\d{4}$/);
+    const keyAndCode = finishPairing(record, claim);
+    expect(keyAndCode?.key).toBe(claim.key);
+    expect(keyAndCode?.code).toMatch(/^\d{4}$/);
   });
 
-  test('refuses a claim that didn’t see the QR code', () => {
+  test('refuses a phone that hasn’t seen the QR code', () => {
     const claim = phone();
     const last = claim.mac.endsWith('A') ? 'B' : 'A';
     for (const mac of [undefined, claim.mac.slice(1), claim.mac.slice(0, -1) + last])

@@ -9,23 +9,23 @@ import {
 } from 'node:crypto';
 
 /**
- * Everything that passes the relay is sealed here. Which way a message goes, its room, and a chunk's place in
- * its file are part of the seal, so the relay can't replay, move or read anything.
+ * Encrypts everything that passes through the relay. The room, the direction, and a chunk's place in its file are
+ * authenticated too, so the relay can neither read a message nor pass it off as another.
  */
 type Direction = 'pc>phone' | 'phone>pc' | 'notice';
 
-/** One phone, paired or being paired; kept in the vault. Live once it has a key and isn't held. */
+/** A phone that is paired or being paired, as saved in the vault. */
 export interface PhoneRecord {
   room: string;
-  /** The PC's secret towards the relay. */
+  /** This computer's secret for its requests about the room. */
   pc: string;
-  /** Known only to the PC and the QR code; gone, like priv, once the claim is taken. */
+  /** The secret in the QR code. Deleted, like `priv`, once a phone has scanned it. */
   qk?: string;
   priv?: string;
   name: string;
   created: number;
   lastSeen: number;
-  /** Ids and times of messages already taken. */
+  /** Messages that were already handled. */
   seen: [id: string, at: number][];
   confirm?: true;
   key?: string;
@@ -35,14 +35,14 @@ export interface PhoneRecord {
   heldAt?: number;
 }
 
-/** What the relay tells of a phone that scanned the code. */
+/** What the relay reports about the phone that scanned the code. */
 interface Claim {
   phonePub?: unknown;
   mac?: unknown;
   at?: number;
 }
 
-// The phone page uses the same three labels.
+// The page on the phone uses the same three labels. If they differed, phones couldn't be paired.
 const CLAIM = 'pelmora-claim-1';
 const ROOM_KEY = 'pelmora-room-key-1';
 const CONFIRM = 'pelmora-confirm-1';
@@ -65,7 +65,7 @@ export function sealChunk(
   return sealBytes(key, `${room}|file|${file}|${n}|${of}`, bytes);
 }
 
-/** Throws at anything that this phone didn't seal for this room and direction. */
+/** Throws if the text wasn't encrypted with this key for this room and direction. */
 export function unseal(key: string, room: string, dir: Direction, text: string): unknown {
   const bytes = Buffer.from(text, 'base64url');
   if (bytes.length < IV + TAG + 1) throw new Error('too short to be sealed');
@@ -85,7 +85,9 @@ function sealBytes(key: string, bound: string, plain: Uint8Array): string {
   return Buffer.concat([iv, cipher.update(plain), cipher.final(), cipher.getAuthTag()]).toString('base64url');
 }
 
-/** The room key and the four digits both screens show; null when the claim wasn't made with our QR code. */
+/**
+ * Returns the room's key and the four digits that both screens show, or null if the phone hasn't scanned our QR code.
+ */
 export function finishPairing(
   record: Pick<PhoneRecord, 'room' | 'qk' | 'priv'>,
   claim: Claim,
@@ -96,8 +98,8 @@ export function finishPairing(
   const proof = Buffer.from(
     createHmac('sha256', qk).update(`${CLAIM}|${record.room}|${phonePub}`).digest('base64url'),
   );
-  const given = Buffer.from(mac);
-  if (given.length !== proof.length || !timingSafeEqual(given, proof)) return null;
+  const givenMac = Buffer.from(mac);
+  if (givenMac.length !== proof.length || !timingSafeEqual(givenMac, proof)) return null;
 
   const pc = createECDH('prime256v1');
   pc.setPrivateKey(Buffer.from(record.priv, 'base64url'));

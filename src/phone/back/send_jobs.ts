@@ -8,15 +8,15 @@ import { EngineRun, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { PHONE_PROGRESS, type PhoneCalls, type PhoneSendResult } from '../core/channels.js';
 import { isOfKind, phoneKind } from '../core/file_kinds.js';
 import { NO_PHONE, NOT_PAIRED, type Files } from './files.js';
-import type { Job, Tell } from './light_copy.js';
+import type { Job, ShowProgress } from './light_copy.js';
 import type { Rooms } from './rooms.js';
-import { editOf, fileOf, madeOf, modelOf, type Ready, type SendContext } from './sendable.js';
+import { editOf, fileOf, motionFileOf, modelOf, type Ready, type SendContext } from './sendable.js';
 
 const WORK = 'plm-phone-';
 
 type Context = SendContext & Pick<ModuleContext, 'handle' | 'toWin' | 'onPageReset'>;
 
-/** Send to phone: one at a time, whoever asks. */
+/** Answers the page's calls for Send to phone. Only one send runs at a time. */
 export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
   let running: EngineRun | null = null;
   const stopJob = () => running?.stop();
@@ -24,7 +24,7 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
   ctx.app.onWillQuit(stopJob);
   void sweepWorkFolders(WORK);
 
-  const tell: Tell = (line, pct, stage = 'making') =>
+  const showProgress: ShowProgress = (line, pct, stage = 'making') =>
     ctx.toWin(PHONE_PROGRESS, {
       text: line.slice(0, 160),
       pct: pct === undefined ? null : Math.round(pct),
@@ -38,7 +38,7 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
     return running && 'Something is already being sent to your phone. Wait for it, or press Stop.';
   }
 
-  /** What finds and makes the file has its own engine for it, which has ended before the upload begins. */
+  /** `make` finds or makes the file. The 3D engine that it uses ends before the upload, which can take minutes. */
   async function send(
     given: unknown,
     make: (ctx: SendContext, job: Job, request: Fields) => Promise<Ready>,
@@ -46,16 +46,16 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
   ): Promise<PhoneSendResult> {
     const request = fields(given);
     const room = toAll ? null : (request.room ?? null);
-    const error = refusal(room);
-    if (error) return { ok: false, error };
+    const problem = refusal(room);
+    if (problem) return { ok: false, error: problem };
     const run = (running = new EngineRun());
     let work = '';
     try {
       work = workFolder(WORK);
-      const made = await make(ctx, { run, work, tell }, request);
+      const ready = await make(ctx, { run, work, showProgress }, request);
       run.check();
       await run.end();
-      return await upload(made, room as string | null, run.signal);
+      return await upload(ready, room as string | null, run.signal);
     } catch (error) {
       return run.stopped ? STOPPED_ANSWER : failure(ctx.log, 'phone send', error);
     } finally {
@@ -73,16 +73,16 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
     const kind = phoneKind(about.name);
     if (!kind || !isOfKind(bytes, kind))
       throw new PlainError("That file can't be sent: it isn't a picture, video or model the phone can open.");
-    tell('Sending to your phone', 0, 'sending');
+    showProgress('Sending to your phone', 0, 'sending');
     const { sent, errors } = await files.send(room, bytes, about, {
       signal,
       progress(done, total) {
         const pct = Math.round((done * 100) / total);
-        tell(`Sending to your phone: ${pct}%`, pct, 'sending');
+        showProgress(`Sending to your phone: ${pct}%`, pct, 'sending');
       },
     });
     if (sent.length === 0) return { ok: false, error: errors[0]?.error ?? "It couldn't be sent. Try again." };
-    tell('Sent. Open Pelmora on your phone to see it.', 100, 'sent');
+    showProgress('Sent. Open Pelmora on your phone to see it.', 100, 'sent');
     return {
       ok: true,
       name: about.name,
@@ -103,11 +103,11 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
     send_file: (request) => send(request, fileOf),
     send_model: (request) => send(request, modelOf),
     send_edit: (request) => send(request, editOf, true),
-    send_motion: (request) => send(request, madeOf, true),
+    send_motion: (request) => send(request, motionFileOf, true),
     stop() {
-      const was = running !== null;
+      const wasRunning = running !== null;
       stopJob();
-      return { ok: true, running: was };
+      return { ok: true, running: wasRunning };
     },
   });
 }

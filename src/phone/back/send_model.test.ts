@@ -7,12 +7,12 @@ import { computer, startRelay } from '../fixtures/computer.js';
 import { glbInfo, glbPhoneReady } from './glb.js';
 
 vi.stubEnv('PLM_TEST_MOTION', '1');
-// Others may be sending on this computer.
+// The test needs a temporary folder to itself, because it checks that no files are left there.
 vi.stubEnv('TMPDIR', tempDir());
 const { ctx, base, session } = await openModel([{ op: 'add', shape: 'box', size: [40, 30, 20] }]);
 const leftOver = () => readdirSync(tmpdir()).filter((name) => name.startsWith('plm-phone-'));
 
-test('the model on screen goes as a light copy, and Stop leaves nothing behind', async () => {
+test('the model on screen is sent as a light copy, and Stop leaves no files behind', async () => {
   const { relay } = await startRelay();
   const { edits, inModels, ensureEngine } = ctx;
   const pc = computer(relay, undefined, { edits, inModels, ensureEngine });
@@ -23,11 +23,11 @@ test('the model on screen goes as a light copy, and Stop leaves nothing behind',
   await expect.poll(pc.progress).toContain('Making a light copy for your phone');
   expect((await session.apply(base, [{ op: 'add', shape: 'cone' }])).parts).toHaveLength(2);
   expect(await sending).toMatchObject({ ok: true, name: 'Box 1.glb', phones: ['Phone'] });
-  const told = await phone.next('file');
-  const file = await phone.load(told);
+  const announced = await phone.next('file');
+  const file = await phone.load(announced);
   expect(glbPhoneReady(file)).toMatchObject({ ok: true });
-  expect(told).toMatchObject({ kind: 'model', src: 'workshop', ...glbInfo(file) });
-  expect((told.mm as number[])[2]).toBeCloseTo(60, 0);
+  expect(announced).toMatchObject({ kind: 'model', src: 'workshop', ...glbInfo(file) });
+  expect((announced.mm as number[])[2]).toBeCloseTo(60, 0);
 
   const stopped = pc.call('send_model', { blend: session.src });
   await expect.poll(() => pc.progress().filter((text) => text === 'Starting the 3D engine')).toHaveLength(2);

@@ -14,7 +14,10 @@ import { MAX_FILE, TOO_BIG, type FileAbout } from './files.js';
 import { glbInfo, glbPhoneReady } from './glb.js';
 import { lightCopy, type Job } from './light_copy.js';
 
-/** What the page may ask to send, found and made ready. The page only names it; every path is checked here. */
+/**
+ * Finds the files that the page asks to send, and prepares them for the phone. The page could name any path, so each
+ * one is checked here.
+ */
 
 export type SendContext = Pick<
   ModuleContext,
@@ -34,7 +37,7 @@ const endingOf = (path: string) => extname(path).slice(1).toLowerCase();
 export async function fileOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
   const path = ctx.inModels(request.path) ?? pictureAt(ctx, request.path);
   if (!path || !existsSync(path)) throw new PlainError(whyMissing(request.path, GONE));
-  return ready(ctx, job, path, request);
+  return prepare(ctx, job, path, request);
 }
 
 export async function modelOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
@@ -48,13 +51,13 @@ export async function modelOf(ctx: SendContext, job: Job, request: Fields): Prom
   return { bytes, about: await modelAbout(bytes, path, { ...request, src }) };
 }
 
-/** The model on screen, with changes that the engine doesn't know yet. */
+/** The model as it is on screen, including changes that the engine hasn't applied yet. */
 export async function editOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
   const ops = list(request.ops);
   if (ops.length > MOST_EDITS) throw new PlainError("That step isn't available anymore.");
   const model = modelNow(ctx, request.sid, request.base, ops);
   const { session } = model;
-  job.tell('Getting the model ready', 2);
+  job.showProgress('Getting the model ready', 2);
   const copy = join(job.work, 'model.blend');
   await onModel(model, () => session.send({ cmd: 'edit_snapshot', path: copy }, 2 * MINUTE));
   job.run.check();
@@ -63,43 +66,44 @@ export async function editOf(ctx: SendContext, job: Job, request: Fields): Promi
   return { bytes, about: await modelAbout(bytes, copy, about) };
 }
 
-/** A photo, video or game file that was made of the open model. */
-export async function madeOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
+/** A photo, video or game file that was made from the open model. */
+export async function motionFileOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
   const session = sessionOf(ctx, request.sid);
   const [sub, name] = [text(request.sub), text(request.name)];
-  const bare = name !== '' && name.length <= 200 && !/[\\/]/.test(name) && basename(name) === name;
-  const path = /^(photos|videos|game)$/.test(sub) && bare ? ctx.inModels(join(session.dir, sub, name)) : null;
+  const isFileName = name !== '' && name.length <= 200 && !/[\\/]/.test(name) && basename(name) === name;
+  const path =
+    /^(photos|videos|game)$/.test(sub) && isFileName ? ctx.inModels(join(session.dir, sub, name)) : null;
   if (!path || !existsSync(path)) throw new PlainError(GONE);
-  return ready(ctx, job, path, { title: request.title, thumb: request.thumb, src: 'motion' });
+  return prepare(ctx, job, path, { title: request.title, thumb: request.thumb, src: 'motion' });
 }
 
 function pictureAt(ctx: SendContext, path: unknown): string | null {
   return /\.(png|jpe?g|webp)$/i.test(text(path)) ? ctx.inPictures(path) : null;
 }
 
-async function ready(ctx: SendContext, job: Job, path: string, request: Fields): Promise<Ready> {
+async function prepare(ctx: SendContext, job: Job, path: string, request: Fields): Promise<Ready> {
   const ending = endingOf(path);
   const kind = phoneKind(path);
-  // Files with that beginning are still being written.
+  // Files that begin with "~plm-" are still being written.
   if (!kind || /^~plm-/i.test(basename(path)))
     throw new PlainError('Only pictures, videos and 3D models can be sent to your phone.');
   if (!isFile(path)) throw new PlainError(GONE);
   const fits = (await stat(path)).size <= MAX_FILE;
   if (kind.kind === 'model') {
     const bytes = fits ? await readFile(path) : null;
-    const judged = bytes && glbPhoneReady(bytes);
-    if (bytes && judged?.ok) return { bytes, about: await modelAbout(bytes, path, request) };
-    ctx.log('phone send', 'glb needs a light copy:', judged && !judged.ok ? judged.why : 'too big');
+    const check = bytes && glbPhoneReady(bytes);
+    if (bytes && check?.ok) return { bytes, about: await modelAbout(bytes, path, request) };
+    ctx.log('phone send', 'glb needs a light copy:', check && !check.ok ? check.why : 'too big');
     const copy = await lightCopy(ctx, job, await projectOf(ctx, path));
     return { bytes: copy, about: await modelAbout(copy, path, request) };
   }
   if (!fits) throw new PlainError(TOO_BIG);
   const bytes = await readFile(path);
-  const thumb = thumbIn(request) ?? (kind.kind === 'image' ? await smallPicture(bytes) : null);
+  const thumb = givenThumb(request) ?? (kind.kind === 'image' ? await smallPicture(bytes) : null);
   return {
     bytes,
     about: {
-      ...common(request, path, ending),
+      ...commonFields(request, path, ending),
       kind: kind.kind,
       mime: kind.mime,
       mm: null,
@@ -109,7 +113,10 @@ async function ready(ctx: SendContext, job: Job, path: string, request: Fields):
   };
 }
 
-/** Only beside the model file: a game file elsewhere may show something else than the saved model. */
+/**
+ * Returns the newest project file in the model file's own folder. Other folders aren't searched, because a game file
+ * may differ from the saved model.
+ */
 async function projectOf({ inModels }: SendContext, glb: string): Promise<string> {
   const dir = dirname(glb);
   const versions = (inModels(dir) ? await readdir(dir) : []).flatMap((name) => {
@@ -127,8 +134,8 @@ async function projectOf({ inModels }: SendContext, glb: string): Promise<string
 
 async function modelAbout(bytes: Buffer, path: string, request: Fields): Promise<FileAbout> {
   const { kind, mime } = FILE_KINDS.glb!;
-  const thumb = thumbIn(request) ?? (await previewOf(path));
-  return { ...common(request, path, 'glb'), kind, mime, ...glbInfo(bytes), thumb };
+  const thumb = givenThumb(request) ?? (await previewOf(path));
+  return { ...commonFields(request, path, 'glb'), kind, mime, ...glbInfo(bytes), thumb };
 }
 
 async function previewOf(path: string): Promise<string | null> {
@@ -139,7 +146,7 @@ async function previewOf(path: string): Promise<string | null> {
 
 const SOURCES = ['models', 'studio', 'motion', 'workshop'] as const;
 
-function common(
+function commonFields(
   request: Fields,
   path: string,
   ending: string,
@@ -149,7 +156,7 @@ function common(
   return {
     name: `${safeName(title)}.${ending === 'jpeg' ? 'jpg' : ending}`,
     title,
-    src: SOURCES.find((one) => one === request.src) ?? 'models',
+    src: SOURCES.find((source) => source === request.src) ?? 'models',
     ...(/^[\w-]{1,40}$/.test(uid) && { uid }),
   };
 }
@@ -174,16 +181,16 @@ export function safeName(title: string): string {
   return name.slice(0, 70) || 'Pelmora';
 }
 
-function thumbIn({ thumb }: Fields): string | null {
-  const given = text(thumb);
-  return given.length <= 82_000 && /^data:image\/jpeg;base64,[\w+/]+=*$/.test(given) ? given : null;
+function givenThumb({ thumb }: Fields): string | null {
+  const dataUrl = text(thumb);
+  return dataUrl.length <= 82_000 && /^data:image\/jpeg;base64,[\w+/]+=*$/.test(dataUrl) ? dataUrl : null;
 }
 
 const QUALITIES = [72, 55, 40];
 
 async function smallPicture(bytes: Buffer): Promise<string | null> {
   try {
-    // Heavy, and not needed for a start.
+    // Imported only when needed, because it would slow down the start.
     const { default: sharp } = await import('sharp');
     const small = sharp(bytes)
       .autoOrient()
@@ -194,7 +201,7 @@ async function smallPicture(bytes: Buffer): Promise<string | null> {
       if (jpeg.length <= 60_000) return `data:image/jpeg;base64,${jpeg.toString('base64')}`;
     }
   } catch {
-    // It goes without a small picture.
+    // The file is sent without a small picture.
   }
   return null;
 }

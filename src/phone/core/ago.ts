@@ -2,7 +2,6 @@ import { shortDay } from '../../base/core/dates.js';
 
 const MINUTE = 60_000;
 
-/** When a phone was last there. */
 export function ago(then: number, now = Date.now()): string {
   if (!then) return 'never';
   const minutes = (now - then) / MINUTE;

@@ -2,15 +2,14 @@ import { call, event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
 import type { FromPhone, PhoneNotice, ToPhone } from './messages.js';
 
-/** One phone as the office sees it. */
 export interface PhoneListEntry {
   room: string;
   name: string;
   created: number;
-  /** 0: the code wasn't scanned yet. */
+  /** When the phone scanned the code; 0 until then. */
   claimed: number;
   pending: boolean;
-  /** Both codes wait to be compared. */
+  /** The phone has scanned the code, but the owner hasn't confirmed the four digits yet. */
   held: boolean;
   /** Four digits. */
   code: string;
@@ -21,14 +20,14 @@ export interface PhoneListEntry {
 
 export const PHONE = {
   list: call<() => PhoneListEntry[]>('phone:list'),
-  /** The page can take messages now. */
+  /** Called when the page can take messages. */
   ready: call<() => true>('phone:ready'),
   pair: call<() => Result<{ room: string; url: string; qr: string; minutes: number }>>('phone:pair'),
   unpair: call<(room: string) => Result>('phone:unpair'),
   rename: call<(room: string, name: string) => PhoneListEntry[]>('phone:rename'),
   confirm: call<(room: string) => Result>('phone:pair-confirm'),
   cancel: call<(room: string) => Result>('phone:pair-cancel'),
-  /** No room: every phone. False when it was refused. */
+  /** Sends to one phone, or to all if `room` is null. Returns false if the message is invalid or too long. */
   send: call<
     (room: string | null, message: ToPhone, options?: { ifActive?: boolean; notice?: PhoneNotice }) => boolean
   >('phone:send'),
@@ -36,7 +35,6 @@ export const PHONE = {
   onStatus: event<PhoneListEntry[]>('phone:status'),
 };
 
-/** A phone that a file didn't get to. */
 export interface NotReached {
   room: string;
   name: string;
@@ -47,9 +45,9 @@ export type PhoneSendResult = Result<{
   name: string;
   title: string;
   bytes: number;
-  /** The names of the phones that got it. */
+  /** The names of the phones that the file was sent to. */
   phones: string[];
-  /** Its id on each of them. */
+  /** The file's ids: one for each phone, in the order of `phones`. */
   files: string[];
   failed: NotReached[];
 }>;
@@ -60,23 +58,23 @@ interface Shown {
   thumb?: string | null;
 }
 interface ToOnePhone extends Shown {
-  /** The Inbox item it belongs to. */
+  /** The Inbox item that the file belongs to. */
   uid?: string;
   src?: 'models' | 'studio' | 'motion' | 'workshop';
-  /** Without it, every phone gets it. */
+  /** The phone to send to. If missing, every phone gets the file. */
   room?: string;
 }
 
-/** Send to phone, one at a time. */
+/** Send to phone. Only one send runs at a time. */
 export interface PhoneCalls {
   status(): { ok: true; phones: { room: string; name: string }[]; busy: boolean };
-  /** A picture, video or model of the Models folder, or a picture of the Pictures folder. */
+  /** Sends a picture, video or model from the Models folder, or a picture from the Pictures folder. */
   send_file(request: ToOnePhone & { path: string }): PhoneSendResult;
-  /** A light copy of a saved model. */
+  /** Sends a light copy of a saved model. */
   send_model(request: ToOnePhone & { blend: string }): PhoneSendResult;
-  /** The model open in the editor, as it is on screen. */
+  /** Sends the model that is open in the editor, as it is on screen. */
   send_edit(request: Shown & { sid: string; base: number; ops: readonly unknown[] }): PhoneSendResult;
-  /** A file that was made of the open model. */
+  /** Sends a photo, video or game file that was made from the open model. */
   send_motion(
     request: Shown & { sid: string; sub: 'photos' | 'videos' | 'game'; name: string },
   ): PhoneSendResult;
@@ -85,13 +83,13 @@ export interface PhoneCalls {
 
 export interface SendProgress {
   text: string;
-  /** Of its stage. */
+  /** Progress within the stage, 0 to 100. Null if unknown. */
   pct: number | null;
   stage: 'making' | 'sending' | 'sent';
 }
 export const PHONE_PROGRESS = event<SendProgress>('z48:phone:progress');
 
-/** What a phone said about a file. */
+/** A phone's report on a file that it was sent. */
 export interface FileReport {
   f: string;
   room: string;

@@ -1,4 +1,4 @@
 import { dataFile } from '../../base/core/data_file.js';
 
-/** Of no use without the phones' secrets, which lie in the vault. */
+/** Copied to another installation only together with the vault, because its keys are needed to read the messages. */
 export const PHONE_MAIL = dataFile({ name: 'phone_mail.json', group: 'keys', largestMiB: 64 });

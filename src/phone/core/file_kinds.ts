@@ -1,9 +1,9 @@
-/** What can go to a phone, by the file name's ending. */
+/** The files that a phone can open, by file extension. */
 
 interface FileKind {
   kind: 'image' | 'video' | 'model';
   mime: string;
-  /** How such a file begins: what stands at which byte. */
+  /** Bytes that identify the file type, each with its position in the file. */
   magic: [at: number, text: string][];
 }
 
@@ -26,13 +26,12 @@ export const FILE_KINDS: Readonly<Partial<Record<string, FileKind>>> = {
   glb: { kind: 'model', mime: 'model/gltf-binary', magic: [[0, 'glTF']] },
 };
 
-/** Nothing for a file that no phone can show. */
 export function phoneKind(file: string): FileKind | undefined {
   const ending = file.split('.').at(-1)!.toLowerCase();
   return Object.hasOwn(FILE_KINDS, ending) ? FILE_KINDS[ending] : undefined;
 }
 
-/** Whether the bytes are what the ending says. */
+/** Whether the file's content matches its extension. */
 export function isOfKind(bytes: Uint8Array, { magic }: FileKind): boolean {
   return (
     bytes.length >= 12 &&

@@ -1,6 +1,8 @@
 import type { Size } from '../../models/core/model.js';
 
-/** One Inbox item as phones see it: short in the office's snapshot, longer when asked for. */
+/**
+ * An Inbox item as phones get it: shortened in the snapshot of the office, and longer when it is opened on the phone.
+ */
 export interface PhoneItem {
   uid: string;
   id: string;
@@ -9,15 +11,15 @@ export interface PhoneItem {
   task: string;
   rsNote?: string;
   sources?: { title: string; domain: string; url: string }[];
-  /** Short items only say how many sources there are. */
+  /** How many sources there are. Shortened items have this instead of `sources`. */
   srcs?: number;
   text: string;
   /**
-   * How many characters of `text` go out to a customer; missing when all do. What follows is said to the owner alone: the
-   * phone shows it apart, and copies and shares without it.
+   * How many characters of `text` are for the customer. Missing if all of them are. The rest is for the owner only:
+   * the phone shows it separately, and leaves it out when copying or sharing.
    */
   work?: number;
-  /** The whole text is there. */
+  /** False if `text` is shortened. */
   full: boolean;
   at: number;
   status: string;
@@ -31,7 +33,7 @@ export interface PhoneItem {
 
 export interface PhoneSnapshot {
   t: 'state';
-  /** What this office can do for a phone. */
+  /** The features that this version of Pelmora has for phones. */
   caps: string[];
   biz: string;
   boss: 'man' | 'woman';
@@ -51,29 +53,29 @@ export interface PhoneSnapshot {
   inbox: PhoneItem[];
 }
 
-/** A file that waits on the relay, in sealed pieces. */
+/** Announces a file that is waiting on the relay in encrypted chunks. */
 export interface FileMessage {
   t: 'file';
   f: string;
-  /** How many pieces. */
+  /** The number of chunks. */
   of: number;
   sha: string;
   size: number;
-  /** Sealed. */
+  /** Size of all encrypted chunks. `size` is that of the file. */
   bytes: number;
   kind: 'image' | 'video' | 'model';
   mime: string;
   /** The name under which the phone saves it. */
   name: string;
   title: string;
-  /** A model's size in millimetres. */
+  /** A model's width, depth and height in millimeters. */
   mm: Size | null;
   tris: number | null;
   /** A JPEG data URL. */
   thumb: string | null;
   src: 'models' | 'studio' | 'motion' | 'workshop';
   uid?: string;
-  /** The relay drops it then. */
+  /** When the relay deletes the file. */
   exp: number;
 }
 
@@ -83,7 +85,7 @@ export type ToPhone =
   | { t: 'new'; item: PhoneItem }
   | { t: 'item'; item: PhoneItem; re: string }
   | { t: 'error'; error: string; re: string }
-  /** The notice has the words. */
+  /** The text is in the notice that is sent with this message. */
   | { t: 'alert'; kind: 'stock' }
   | FileMessage
   | { t: 'ack'; ok: true; note: string; re: string }
@@ -97,10 +99,10 @@ export type FromPhone = { i: string; at?: number } & (
   | { t: 'file-ok' | 'file-err'; f: string; error?: string }
 );
 
-/** Shown by the phone's system. */
+/** A notification that the phone's system shows. */
 export interface PhoneNotice {
   title: string;
   body: string;
-  /** The Inbox item it is about. */
+  /** The Inbox item that the notification is about. */
   uid?: string;
 }

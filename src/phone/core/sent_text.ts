@@ -1,6 +1,6 @@
 import type { NotReached } from './channels.js';
 
-/** How a send ended that reached at least one phone. */
+/** What the owner reads after a file was sent to at least one phone. */
 export function sentText({
   phones,
   failed,

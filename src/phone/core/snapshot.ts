@@ -6,13 +6,16 @@ import type { InboxItem, OfficeState } from '../../office/core/state.js';
 import { isThumb } from '../../office/core/thumb.js';
 import type { PhoneItem, PhoneSnapshot } from './messages.js';
 
-/** What phones see of the office. */
+/** Builds what phones see of the office. */
 
 const MOST_ITEMS = 40;
 const MOST_THUMBS = 8;
 const MOST_SOURCES = 8;
 
-/** How much of a result goes to the phone: in the list, with the news of it, and when it is opened there. */
+/**
+ * How many characters of a task and its result are sent: `short` in the list, `middle` when the result is new, and
+ * `whole` when it is opened on the phone.
+ */
 const LENGTHS = {
   short: { task: 220, text: 360 },
   middle: { task: 4000, text: 6000 },
@@ -22,7 +25,7 @@ const LENGTHS = {
 type Office = Pick<OfficeState, 'team' | 'inbox' | 'settings' | 'usage'>;
 type AgentNow = Pick<AgentRuntime, 'state' | 'job' | 'queue' | 'pendingWalk'>;
 
-/** What keeps a model from being printed as it is, as the Inbox says it. */
+/** Returns why a model can't be printed as it is, in the words of the Inbox, or an empty string if it can. */
 export type TroubleOf = (model: NonNullable<InboxItem['model']>) => string;
 
 export function itemForPhone(
@@ -38,9 +41,9 @@ export function itemForPhone(
   const { work, notes } = plain
     ? forYou(item.text)
     : { work: item.text, notes: item.kind === '3d' && model?.stl ? troubleOf(model) : '' };
-  const told = [mayHoldNotes(item) && READ_FIRST, notes].filter(Boolean).join('\n\n');
-  const whole = told ? `${work}\n\nFor you:\n${told}` : work;
-  const sent = whole.slice(0, most.text);
+  const ownerNotes = [mayHoldNotes(item) && READ_FIRST, notes].filter(Boolean).join('\n\n');
+  const fullText = ownerNotes ? `${work}\n\nFor you:\n${ownerNotes}` : work;
+  const sent = fullText.slice(0, most.text);
   return {
     uid: item.uid,
     id: item.id,
@@ -51,7 +54,7 @@ export function itemForPhone(
     ...(sources.length > 0 && (size === 'short' ? { srcs: sources.length } : { sources })),
     text: sent,
     ...(work.length < sent.length && { work: work.length }),
-    full: whole.length <= most.text,
+    full: fullText.length <= most.text,
     at: item.at,
     status: item.status ?? '',
     error: item.error === true,

@@ -6,20 +6,20 @@ import { answerPhone, troubleOf } from './requests.js';
 
 const GATHER_MS = 900;
 
-/** Keeps phones told of the office, and does what they ask. */
+/** Sends phones the state of the office, and answers their requests. */
 export function tellPhones(office: OfficeApi) {
-  let open = false;
+  let isPhoneOpen = false;
   let last = '';
   let timer: number | undefined;
 
   const snapshot = () => {
     office.rollMonth();
-    return officeForPhone(office.S, office.IDS, office.A, troubleOf(soon));
+    return officeForPhone(office.S, office.IDS, office.A, troubleOf(sendSoon));
   };
 
-  /** Only while a phone is open: nobody would see it. */
-  function soon(): void {
-    if (!open) return;
+  /** Sends the state of the office shortly, but only if a phone is open to show it. */
+  function sendSoon(): void {
+    if (!isPhoneOpen) return;
     window.clearTimeout(timer);
     timer = window.setTimeout(() => {
       const state = snapshot();
@@ -30,9 +30,9 @@ export function tellPhones(office: OfficeApi) {
     }, GATHER_MS);
   }
 
-  function anew(): void {
+  function sendAgain(): void {
     last = '';
-    soon();
+    sendSoon();
   }
 
   plm.phone.onMessage(({ room, msg }: { room: string; msg: FromPhone }) => {
@@ -51,17 +51,17 @@ export function tellPhones(office: OfficeApi) {
     });
     if (!reply) return;
     await plm.phone.send(room, reply);
-    if (msg.t !== 'get' && msg.t !== 'want') anew();
+    if (msg.t !== 'get' && msg.t !== 'want') sendAgain();
   }
 
   return {
-    stateSoon: soon,
-    /** A phone was opened, or the last one put away. */
+    stateSoon: sendSoon,
+    /** Called with whether any phone is open. */
     phonesOpen(now: boolean): void {
-      const opened = now && !open;
-      open = now;
-      if (!open) window.clearTimeout(timer);
-      if (opened) anew();
+      const opened = now && !isPhoneOpen;
+      isPhoneOpen = now;
+      if (!isPhoneOpen) window.clearTimeout(timer);
+      if (opened) sendAgain();
     },
     notify(item: InboxItem): void {
       const name = office.S.team[item.id]?.name || 'An agent';
@@ -69,7 +69,7 @@ export function tellPhones(office: OfficeApi) {
       const notice = { title, body: item.task.slice(0, 90), uid: item.uid };
       void plm.phone.send(
         null,
-        { t: 'new', item: itemForPhone(item, office.S.team, 'middle', troubleOf(soon)) },
+        { t: 'new', item: itemForPhone(item, office.S.team, 'middle', troubleOf(sendSoon)) },
         { notice },
       );
       last = '';

@@ -8,26 +8,25 @@ import { SITE } from '../../base/core/maker.js';
 import { sharpQr } from '../../base/page/kit/sharp_qr.js';
 import type { PhoneListEntry } from '../core/channels.js';
 
-/** The pairing under way; its window shows one at a time. */
 let pairing: { room: string; finished: boolean } | null = null;
 let refresh: () => Promise<void>;
 
 const qr = h('img#pairQr', { alt: 'Pairing QR code', onload: sharpQr });
-const how = h(
+const instructions = h(
   'ul.pair-how',
-  way(
+  instruction(
     'green',
     h('strong', 'Android:'),
     ' point your camera at this code and tap the link. To get notifications, tap Install app when Chrome offers it.',
   ),
-  way(
+  instruction(
     'blue',
     h('strong', 'iPhone:'),
     ' to get notifications, first open ',
     h('strong', `${SITE.replace(/^https:\/\//, '')}/phone`),
     ' in Safari, tap Share, then Add to Home Screen, open Pelmora from the Home Screen and tap Scan pairing code.',
   ),
-  way('sand', 'No notifications needed? Any phone can just scan this with its camera.'),
+  instruction('sand', 'No notifications needed? Any phone can just scan this with its camera.'),
 );
 const code = h('p#pairCode.num');
 const yes = button('Yes, it matches', () => confirm(), 'primary');
@@ -50,7 +49,7 @@ const life = h(
   "This code works once, for 10 minutes. After your phone uses it, it can't be used again. You can remove a phone in Settings at any time.",
 );
 const message = h('p.message#pairMsg', { role: 'status' });
-const close = onEscape(button('Cancel', () => shut()));
+const close = onEscape(button('Cancel', () => closeBox()));
 close.id = 'pairClose';
 close.autofocus = true;
 
@@ -58,11 +57,11 @@ const box = dialog({
   id: 'pairBox',
   title: 'Pair your phone',
   size: 'wide',
-  body: [h('div.pair-parts', qr, how, check), life],
+  body: [h('div.pair-parts', qr, instructions, check), life],
   foot: [message, close],
 });
 
-function way(color: string, ...words: (string | Node)[]): HTMLElement {
+function instruction(color: string, ...words: (string | Node)[]): HTMLElement {
   return h('li', h('i.phone-sign', { class: color, 'aria-hidden': 'true' }), h('span', words));
 }
 
@@ -76,11 +75,11 @@ export function openPairing(made: { room: string; qr: string }, changed: () => P
 
 type Stage = 'waiting' | 'scanned' | 'over';
 
-/** After the pairing is over the code is of no more use, and only "Done" is left. */
+/** Once the pairing is over, the code can't be used anymore, and the only button left is "Done". */
 function show(stage: Stage, words: string, look: '' | 'good' = '', main = true): void {
   qr.classList.toggle('faded', stage !== 'waiting');
-  // What stood beside the code keeps its room, so that the window keeps its size.
-  how.classList.toggle('away', stage === 'scanned');
+  // The instructions are only made invisible. Without them, the window would change its size.
+  instructions.classList.toggle('away', stage === 'scanned');
   check.hidden = stage !== 'scanned';
   yes.disabled = no.disabled = stage !== 'scanned';
   if (stage === 'over' && pairing) pairing.finished = true;
@@ -91,7 +90,7 @@ function show(stage: Stage, words: string, look: '' | 'good' = '', main = true):
   if (stage === 'over' && !box.hidden) close.focus();
 }
 
-/** News of all phones: what it means for the pairing that the window shows. */
+/** Called with all phones when one of them changes. Updates the pairing window. */
 export function pairUi(phones: readonly PhoneListEntry[]): void {
   if (!pairing || pairing.finished || box.hidden) return;
   const { room } = pairing;
@@ -114,12 +113,12 @@ function connected(): void {
 }
 
 async function confirm(): Promise<void> {
-  const mine = pairing;
-  if (!mine) return;
+  const thisPairing = pairing;
+  if (!thisPairing) return;
   no.disabled = true;
   say(message, 'Connecting…');
-  const answer = await attempt(plm.phone.confirm(mine.room), "Couldn't finish pairing. Try again.");
-  if (pairing !== mine || mine.finished) return;
+  const answer = await attempt(plm.phone.confirm(thisPairing.room), "Couldn't finish pairing. Try again.");
+  if (pairing !== thisPairing || thisPairing.finished) return;
   if (answer.ok) {
     connected();
     await refresh();
@@ -130,18 +129,18 @@ async function confirm(): Promise<void> {
 }
 
 async function refuse(): Promise<void> {
-  const mine = pairing;
-  if (!mine) return;
+  const thisPairing = pairing;
+  if (!thisPairing) return;
   show('over', 'Canceled. Nothing was connected. Click Done, then Pair a phone to try again.', '', false);
-  await attempt(plm.phone.cancel(mine.room));
+  await attempt(plm.phone.cancel(thisPairing.room));
   await refresh();
 }
 
-/** A half-done pairing must never take a phone's place. */
-async function shut(): Promise<void> {
-  const mine = pairing;
+/** Closes the window. An unfinished pairing is canceled, so that its code can't be used anymore. */
+async function closeBox(): Promise<void> {
+  const thisPairing = pairing;
   box.hidden = true;
   pairing = null;
-  if (mine && !mine.finished) await attempt(plm.phone.cancel(mine.room));
+  if (thisPairing && !thisPairing.finished) await attempt(plm.phone.cancel(thisPairing.room));
   await refresh();
 }

@@ -69,22 +69,24 @@ async function openPairing(): Promise<void> {
 }
 const canceled = () => back.asked('phone.cancel').length;
 
-test('the pairing window follows the phone, and cancels only what isn’t finished', async () => {
+test('the pairing window follows the phone, and closing it cancels only an unfinished pairing', async () => {
   await openPairing();
   expect($('#pairMsg').textContent).toBe('Waiting for your phone…');
   status(HELD);
-  expect([$('#pairCode').textContent, $('#pairCheck').hidden]).toEqual(['0042', false]);
+  expect($('#pairCode').textContent).toBe('0042');
+  expect($('#pairCheck').hidden).toBe(false);
   back.answers['phone.confirm'] = () => ({ ok: false, error: 'Not now.' });
   $('#pairYes').click();
   await settled();
-  expect([$('#pairMsg').textContent, $<HTMLButtonElement>('#pairYes').disabled]).toEqual(['Not now.', false]);
+  expect($('#pairMsg').textContent).toBe('Not now.');
+  expect($<HTMLButtonElement>('#pairYes').disabled).toBe(false);
   back.answers['phone.confirm'] = () => ({ ok: true });
   $('#pairYes').click();
   await settled();
-  expect([$('#pairMsg').textContent, $('#pairClose').textContent]).toEqual([
+  expect($('#pairMsg').textContent).toBe(
     'Your phone is connected. Open Pelmora on your phone to give tasks and see results.',
-    'Done',
-  ]);
+  );
+  expect($('#pairClose').textContent).toBe('Done');
   $('#pairClose').click();
   await settled();
   expect(canceled()).toBe(0);
@@ -110,7 +112,7 @@ test('the pairing window follows the phone, and cancels only what isn’t finish
   $('#pairClose').click();
 });
 
-test('each send shows how it goes where it was asked for, one at a time', async () => {
+test('a send shows its progress beside its button, and only one runs at a time', async () => {
   const phone = neighbours.phone!;
   const row = (uid: string) => `<li>${phone.buttonHtml('tophone', '', uid)}${phone.messageHtml(uid)}</li>`;
   const list = $('#inbox');
@@ -163,15 +165,15 @@ test('each send shows how it goes where it was asked for, one at a time', async 
   const closed = fromDialog('b');
   await settled();
   await fromDialog('a');
-  const told = $('#photos .message');
-  expect(told.textContent).toContain('already being sent');
+  const dialogMessage = $('#photos .message');
+  expect(dialogMessage.textContent).toContain('already being sent');
   end({ ok: false, error: 'Too big.' });
   await closed;
-  expect(told.textContent).toBe('');
+  expect(dialogMessage.textContent).toBe('');
   expect(b!()).toContain('Too big.');
 });
 
-test('what a phone asks for is done under the rules of the desk', async () => {
+test('a phone’s requests follow the same rules as the office itself', async () => {
   const item = { uid: 'one', id: '01', task: 'Quote', files: [], text: 'x'.repeat(500), at: 1 } as InboxItem;
   office.S.inbox = [item];
   office.S.team['02']!.name = 'Painter';
@@ -206,7 +208,7 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   });
   office.sendBack.mockResolvedValueOnce({ ok: false, error: 'No.' });
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('No.'));
-  // It saw the answer before the last one.
+  // The phone showed an earlier answer, not the latest.
   Object.assign(item, { at: 2000, turns: [{ ask: 'Shorter', answer: 'Short', at: 2000, cost: 0 }] });
   expect(await answerTo({ t: 'approve', uid: 'one', at: 1000 })).toMatchObject({ ok: false });
   expect(await answerTo({ t: 'approve', uid: 'one', at: 3000 })).toMatchObject({ ok: true });
@@ -220,14 +222,14 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   const alert = { uid: 'watch-00000001', kind: 'watch' } as PhoneItem;
   neighbours.watch = { told: (uid) => (uid === alert.uid ? alert : undefined) };
   expect(await answerTo({ t: 'get', uid: alert.uid })).toEqual({ t: 'item', item: alert, re: 'q' });
-  // From before the computer's last start.
+  // An alert from before Pelmora's last start.
   expect(await answerTo({ t: 'get', uid: 'watch-00000002' })).toMatchObject({
     error: 'That was an alert. Open Print watch on your PC to see more.',
   });
   expect(await answerTo({ t: 'want', uid: 'one' })).toEqual(no('That model was removed on your PC.'));
 });
 
-test('open phones get one snapshot for many changes, and none for nothing new', async () => {
+test('open phones get one snapshot for several changes, and none if nothing changed', async () => {
   const thumb = 'data:image/jpeg;base64,AAAA';
   office.S.inbox = Array.from({ length: 50 }, (_, i) => {
     const item = { uid: `${i}`, id: '01', task: 'Frog', files: [], text: 'x'.repeat(500), at: i };

@@ -8,18 +8,18 @@ import { press } from '../../base/page/kit/drawn.js';
 import { ago } from '../core/ago.js';
 import type { PhoneListEntry } from '../core/channels.js';
 
-/** Settings' section on phones. */
+/** The section "Phone" in Settings. */
 export function phonesPart({ refresh }: { refresh: () => Promise<void> }) {
   const list = h('ul.stack#phoneList');
   const message = h('p.message#phoneMsg', { role: 'status' });
   const pair = button('Pair a phone', async () => {
     say(message, 'Creating a pairing code…');
-    const made = await attempt(plm.phone.pair(), "Couldn't make a pairing code. Try again.");
-    if (!made.ok) return say(message, made.error, 'bad');
+    const pairingCode = await attempt(plm.phone.pair(), "Couldn't make a pairing code. Try again.");
+    if (!pairingCode.ok) return say(message, pairingCode.error, 'bad');
     say(message);
     const box = await import('./pairing_box.js');
     tellBox = box.pairUi;
-    box.openPairing(made, refresh);
+    box.openPairing(pairingCode, refresh);
     await refresh();
   });
   pair.id = 'pairPhone';
@@ -76,7 +76,6 @@ export function phonesPart({ refresh }: { refresh: () => Promise<void> }) {
     );
   }
 
-  /** Two phones that are both called "Phone" would be hard to tell apart. */
   function nameBox(room: string, name: string): Drawn {
     return el('input.phone-name', {
       key: name,
@@ -86,7 +85,7 @@ export function phonesPart({ refresh }: { refresh: () => Promise<void> }) {
       title: 'Click to rename',
       spellcheck: 'false',
       onkeydown(event: KeyboardEvent) {
-        // It stands in the form of Settings, which Enter would save.
+        // This input is part of the Settings form, which Enter would submit.
         if (event.key !== 'Enter') return;
         event.preventDefault();
         (event.target as HTMLElement).blur();

@@ -14,48 +14,51 @@ import { printTrouble } from '../../printer/core/printable.js';
 import { printable } from '../../printer/page/api.js';
 import { itemForPhone, type TroubleOf } from '../core/snapshot.js';
 
-/** Print watch's alerts never were in the Inbox. */
+/** Alerts of Print watch are never in the Inbox, so "removed" would be wrong for them. */
 const missing = (uid: string): string =>
   uid.startsWith('watch-')
     ? sysText`That was an alert. Open Print watch on your PC to see more.`
     : sysText`That item was removed on your PC.`;
 
-/** `changed` is called when more is known of a model. */
+/** `changed` is called when the model's files have been checked. */
 export const troubleOf =
   (changed = () => {}): TroubleOf =>
   (model) =>
     printTrouble(model, printable(model, changed));
 
-/** What a phone asked for was done, in a few words, or why it wasn't. */
+/** The result of a phone's request: a short note if it was carried out, or why it wasn't. */
 type Done = { ok: true; note: string } | { ok: false; error: string };
 const yes = (note: string): Done => ({ ok: true, note });
 const no = (error: string): Done => ({ ok: false, error });
 
-/** Carries out what a phone asks for, under the same rules as at the desk; null when nothing was asked. */
+/**
+ * Carries out a phone's request, under the same rules as in the office itself. Returns null if there is nothing to
+ * answer.
+ */
 export async function answerPhone(office: OfficeApi, room: string, msg: FromPhone): Promise<ToPhone | null> {
   const re = msg.i;
   const uid = 'uid' in msg ? text(msg.uid) : '';
-  const item = office.S.inbox.find((one) => one.uid === uid);
+  const item = office.S.inbox.find((candidate) => candidate.uid === uid);
   const ack = (done: Done): ToPhone => ({ t: 'ack', ...done, re });
-  // It may have been on its way for days.
-  const asked = Math.min(msg.at ?? Date.now(), Date.now());
+  // When the owner sent the request. It may have been on its way for days.
+  const askedAt = Math.min(msg.at ?? Date.now(), Date.now());
   switch (msg.t) {
     case 'get': {
-      const whole = item
+      const fullItem = item
         ? itemForPhone(item, office.S.team, 'whole', troubleOf())
         : neighbours.watch?.told(uid);
-      return whole ? { t: 'item', item: whole, re } : { t: 'error', error: missing(uid), re };
+      return fullItem ? { t: 'item', item: fullItem, re } : { t: 'error', error: missing(uid), re };
     }
     case 'task':
       return ack(await giveTask(office, text(msg.agent), text(msg.task).trim().slice(0, 8000)));
     case 'want':
       return ack(await sendModel(office, room, item));
     case 'approve':
-      return ack(item ? approve(office, item, asked) : no(missing(uid)));
+      return ack(item ? approve(office, item, askedAt) : no(missing(uid)));
     case 'redo':
       return ack(
         item
-          ? await sendBack(office, item, text(msg.feedback).trim().slice(0, 4000), asked)
+          ? await sendBack(office, item, text(msg.feedback).trim().slice(0, 4000), askedAt)
           : no(missing(uid)),
       );
     default:
@@ -65,7 +68,7 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
 
 async function giveTask(office: OfficeApi, id: string, task: string): Promise<Done> {
   if (!office.IDS.includes(id) || !task) return no('Pick an agent and type a task.');
-  // Without an answer the keys last seen still hold.
+  // If this fails, go by the keys that were known before.
   await office.refreshKeys().catch(() => {});
   const provider = office.provOf(id);
   if (!office.KS[provider])

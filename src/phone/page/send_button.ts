@@ -19,20 +19,20 @@ const WAIT = 'Something is already being sent to your phone. Wait for it to fini
 interface Line {
   text: string;
   look: '' | 'good' | 'bad';
-  /** The files it is about. */
+  /** Ids of the files that the text is about. */
   files: string[];
 }
 
 /**
- * The "Send to phone" buttons. What a button shows lives here, since the lists it stands in are drawn again at any
- * time; `changed('inbox')` does that.
+ * The "Send to phone" buttons. What they show is stored here, because the lists that contain them may be redrawn at
+ * any time. `changed('inbox')` redraws them.
  */
 export function sendButtons(office: OfficeApi, phones: () => number) {
   const phone = calls<PhoneCalls>('phone');
   let running: { key: string; label: string; stopping: boolean } | null = null;
   const sent = new Map<string, string>();
   const lines = new Map<string, Line>();
-  /** The photos dialog has one line for everything. */
+  /** The message line of an open dialog. A dialog has a single line for all of its buttons. */
   let dialogLine: { element: HTMLElement; files: string[] } | null = null;
 
   function buttonHtml(
@@ -43,27 +43,27 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     look = 'quiet',
   ): string {
     const key = `${uid} ${action} ${index ?? ''}`;
-    const mine = running?.key === key ? running : null;
-    if (phones() === 0 && !mine) return '';
-    const label = mine?.label ?? (sent.get(uid) === key ? 'Sent to phone' : 'Send to phone');
+    const ownRun = running?.key === key ? running : null;
+    if (phones() === 0 && !ownRun) return '';
+    const label = ownRun?.label ?? (sent.get(uid) === key ? 'Sent to phone' : 'Send to phone');
     const data = `data-act="${esc(action)}" data-phone="${esc(key)}" ${attributes}`;
-    if (!mine) return `<button type="button" class="btn small ${look}" ${data}>${label}</button>`;
+    if (!ownRun) return `<button type="button" class="btn small ${look}" ${data}>${label}</button>`;
     return (
       `<span class="phone-run"><button type="button" class="btn small phone-sending" ${data} disabled>${esc(label)}</button>` +
-      `<button type="button" class="btn small phone-stop" data-phone-stop ${mine.stopping ? 'disabled' : ''}>` +
-      `${mine.stopping ? 'Stopping…' : 'Stop'}</button></span>`
+      `<button type="button" class="btn small phone-stop" data-phone-stop ${ownRun.stopping ? 'disabled' : ''}>` +
+      `${ownRun.stopping ? 'Stopping…' : 'Stop'}</button></span>`
     );
   }
 
   function messageHtml(uid: string): string {
     const line = lines.get(uid);
-    // Its place is there before it speaks, so that it is read out.
+    // The empty line is there from the start, because screen readers only announce changes to an element that exists.
     if (!line && phones() === 0) return '';
     return `<p class="message phone-line ${line?.look ?? ''}" role="status" data-phone-line="${esc(uid)}">${esc(line?.text ?? '')}</p>`;
   }
 
-  /** Beside the button that was pressed, wherever the list is by now. */
-  function tell(uid: string, inDialog: HTMLElement | null, line: Line): void {
+  /** Shows a message in the dialog, or in the Inbox item of that `uid`. */
+  function showLine(uid: string, inDialog: HTMLElement | null, line: Line): void {
     if (inDialog) {
       dialogLine = { element: inDialog, files: line.files };
       say(inDialog, line.text, line.look);
@@ -84,18 +84,18 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     const item = text(uid);
     const key = button.dataset.phone ?? '';
     const inDialog = button.closest('.modal')?.querySelector<HTMLElement>('.message') ?? null;
-    const told = (words: string, look: Line['look'] = '', files: string[] = []) => {
-      // Its dialog may be closed by now, or show another model: then it stands in the Inbox.
-      const there = document.querySelector(`[data-phone="${CSS.escape(key)}"]`)?.checkVisibility();
-      tell(item, there ? inDialog : null, { text: words, look, files });
+    const showMessage = (words: string, look: Line['look'] = '', files: string[] = []) => {
+      // The dialog may be closed by now, or show another model. The message then goes to the Inbox.
+      const isVisible = document.querySelector(`[data-phone="${CSS.escape(key)}"]`)?.checkVisibility();
+      showLine(item, isVisible ? inDialog : null, { text: words, look, files });
     };
     if (running) {
-      told(WAIT, 'bad');
+      showMessage(WAIT, 'bad');
       return undefined;
     }
     running = { key, label: 'Getting it ready…', stopping: false };
     const heavy = call === 'send_model' || call === 'send_edit' || /\.glb$/i.test(text(path));
-    told(
+    showMessage(
       heavy ? 'Making a light copy of the model for your phone. This can take a minute or two.' : 'Sending…',
     );
     office.changed('inbox');
@@ -111,14 +111,14 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     const answer = await attempt((phone[call] as (request: object) => Promise<PhoneSendResult>)(request));
     end();
     running = null;
-    // Nobody has to wait any more.
+    // This send is over, so remove the messages that asked to wait for it.
     for (const [other, line] of lines) if (line.text === WAIT) lines.delete(other);
     if (dialogLine?.element.textContent === WAIT) say(dialogLine.element);
     if (answer.ok) sent.set(item, key);
     else if (sent.get(item) === key) sent.delete(item);
-    if (answer.ok) told(sentText(answer), answer.failed.length > 0 ? 'bad' : '', answer.files);
-    else if (answer.stopped) told('Stopped.');
-    else told(answer.error ?? 'Something went wrong. Try again.', 'bad');
+    if (answer.ok) showMessage(sentText(answer), answer.failed.length > 0 ? 'bad' : '', answer.files);
+    else if (answer.stopped) showMessage('Stopped.');
+    else showMessage(answer.error ?? 'Something went wrong. Try again.', 'bad');
     office.changed('inbox');
     return answer;
   }
@@ -137,7 +137,7 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     if (shown) shown.textContent = running.label;
   });
 
-  // Before the list that the button stands in sees the click.
+  // Runs in the capture phase, because the list around the button would handle the click too.
   document.addEventListener(
     'click',
     (event) => {
@@ -154,7 +154,7 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     let shown = false;
     for (const [uid, { files }] of lines)
       if (files.includes(f)) {
-        tell(uid, null, { ...line, files });
+        showLine(uid, null, { ...line, files });
         shown = true;
       }
     if (dialogLine?.files.includes(f) && dialogLine.element.checkVisibility()) {

@@ -1,6 +1,9 @@
 const LANES = 4;
 
-/** Does a few jobs at a time; the first failure ends it, once the jobs under way have ended. */
+/**
+ * Runs the jobs, a few at a time. After a failure no new job starts, and the error is thrown once the running
+ * ones have ended.
+ */
 export async function atOnce<T>(jobs: readonly T[], run: (job: T) => Promise<void>): Promise<void> {
   const waiting = [...jobs];
   let failed = false;
@@ -14,5 +17,5 @@ export async function atOnce<T>(jobs: readonly T[], run: (job: T) => Promise<voi
       }
   };
   const ended = await Promise.allSettled(Array.from({ length: Math.min(LANES, jobs.length) }, lane));
-  for (const one of ended) if (one.status === 'rejected') throw one.reason;
+  for (const result of ended) if (result.status === 'rejected') throw result.reason;
 }

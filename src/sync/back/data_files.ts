@@ -6,7 +6,7 @@ import type { DataFile } from '../../base/core/data_file.js';
 import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { SHOP_BOOK } from '../../money/core/data.js';
-import { asToday } from '../../money/core/version4.js';
+import { upgradedBook } from '../../money/core/upgrades.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
 import { DATA_FILES } from '../../shell/core/data_files.js';
 import { changeOffice, officeRecords } from '../core/office_records.js';
@@ -20,19 +20,19 @@ import { digest } from './secrets.js';
 export interface SyncedFile {
   store: Store;
   path(): string;
-  /** The records, without holding up the back end. `there`: the head's, of that version. */
+  /** Reads the records without blocking the back end. `there` are the head's records in this version of the head. */
   look(there: ReadonlyMap<string, Item>, version: number): Promise<Records | null>;
-  /** The file as it is at this moment. Null: it can't be used now, which must not look as if it were empty. */
+  /** Reads the file as it is at this moment. Null: it can't be read right now, which doesn't mean that it's empty. */
   read(): Content | null;
-  /** The records of such a file's content. */
+  /** The records in the content of such a file. */
   itemsOf: (content: unknown) => Map<string, Item>;
 }
 
 export interface Records {
   items: Map<string, Item>;
-  /** It holds nothing of the owner's yet. */
+  /** The file holds nothing of the owner's yet. */
   isNew: boolean;
-  /** There is no file, or nothing in it: whatever was known of it wasn't removed by the owner. */
+  /** The file is missing or empty. Its records weren't removed by the owner. */
   isGone: boolean;
 }
 
@@ -41,7 +41,7 @@ export interface Content extends Records {
   changed(changes: Changes): string;
 }
 
-/** Everything that reading a data file takes. */
+/** Everything that is needed to read a data file, also on another thread. */
 export interface Source {
   store: Synced;
   data: string;
@@ -51,7 +51,7 @@ export interface Source {
 type Synced = NonNullable<DataFile['sync']>;
 
 interface Kind {
-  /** While this is there, a missing file isn't an empty one. */
+  /** The file's backup. While it exists, a missing or empty file is damaged, not new. */
   backup?: string;
   records: (content: Fields) => Map<string, Rec>;
   change: (content: Fields, changes: Changes) => Fields;
@@ -60,7 +60,10 @@ interface Kind {
 
 const holdsNothing = (file: DataFile) => (content: Fields) => !file.holds!(content).some(Boolean);
 
-/** What a file's `sync` stands for. A word that is missing here doesn't compile. */
+/**
+ * How the content of a data file becomes records, and back. The keys are the values of `DataFile.sync`, and a missing
+ * one doesn't compile.
+ */
 const KINDS: Record<Synced, Kind> = {
   office: {
     backup: OFFICE_BACKUP.name,
@@ -70,9 +73,8 @@ const KINDS: Record<Synced, Kind> = {
   },
   shop: {
     backup: `${SHOP_BOOK.name}.bak1`,
-    // My shop may not have opened it yet since the last update.
-    records: (book) => shopRecords(asToday(book)),
-    change: (book, changes) => changeShop(asToday(book), changes),
+    records: (book) => shopRecords(shopToday(book)),
+    change: (book, changes) => changeShop(shopToday(book), changes),
     isNew: holdsNothing(SHOP_BOOK),
   },
   uses: {
@@ -82,12 +84,18 @@ const KINDS: Record<Synced, Kind> = {
   },
 };
 
+/**
+ * The stored book may still be of an earlier version, if My shop wasn't opened since the last update. A computer
+ * without a book has no version either, so that it takes the other computer's.
+ */
+const shopToday = (book: Fields): Fields => (Object.keys(book).length > 0 ? upgradedBook(book) : book);
+
 const FILES = DATA_FILES.flatMap(({ name, sync }: DataFile) => (sync ? { name, store: sync } : []));
 
 const itemsIn = (store: Synced, content: Fields) =>
   new Map([...KINDS[store].records(content)].map(([key, value]) => [key, item(value, digest)]));
 
-/** A data file's records: the marks of all, and the values of those that the head doesn't hold alike. */
+/** The marks of all records in a data file, and the values of those that differ from the head. */
 export interface Compared {
   isNew: boolean;
   isGone: boolean;
@@ -95,28 +103,26 @@ export interface Compared {
   values: Map<string, Rec>;
 }
 
-/** `size`: the file's length in bytes. */
 export type Compare = (
   source: Source,
   there: ReadonlyMap<string, Marks>,
-  size: number,
+  bytes: number,
 ) => Promise<Compared | null>;
 
-/** `known`: the records of the same file, where they were found already. */
-export function readContent({ store, data, here }: Source, known?: Records | null): Content | null {
+export function readContent({ store, data, here }: Source, alreadyRead?: Records | null): Content | null {
   const { backup, change, isNew } = KINDS[store];
   const { name } = FILES.find((file) => file.store === store)!;
   const opened = openText(join(data, name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
   const text = opened.state === 'read' ? opened.text : '';
-  // A power cut may leave a file without its bytes.
+  // A power cut may leave the file empty. It has to be opened from its backup first.
   if (text === '' && backup && existsSync(join(data, backup))) return null;
   const raw = parse(text || '{}');
   if (!isRecord(raw)) return null;
   const content = toPortable(raw as Json, here) as Fields;
   return {
-    ...(known ?? { items: itemsIn(store, content), isNew: isNew(raw), isGone: text === '' }),
-    // The other computer's Pelmora may be an earlier one, which sends some paths whole.
+    ...(alreadyRead ?? { items: itemsIn(store, content), isNew: isNew(raw), isGone: text === '' }),
+    // Paths are made portable again, because an earlier Pelmora on another computer may send absolute ones.
     changed: (changes) => JSON.stringify(toPortable(change(content, changes) as Json, here)),
   };
 }
@@ -138,7 +144,7 @@ export function dataFiles(data: () => string, here: () => Here, compare: Compare
       async look(there, version) {
         const stamp = stampOf(path());
         if (stamp && stamp === seen.stamp && version === seen.version) return last;
-        const marks = new Map([...there].map(([key, one]) => [key, one.marks]));
+        const marks = new Map([...there].map(([key, record]) => [key, record.marks]));
         const size = statSync(path(), { throwIfNoEntry: false })?.size ?? 0;
         const found = await compare(source(), marks, size);
         last = found && {
@@ -158,7 +164,7 @@ export function dataFiles(data: () => string, here: () => Here, compare: Compare
   });
 }
 
-/** Null for what is no JSON. */
+/** Null if the text isn't JSON. */
 export function parse(text: string): unknown {
   try {
     return JSON.parse(text);

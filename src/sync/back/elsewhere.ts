@@ -3,13 +3,13 @@ import type { Rec } from '../core/records.js';
 
 /** What other features may ask of sync about the owner's other computers. */
 interface Elsewhere {
-  /** They get what is made here. */
+  /** Whether other computers get what is made here. */
   isOn(): boolean;
-  /** The order as they last sent it; null where none has it, or nothing is synced. */
+  /** An order as the other computers have it. Null: they don't have it, or nothing syncs. */
   order(id: string): Promise<Rec | null>;
-  /** The shop book was saved: they should hear of it soon. */
+  /** Call this after saving the shop book, so that it syncs soon. */
   changed(): void;
-  /** Whether this file of the owner's may still be on its way: it was never here. */
+  /** Whether a file that is missing here may still arrive from another computer. One that was here before won't. */
   mayCome(path: unknown): boolean;
 }
 
@@ -27,7 +27,7 @@ export function offerElsewhere(offered: Elsewhere): void {
   current = offered;
 }
 
-/** Why one of the owner's files can't be used. `gone`: the sentence for one that was deleted. */
+/** Tells the owner why a file is missing. `gone` is the sentence for a file that was deleted. */
 export const whyMissing = (path: unknown, gone: string): string =>
   current.mayCome(path)
     ? sysText`That file isn't on this PC yet. If another computer made it, it comes within a few minutes.`

@@ -8,9 +8,9 @@ import {
   type Marks,
   type Store,
 } from '../core/records.js';
-import { knownOf, withOthers } from '../core/office_records.js';
+import { knownRecords, withUnknownSettings } from '../core/office_records.js';
 import { plan, type Plan } from '../core/plan.js';
-import { areOutdated, renewed } from '../core/shop_records.js';
+import { areOutdated, converted } from '../core/shop_records.js';
 import { myShop } from '../../money/back/api.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { isRemoved } from '../../money/core/removed.js';
@@ -26,10 +26,16 @@ import { digest } from './secrets.js';
 import type { Room } from './room.js';
 
 export type AskAnswer = 'no-window' | 'busy' | 'applied' | 'stale';
-/** Asks the page to let go of the office and then calls `apply`, which answers whether it wrote. */
+/**
+ * Asks the page whether its office can be replaced, and if so calls `apply`. That returns 'applied' if it wrote the
+ * file, and 'stale' if it didn't.
+ */
 export type AskPage = (apply: () => 'applied' | 'stale') => Promise<AskAnswer>;
 
-/** When the pass runs decides which files may be written: at start nobody has read them yet; at quit none is. */
+/**
+ * When the pass runs, which decides what it may replace. At `start` no feature has read its file yet. While Pelmora
+ * is `open`, the page is asked about the office. At `quit` nothing is replaced any more.
+ */
 export type Moment = 'start' | 'open' | 'quit';
 
 interface Deps {
@@ -37,7 +43,7 @@ interface Deps {
   memory: Memory;
   questions: Questions;
   askPage: AskPage;
-  /** Values that another computer's took the place of. */
+  /** Called with this computer's values that were replaced by another computer's. */
   onLost: (lost: Lost[], nameOf: NameOf) => void;
   own: OwnFiles;
   /** The data folder. */
@@ -47,18 +53,18 @@ interface Deps {
 export interface DataRound {
   /** What to send, by store. */
   send: Map<Store, Map<string, Item | null>>;
-  /** Stores whose file holds back changes that can't be put in place now. */
+  /** Stores with changes from other computers that can't be written to their file yet. */
   waiting: Set<Store>;
-  /** The other computer's My shop needs a newer Pelmora. */
+  /** The shop was changed by a newer Pelmora. It's left alone until this one is updated. */
   tooNew: boolean;
-  /** Some records there can't be read. They are left alone; everything else goes on. */
+  /** Some records on the server can't be read. They are left alone, and everything else goes on. */
   damaged: boolean;
 }
 
-/** A page that saved meanwhile made another office of it; then the merge starts again. */
+/** How often the merge starts again because the page has saved its office meanwhile. */
 const TRIES = 4;
 
-/** Takes in what changed there, and finds what has to be sent. */
+/** Takes in what changed on other computers, and finds what has to be sent. */
 export async function exchangeData(
   { room, memory, questions, askPage, onLost, own, data }: Deps,
   files: SyncedFile[],
@@ -69,42 +75,44 @@ export async function exchangeData(
   for (const file of files) {
     if (room.unread(file.store)) {
       round.damaged = true;
-      // Half an office must not be taken for a whole one, nor a book whose version nobody knows.
+      // A computer that joins would take the readable part for the whole office. And a shop book can be merged only
+      // when its version is known.
       if (memory.base(file.store).size === 0 || room.unread(file.store, 'book/version')) continue;
     }
     const found = room.items(file.store);
-    const old = file.store === 'shop' && areOutdated(found);
-    // How much orders took can be told only from all of them.
-    if (old && room.unread('shop')) continue;
-    const there = old ? renew(found) : found;
+    const isOutdated = file.store === 'shop' && areOutdated(found);
+    // Old stock records can be converted only with all orders at hand, because those say how much was used.
+    if (isOutdated && room.unread('shop')) continue;
+    const there = isOutdated ? convert(found) : found;
     for (let tries = 1; ; tries++) {
       const content = await file.look(there, room.version);
       if (!content) break;
-      // My shop may not have opened its own yet since the last update.
-      if (version(there) > Math.max(version(content.items), BOOK_VERSION)) {
+      // This computer's own book may still have the earlier version, if My shop wasn't opened since the last update.
+      if (bookVersion(there) > Math.max(bookVersion(content.items), BOOK_VERSION)) {
         round.tooNew = !content.isNew;
         if (round.tooNew) break;
       }
       const planned = compare(file, content, there);
       memory.note({ [file.store]: planned.agreed });
       if (planned.take.size > 0 || (own.pending && file.store === 'office')) {
-        const answer = tries <= TRIES ? await put(file, there, { items: content.items, planned }) : 'busy';
+        const answer =
+          tries <= TRIES ? await tryApply(file, there, { items: content.items, planned }) : 'busy';
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
       }
-      // The head takes the new records all at once, and none while it holds changes that have yet to come here.
-      if (!old) round.send.set(file.store, planned.send);
+      // Converted records are sent all together, and only when no change from the head is left to be taken in first.
+      if (!isOutdated) round.send.set(file.store, planned.send);
       else if (planned.take.size === 0) round.send.set('shop', new Map([...there, ...planned.send]));
       break;
     }
   }
   return round;
 
-  /** The head's shop in today's records. What was known of the old ones holds for the new. */
-  function renew(found: ReadonlyMap<string, Item>): Map<string, Item> {
+  /** Converts the head's shop to today's form of records, and the base with it. */
+  function convert(found: ReadonlyMap<string, Item>): Map<string, Item> {
     const there = new Map(found);
     const base = new Map<string, Marks | null>();
-    for (const [key, value] of renewed(found)) {
+    for (const [key, value] of converted(found)) {
       const now = item(value, digest);
       const known = memory.base('shop').get(key);
       there.set(key, now);
@@ -120,13 +128,13 @@ export async function exchangeData(
     { items, isNew, isGone }: Records,
     found: Map<string, Item>,
   ): Plan {
-    const there = store === 'office' ? knownOf(found) : found;
-    const was: ReturnType<typeof wasReopened> = isGone ? { how: 'older' } : wasReopened(data, store);
-    if (was) {
+    const there = store === 'office' ? knownRecords(found) : found;
+    const wentBack: ReturnType<typeof wasReopened> = isGone ? { how: 'older' } : wasReopened(data, store);
+    if (wentBack) {
       if (isNew) memory.forget(store);
-      else if (was.how === 'restored')
-        memory.forget(store, notRestored([...memory.base(store).keys()], items, there));
-      else memory.wentBack(store, was.opened ? itemsOf(was.opened) : items);
+      else if (wentBack.how === 'restored')
+        memory.forget(store, untouchedByBackup([...memory.base(store).keys()], items, there));
+      else memory.wentBack(store, wentBack.opened ? itemsOf(wentBack.opened) : items);
       memory.save();
       reopenedSeen(data, store);
     }
@@ -135,82 +143,89 @@ export async function exchangeData(
     const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
     const planned = plan(base, here, there, (key) => room.unread(store, key));
     questions.hold(store, planned, here, there);
-    for (const [key, one] of planned.take) {
-      if (!one.copy) continue;
-      // Several computers may join with the same backup: the first one's copy is that of all.
-      const id = base.has(key) ? uid() : digest(canonical(one.copy)).slice(0, 8);
-      if (here.has(`inbox/${id}`) || there.has(`inbox/${id}`)) delete one.copy;
-      else own.add((one.copy = { ...one.copy, uid: id }));
+    for (const [key, taken] of planned.take) {
+      if (!taken.copy) continue;
+      // Several computers may join with the same old backup, and each would add the same copy. An id made from the
+      // content shows that the copy is there already.
+      const id = base.has(key) ? uid() : digest(canonical(taken.copy)).slice(0, 8);
+      if (here.has(`inbox/${id}`) || there.has(`inbox/${id}`)) delete taken.copy;
+      else own.add((taken.copy = { ...taken.copy, uid: id }));
     }
-    // What names such a model means one file here and another there.
-    const waits = (one: { value: Item['value'] | null } | null) => one?.value && own.concerns(one.value);
-    for (const [key, one] of planned.send) if (waits(one)) planned.send.delete(key);
-    if (store !== 'office') for (const [key, one] of planned.take) if (waits(one)) planned.take.delete(key);
+    // A record that names a model of `own` would mean a different file on each computer. It waits until the model
+    // here has its new name.
+    const mustWait = (change: { value: Item['value'] | null } | null) =>
+      change?.value && own.mustWait(change.value);
+    for (const [key, sent] of planned.send) if (mustWait(sent)) planned.send.delete(key);
+    if (store !== 'office')
+      for (const [key, taken] of planned.take) if (mustWait(taken)) planned.take.delete(key);
     for (const [key, mine] of planned.send)
-      if (mine) planned.send.set(key, withOthers(key, mine, found.get(key)));
+      if (mine) planned.send.set(key, withUnknownSettings(key, mine, found.get(key)));
     return planned;
   }
 
-  function put(...known: Parameters<typeof apply>): AskAnswer | Promise<AskAnswer> {
-    const [file] = known;
+  function tryApply(...args: Parameters<typeof apply>): AskAnswer | Promise<AskAnswer> {
+    const [file] = args;
     if (moment === 'quit') return 'busy';
-    // The page keeps the office in memory.
-    if (moment === 'open' && file.store === 'office') return askPage(() => apply(...known));
-    const answer = apply(...known);
+    // The page has the office in memory, and would save that over the new one.
+    if (moment === 'open' && file.store === 'office') return askPage(() => apply(...args));
+    const answer = apply(...args);
     if (answer === 'applied' && file.store === 'shop') myShop().reread();
     return answer;
   }
 
-  /** In one go: nobody may write the file between its reading and its replacement. */
+  /** Reads, merges and replaces the file without any `await`, so that nothing else can write it in between. */
   function apply(
     file: SyncedFile,
     there: Map<string, Item>,
-    last: { items: ReadonlyMap<string, Item>; planned: Plan },
+    compared: { items: ReadonlyMap<string, Item>; planned: Plan },
   ): 'applied' | 'stale' {
     const content = file.read();
     if (!content) return 'stale';
-    const { take } = content.items === last.items ? last.planned : compare(file, content, there);
-    const settles = own.pending && file.store === 'office';
-    if (settles) {
-      if (!own.settle()) return 'stale';
+    const { take } = content.items === compared.items ? compared.planned : compare(file, content, there);
+    const mustRename = own.pending && file.store === 'office';
+    if (mustRename) {
+      if (!own.copyModels()) return 'stale';
       myShop().reread();
     }
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Lost[] = [];
     for (const [key, taken] of take) {
-      changes.set(key, taken.value && own.follow(taken.value, there.get(key)?.value));
+      changes.set(key, taken.value && own.withNewNames(taken.value, there.get(key)?.value));
       base.set(key, taken.base);
       if (taken.copy) {
-        const copy = own.moved(taken.copy);
+        const copy = own.withAllNewNames(taken.copy);
         changes.set(`inbox/${text(copy.uid)}`, copy);
       }
       if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
         lost.push({ key, record: taken.value, values: taken.lost });
     }
     for (const [key, { value }] of content.items) {
-      const record = take.has(key) ? value : own.follow(value, there.get(key)?.value);
+      const record = take.has(key) ? value : own.withNewNames(value, there.get(key)?.value);
       if (record !== value) changes.set(key, record);
     }
-    // First: should Pelmora end in between, they are written down twice, but never lost.
+    // Replaced values are reported before the file is written. After a crash in between, they are reported twice
+    // rather than never.
     if (lost.length > 0) onLost(lost, namesIn(content.items));
     if (changes.size > 0) memory.replace(file.path(), content.changed(changes), { [file.store]: base });
-    if (settles) own.leave();
+    if (mustRename) own.removeOldFiles();
     return changes.size > 0 ? 'applied' : 'stale';
   }
 }
 
 /**
- * What a restored backup doesn't change on the other computers: what it lacks, except that an order that was removed since
- * is wanted again, and what has been done since with orders and stock. No parcel was sent back by it.
+ * The records that a restored backup doesn't change on the other computers:
+ * - What the backup lacks, because restoring it removes nothing.
+ * - Orders and stock, because a backup can't bring back a parcel or used filament. But an order that was removed
+ *   since the backup comes back.
  */
-function notRestored(
-  known: readonly string[],
+function untouchedByBackup(
+  keys: readonly string[],
   backup: ReadonlyMap<string, Item>,
   there: ReadonlyMap<string, Item>,
 ): string[] {
   const isGone = (items: ReadonlyMap<string, Item>, key: string) => isRemoved(items.get(key)?.value ?? {});
-  return known.filter((key) => {
+  return keys.filter((key) => {
     if (kindOf(key) === 'orders') return isGone(backup, key) || !isGone(there, key);
     return !backup.has(key) || ['spools', 'parts', 'packaging'].includes(kindOf(key));
   });
@@ -223,6 +238,6 @@ function namesIn(items: ReadonlyMap<string, Item>): NameOf {
   return (id) => names.get(id) ?? '';
 }
 
-function version(items: ReadonlyMap<string, Item>): number {
+function bookVersion(items: ReadonlyMap<string, Item>): number {
   return Number(items.get('book/version')?.value.v) || 0;
 }

@@ -28,31 +28,38 @@ export interface FilesDeps {
   send: (files: Map<string, Item | null>) => Promise<void>;
   /** Nothing new is fetched while Pelmora quits. */
   sendOnly: boolean;
-  /** Another file has that name on another computer, and this one's is still to get its own. */
+  /**
+   * Whether a file has to wait, because another computer has a different one of the same name. This computer's file
+   * gets a new name first.
+   */
   isHeld: (key: string) => boolean;
-  /** What couldn't be made here so far. All else comes first: these alone may fill each round. */
-  late: Set<string>;
+  /**
+   * Files that couldn't be taken in so far. They come last, because enough of them would fill each round and keep
+   * all others away.
+   */
+  postponed: Set<string>;
   log: Log;
   now: () => number;
 }
 
 export interface Round {
-  /** Files that are still to come or to go. */
+  /** Files that are still to be sent or fetched. */
   left: number;
-  /** Some of them can move right away. */
+  /** Whether another round can go on right away. */
   more: boolean;
   tooBig: number;
 }
 
-/** A round ends after so much, so that new results never wait for large files. */
+/** A round ends after this much, so that new results never wait for large files. */
 const ROUND_BYTES = 64 * 1024 * 1024;
 const ROUND_FILES = 200;
 
-/** Moves some of the files that changed here or there. */
+/** Exchanges one round of the files that changed here or on other computers. */
 export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promise<Round> {
-  const { room, memory, pieces, places, platform, late } = deps;
+  const { room, memory, pieces, places, platform, postponed } = deps;
   const scan = await scanFolders(places, platform, deps.now(), memory.folders);
-  // A whole folder that is missing was moved or is offline; its files come back.
+  // A main folder that is missing was moved, or its drive isn't connected. Its files don't count as removed, and are
+  // fetched again.
   for (const folder of scan.replaced)
     memory.forget(
       'files',
@@ -74,24 +81,24 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   await restorePieces(room, scan, here, signal);
 
   const lost: string[] = [];
-  const coming = [...planned.take]
+  const toTake = [...planned.take]
     .filter(([key]) => !deps.sendOnly && !deps.isHeld(key))
-    .toSorted(([a], [b]) => Number(late.has(a)) - Number(late.has(b)));
-  const incoming = portion(coming, ([, { value }]) => Number(value?.size) || 0);
+    .toSorted(([a], [b]) => Number(postponed.has(a)) - Number(postponed.has(b)));
+  const incoming = portion(toTake, ([, { value }]) => Number(value?.size) || 0);
   let stuck = 0;
   await atOnce(incoming, async ([key, taken]) => {
     signal.throwIfAborted();
-    late.add(key);
+    postponed.add(key);
     try {
       if (await take(deps, scan.files.get(key), key, taken, signal)) {
         memory.note({ files: new Map([[key, taken.base]]) });
-        late.delete(key);
+        postponed.delete(key);
       } else stuck++;
     } catch (error) {
       signal.throwIfAborted();
       if (error instanceof Trouble && error.why !== 'missing' && error.why !== 'damaged') throw error;
       if (error instanceof Trouble && error.blob) lost.push(error.blob);
-      // One file that can't be written now must not keep the others away.
+      // One file that can't be written now must not keep the others from coming.
       deps.log('sync file', error instanceof Trouble ? error.why : codeOf(error));
       stuck++;
     }
@@ -99,23 +106,25 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
 
   await room.reportLost(lost, signal);
 
-  const going = [...planned.send].filter(([key]) => !deps.isHeld(key));
-  const outgoing = portion(going, ([, one]) => Number(one?.value.size) || 0);
-  const ready = await upload(deps, scan, outgoing, signal).catch(async (error: unknown) => {
+  const toSend = [...planned.send].filter(([key]) => !deps.isHeld(key));
+  const outgoing = portion(toSend, ([, file]) => Number(file?.value.size) || 0);
+  const uploaded = await upload(deps, scan, outgoing, signal).catch(async (error: unknown) => {
     if (!(error instanceof Trouble && error.why === 'full')) throw error;
-    // It stays full until it knows what was removed. Not only in part: of a renamed file both names have to go along.
-    const known = await upload(deps, scan, going, signal, false);
-    if (known.size > 0) await deps.send(known);
+    // The server frees space only when it learns which files were removed. So all changes that need no new space are
+    // sent, not only this round's. If the old name of a renamed file were removed without adding the new one, the
+    // file would disappear from the other computers.
+    const needingNoSpace = await upload(deps, scan, toSend, signal, false);
+    if (needingNoSpace.size > 0) await deps.send(needingNoSpace);
     throw error;
   });
-  if (ready.size > 0) await deps.send(ready);
+  if (uploaded.size > 0) await deps.send(uploaded);
   memory.save();
   pieces.save(new Set(scan.files.keys()));
 
   const unread = scan.files.size - here.size;
-  const moved = incoming.length - stuck + ready.size;
-  const left = planned.take.size + planned.send.size - moved + unread;
-  return { left, more: (moved > 0 || unread > 0) && left > stuck, tooBig: scan.tooBig };
+  const exchanged = incoming.length - stuck + uploaded.size;
+  const left = planned.take.size + planned.send.size - exchanged + unread;
+  return { left, more: (exchanged > 0 || unread > 0) && left > stuck, tooBig: scan.tooBig };
 }
 
 async function readFiles(scan: Scan, pieces: Pieces, signal: AbortSignal): Promise<Map<string, Item>> {
@@ -134,40 +143,45 @@ async function readFiles(scan: Scan, pieces: Pieces, signal: AbortSignal): Promi
   return here;
 }
 
-function portion<T>(all: readonly T[], size: (one: T) => number): T[] {
+function portion<T>(all: readonly T[], size: (file: T) => number): T[] {
   const some: T[] = [];
   let bytes = 0;
-  for (const one of all) {
+  for (const file of all) {
     if (some.length === ROUND_FILES || bytes >= ROUND_BYTES) break;
-    some.push(one);
-    bytes += size(one);
+    some.push(file);
+    bytes += size(file);
   }
   return some;
 }
 
-/** Brings the pieces to the server, unless there is no room for `more`; gives the files that are whole there. */
+/**
+ * Uploads the files' pieces, and returns the files that the server then has completely. Without `hasSpace` nothing is
+ * uploaded, so only files without new pieces are returned.
+ */
 async function upload(
   { room }: FilesDeps,
   scan: Scan,
   outgoing: [string, Item | null][],
   signal: AbortSignal,
-  more = true,
+  hasSpace = true,
 ): Promise<Map<string, Item | null>> {
   const blobs = new Map<string, () => Promise<Uint8Array | null>>();
-  const left = new Set<unknown>();
-  for (const [key, one] of outgoing)
-    list(one?.value.parts).forEach((part, index) =>
+  const notUploaded = new Set<unknown>();
+  for (const [key, file] of outgoing)
+    list(file?.value.parts).forEach((part, index) =>
       blobs.set(text(part), async () => {
-        const piece = more ? await readPiece(scan.files.get(key)!, index) : null;
-        if (!piece) left.add(part);
+        const piece = hasSpace ? await readPiece(scan.files.get(key)!, index) : null;
+        if (!piece) notUploaded.add(part);
         return piece;
       }),
     );
   await room.upload(blobs, signal);
-  return new Map(outgoing.filter(([, one]) => !list(one?.value.parts).some((part) => left.has(part))));
+  return new Map(
+    outgoing.filter(([, file]) => !list(file?.value.parts).some((part) => notUploaded.has(part))),
+  );
 }
 
-/** Sends pieces again that another computer could not read, where their file is still here. */
+/** Sends pieces again that another computer couldn't read, if this one still has their file. */
 async function restorePieces(
   room: Room,
   scan: Scan,
@@ -183,7 +197,10 @@ async function restorePieces(
   await room.restore(found, signal);
 }
 
-/** Makes one file here what it is there. False: not now, because it is in use or changing. */
+/**
+ * Makes one file here match the head: fetches, replaces or removes it. False: not now, because the file is in
+ * use or changing.
+ */
 async function take(
   deps: FilesDeps,
   found: Found | undefined,
@@ -194,41 +211,41 @@ async function take(
   const { root, parts } = readFileKey(key, deps.platform)!;
   const folder = deps.places.find(({ name }) => name === root)!.path;
   if (!value) {
-    if (!found || !(await isStill(found))) return false;
+    if (!found || !(await isUnchanged(found))) return false;
     await deps.trash(found.path);
     await removeEmpty(dirname(found.path), folder);
     return true;
   }
 
-  // In the folder that is there, however that spells its accents.
+  // `inDir` also finds a folder here that spells its accents differently.
   const path = inDir(folder, join(folder, ...parts));
   if (!path) return false;
   await mkdir(dirname(path), { recursive: true });
-  const part = join(dirname(path), `${ARRIVING}${randomBytes(6).toString('hex')}.tmp`);
+  const partFile = join(dirname(path), `${ARRIVING}${randomBytes(6).toString('hex')}.tmp`);
   try {
     const pieces = list(value.parts).map(text);
-    await receive(deps.room, part, pieces, signal);
+    await receive(deps.room, partFile, pieces, signal);
     const mtime = Number(value.mtime) || deps.now();
-    await utimes(part, mtime / 1000, mtime / 1000);
-    return await oneByOne(async () => {
-      if (found ? !(await isStill(found)) : await exists(path)) return false;
+    await utimes(partFile, mtime / 1000, mtime / 1000);
+    return await inTurn(async () => {
+      if (found ? !(await isUnchanged(found)) : await exists(path)) return false;
       if (found && copy) await rename(found.path, await freeName(found.path));
-      await rename(part, found?.path ?? path);
+      await rename(partFile, found?.path ?? path);
       const written = await lstat(found?.path ?? path);
       deps.pieces.learn(key, { size: written.size, mtime: written.mtimeMs }, pieces);
       return true;
     });
   } finally {
-    await rm(part, { force: true });
+    await rm(partFile, { force: true });
   }
 }
 
-let settling: Promise<unknown> = Promise.resolve();
+let lastJob: Promise<unknown> = Promise.resolve();
 
-/** A name that is free, or free for a moment, must not be taken by two files that arrive together. */
-function oneByOne<T>(settle: () => Promise<T>): Promise<T> {
-  const turn = settling.then(settle);
-  settling = turn.catch(() => {});
+/** Runs one job after the other. Otherwise two files that arrive together could both take the same free name. */
+function inTurn<T>(job: () => Promise<T>): Promise<T> {
+  const turn = lastJob.then(job);
+  lastJob = turn.catch(() => {});
   return turn;
 }
 
@@ -236,7 +253,7 @@ async function receive(room: Room, path: string, pieces: string[], signal: Abort
   if (pieces.length * PIECE > LARGEST_FILE + PIECE) throw new Trouble('damaged');
   const file = await open(path, 'wx');
   try {
-    // Unlike write, this never leaves out a part, as a full disk would have it.
+    // On a full disk, `write` may write only a part without an error. `writeFile` fails.
     for (const hash of pieces) await file.writeFile(await room.download(hash, signal));
     await file.sync();
   } finally {
@@ -244,7 +261,7 @@ async function receive(room: Room, path: string, pieces: string[], signal: Abort
   }
 }
 
-async function isStill({ path, size, mtime }: Found): Promise<boolean> {
+async function isUnchanged({ path, size, mtime }: Found): Promise<boolean> {
   const now = await lstat(path).catch(() => null);
   return now !== null && now.size === size && now.mtimeMs === mtime;
 }
@@ -264,7 +281,7 @@ async function freeName(path: string): Promise<string> {
   }
 }
 
-/** A model folder goes with its last file. */
+/** Removes the folders that this leaves empty, such as a model's folder after its last file. */
 async function removeEmpty(dir: string, root: string): Promise<void> {
   for (; dir.length > root.length; dir = dirname(dir))
     try {

@@ -3,7 +3,7 @@ import { lstat, rm } from 'node:fs/promises';
 import { entriesIn } from '../../base/back/folder_entries.js';
 import { isRecord } from '../../base/core/result.js';
 import { isDraft } from '../../models/core/model.js';
-import { readFileKey, staysHere } from '../core/file_keys.js';
+import { readFileKey, neverSyncs } from '../core/file_keys.js';
 import type { Place } from '../core/portable.js';
 
 export interface Found {
@@ -14,27 +14,35 @@ export interface Found {
 
 export interface Scan {
   files: Map<string, Found>;
-  /** Files and folders whose content can't be told now: nothing in them counts as removed. */
+  /**
+   * Files and folders whose state isn't known: they can't be read, are too big, or are just being changed. Nothing in
+   * them counts as removed.
+   */
   unsure: Set<string>;
-  /** What tells the main folders from others of their names. */
+  /** The ids of the main folders. A new folder with the name of an old one has another id. */
   folders: Map<string, string>;
-  /** Main folders that aren't there, or were missing since the last scan: what isn't in them was moved with them. */
+  /**
+   * Main folders that are missing, or were replaced since the last scan. Files that are missing in them were
+   * moved, not removed.
+   */
   replaced: Set<string>;
   tooBig: number;
 }
 
 export const LARGEST_FILE = 250 * 1024 * 1024;
-/** A file on its way in. Only one program brings them, so one found while nothing arrives was cut off. */
+/**
+ * Begins the name of a file that is being received. Nothing is received during a scan, so such a file was cut off and
+ * can be removed.
+ */
 export const ARRIVING = '.plm-sync-';
-/** What was written a moment ago may still be written to. */
+/** A file that changed this recently may still be written to. */
 const SETTLED_MS = 2000;
 
-/** `known`: the folders of the last scan. */
 export async function scanFolders(
   places: Place[],
   platform: string,
   now: number,
-  known: ReadonlyMap<string, string> = new Map(),
+  lastFolders: ReadonlyMap<string, string> = new Map(),
 ): Promise<Scan> {
   const scan: Scan = {
     files: new Map(),
@@ -44,21 +52,21 @@ export async function scanFolders(
     tooBig: 0,
   };
 
-  async function look(dir: string, key: string): Promise<void> {
+  async function scanFolder(dir: string, key: string): Promise<void> {
     let entries;
     try {
       const id = await idOf(dir);
       entries = await entriesIn(dir);
       if ((await idOf(dir)) !== id) throw new Error('It was replaced just now.');
       if (isMain(key)) scan.folders.set(key, id);
-      if (isMain(key) && (known.get(key) ?? id) !== id) scan.replaced.add(key);
+      if (isMain(key) && (lastFolders.get(key) ?? id) !== id) scan.replaced.add(key);
     } catch (error) {
       const isRoot = !key.includes('/');
       if (isRoot && isRecord(error) && error.code === 'ENOENT') scan.replaced.add(key);
       else scan.unsure.add(key);
       return;
     }
-    // Its folder may disappear any moment.
+    // The folder of an unsaved model may disappear at any moment.
     if (isDraft(entries.map(({ name }) => name))) {
       scan.unsure.add(key);
       return;
@@ -66,8 +74,8 @@ export async function scanFolders(
     for (const { name, path, about } of entries) {
       const child = `${key}/${name.normalize('NFC')}`;
       if (name.startsWith(ARRIVING)) await rm(path, { recursive: true, force: true }).catch(() => {});
-      if (staysHere(name)) continue;
-      if (about?.isDirectory()) await look(path, child);
+      if (neverSyncs(name)) continue;
+      if (about?.isDirectory()) await scanFolder(path, child);
       else if (about?.isFile() && readFileKey(child, platform)) add(path, child, about);
       else scan.unsure.add(child);
     }
@@ -79,17 +87,19 @@ export async function scanFolders(
     else scan.files.set(key, { path, size, mtime: mtimeMs });
   }
 
-  for (const { name, path } of places) await look(path, name);
+  for (const { name, path } of places) await scanFolder(path, name);
   return scan;
 }
 
-/** The synced folders, and those right inside: Documents/Pelmora/Models. */
+/**
+ * Whether a key stands for a main folder: a synced folder, or one right inside it, such as Documents/Pelmora/Models.
+ */
 const isMain = (key: string): boolean => key.split('/').length <= 2;
 
-/** Another one when a folder was made anew in the place of the old one. */
+/** A folder's id on its disk. It changes when a new folder takes the place of the old one. */
 const idOf = async (dir: string): Promise<string> => String((await lstat(dir, { bigint: true })).ino);
 
-/** The key itself or a folder above it is unsure. */
+/** Whether a file, or a folder above it, is among the unsure ones. */
 export function isUnsure({ unsure }: Scan, key: string): boolean {
   for (let at = key.length; at > 0; at = key.lastIndexOf('/', at - 1))
     if (unsure.has(key.slice(0, at))) return true;

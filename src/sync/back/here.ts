@@ -4,14 +4,14 @@ import type { Here, Place } from '../core/portable.js';
 
 /** `docs`: Documents/Pelmora. `photos`: the Library photos. */
 export function hereIn(docs: () => string, photos: () => string): Here {
-  const of = (name: Place['name'], path: () => string): Place[] => {
+  const placesOf = (name: Place['name'], path: () => string): Place[] => {
     try {
-      // Features mostly write down a file's real path.
-      return [realPath(path()), path()].map((one) => ({ name, path: one }));
+      // The real path comes first, because most features save files under their real path.
+      return [realPath(path()), path()].map((folder) => ({ name, path: folder }));
     } catch {
-      // Without a Documents folder there is still an office.
+      // There is no such folder right now. The office works without it.
       return [];
     }
   };
-  return { places: [...of('docs', docs), ...of('photos', photos)], platform: PLAT };
+  return { places: [...placesOf('docs', docs), ...placesOf('photos', photos)], platform: PLAT };
 }

@@ -13,10 +13,10 @@ export interface Lost {
   values: Rec;
 }
 
-/** The owner's name for what has this id; empty for any other text. */
+/** The owner's name for the record with this id. Empty if the text isn't such an id. */
 export type NameOf = (id: string) => string;
 
-/** What has no name of its own, and what the owner reads elsewhere in other words. */
+/** Titles for records without a name of their own. */
 const TITLES: Record<string, string> = {
   'settings/shop': "My shop's settings",
   'fees/etsy': 'Fees of Etsy',
@@ -25,6 +25,7 @@ const TITLES: Record<string, string> = {
   'details/business': 'Business details',
   'details/manager': 'Business Manager',
 } satisfies Record<`fees/${keyof FeeTables}`, string> & Record<string, string>;
+/** Fields that the owner knows by other words. */
 const WORDS: Record<string, string> = {
   kwh: 'electricity price per kWh',
   priceKg: 'filament price per kg',
@@ -43,15 +44,15 @@ const WORDS: Record<string, string> = {
 
 function titleOf({ key, record }: Lost): string {
   const { name, task, color } = record;
-  const title = [name, task, color].find((one) => typeof one === 'string' && one);
+  const title = [name, task, color].find((candidate) => typeof candidate === 'string' && candidate);
   return String(title ?? TITLES[key] ?? key.replace('team/', 'Agent '))
     .replace(/\s+/g, ' ')
     .slice(0, 120);
 }
 
 /**
- * Writes down, for the owner, what was changed on both computers and could be kept only once. Gives the file's name, and
- * what it is about; null when nobody wrote any of it.
+ * Writes a file for the owner with the values that were changed on both computers, and of which only one could be
+ * kept. Returns the file's name and what it's about. Null if the owner wrote none of the values.
  */
 export function writeLost(
   dir: string,
@@ -60,41 +61,41 @@ export function writeLost(
   now: Date,
 ): { file: string; about: string[] } | null {
   const lost = all
-    .map((one) => ({ ...one, lines: linesOf(one.values, nameOf) }))
+    .map((entry) => ({ ...entry, lines: linesOf(entry.values, nameOf) }))
     .filter(({ lines }) => lines.length);
   if (lost.length === 0) return null;
-  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
-  const time = `${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
-  const entries = lost.map((one) => `\n## ${titleOf(one)}\n\n${one.lines.join('\n\n')}\n`);
-  // The file reaches the others, too.
+  const day = `${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`;
+  const time = `${twoDigits(now.getHours())}${twoDigits(now.getMinutes())}${twoDigits(now.getSeconds())}`;
+  const entries = lost.map((entry) => `\n## ${titleOf(entry)}\n\n${entry.lines.join('\n\n')}\n`);
+  // The file syncs to the other computers, so it says where these values were written.
   const head =
     '# Changed on both computers\n\nThese were changed on two computers before they synced, and your office could ' +
     `keep only one version. This is what gave way: it was written on the computer "${hostname()}".\n`;
   mkdirSync(dir, { recursive: true });
-  // The office and My shop may both have some within the same second.
+  // The office and My shop may both report values within the same second.
   const file = `Changed on both computers ${day} ${time}.md`;
   appendFileSync(join(dir, file), `${head}${entries.join('')}\n`);
   return { file, about: lost.map(titleOf) };
 }
 
-/** What the owner can read of these values, a line for each. */
+/** The values that say something to the owner, a line for each. */
 function linesOf(values: Fields, nameOf: NameOf): string[] {
   return Object.entries(values).flatMap(([field, value]) => {
     const name = nameOf(text(value));
     if (ID.test(field)) return name || [];
-    const words = name || shown(value, nameOf);
-    return words ? `${spaced(field)}: ${words}` : [];
+    const words = name || textOf(value, nameOf);
+    return words ? `${wordsFor(field)}: ${words}` : [];
   });
 }
 
 const ID = /^(?:u?id|\w+Id|at|created|updated)$/;
-/** Paths, pictures and the marks of what lies in files. */
+/** Paths, pictures and other encoded content say nothing to the owner. */
 const UNREADABLE = new RegExp(`^(?:${MARK}|data:|[A-Za-z0-9+/=]{80,}$)`);
 
-function shown(value: unknown, nameOf: NameOf): string {
+function textOf(value: unknown, nameOf: NameOf): string {
   if (Array.isArray(value))
     return value
-      .map((one) => shown(one, nameOf))
+      .map((part) => textOf(part, nameOf))
       .filter(Boolean)
       .join('; ');
   if (isRecord(value)) return linesOf(value, nameOf).join(', ');
@@ -103,9 +104,9 @@ function shown(value: unknown, nameOf: NameOf): string {
 }
 
 /** "costPerKg" is "cost per kg". */
-const spaced = (field: string): string =>
+const wordsFor = (field: string): string =>
   WORDS[field] ?? field.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
 
-function two(n: number): string {
+function twoDigits(n: number): string {
   return String(n).padStart(2, '0');
 }

@@ -17,13 +17,13 @@ const renew = () => expect.unreachable();
 
 const marks = (grams: number) => new Map([['spools/sp', { grams: String(grams) }]]);
 
-/** Something in a file's place that no file can replace: the power fails at this moment. */
+/** Puts a folder in the file's place. Writing the file then fails, as in a power cut. */
 function block(path: string): void {
   rmSync(path, { force: true });
   mkdirSync(join(path, 'x'), { recursive: true });
 }
 
-test('a data file that was replaced just before a crash counts as taken in; one that was not, does not', () => {
+test('after a crash, the base follows a data file only if that was replaced', () => {
   const dir = tempDir();
   const [base, book, saved] = ['sync/base.json', 'money.json', 'saved'].map((name) => join(dir, name));
   const memory = openMemory(join(dir, 'sync'), 'room', () => 'here', renew);
@@ -46,7 +46,7 @@ test('a data file that was replaced just before a crash counts as taken in; one 
   expect(openMemory(join(dir, 'sync'), 'room', () => 'here', renew).base('shop')).toEqual(marks(900));
 });
 
-test('what another program holds for a moment is not forgotten', () => {
+test('the base is not lost while another program has its file open', () => {
   const dir = tempDir();
   const [base, saved] = [join(dir, 'base.json'), join(dir, 'saved')];
   const open = () => openMemory(dir, 'room', () => 'here', renew);
@@ -60,7 +60,7 @@ test('what another program holds for a moment is not forgotten', () => {
   expect(open().base('shop')).toEqual(marks(1000));
 });
 
-test('only a head that shows the last change from here is trusted about what was removed', () => {
+test("a head without this computer's last change is not trusted about removed records", () => {
   const dir = tempDir();
   const memory = openMemory(dir, 'room', () => 'here', renew);
   const send = (id: string, from: number) => {
@@ -68,7 +68,8 @@ test('only a head that shows the last change from here is trusted about what was
     memory.taken(id, from + 1);
   };
   send('first', 0);
-  // Offered, but the answer was lost: it may still be on its way, until another head replaced version 1.
+  // The server's answer to this change was lost. The server may still accept it, until another head
+  // replaces version 1.
   memory.offering('second', 1, { shop: marks(5) });
   memory.seen(1, { here: 'first' }, nothing);
   expect(memory.base('shop')).toEqual(marks(0));

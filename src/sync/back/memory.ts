@@ -10,61 +10,64 @@ import { ancestor } from '../core/merge.js';
 import { canonical, sameMarks, STORES, type Item, type Marks, type Store } from '../core/records.js';
 import { sha256 } from './secrets.js';
 
-/** Offers to one version whose answers were lost. */
-const MOST_STEPS = 20;
-/** Versions of a record that are still known once it has changed. */
-const MOST_PAST = 12;
-/** Records of a store that are still known once they were removed: an older copy may bring them back. */
-const MOST_REMOVED = 500;
-/** The last version of a removed record: it has nothing in common with any other. */
+const UNANSWERED_CHANGES_KEPT = 20;
+const VERSIONS_KEPT_PER_RECORD = 12;
+/** An older copy may bring removed records back. */
+const REMOVED_RECORDS_KEPT_PER_STORE = 500;
+/**
+ * Stands for "removed" among a record's versions. It has no fields, so it has nothing in common with any
+ * other version.
+ */
 const REMOVED: Marks = {};
-/** Changes of all computers that are known to have been followed by others. */
-const MOST_FOLLOWED = 500;
+const EARLIER_CHANGES_KEPT = 500;
 
 type Noted = ReadonlyMap<string, Marks | null>;
 type Changed = Partial<Record<Store, Noted>>;
 type Written = Partial<Record<Store, Record<string, Marks | null>>>;
 
-/** A change that was begun. Whether it happened can be seen later from the file's hash, or from the head. */
+/** A change that was begun. After a crash, the file's hash or the head shows whether it took effect. */
 type Step =
   | { kind: 'file'; path: string; hash: string; changes: Written }
   | { kind: 'head'; id: string; from: number; changes: Written };
 
 /**
- * What this computer knows of its last exchange: for every record the version that it and the head last had in
- * common. It is exact even when a change was cut off in the middle, because changes are written down first.
+ * What this computer remembers between passes, above all the base: for every record, the version that it and the head
+ * last had in common. Changes are written down before they are made, so the base is right even after a crash.
  */
 export interface Memory {
-  /** When the last exchange ended; 0: never. */
+  /** When the last pass ended, in milliseconds; 0: never. */
   readonly done: number;
   finished(now: number): void;
   base(store: Store): ReadonlyMap<string, Marks>;
-  /** Whether it was there once and then removed. */
+  /** Whether the record was synced before, and then removed. */
   isRemoved(store: Store, key: string): boolean;
-  /** What the last scan found the main folders to be. Kept with the next save. */
+  /** The ids of the main folders at the last scan (`Scan.folders`). Written to disk by the next `save`. */
   folders: ReadonlyMap<string, string>;
-  /** The new names of models that are just making way for those of another computer. Kept with the next save. */
+  /**
+   * New names of this computer's models, by the old names, while another computer's models take these over (see
+   * `OwnFiles`). Written to disk by the next `save`.
+   */
   renamed: ReadonlyMap<string, string>;
-  /** Kept with the next save. */
+  /** Sets the base of these records; null: removed. Written to disk by the next `save`. */
   note(changes: Changed): void;
-  /** These records count as never exchanged. */
+  /** Forgets the base of these records, or of the whole store. They then count as never synced. */
   forget(store: Store, keys?: Iterable<string>): void;
   /**
-   * This computer, or the head, went back to an older copy of the store: what that lacks was not removed, and what it
-   * holds as in an earlier version was not changed.
+   * This computer's file, or the head, was replaced by an older copy. What the copy lacks wasn't removed, and what it
+   * holds as in an earlier version wasn't changed.
    */
   wentBack(store: Store, copy: ReadonlyMap<string, Item>): void;
   save(): void;
-  /** Replaces a data file by one that holds what the head holds. */
+  /** Replaces a data file by one that has taken in these changes, and notes them as the new base. */
   replace(path: string, content: string, changes: Changed): void;
-  /** The others know of this run of Pelmora: its last change stands under this computer's name. */
-  readonly isKnown: boolean;
-  /** Before a new head is offered, and when it was taken. */
+  /** Whether the last change under this computer's id in the head is from this run of Pelmora. */
+  readonly isAnnounced: boolean;
+  /** Call `offering` before a new head is sent, and `taken` once the server has accepted it. */
   offering(id: string, from: number, changes: Changed): void;
   taken(id: string, version: number): void;
   /**
-   * A head arrived, with each computer's last change. One that lacks a change seen before, or is older than one seen
-   * before, is an older copy.
+   * Call this with each head that arrives. `last` has the id of each computer's last change. A head that lacks a
+   * known change, or whose version is lower than before, is an older copy.
    */
   seen(
     version: number,
@@ -73,42 +76,49 @@ export interface Memory {
   ): void;
 }
 
-/** A change that is made to this version of the head. Earlier versions of Pelmora don't say to which. */
+/**
+ * The id of a change to version `from` of the head. Ids from earlier versions of Pelmora don't begin with a version,
+ * and `headVersionOf` gives NaN for them.
+ */
 export const changeId = (from: number) => `${from}-${randomBytes(8).toString('hex')}`;
-const madeTo = (id: string) => Number(/^(\d+)-/.exec(id)?.[1]);
+const headVersionOf = (id: string) => Number(/^(\d+)-/.exec(id)?.[1]);
 
-/** `renew` gives this computer another name than `host`. */
+/** `renew` gives this computer a new id, in place of `host`. */
 export function openMemory(dir: string, room: string, host: () => string, renew: () => void): Memory {
   const baseFile = join(dir, 'base.json');
   const stepsFile = join(dir, 'steps.json');
   const stored = fields(read(baseFile));
-  const mine = stored.room === room;
-  if (!mine) rmSync(dir, { recursive: true, force: true });
+  const isSameRoom = stored.room === room;
+  if (!isSameRoom) rmSync(dir, { recursive: true, force: true });
 
-  const kept = <T>(part: unknown) =>
+  const byStore = <T>(part: unknown) =>
     new Map(
       STORES.map((store) => [
         store,
-        new Map(Object.entries(fields(mine && fields(part)[store])) as [string, T][]),
+        new Map(Object.entries(fields(isSameRoom && fields(part)[store])) as [string, T][]),
       ]),
     );
   const namesIn = (part: unknown): ReadonlyMap<string, string> =>
-    new Map(Object.entries(fields(mine && part)).map(([key, name]) => [key, text(name)]));
-  const base = kept<Marks>(stored.base);
-  /** What the base held before, the newest last. It outlives a head that knows nothing of the record. */
-  const past = kept<Marks[]>(stored.past);
-  let version = mine && typeof stored.version === 'number' ? stored.version : 0;
-  /** Each computer's last change, and those that others of the same computer followed. */
-  let last = namesIn(stored.last);
-  let followed = list(mine && stored.followed).map(text);
+    new Map(Object.entries(fields(isSameRoom && part)).map(([key, name]) => [key, text(name)]));
+  const base = byStore<Marks>(stored.base);
+  /** Earlier versions of each record, newest last. They are kept even when a head doesn't have the record any more. */
+  const past = byStore<Marks[]>(stored.past);
+  let version = isSameRoom && typeof stored.version === 'number' ? stored.version : 0;
+  /** The id of each computer's last change, by the computer's id. */
+  let lastChanges = namesIn(stored.last);
+  /**
+   * The ids of changes that the same computer has followed by a later one. If a head has one of them as a computer's
+   * last change, the head is an older copy.
+   */
+  let earlierChanges = list(isSameRoom && stored.followed).map(text);
   let folders = namesIn(stored.folders);
   let renamed = namesIn(stored.renamed);
   let changed = false;
-  let done = mine ? Number(stored.done) || 0 : 0;
-  let isKnown = false;
-  /** How often in this run another computer has changed something under this one's name. */
-  let met = 0;
-  let steps = list(mine && read(stepsFile)).filter(isRecord) as unknown as Step[];
+  let done = isSameRoom ? Number(stored.done) || 0 : 0;
+  let isAnnounced = false;
+  /** How often in this run a change appeared under this computer's id that it didn't make. */
+  let foreignChanges = 0;
+  let steps = list(isSameRoom && read(stepsFile)).filter(isRecord) as unknown as Step[];
 
   function note(changes: Changed | Written): void {
     for (const store of STORES) {
@@ -125,10 +135,10 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
   }
 
   function keepPast(store: Store, key: string, marks: Marks): void {
-    const earlier = (past.get(store)!.get(key) ?? []).filter((one) => !sameMarks(one, marks));
-    // Put last: what is given up are the records that were removed first.
+    const earlier = (past.get(store)!.get(key) ?? []).filter((known) => !sameMarks(known, marks));
+    // Moves the record to the end, because `dropRemoved` drops records from the beginning.
     past.get(store)!.delete(key);
-    past.get(store)!.set(key, [...earlier, marks].slice(-MOST_PAST));
+    past.get(store)!.set(key, [...earlier, marks].slice(-VERSIONS_KEPT_PER_RECORD));
   }
 
   function dropRemoved(): void {
@@ -136,15 +146,17 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
       const removed = [...records].filter(
         ([key, marks]) => !base.get(store)!.has(key) && sameMarks(marks.at(-1), REMOVED),
       );
-      for (const [key] of removed.slice(0, -MOST_REMOVED)) records.delete(key);
+      for (const [key] of removed.slice(0, -REMOVED_RECORDS_KEPT_PER_STORE)) records.delete(key);
     }
   }
 
-  function follow(now: ReadonlyMap<string, string>): void {
-    const before = [...last].filter(([name, id]) => now.get(name) !== id).map(([, id]) => id);
+  function noteLastChanges(now: ReadonlyMap<string, string>): void {
+    const before = [...lastChanges].filter(([name, id]) => now.get(name) !== id).map(([, id]) => id);
     const current = new Set(now.values());
-    followed = [...followed, ...before].filter((id) => !current.has(id)).slice(-MOST_FOLLOWED);
-    last = new Map(now);
+    earlierChanges = [...earlierChanges, ...before]
+      .filter((id) => !current.has(id))
+      .slice(-EARLIER_CHANGES_KEPT);
+    lastChanges = new Map(now);
     changed = true;
   }
 
@@ -153,7 +165,7 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
     dropRemoved();
     const all = <T>(stores: ReadonlyMap<Store, Map<string, T>>) =>
       Object.fromEntries([...stores].map(([store, records]) => [store, Object.fromEntries(records)]));
-    const changes = { last: Object.fromEntries(last), followed };
+    const changes = { last: Object.fromEntries(lastChanges), followed: earlierChanges };
     const names = { folders: Object.fromEntries(folders), renamed: Object.fromEntries(renamed) };
     const records = { base: all(base), past: all(past) };
     replaceFile(baseFile, JSON.stringify({ room, version, done, ...names, ...changes, ...records }));
@@ -167,10 +179,10 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
 
   function finish(step: Step): void {
     note(step.changes);
-    if (step.kind === 'head') follow(new Map([...last, [host(), step.id]]));
+    if (step.kind === 'head') noteLastChanges(new Map([...lastChanges, [host(), step.id]]));
     changed = true;
     save();
-    // Once one offer was taken, none made before it can be.
+    // Once the server has accepted one head, it can't accept one that was sent before.
     keepSteps(steps.filter((other) => other !== step && !(other.kind === 'head' && step.kind === 'head')));
   }
 
@@ -189,14 +201,17 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
   }
 
   /**
-   * A copied disk makes two computers of one name. The change may also be this one's own, from before it was put back to
-   * an older state: then nobody answers when it goes on, and it keeps its name, by which its schedules know it.
+   * Handles a change under this computer's id that it didn't make. There are two possible reasons:
+   * - A copy of its disk runs as well. The copy soon makes another such change, and then this computer
+   *   takes a new id.
+   * - This computer was put back to an older state, and sees its own later change. No other change follows, so it
+   *   keeps its id, which its schedules know it by.
    */
-  function meet(): void {
-    isKnown = false;
-    if (++met < 2) return;
+  function handleForeignChange(): void {
+    isAnnounced = false;
+    if (++foreignChanges < 2) return;
     renew();
-    met = 0;
+    foreignChanges = 0;
   }
 
   for (const step of steps)
@@ -210,10 +225,10 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
       return done;
     },
     finished(now) {
-      const first = !done;
+      const isFirst = !done;
       done = now;
-      changed ||= first;
-      if (first) save();
+      changed ||= isFirst;
+      if (isFirst) save();
     },
     base: (store) => base.get(store)!,
     isRemoved: (store, key) =>
@@ -252,40 +267,48 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
       save();
       keepSteps(before);
     },
-    get isKnown() {
-      return isKnown;
+    get isAnnounced() {
+      return isAnnounced;
     },
     offering(id, from, changes) {
-      keepSteps([...steps.slice(-MOST_STEPS), { kind: 'head', id, from, changes: written(changes) }]);
+      keepSteps([
+        ...steps.slice(-UNANSWERED_CHANGES_KEPT),
+        { kind: 'head', id, from, changes: written(changes) },
+      ]);
     },
     taken(id, now) {
-      const step = steps.find((one) => one.kind === 'head' && one.id === id);
+      const step = steps.find((other) => other.kind === 'head' && other.id === id);
       version = now;
       if (step) finish(step);
-      isKnown = true;
+      isAnnounced = true;
     },
-    seen(now, told, there) {
-      const ids = new Set(Object.values(told));
-      const own = told[host()];
-      const landed = steps.find((step) => step.kind === 'head' && step.id === own);
-      if (landed) finish(landed);
-      // Never made here, or so long ago that it is forgotten: then it was made to an older version than the last one seen.
-      const isForeign = own !== undefined && own !== last.get(host()) && !followed.includes(own);
-      const from = isForeign ? madeTo(own) : -1;
-      const isMet = !(from < version);
+    seen(now, changesInHead, there) {
+      const ids = new Set(Object.values(changesInHead));
+      const ownChange = changesInHead[host()];
+      const ownStep = steps.find((step) => step.kind === 'head' && step.id === ownChange);
+      if (ownStep) finish(ownStep);
+      // This computer doesn't know the change: it never made it, or so long ago that it's forgotten. A forgotten
+      // change was made to an older version of the head than the last one seen.
+      const isUnknown =
+        ownChange !== undefined &&
+        ownChange !== lastChanges.get(host()) &&
+        !earlierChanges.includes(ownChange);
+      const from = isUnknown ? headVersionOf(ownChange) : -1;
+      const isForeign = !(from < version);
       const lacks = ([name, id]: [string, string]) =>
-        !told[name] || (name === host() && told[name] !== id && !(from >= version));
-      const isOlder = now < version || [...last].some(lacks) || followed.some((id) => ids.has(id));
+        !changesInHead[name] || (name === host() && changesInHead[name] !== id && !(from >= version));
+      const isOlder =
+        now < version || [...lastChanges].some(lacks) || earlierChanges.some((id) => ids.has(id));
       if (isOlder) {
         for (const store of STORES) wentBack(store, there(store));
         keepSteps([]);
       }
-      follow(new Map(Object.entries(told)));
-      // An offer made to a version that has been replaced can't be taken any more.
-      const open = steps.filter((step) => step.kind === 'head' && step.from >= now);
-      if (open.length < steps.length) keepSteps(open);
+      noteLastChanges(new Map(Object.entries(changesInHead)));
+      // The server can't accept a change any more if the head that it was made to has been replaced.
+      const undecided = steps.filter((step) => step.kind === 'head' && step.from >= now);
+      if (undecided.length < steps.length) keepSteps(undecided);
       version = now;
-      if (isMet) meet();
+      if (isForeign) handleForeignChange();
     },
   };
 }
@@ -298,7 +321,7 @@ function written(changes: Changed): Written {
 
 function read(path: string): unknown {
   const opened = openText(path, SHORT_WAITS);
-  // Without what it knows, sync would bring back what was removed.
+  // With an empty memory, sync would bring back what was removed.
   if (opened.state === 'blocked') throw new PlainError(BLOCKED);
   try {
     return opened.state === 'read' ? JSON.parse(opened.text) : null;

@@ -16,7 +16,7 @@ const FILES = { items: etsyItems, orders: etsyOrders, tiktok };
 type File = keyof typeof FILES;
 
 test.each([3, 15])(
-  'a month in which both computers bring in files and finish orders adds up to what happened (%i)',
+  'after a month of work on both computers, sales, costs and stock are right (seed %i)',
   async (seed) => {
     const services = await startServices();
     let dice = seed * 7919;
@@ -32,17 +32,17 @@ test.each([3, 15])(
     await second.restart();
 
     const sales: Sale[] = [];
-    /** By computer: what was finished must stay so, and nobody finishes it twice at one computer. */
-    const done = new Map(computers.map((computer) => [computer, new Set<string>()]));
-    let refills = 0;
+    /** The order numbers that each computer has finished. No computer finishes an order twice. */
+    const finished = new Map(computers.map((computer) => [computer, new Set<string>()]));
+    let refilledGrams = 0;
     const bringIn = async (computer: typeof first, file: File) => {
-      const of = sales.filter(({ source, cancelled }) =>
+      const inFile = sales.filter(({ source, cancelled }) =>
         file === 'tiktok' ? source === 'tiktok' : source === 'etsy' && !cancelled,
       );
-      if (of.length > 0) await shopOf(computer).bringIn(FILES[file](of.toReversed()));
+      if (inFile.length > 0) await shopOf(computer).bringIn(FILES[file](inFile.toReversed()));
     };
     const exchange = async () => {
-      for (const one of [first, second, first, second, first]) await one.restart();
+      for (const computer of [first, second, first, second, first]) await computer.restart();
     };
 
     for (let i = 1; i <= 25; i++) {
@@ -69,13 +69,13 @@ test.each([3, 15])(
         if (roll(3) === 0) await bringIn(computer, (['items', 'orders', 'tiktok'] as const)[roll(3)]!);
         const { calls } = shopOf(computer);
         for (const { id, ref, status, items } of good(await calls.orders()).orders)
-          if (status === 'new' && items[0]!.productId && !done.get(computer)!.has(ref) && roll(5) === 0) {
+          if (status === 'new' && items[0]!.productId && !finished.get(computer)!.has(ref) && roll(5) === 0) {
             good(await calls.order_status(id, 'done'));
-            done.get(computer)!.add(ref);
+            finished.get(computer)!.add(ref);
           }
         if (roll(6) === 0) {
           good(await calls.stock_add('spools', spool, 100));
-          refills += 100;
+          refilledGrams += 100;
         }
         if (roll(4) === 0) await computer.restart();
       }
@@ -85,15 +85,16 @@ test.each([3, 15])(
     for (const file of ['tiktok', 'orders', 'items'] as const) await bringIn(computers[roll(2)]!, file);
     await exchange();
 
-    const left = sales.filter(({ cancelled }) => !cancelled);
-    const grams = left
-      .filter(({ ref }) => [...done.values()].some((finished) => finished.has(ref)))
+    const notCanceled = sales.filter(({ cancelled }) => !cancelled);
+    const grams = notCanceled
+      .filter(({ ref }) => [...finished.values()].some((refs) => refs.has(ref)))
       .reduce((sum, { what, qty }) => sum + GOODS[what].grams * qty, 0);
     for (const computer of computers) {
       const { reports, spools, orderCount } = good(await shopOf(computer).calls.state());
       const { sales: count, revenue, fees, costs } = reports.all;
-      expect({ count, revenue, fees, costs }).toEqual(sumOf(left));
-      expect([orderCount, spools[0]!.grams]).toEqual([sales.length, (100_000 + refills * 100 - grams) / 100]);
+      expect({ count, revenue, fees, costs }).toEqual(sumOf(notCanceled));
+      expect(orderCount).toBe(sales.length);
+      expect(spools[0]!.grams).toBe((100_000 + refilledGrams * 100 - grams) / 100);
     }
     await services.close();
   },

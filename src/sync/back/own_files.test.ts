@@ -13,19 +13,20 @@ afterAll(() => services.close());
 
 const PHOTO = `${'ab'.repeat(32)}.png`;
 /**
- * An office of its own that has made, sold and printed a cat, and whose files tell whose they are. Their folder's name is
- * one that an owner gave, or an earlier Pelmora.
+ * A computer with an office of its own, where a cat keychain was made, sold and printed. Each file contains `who`,
+ * which shows whose it is. The folder's name has no date and tag, so all offices use the same one.
  */
 function catOffice(who: string, version = 'model'): Computer {
-  const it = openComputer(services, who);
+  const computer = openComputer(services, who);
   const names = [`Cat keychain/${version}.stl`, `Cat keychain/${version}.blend`, 'tag.stl'] as const;
-  for (const name of names) it.write(`Models/${name}`, who);
-  const [stl, blend, tag] = names.map((name) => join(it.docs, 'Models', ...name.split('/')));
-  const model = { dir: join(it.docs, 'Models', 'Cat keychain'), blend, stl };
+  for (const name of names) computer.write(`Models/${name}`, who);
+  const [stl, blend, tag] = names.map((name) => join(computer.docs, 'Models', ...name.split('/')));
+  const model = { dir: join(computer.docs, 'Models', 'Cat keychain'), blend, stl };
   const madeFor = { note: '', items: [{ count: 1, names: '', file: names[0] }], pieces: [] };
   const plates = [{ id: `pl-${who}`, stl, state: 'todo' }];
-  const write = (name: string, content: Fields) => writeFileSync(join(it.dir, name), JSON.stringify(content));
-  it.edit(
+  const write = (name: string, content: Fields) =>
+    writeFileSync(join(computer.dir, name), JSON.stringify(content));
+  computer.edit(
     'state.json',
     (office) => (office.inbox = [{ uid: who, id: '02', task: who, text: who, at: 1, model }]),
   );
@@ -39,31 +40,31 @@ function catOffice(who: string, version = 'model'): Computer {
   });
   write('libphoto_index.json', { v: 1, copies: {}, refs: { [PHOTO]: [blend] } });
   write('bizmgr.json', { orders: { mine: { CODE: { stl } } } });
-  return it;
+  return computer;
 }
 
 const read = (path: unknown) => (existsSync(String(path)) ? readFileSync(String(path), 'utf8') : 'nobody');
 
-/** Whose file each record means on this computer, by whose record it is. */
-function meant(it: Computer): string[] {
-  const shop = it.json('money.json') as unknown as { products: Fields[]; orders: Fields[] };
-  const uses = (it.json('libphoto_index.json') as unknown as { refs: Record<string, string[]> }).refs;
+/** Lists the records on this computer, and whose file each of them names: "card of ann: ann". */
+function filesNamedOn(computer: Computer): string[] {
+  const shop = computer.json('money.json') as unknown as { products: Fields[]; orders: Fields[] };
+  const uses = (computer.json('libphoto_index.json') as unknown as { refs: Record<string, string[]> }).refs;
   return [
     ...uses[PHOTO]!.map((path) => `photo in the model of ${read(path)}`),
-    ...it.office().inbox.flatMap(({ uid, model }) => {
+    ...computer.office().inbox.flatMap(({ uid, model }) => {
       const { dir, blend, stl } = model as Record<string, string>;
       return [join(dir!, basename(stl!)), blend, stl].map((path) => `card of ${String(uid)}: ${read(path)}`);
     }),
     ...shop.products.map(({ name, model }) => `${String(name)}: ${read(model)}`),
     ...shop.orders.flatMap(({ ref, file }) => {
       const { madeFor, plates } = file as { madeFor: { items: Fields[] }; plates: Fields[] };
-      const made = join(it.docs, 'Models', String(madeFor.items[0]!.file));
+      const made = join(computer.docs, 'Models', String(madeFor.items[0]!.file));
       return [made, plates[0]!.stl].map((path) => `order of ${String(ref)}: ${read(path)}`);
     }),
   ].sort();
 }
 
-const all = (...names: string[]) =>
+const ownFilesOf = (...names: string[]) =>
   names
     .flatMap((who) => [
       `photo in the model of ${who}`,
@@ -73,11 +74,11 @@ const all = (...names: string[]) =>
     ])
     .sort();
 
-/** Everything that one of them has goes to the others. */
-async function settled(...computers: Computer[]): Promise<void> {
-  for (const one of [...computers, ...computers, ...computers]) {
-    await one.restart();
-    await one.sync.now();
+/** Syncs until all computers have everything. */
+async function syncAll(...computers: Computer[]): Promise<void> {
+  for (const computer of [...computers, ...computers, ...computers]) {
+    await computer.restart();
+    await computer.sync.now();
   }
 }
 
@@ -88,7 +89,7 @@ test.each<[string, (a: Computer, b: Computer) => unknown]>([
     async (a, b) => {
       a.sync.startOver();
       await a.restart();
-      await b.sync.join(a.vault);
+      await b.sync.join(a.syncCode);
       await b.sync.now();
     },
   ],
@@ -109,74 +110,74 @@ test.each<[string, (a: Computer, b: Computer) => unknown]>([
       b.write('Models/tag.stl', 'as it was before');
       a.sync.startOver();
       await a.sync.now();
-      expect(await b.sync.join(a.vault)).toMatchObject({ ok: false });
+      expect(await b.sync.join(a.syncCode)).toMatchObject({ ok: false });
       rmSync(part, { recursive: true });
       b.write('Models/tag.stl', 'bo');
     },
   ],
-])('of offices that are joined %s, each card, product and order keeps its own 3D file', async (_, meet) => {
+])('when offices are joined %s, each card, product and order keeps its own 3D file', async (_, meet) => {
   const [a, b, c] = [catOffice('ann'), catOffice('bo', 'model_v2'), catOffice('cy')];
   await meet(a, b);
-  await settled(a, b);
-  await c.sync.join(a.vault);
-  await settled(a, b, c);
-  for (const one of [a, b, c]) expect(meant(one)).toEqual(all('ann', 'bo', 'cy'));
-  const noted = [a, b, c].map(
-    (one) => one.json('bizmgr.json') as unknown as { orders: { mine: { CODE: Fields } } },
+  await syncAll(a, b);
+  await c.sync.join(a.syncCode);
+  await syncAll(a, b, c);
+  for (const computer of [a, b, c]) expect(filesNamedOn(computer)).toEqual(ownFilesOf('ann', 'bo', 'cy'));
+  const notes = [a, b, c].map(
+    (computer) => computer.json('bizmgr.json') as unknown as { orders: { mine: { CODE: Fields } } },
   );
-  expect(noted.map(({ orders }) => read(orders.mine.CODE.stl))).toEqual(['ann', 'bo', 'cy']);
+  expect(notes.map(({ orders }) => read(orders.mine.CODE.stl))).toEqual(['ann', 'bo', 'cy']);
   const names = readdirSync(join(a.docs, 'Models'));
   expect(names).toHaveLength(6);
 
-  // Who joins again, and under a new code too, has nothing to copy.
+  // Joining again copies no models, not even with a new code.
   b.sync.setOn(false);
   a.sync.startOver();
   await a.restart();
-  for (const one of [b, c]) await one.sync.join(a.vault);
-  await settled(a, b, c);
-  for (const one of [a, b, c]) {
-    expect(meant(one)).toEqual(all('ann', 'bo', 'cy'));
-    expect(readdirSync(join(one.docs, 'Models'))).toEqual(names);
+  for (const computer of [b, c]) await computer.sync.join(a.syncCode);
+  await syncAll(a, b, c);
+  for (const computer of [a, b, c]) {
+    expect(filesNamedOn(computer)).toEqual(ownFilesOf('ann', 'bo', 'cy'));
+    expect(readdirSync(join(computer.docs, 'Models'))).toEqual(names);
   }
 });
 
 test.each(['joined offices', 'an office and its copy', 'a backup without 3D files and its office'])(
-  'of %s with new versions of a model, each sells its own',
-  async (which) => {
+  'when %s have new versions of the same model, each sells its own',
+  async (situation) => {
     const [a, b] = [openComputer(services, 'ann'), openComputer(services, 'bo')];
     const folder = '2026-05-01 0930 lamp k4m9t';
-    const save = (it: Computer, name: string, who: string, ...products: string[]) => {
-      it.write(`Models/${folder}/${name}`, who);
-      const stl = join(it.docs, 'Models', folder, name);
+    const save = (computer: Computer, name: string, who: string, ...products: string[]) => {
+      computer.write(`Models/${folder}/${name}`, who);
+      const stl = join(computer.docs, 'Models', folder, name);
       const card = { uid: 'lamp', id: '02', task: 'lamp', text: 'lamp', at: 1, thumb: who, model: { stl } };
-      it.edit('state.json', (office) => (office.inbox = [card]));
-      const book = existsSync(join(it.dir, 'money.json')) ? it.json('money.json') : {};
+      computer.edit('state.json', (office) => (office.inbox = [card]));
+      const book = existsSync(join(computer.dir, 'money.json')) ? computer.json('money.json') : {};
       const old = (book as { products?: Fields[] }).products ?? [];
       const added = products.map((id) => ({ id, name: id, model: stl }));
-      writeFileSync(join(it.dir, 'money.json'), JSON.stringify({ v: 2, products: [...old, ...added] }));
+      writeFileSync(join(computer.dir, 'money.json'), JSON.stringify({ v: 2, products: [...old, ...added] }));
     };
-    const isCopy = which !== 'joined offices';
+    const isCopy = situation !== 'joined offices';
     save(a, 'model.stl', 'first', 'lamp');
     if (isCopy) save(b, 'model.stl', 'first', 'lamp');
     else await pair(a, b);
     await b.restart();
-    const isBare = which.startsWith('a backup');
+    const isBare = situation.startsWith('a backup');
     if (isBare) rmSync(join(a.docs, 'Models'), { recursive: true });
     else save(a, 'model_v2.stl', 'ann', 'lamp of ann');
     save(b, 'model_v2.stl', 'bo', 'lamp of bo');
     if (isCopy) await pair(a, b);
-    await settled(a, b);
+    await syncAll(a, b);
 
-    for (const one of [a, b]) {
-      const { products } = one.json('money.json') as unknown as { products: Fields[] };
+    for (const computer of [a, b]) {
+      const { products } = computer.json('money.json') as unknown as { products: Fields[] };
       const sold = products.map(
         ({ name, model }) => `${String(name)}: ${readFileSync(String(model), 'utf8')}`,
       );
       const ofAnn = isBare ? [] : ['lamp of ann: ann'];
       expect(sold.sort()).toEqual([...ofAnn, 'lamp of bo: bo', 'lamp: first']);
-      expect(readdirSync(join(one.docs, 'Models'))).toHaveLength(2);
-      // The newest one in its folder passes for the model.
-      expect(readdirSync(join(one.docs, 'Models', folder))).toHaveLength(isBare ? 1 : 2);
+      expect(readdirSync(join(computer.docs, 'Models'))).toHaveLength(2);
+      // The newest file in a folder counts as the model, so the other computer's version must not be there.
+      expect(readdirSync(join(computer.docs, 'Models', folder))).toHaveLength(isBare ? 1 : 2);
     }
   },
 );

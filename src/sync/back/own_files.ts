@@ -19,32 +19,44 @@ import type { Memory } from './memory.js';
 import type { Pieces } from './pieces.js';
 import type { Room } from './room.js';
 
-/** What features note of this computer's files for themselves. */
-const NOTES = DATA_FILES.filter((file: DataFile) => !file.sync && !file.group);
-/** A model's files since it was changed: two computers may each have their own. */
-const LATER = /_v\d/;
+/** Data files that don't sync, but may name this computer's models. */
+const OTHER_FILES = DATA_FILES.filter((file: DataFile) => !file.sync && !file.group);
+/** The files of a changed model, such as "model_v2.stl". Two computers may each have made their own. */
+const CHANGED_VERSION = /_v\d/;
 
 /**
- * Two computers may have different 3D files of one name: both changed a model, or their offices were begun apart. In the
- * shared office the name means the other's. This one's model gets a new name, and all that means it goes along: otherwise
- * the other's would be printed for a buyer.
+ * Two computers may have different 3D files of the same name: both changed a model, or each had an office of its own
+ * before they joined. In the shared office, the name then belongs to the other computer's model.
+ *
+ * So this computer's model gets a new name, and all records that mean it are changed. Otherwise the wrong model would
+ * be printed for a buyer.
  */
 export interface OwnFiles {
-  /** This result was changed on both computers, and each version keeps its own files. */
+  /** Adds the models of an Inbox result that was changed on both computers. Each version keeps its own files. */
   add(result: Rec): void;
-  /** There are such models. They are settled as soon as the office can be replaced. */
+  /** Whether there are models that need a new name. They get it as soon as the office can be replaced. */
   readonly pending: boolean;
-  /** Until then their files, and what names them, neither come nor go. */
+  /**
+   * Whether a file belongs to a model that needs a new name. Until it has that, the file is neither
+   * sent nor replaced.
+   */
   isHeld(key: string): boolean;
-  concerns(record: Rec): boolean;
-  /** Copies them, and lets everything but the office follow. False: not now. */
-  settle(): boolean;
-  /** The record as it means this computer's files. What `other`, the head's version, names as well is the other's. */
-  follow(record: Rec, other?: Rec): Rec;
-  /** The same for a result that was added. */
-  moved(result: Rec): Rec;
-  /** Once the office has followed: what only this computer had goes out of the old folders. */
-  leave(): void;
+  /** Whether a record names a model that needs a new name. Until then, the record waits as well. */
+  mustWait(record: Rec): boolean;
+  /** Copies the models to their new names, and changes all records but the office's. False: not possible right now. */
+  copyModels(): boolean;
+  /**
+   * Changes the names of this computer's models in a record. Files that `other`, the head's version of the record,
+   * names as well are the other computer's, and keep their names.
+   */
+  withNewNames(record: Rec, other?: Rec): Rec;
+  /** Changes the names in a result that was given to `add`. It always means this computer's models. */
+  withAllNewNames(result: Rec): Rec;
+  /**
+   * Call this once the office's records are changed as well. Removes this computer's own files from the folders with
+   * the old names.
+   */
+  removeOldFiles(): void;
 }
 
 interface Deps {
@@ -60,18 +72,18 @@ interface Deps {
 
 export async function ownFiles(deps: Deps): Promise<OwnFiles> {
   const { room, memory, pieces, files, data, docs, here, log } = deps;
-  const models = join(docs, 'Models');
-  /** The new names, also those of copies from before a crash. */
-  const names = new Map([...memory.renamed].filter(([, name]) => existsSync(join(models, name))));
+  const modelsFolder = join(docs, 'Models');
+  /** The models' new names by their old ones. Some may be from before a crash, with their copies already made. */
+  const names = new Map([...memory.renamed].filter(([, name]) => existsSync(join(modelsFolder, name))));
   const clashing = new Set(names.keys());
-  /** Files that both have alike, though they were never exchanged. */
-  const alike = new Set<string>();
-  const isShared = (key: string) => alike.has(key) || memory.base('files').has(key);
+  /** Files that are the same on both sides, although they were never synced. */
+  const sameFiles = new Set<string>();
+  const isShared = (key: string) => sameFiles.has(key) || memory.base('files').has(key);
 
-  const placeOf = (path: string) => inDir(models, join(models, path)) ?? join(models, path);
+  const placeOf = (path: string) => inDir(modelsFolder, join(modelsFolder, path)) ?? join(modelsFolder, path);
   const pathOf = (key: string) => placeOf(key.slice('docs/Models/'.length));
 
-  function follow(record: Rec, other?: Rec): Rec {
+  function withNewNames(record: Rec, other?: Rec): Rec {
     if (names.size === 0) return record;
     const isOwn = (key: string) => {
       const name = names.get(modelOf(key));
@@ -80,42 +92,46 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     return namedIn(record, other).some(isOwn) ? withNames(record, names) : record;
   }
 
-  /** Finds files that this computer's records mean, and that are other ones there. */
-  async function look(): Promise<void> {
+  /** Finds models that this computer's records name, and that are different on the other computers. */
+  async function findClashes(): Promise<void> {
     const there = room.items('files');
-    const unknown = new Set<string>();
+    const notInHead = new Set<string>();
     for (const file of files) {
       const others = room.items(file.store);
       const content = await file.look(others, room.version);
       for (const [key, { value, marks }] of content?.items ?? []) {
         const other = others.get(key);
         if (sameMarks(marks, other?.marks)) continue;
-        for (const name of namedIn(value, other?.value)) {
-          const its = there.get(name);
-          // Dated names are never given twice: such a folder was copied from there.
-          const mayClash = its ?? wordsIn(modelOf(name)) === modelOf(name);
-          if (!mayClash || isShared(name) || !isFile(pathOf(name))) continue;
-          if (!its) unknown.add(modelOf(name));
-          else if (await isSame(name, its.value)) alike.add(name);
-          else clashing.add(modelOf(name));
+        for (const fileKey of namedIn(value, other?.value)) {
+          const shared = there.get(fileKey);
+          // Names with a date and a random tag are never given twice. Unless the head has this very file, only other
+          // names can clash.
+          const mayClash = shared ?? wordsIn(modelOf(fileKey)) === modelOf(fileKey);
+          if (!mayClash || isShared(fileKey) || !isFile(pathOf(fileKey))) continue;
+          if (!shared) notInHead.add(modelOf(fileKey));
+          else if (await isSame(fileKey, shared.value)) sameFiles.add(fileKey);
+          else clashing.add(modelOf(fileKey));
         }
       }
     }
-    if (unknown.size > 0) await lookAhead(unknown);
+    if (notInHead.size > 0) await findComingClashes(notInHead);
   }
 
-  /** An office comes long before its files: only its records tell that it has other models of these names. */
-  async function lookAhead(unknown: ReadonlySet<string>): Promise<void> {
-    const [theirs, both] = [new Set<string>(), new Set<string>()];
+  /**
+   * Finds clashes with models whose files haven't arrived in the head yet. An office's records arrive long before its
+   * files, so only they show the names of its models.
+   */
+  async function findComingClashes(models: ReadonlySet<string>): Promise<void> {
+    const [theirs, known] = [new Set<string>(), new Set<string>()];
     for (const file of files) {
       const others = room.items(file.store);
       const content = await file.look(others, room.version);
       for (const [key, { value }] of others) {
         const isKnown = content?.items.has(key) || memory.base(file.store).has(key);
-        for (const name of namedIn(value)) (isKnown ? both : theirs).add(modelOf(name));
+        for (const fileKey of namedIn(value)) (isKnown ? known : theirs).add(modelOf(fileKey));
       }
     }
-    for (const model of unknown) if (theirs.has(model) && !both.has(model)) clashing.add(model);
+    for (const model of models) if (theirs.has(model) && !known.has(model)) clashing.add(model);
   }
 
   async function isSame(key: string, { size, parts }: Rec): Promise<boolean> {
@@ -126,75 +142,80 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     return canonical(pieces.known(key, file) ?? (await pieces.read(key, file))) === canonical(parts!);
   }
 
-  function nameFor(model: string): string {
+  function newNameFor(model: string): string {
     const end = isFile(placeOf(model)) ? extname(model) : '';
     return renamed(model.slice(0, model.length - end.length)) + end;
   }
 
-  function copy(model: string): boolean {
-    const [from, to] = [placeOf(model), join(models, names.get(model)!)];
-    const part = join(models, `${ARRIVING}${names.get(model)}`);
-    const how = { recursive: true, preserveTimestamps: true };
+  function copyModel(model: string): boolean {
+    const [from, to] = [placeOf(model), join(modelsFolder, names.get(model)!)];
+    const partFolder = join(modelsFolder, `${ARRIVING}${names.get(model)}`);
+    const options = { recursive: true, preserveTimestamps: true };
     try {
-      // After a crash the owner may have gone on with either.
-      if (existsSync(to)) cpSync(from, to, { ...how, filter: isNewer });
+      // This copy is from before a crash. The owner may have worked in either folder since, so the newer files count.
+      if (existsSync(to)) cpSync(from, to, { ...options, filter: isNewer });
       else {
-        cpSync(from, part, how);
-        moveOver(part, to);
+        cpSync(from, partFolder, options);
+        moveOver(partFolder, to);
       }
       return true;
     } catch (error) {
-      rmSync(part, { recursive: true, force: true });
+      rmSync(partFolder, { recursive: true, force: true });
       log('sync own files', error);
       return !existsSync(from);
     }
   }
 
-  function followIn(file: SyncedFile): boolean {
+  function updateRecords(file: SyncedFile): boolean {
     const content = file.read();
     if (!content) return false;
     const others = room.items(file.store);
     const changes: Changes = new Map();
     for (const [key, { value }] of content.items) {
-      // A copy needs the photos of its original, which may go.
+      // The model under its new name needs the same photos. Its use of them is a new record, because the model under
+      // the old name may be removed.
       const isUse = file.store === 'uses';
-      const next = isUse ? withNames(value, names) : follow(value, others.get(key)?.value);
+      const next = isUse ? withNames(value, names) : withNewNames(value, others.get(key)?.value);
       if (next !== value) changes.set(isUse ? useKey(text(next.name), text(next.model)) : key, next);
     }
     if (changes.size > 0) replaceFile(file.path(), content.changed(changes));
     return true;
   }
 
-  function followInNotes({ name }: DataFile): boolean {
+  function updateOtherFile({ name }: DataFile): boolean {
     const path = join(data, name);
     const opened = openText(path, SHORT_WAITS);
     const content = toPortable(parse(opened.state === 'read' ? opened.text : '') as Json, here) as Rec;
-    const next = follow(content);
+    const next = withNewNames(content);
     if (next !== content) replaceFile(path, JSON.stringify(next));
     return opened.state !== 'blocked';
   }
 
-  /** The models that the office has 3D files of, or only a later version than the first. */
-  function notLacking(): Set<string> {
+  /** The models that the head has 3D files of, and those whose changed version its records name. */
+  function modelsInHead(): Set<string> {
     const records = files.flatMap(({ store }) => [...room.items(store).values()]);
     const named = records.flatMap(({ value }) => namedIn(value));
-    return new Set([...named.filter((key) => LATER.test(key)), ...room.items('files').keys()].map(modelOf));
+    return new Set(
+      [...named.filter((key) => CHANGED_VERSION.test(key)), ...room.items('files').keys()].map(modelOf),
+    );
   }
 
-  function clear(model: string, name: string, known: ReadonlySet<string>): void {
+  function removeOld(model: string, name: string, known: ReadonlySet<string>): void {
     const from = placeOf(model);
     if (!existsSync(from)) return;
-    // Dated names are never given twice, so the first version is alike on both, and the office gets it from here if it was
-    // restored without 3D files. Beside a later one that is missing there, it would be printed in its place.
-    const isLacking = wordsIn(model) !== model && !known.has(model);
+    // The first version of a model is the same on all computers if its name has a date and a tag. When the head has
+    // no files of that model, as after restoring a backup without 3D files, the first version stays here and is sent.
+    // But when the head's records name a changed version, the first one has to go: it would be printed until the
+    // changed one arrives.
+    const keepsFirst = wordsIn(model) !== model && !known.has(model);
     for (const part of isFile(from) ? [''] : readdirSync(from, { recursive: true, encoding: 'utf8' })) {
       const key = `docs/Models/${join(model, part).replaceAll('\\', '/')}`.normalize('NFC');
-      const stays = isShared(key) || (isLacking && !LATER.test(part));
-      if (!stays && isFile(join(models, name, part))) rmSync(join(from, part));
+      const stays = isShared(key) || (keepsFirst && !CHANGED_VERSION.test(part));
+      if (!stays && isFile(join(modelsFolder, name, part))) rmSync(join(from, part));
     }
   }
 
-  await look();
+  await findClashes();
   return {
     add(result) {
       for (const key of namedIn(result)) if (isFile(pathOf(key))) clashing.add(modelOf(key));
@@ -203,31 +224,32 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
       return clashing.size > 0;
     },
     isHeld: (key) => clashing.has(modelOf(key)),
-    concerns: (record) => clashing.size > 0 && namedIn(record).some((key) => clashing.has(modelOf(key))),
-    settle() {
-      for (const model of clashing) if (!names.has(model)) names.set(model, nameFor(model));
+    mustWait: (record) => clashing.size > 0 && namedIn(record).some((key) => clashing.has(modelOf(key))),
+    copyModels() {
+      for (const model of clashing) if (!names.has(model)) names.set(model, newNameFor(model));
       memory.renamed = names;
       memory.save();
       return (
-        [...clashing].every(copy) &&
-        files.every((file) => file.store === 'office' || followIn(file)) &&
-        NOTES.every(followInNotes)
+        [...clashing].every(copyModel) &&
+        files.every((file) => file.store === 'office' || updateRecords(file)) &&
+        OTHER_FILES.every(updateOtherFile)
       );
     },
-    follow,
-    moved: (result) => withNames(result, names),
-    leave() {
-      const known = notLacking();
+    withNewNames,
+    withAllNewNames: (result) => withNames(result, names),
+    removeOldFiles() {
+      const known = modelsInHead();
       for (const model of clashing)
         try {
-          clear(model, names.get(model)!, known);
+          removeOld(model, names.get(model)!, known);
           clashing.delete(model);
         } catch (error) {
-          // Another program has one open: the next pass tries again.
+          // Another program has one of the files open. The next pass tries again.
           log('sync own files', error);
         }
       memory.renamed = new Map([...names].filter(([model]) => clashing.has(model)));
-      // Before the other's files come: after a crash they would be taken for this computer's.
+      // Saved before the other computer's files arrive. After a crash they would otherwise be taken for
+      // this computer's.
       memory.save();
     },
   };

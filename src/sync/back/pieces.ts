@@ -12,13 +12,13 @@ interface Known {
   parts: string[];
 }
 
-/** The hashes of files' pieces. A file that kept its size and time is not read again. */
+/** The hashes of each file's pieces. A file is read again only when its size or time has changed. */
 export interface Pieces {
   known(key: string, file: Found): string[] | null;
-  /** Null: the file changed meanwhile or can't be read. */
+  /** Null: the file has changed since it was scanned, or can't be read. */
   read(key: string, file: Found): Promise<string[] | null>;
   learn(key: string, file: Omit<Found, 'path'>, parts: string[]): void;
-  /** Keeps what was learnt about these files for the next start. */
+  /** Saves the hashes of these files for the next start, and forgets all others. */
   save(files: ReadonlySet<string>): void;
 }
 
@@ -30,7 +30,7 @@ export async function openPieces(cacheFile: string): Promise<Pieces> {
       cache.set(key, { size: Number(size), mtime: Number(mtime), parts: list(parts).map(text) });
     }
   } catch {
-    // every file is read once more
+    // There is no cache yet, or it's damaged. Every file is read again.
   }
   let changed = false;
 
@@ -42,8 +42,8 @@ export async function openPieces(cacheFile: string): Promise<Pieces> {
   return {
     learn,
     known(key, { size, mtime }) {
-      const seen = cache.get(key);
-      return seen?.size === size && seen.mtime === mtime ? seen.parts : null;
+      const cached = cache.get(key);
+      return cached?.size === size && cached.mtime === mtime ? cached.parts : null;
     },
     async read(key, file) {
       const parts: string[] = [];
@@ -63,7 +63,7 @@ export async function openPieces(cacheFile: string): Promise<Pieces> {
   };
 }
 
-/** One piece of a file as it was scanned; null when the file is another one by now. */
+/** Reads one piece of a file. Null: the file has changed since it was scanned, or can't be read. */
 export async function readPiece({ path, size, mtime }: Found, index: number): Promise<Buffer | null> {
   const file = await open(path, 'r').catch(() => null);
   if (!file) return null;

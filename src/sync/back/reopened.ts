@@ -8,16 +8,17 @@ const markName = (store: Store) => `sync/reopened-${store}`;
 const mark = (data: string, store: Store) => join(data, markName(store));
 
 /**
- * `older`: what the file holds is older than what sync knows. `restored`: the owner wants it as it is now, and only what
- * it lacks was not removed.
+ * `older`: the file went back to an older copy, so newer changes from other computers win over it. `restored`: the
+ * owner chose this copy, so it wins. In both cases, what the copy lacks wasn't removed.
  */
 type Reopened = 'older' | 'restored';
 
 /**
- * A damaged file was opened from its backup, or begun anew. Tell it before the file is written again: otherwise sync
- * takes what the backup lacks for removed, and removes it on the owner's other computers. `opened` is the backup's
- * content: what the owner changes from now on is told from it.
- * Answers whether this computer syncs.
+ * Tells sync that a damaged file was replaced by its backup, or by an empty one. Call this before the file is saved
+ * again. Otherwise sync takes what the backup lacks for removed, and removes it on the owner's other computers.
+ *
+ * `opened` is the backup's content. Whatever differs from it later counts as the owner's change. Returns whether this
+ * computer syncs.
  */
 export function reopened(data: string, store: Store, how: Reopened = 'older', opened?: unknown): boolean {
   if (!existsSync(join(data, 'sync'))) return false;
@@ -25,12 +26,15 @@ export function reopened(data: string, store: Store, how: Reopened = 'older', op
     writeFileSync(mark(data, store), JSON.stringify({ how, opened }));
     return true;
   } catch {
-    // Then the file can't be written either.
+    // If this mark can't be written, the file itself can't be either.
     return false;
   }
 }
 
-/** The same, told by a file that takes its place together with the ones it speaks of; none where nothing is synced. */
+/**
+ * Like `reopened`, but returns the message as a file for `replaceTogether`. So it's written in one step with the data
+ * files that it's about. Empty if this computer doesn't sync.
+ */
 export function reopenedPart(data: string, store: Store, how: Reopened, opened: unknown): Parts {
   return existsSync(join(data, 'sync')) ? { [markName(store)]: JSON.stringify({ how, opened }) } : {};
 }
@@ -46,7 +50,7 @@ export function wasReopened(data: string, store: Store): { how: Reopened; opened
     const { how, opened } = fields(JSON.parse(text));
     return { how: how === 'restored' ? how : 'older', opened };
   } catch {
-    // It was cut off; that the file was reopened is sure.
+    // The mark is incomplete, but it still shows that the file was replaced.
     return { how: 'older' };
   }
 }

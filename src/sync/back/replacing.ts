@@ -8,15 +8,17 @@ import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { reopenedPart } from './reopened.js';
 
-/** What of the owner's would be gone with these files of the data folder, in their words. */
+/** What the owner would lose with these data files, in words for them, such as "150 orders". */
 export function heldIn(dir: string, files: readonly DataFile[]): string[] {
   return files.flatMap((file) => file.holds?.(read(dir, file) ?? {}) ?? []).filter(Boolean);
 }
 
 /**
- * Every office that comes from outside takes its place here: all of its files or none. Each keeps what must stay of the
- * one in its place. Sync hears of it at the same moment, as it would otherwise take what is missing for removed, and
- * remove it on the owner's other computers. `more` are changes that belong to it.
+ * Replaces this computer's office by a restored backup or by the office of another installation: all of its files or
+ * none. Each file keeps what must not be undone, such as this month's spending (see `DataFile.merged`).
+ *
+ * Sync is told in the same step. Otherwise it would take what the new office lacks for removed, and remove it on the
+ * owner's other computers. `more` are other files that have to change in the same step.
  */
 export function replaceOffice(
   dir: string,
@@ -40,7 +42,7 @@ export function replaceOffice(
   replaceTogether(dir, Object.assign({}, ...parts, more) as Parts, aside);
 }
 
-/** Null: it is there, but can't be opened now. What is damaged holds nothing. */
+/** Null: another program has the file open. A damaged file counts as empty. */
 function read(dir: string, { name }: DataFile): Fields | null {
   const opened = openText(join(dir, name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;

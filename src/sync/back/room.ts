@@ -14,27 +14,27 @@ import type { Service } from './service.js';
 import { Trouble } from './trouble.js';
 
 const VERSION = 1;
-/** Records are packed into this many blobs a store: one new record sends one small blob. */
+/** The records of a store are spread over this many packs, each a blob. So one new record sends only one small blob. */
 const PACKS = 64;
 const LARGEST_PACK = 256 * 1024 * 1024;
 
 interface Pack {
   hash: string;
   items: Map<string, Item>;
-  /** It can't be read at the moment: nobody knows what is in it, so it goes on as it is. */
+  /** The pack can't be read right now. Nobody knows what is in it, so a new head keeps it as it is. */
   unread?: true;
 }
 
 interface Head {
   version: number;
   packs: Map<string, Pack>;
-  /** Each computer's last change. */
+  /** The id of each computer's last change, by the computer's id. */
   last: Record<string, string>;
-  /** Blobs that some computer could not read: whoever has their content sends them again. */
+  /** The hashes of blobs that a computer couldn't read. Any computer that has their content sends them again. */
   lost: Set<string>;
 }
 
-type Read = () => Promise<Uint8Array | null>;
+type ReadBlob = () => Promise<Uint8Array | null>;
 
 export type Sends = ReadonlyMap<Store, ReadonlyMap<string, Item | null>>;
 
@@ -43,25 +43,28 @@ export interface Room {
   readonly last: Record<string, string>;
   readonly lost: ReadonlySet<string>;
   items(store: Store): Map<string, Item>;
-  /** Whether this record, or any of the store, lies in a pack that can't be read now. */
+  /** Whether the pack with this record can't be read right now; without a key, whether any pack of the store can't. */
   unread(store: Store, key?: string): boolean;
   /** Fetches what changed in the room; false when nothing did. */
   refresh(signal: AbortSignal): Promise<boolean>;
-  /** Brings blobs there that the server lacks; a read that gives null leaves its blob out. */
-  upload(blobs: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void>;
+  /** Uploads those blobs that the server lacks. A blob whose function returns null is left out. */
+  upload(blobs: ReadonlyMap<string, ReadBlob>, signal: AbortSignal): Promise<void>;
   download(hash: string, signal: AbortSignal): Promise<Buffer>;
   /** Tells the other computers which blobs can't be read. */
   reportLost(hashes: string[], signal: AbortSignal): Promise<void>;
   /** Sends lost blobs again. */
-  restore(found: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void>;
-  /** Offers a head with these records changed; `offering` runs before anything of it can take effect. */
+  restore(found: ReadonlyMap<string, ReadBlob>, signal: AbortSignal): Promise<void>;
+  /**
+   * Replaces the head by one with these records changed. `from` is this computer's id, `id` that of the change.
+   * `offering` is called right before the new head is sent.
+   */
   send(changes: Sends, from: string, id: string, offering: () => void, signal: AbortSignal): Promise<void>;
 }
 
 /** The shared office as the server keeps it: packs of records under one head. */
 export function openRoom(service: Service, secrets: Secrets, cacheDir: string): Room {
-  const none: Head = { version: 0, packs: new Map(), last: {}, lost: new Set() };
-  let head = none;
+  const noHead: Head = { version: 0, packs: new Map(), last: {}, lost: new Set() };
+  let head = noHead;
 
   const cached = (hash: string) => join(cacheDir, hash);
 
@@ -74,7 +77,7 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     });
   }
 
-  async function packed(hash: string, signal: AbortSignal): Promise<Pack> {
+  async function readPack(hash: string, signal: AbortSignal): Promise<Pack> {
     let bytes: Buffer;
     try {
       bytes = readFileSync(cached(hash));
@@ -88,29 +91,29 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     return { hash, items: new Map(items.map(([key, value]) => [key, item(value as Rec, digest)])) };
   }
 
-  /** Half a file does no harm: its hash is checked when it is read. */
+  /** A file that was cut off does no harm, because its hash is checked when it's read. */
   async function keep(hash: string, bytes: Uint8Array): Promise<void> {
     try {
       await mkdir(cacheDir, { recursive: true });
       await writeFile(cached(hash), bytes);
     } catch {
-      // It is fetched again when needed.
+      // Without a copy here, the pack is downloaded again when needed.
     }
   }
 
-  function dropOldCopies(): void {
+  function removeUnusedPacks(): void {
     const used = new Set([...head.packs.values()].map(({ hash }) => hash));
     try {
       for (const name of readdirSync(cacheDir)) if (!used.has(name)) rmSync(cached(name), { force: true });
     } catch {
-      // there is no folder yet
+      // There is no folder yet.
     }
   }
 
   function items(store: Store): Map<string, Item> {
     const all = new Map<string, Item>();
     for (const [name, pack] of head.packs)
-      if (name.startsWith(`${store}.`)) for (const [key, one] of pack.items) all.set(key, one);
+      if (name.startsWith(`${store}.`)) for (const [key, record] of pack.items) all.set(key, record);
     return all;
   }
 
@@ -119,7 +122,7 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
     return [...head.packs].some(([name, pack]) => pack.unread && name.startsWith(`${store}.`));
   }
 
-  async function upload(blobs: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void> {
+  async function upload(blobs: ReadonlyMap<string, ReadBlob>, signal: AbortSignal): Promise<void> {
     if (blobs.size === 0) return;
     const byId = new Map([...blobs.keys()].map((hash) => [secrets.blobId(hash), hash]));
     const missing = await service.missing([...byId.keys()], signal);
@@ -135,13 +138,13 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
   const seal = (packs: Fields, last: Record<string, string>, lost: Iterable<string>) =>
     secrets.sealHead(Buffer.from(JSON.stringify({ v: VERSION, packs, last, lost: [...lost] })));
 
-  /** Offers the same office with another list of lost blobs. */
-  async function tellLost(lost: Set<string>, signal: AbortSignal): Promise<void> {
-    const sealed = await seal(namesOf(head.packs), head.last, lost);
+  /** Replaces the head by one that differs only in its list of lost blobs. */
+  async function replaceLost(lost: Set<string>, signal: AbortSignal): Promise<void> {
+    const sealed = await seal(hashesOf(head.packs), head.last, lost);
     head = { ...head, lost, version: await service.putHead(head.version, sealed, [], [], signal) };
   }
 
-  async function restore(found: ReadonlyMap<string, Read>, signal: AbortSignal): Promise<void> {
+  async function restore(found: ReadonlyMap<string, ReadBlob>, signal: AbortSignal): Promise<void> {
     const lost = new Set(head.lost);
     for (const [hash, read] of found) {
       const plain = await read();
@@ -149,7 +152,7 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
       await service.putBlob(secrets.blobId(hash), await secrets.sealBlob(hash, plain), signal);
       lost.delete(hash);
     }
-    if (lost.size < head.lost.size) await tellLost(lost, signal);
+    if (lost.size < head.lost.size) await replaceLost(lost, signal);
   }
 
   return {
@@ -170,26 +173,26 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
 
     async reportLost(hashes, signal) {
       const lost = new Set([...head.lost, ...hashes]);
-      if (lost.size > head.lost.size) await tellLost(lost, signal);
+      if (lost.size > head.lost.size) await replaceLost(lost, signal);
     },
 
     async refresh(signal) {
       const packsBefore = [...head.packs.values()];
-      const whole = packsBefore.every((pack) => !pack.unread);
-      const found = await service.head(whole ? head.version : 0, signal);
+      const allRead = packsBefore.every((pack) => !pack.unread);
+      const found = await service.head(allRead ? head.version : 0, signal);
       if (!found) return false;
       if (found.version === 0) {
-        head = none;
+        head = noHead;
         return true;
       }
-      const told = await readHead(secrets, found.sealed);
+      const content = await readHead(secrets, found.sealed);
       const known = new Map(packsBefore.filter((pack) => !pack.unread).map((pack) => [pack.hash, pack]));
       const packs = new Map<string, Pack>();
-      const lost = new Set(list(told.lost).map(text));
-      const before = lost.size;
-      await atOnce(Object.entries(fields(told.packs)), async ([name, hash]) => {
+      const lost = new Set(list(content.lost).map(text));
+      const lostBefore = lost.size;
+      await atOnce(Object.entries(fields(content.packs)), async ([name, hash]) => {
         try {
-          packs.set(name, known.get(text(hash)) ?? (await packed(text(hash), signal)));
+          packs.set(name, known.get(text(hash)) ?? (await readPack(text(hash), signal)));
         } catch (error) {
           if (!(error instanceof Trouble && error.blob)) throw error;
           packs.set(name, { hash: text(hash), items: new Map(), unread: true });
@@ -197,16 +200,22 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
         }
       });
       const last = Object.fromEntries(
-        Object.entries(fields(told.last)).map(([host, id]) => [host, text(id)]),
+        Object.entries(fields(content.last)).map(([host, id]) => [host, text(id)]),
       );
       let { version } = found;
-      if (lost.size > before)
-        version = await service.putHead(version, await seal(fields(told.packs), last, lost), [], [], signal);
+      if (lost.size > lostBefore)
+        version = await service.putHead(
+          version,
+          await seal(fields(content.packs), last, lost),
+          [],
+          [],
+          signal,
+        );
       head = { version, packs, last, lost };
-      dropOldCopies();
-      const copies = [...packs.values()].filter(({ hash }) => lost.has(hash));
+      removeUnusedPacks();
+      const lostPacks = [...packs.values()].filter(({ hash }) => lost.has(hash));
       await restore(
-        new Map(copies.map(({ hash }) => [hash, () => readFile(cached(hash)).catch(() => null)])),
+        new Map(lostPacks.map(({ hash }) => [hash, () => readFile(cached(hash)).catch(() => null)])),
         signal,
       );
       return true;
@@ -214,22 +223,22 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
 
     async send(changes, from, id, offering, signal) {
       const packs = new Map(head.packs);
-      const touched = new Map<string, Map<string, Item>>();
+      const changedPacks = new Map<string, Map<string, Item>>();
       for (const [store, changed] of changes)
-        for (const [key, one] of changed) {
+        for (const [key, record] of changed) {
           const name = packOf(store, key);
           if (packs.get(name)?.unread) throw new Trouble('damaged');
-          const records = touched.get(name) ?? new Map(packs.get(name)?.items);
-          touched.set(name, records);
-          if (one) records.set(key, one);
+          const records = changedPacks.get(name) ?? new Map(packs.get(name)?.items);
+          changedPacks.set(name, records);
+          if (record) records.set(key, record);
           else records.delete(key);
         }
       const bytes = new Map<string, Buffer>();
-      for (const [name, records] of touched) {
+      for (const [name, records] of changedPacks) {
         const content = Object.fromEntries([...records].map(([key, { value }]) => [key, value]));
-        const packedUp = await zip(JSON.stringify(content));
-        const hash = sha256(packedUp);
-        bytes.set(hash, packedUp);
+        const zipped = await zip(JSON.stringify(content));
+        const hash = sha256(zipped);
+        bytes.set(hash, zipped);
         if (records.size) packs.set(name, { hash, items: records });
         else packs.delete(name);
       }
@@ -241,7 +250,7 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
       const last = { ...head.last, [from]: id };
       const [before, after] = [needed(head.packs), needed(packs)];
       const lost = new Set([...head.lost].filter((hash) => after.has(hash)));
-      const sealed = await seal(namesOf(packs), last, lost);
+      const sealed = await seal(hashesOf(packs), last, lost);
       const ids = (these: Set<string>, without: Set<string>) =>
         [...these].filter((hash) => !without.has(hash)).map(secrets.blobId);
       offering();
@@ -249,40 +258,40 @@ export function openRoom(service: Service, secrets: Secrets, cacheDir: string): 
         head.version,
         sealed,
         ids(after, before),
-        // What an unread pack needs can't be told, so nothing is given up meanwhile.
+        // An unread pack may still need any of these blobs, so the server has to keep them all meanwhile.
         unread('files') ? [] : ids(before, after),
         signal,
       );
       head = { version, packs, last, lost };
       for (const [hash, content] of bytes) await keep(hash, content);
-      dropOldCopies();
+      removeUnusedPacks();
     },
   };
 }
 
 const packOf = (store: Store, key: string) => `${store}.${crc32(toUtf8(key)) % PACKS}`;
 
-function namesOf(packs: ReadonlyMap<string, Pack>): Record<string, string> {
+function hashesOf(packs: ReadonlyMap<string, Pack>): Record<string, string> {
   return Object.fromEntries([...packs].map(([name, { hash }]) => [name, hash]));
 }
 
 async function readHead(secrets: Secrets, sealed: Buffer): Promise<Record<string, unknown>> {
-  let told: Record<string, unknown>;
+  let content: Record<string, unknown>;
   try {
-    told = fields(JSON.parse((await secrets.openHead(sealed)).toString()));
+    content = fields(JSON.parse((await secrets.openHead(sealed)).toString()));
   } catch {
     throw new Trouble('damaged');
   }
-  if (told.v !== VERSION) throw new Trouble('newer');
-  return told;
+  if (content.v !== VERSION) throw new Trouble('newer');
+  return content;
 }
 
-/** Every blob that these packs need: themselves and the pieces of their files. */
+/** The hashes of all blobs that these packs need: the packs themselves and the pieces of their files. */
 function needed(packs: ReadonlyMap<string, Pack>): Set<string> {
   const hashes = new Set<string>();
   for (const [name, { hash, items }] of packs) {
     hashes.add(hash);
-    // Other records may have "parts" of their own.
+    // Only a file's `parts` are blobs. Other records may have a field of that name.
     if (!name.startsWith('files.')) continue;
     for (const { value } of items.values()) for (const part of list(value.parts)) hashes.add(text(part));
   }

@@ -5,18 +5,21 @@ import { isRecord } from '../../base/core/result.js';
 import type { Secrets } from './secrets.js';
 import { Trouble } from './trouble.js';
 
-/** The sync service as one room sees it. What it stores is sealed before it gets here. */
+/** The sync server's calls for one room. Everything is encrypted before it gets here. */
 export interface Service {
-  /** Null: the version is still the one known. Version 0: the room doesn't exist. */
+  /** Null: the head still has the version `known`. Version 0: the room doesn't exist. */
   head(known: number, signal: AbortSignal): Promise<{ version: number; sealed: Buffer } | null>;
-  /** Replaces the head and gives its new version; throws 'behind' when another computer was first. */
+  /**
+   * Replaces the head of version `from` and returns the new version. `add` and `drop` are the blobs that the new head
+   * needs, and no longer needs. Throws `Trouble('behind')` if another computer replaced the head first.
+   */
   putHead(from: number, sealed: Buffer, add: string[], drop: string[], signal: AbortSignal): Promise<number>;
   missing(ids: string[], signal: AbortSignal): Promise<Set<string>>;
   putBlob(id: string, sealed: Buffer, signal: AbortSignal): Promise<void>;
   blob(id: string, signal: AbortSignal): Promise<Buffer>;
 }
 
-/** A blob of 4 MB takes a minute on a slow line. */
+/** In milliseconds. A blob of 4 MB takes a minute on a slow connection. */
 const BLOB_LIMIT = 3 * 60_000;
 const CALL_LIMIT = 20_000;
 /** A short break of the connection shouldn't end a pass that moves large files. */
@@ -90,8 +93,8 @@ export function openService(api: string, secrets: Pick<Secrets, 'room' | 'creden
       const headers = { 'content-type': 'application/json' };
       const answer = await once('POST', 'missing', signal, { headers, body: JSON.stringify({ ids }) });
       if (answer.status !== 200) throw refusal(answer.status);
-      const told: unknown = JSON.parse(answer.body.toString());
-      return new Set(list(isRecord(told) && told.missing).map(text));
+      const content: unknown = JSON.parse(answer.body.toString());
+      return new Set(list(isRecord(content) && content.missing).map(text));
     },
     async putBlob(id, sealed, signal) {
       const headers = { 'content-type': 'application/octet-stream' };

@@ -29,10 +29,13 @@ interface SessionDeps extends Pick<FilesDeps, 'trash' | 'log' | 'now' | 'platfor
   compare: Compare;
 }
 
-/** This computer's dealings with one room. */
+/** Syncs this computer with one room. Each sync code has a session of its own. */
 export type Session = ReturnType<typeof openSession>;
 
-/** How often another computer may be first before this one waits for its next turn. */
+/**
+ * How often a pass starts again because another computer replaced the head first. After that, the changes wait for
+ * the next pass.
+ */
 const TRIES = 5;
 
 export function openSession(code: string, deps: SessionDeps) {
@@ -48,7 +51,7 @@ export function openSession(code: string, deps: SessionDeps) {
   ];
   const files = dataFiles(DATA, () => hereIn(docsRoot, libRoot), deps.compare);
   const pieces = openPieces(join(dir, 'files.json'));
-  const late = new Set<string>();
+  const postponed = new Set<string>();
 
   async function refresh(signal: AbortSignal): Promise<void> {
     if (await room.refresh(signal)) memory.seen(room.version, room.last, (store) => room.items(store));
@@ -56,13 +59,14 @@ export function openSession(code: string, deps: SessionDeps) {
   }
 
   async function send(changes: Sends, signal: AbortSignal, moment?: Moment): Promise<void> {
-    const any = [...changes.values()].some((some) => some.size > 0);
-    // A copy of this computer has to hear of it before both do the day's jobs. Nobody waits for that at start or quit.
-    const greets = moment === 'open' && !memory.isKnown;
-    if (!any && !greets && room.version > 0) return;
+    const hasChanges = [...changes.values()].some((some) => some.size > 0);
+    // The first pass after the start sends a head even without changes. That's how a computer and a copy of its disk
+    // notice each other before both run the day's schedules. At start and quit there's no time for it.
+    const announcesItself = moment === 'open' && !memory.isAnnounced;
+    if (!hasChanges && !announcesItself && room.version > 0) return;
     const id = changeId(room.version);
-    const noted = Object.fromEntries([...changes].map(([store, some]) => [store, marksOf(some)]));
-    const offering = () => memory.offering(id, room.version, noted);
+    const marks = Object.fromEntries([...changes].map(([store, some]) => [store, marksOf(some)]));
+    const offering = () => memory.offering(id, room.version, marks);
     await room.send(changes, host(), id, offering, signal);
     memory.taken(id, room.version);
   }
@@ -71,8 +75,9 @@ export function openSession(code: string, deps: SessionDeps) {
   let gaveWay: SyncState['gaveWay'] = null;
   function onLost(lost: Lost[], nameOf: NameOf): void {
     try {
-      const told = writeLost(docsRoot(), lost, nameOf, new Date(deps.now()));
-      if (told) gaveWay = { ...told, about: [...new Set([...told.about, ...(gaveWay?.about ?? [])])] };
+      const written = writeLost(docsRoot(), lost, nameOf, new Date(deps.now()));
+      if (written)
+        gaveWay = { ...written, about: [...new Set([...written.about, ...(gaveWay?.about ?? [])])] };
     } catch (error) {
       log('sync lost values', error);
     }
@@ -83,20 +88,22 @@ export function openSession(code: string, deps: SessionDeps) {
     questions,
     gaveWay: () => gaveWay,
 
-    /** A file that the owner removed here is known. */
+    /**
+     * Whether a missing file may still arrive from another computer. One that is in the base was here before, so the
+     * owner has removed it.
+     */
     mayCome(path: unknown): boolean {
-      const marked = toPortable(text(path), hereIn(docsRoot, libRoot));
-      if (typeof marked !== 'string' || marked[0] !== MARK) return false;
-      const key = marked.slice(1);
+      const portable = toPortable(text(path), hereIn(docsRoot, libRoot));
+      if (typeof portable !== 'string' || portable[0] !== MARK) return false;
+      const key = portable.slice(1);
       if (memory.base('files').has(key)) return false;
       return room.items('files').has(key) || !memory.isRemoved('files', key);
     },
 
     refresh,
-    /** As the head has it. */
     order: (id: string): Rec | null => room.items('shop').get(`orders/${id}`)?.value ?? null,
 
-    /** Exchanges everything but files. */
+    /** Exchanges the office, the shop and the uses of photos: everything but files. */
     async data(moment: Moment, signal: AbortSignal): Promise<DataRound> {
       for (let tries = 1; ; tries++)
         try {
@@ -132,7 +139,6 @@ export function openSession(code: string, deps: SessionDeps) {
         }
     },
 
-    /** Moves some of the files. */
     async files(moment: Moment, signal: AbortSignal): Promise<Round> {
       return exchangeFiles(
         {
@@ -140,7 +146,7 @@ export function openSession(code: string, deps: SessionDeps) {
           room,
           memory,
           questions,
-          late,
+          postponed,
           pieces: await pieces,
           places: places(),
           sendOnly: moment === 'quit',
@@ -154,5 +160,5 @@ export function openSession(code: string, deps: SessionDeps) {
 }
 
 function marksOf(changes: ReadonlyMap<string, Item | null>): Map<string, Marks | null> {
-  return new Map([...changes].map(([key, one]) => [key, one?.marks ?? null]));
+  return new Map([...changes].map(([key, record]) => [key, record?.marks ?? null]));
 }

@@ -24,42 +24,41 @@ export interface SyncOptions {
   docsRoot: () => string;
   /** The Library photos. */
   libRoot: () => string;
-  /** This computer's id: a name, not a secret. */
+  /** This computer's id. */
   host: () => string;
-  /** Gives it another id: a copy of its disk has the same one. */
+  /** Gives this computer a new id, because a copy of its disk uses the same one. */
   newHost: () => void;
-  /** Empty without one; null while the vault can't be read. */
+  /** The sync code. Empty: there is none. Null: the vault can't be read right now. */
   code: () => string | null;
-  /** Throws the owner's sentence when the vault can't keep it. */
+  /** Throws an error with a sentence for the owner if the vault can't save the code. */
   setCode: (code: string) => void;
   api: () => string;
   log: Log;
-  /** Null while they can't be read. */
+  /** Null: the settings can't be read right now. */
   prefs: () => Fields | null;
   savePrefs: (members: Fields) => void;
   trash: (path: string) => Promise<void>;
   toPage: ToWin;
   askPage: AskPage;
-  /** Tells how a data file differs from the head. */
   compare?: Compare;
   now?: () => number;
-  /** Runs a function some time later and gives what cancels it. */
+  /** Like `setTimeout`, but returns a function that cancels it. */
   later?: (f: () => void, ms: number) => () => void;
 }
 
 const MINUTE = 60_000;
 const LONGEST_WAIT = 30 * MINUTE;
 const AFTER_SAVE = 3000;
-const LASTING = 10 * MINUTE;
+const STUCK_AFTER = 10 * MINUTE;
 const JOIN_LIMIT = 20_000;
-const LOOK_LIMIT = 4000;
+const ORDER_LIMIT = 4000;
 
 const NO_CODE = sysText`This PC has no sync code yet.`;
 const WRONG_CODE = "That isn't a sync code. Compare it with the one on your other computer, sign by sign.";
 const UNKNOWN_CODE =
   'No office is synced with that code. On your other computer, open Settings › Sync across computers and click Show sync code.';
 
-/** Keeps this office and the owner's other ones the same. docs/sync.md tells how. */
+/** Keeps the office the same on all of the owner's computers. docs/sync.md explains how. */
 export function createSync(options: SyncOptions) {
   const {
     code,
@@ -68,13 +67,15 @@ export function createSync(options: SyncOptions) {
     host,
     toPage,
     now = Date.now,
-    later = timer,
+    later = startTimer,
     compare = compareOnThread,
   } = options;
-  let known: Fields | null = null;
-  /** While the settings can't be read, as they last were. Before that nobody knows, which doesn't mean off. */
-  const mayBeOn = () => (known = prefs() ?? known)?.sync === true || !known;
-  const isOn = () => mayBeOn() && known !== null;
+  let lastPrefs: Fields | null = null;
+  /**
+   * While the settings can't be read, their last known state counts. Until they have been read once, sync may be on.
+   */
+  const mayBeOn = () => (lastPrefs = prefs() ?? lastPrefs)?.sync === true || !lastPrefs;
+  const isOn = () => mayBeOn() && lastPrefs !== null;
 
   let session: Session | null = null;
   let sessionCode = '';
@@ -82,18 +83,18 @@ export function createSync(options: SyncOptions) {
   let stopper = new AbortController();
   let cancelNext = () => {};
   let running = false;
-  /** When passes began to fail; 0 while they don't. */
-  let failing = 0;
-  let waited = 0;
+  /** When passes began to fail; 0: the last one worked. */
+  let failingSince = 0;
+  let lastWait = 0;
 
   let trouble = '';
   let asksOwner = false;
   let damaged = false;
-  let load = false;
+  let officeWaits = false;
   let left = 0;
   let tooBig = 0;
-  /** Every file that was there at the start of this run has been looked at. */
-  let filesSeen = false;
+  /** Whether all files have been compared once since Pelmora started. */
+  let allFilesCompared = false;
 
   function open(): Session | null {
     const current = code();
@@ -101,13 +102,16 @@ export function createSync(options: SyncOptions) {
     if (!session || sessionCode !== current) {
       session = openSession(current, { ...options, now, compare, platform: PLAT });
       sessionCode = current;
-      filesSeen = false;
+      allFilesCompared = false;
     }
     return session;
   }
 
-  /** For what goes on without sync, also while another program holds what sync knows. */
-  function openNow(): Session | null {
+  /**
+   * Like `open`, but null if another program has sync's own files open. Features that only ask about other computers
+   * can do without an answer.
+   */
+  function tryOpen(): Session | null {
     try {
       return open();
     } catch {
@@ -124,15 +128,28 @@ export function createSync(options: SyncOptions) {
     if (!current) state = on ? 'code' : 'off';
     const question = (last && session?.questions.open()) || null;
     const gaveWay = (last && session?.gaveWay()) || null;
-    const stuck = trouble !== '' && (asksOwner || (failing > 0 && now() - failing > LASTING));
-    return { on, host: host(), last, state, trouble, stuck, damaged, load, left, tooBig, gaveWay, question };
+    const stuck = trouble !== '' && (asksOwner || (failingSince > 0 && now() - failingSince > STUCK_AFTER));
+    return {
+      on,
+      host: host(),
+      last,
+      state,
+      trouble,
+      stuck,
+      damaged,
+      load: officeWaits,
+      left,
+      tooBig,
+      gaveWay,
+      question,
+    };
   }
 
-  function tell(): void {
+  function sendStatus(): void {
     toPage(SYNC.onStatus, status());
   }
 
-  /** One pass at a time; it never rejects. */
+  /** Runs a pass once the one before it has ended. The promise never rejects. */
   function run(moment: Moment, signal: AbortSignal, withFiles = moment !== 'start'): Promise<void> {
     queue = queue.then(async () => {
       let wait = MINUTE;
@@ -140,73 +157,78 @@ export function createSync(options: SyncOptions) {
         const current = signal.aborted ? null : open();
         if (!current) return;
         const data = await current.data(moment, signal);
-        load = data.waiting.has('office');
+        officeWaits = data.waiting.has('office');
         ({ damaged } = data);
         asksOwner = data.tooNew;
         trouble = data.tooNew || damaged ? new Trouble(damaged ? 'damaged' : 'newer').message : '';
         if (withFiles) {
           const files = await current.files(moment, signal);
           ({ left, tooBig } = files);
-          filesSeen ||= !files.more;
+          allFilesCompared ||= !files.more;
           if (files.more) wait = 0;
         }
         if (damaged) {
-          wait = longer();
+          wait = nextWait();
           return;
         }
         current.memory.finished(now());
-        failing = 0;
+        failingSince = 0;
       } catch (error) {
         if (signal.aborted) return;
         if (!(error instanceof Trouble)) log('sync pass', error);
         trouble = plain(error);
         asksOwner = error instanceof Trouble && error.asksOwner;
         damaged = error instanceof Trouble && error.why === 'damaged';
-        wait = longer();
+        wait = nextWait();
       } finally {
-        if (running && mayBeOn()) next(wait);
-        tell();
+        if (running && mayBeOn()) schedulePass(wait);
+        sendStatus();
       }
     });
     return queue;
   }
 
-  /** An order on the other computers, as it is now. While that takes too long, as it was last seen. */
+  /** An order as the other computers have it now. If the server takes too long, as this computer last saw it. */
   async function order(id: string): Promise<Rec | null> {
-    const current = openNow();
+    const current = tryOpen();
     if (!current) return null;
-    const limit = AbortSignal.timeout(LOOK_LIMIT);
-    const look = queue.then(() => current.refresh(limit)).catch(() => {});
-    queue = look;
-    await Promise.race([look, new Promise((done) => limit.addEventListener('abort', done))]);
+    const timeout = AbortSignal.timeout(ORDER_LIMIT);
+    const refreshed = queue.then(() => current.refresh(timeout)).catch(() => {});
+    queue = refreshed;
+    await Promise.race([refreshed, new Promise((done) => timeout.addEventListener('abort', done))]);
     return current.order(id);
   }
 
   /**
-   * Twice as long each time, however often the owner's work asks for a pass in between. A night's sleep is no reason to
-   * wait: on waking the network is a moment late.
+   * How long to wait after a failed pass: twice as long each time, up to half an hour.
+   *
+   * Each save starts a pass, too. Many of those failing in a short time must not make the wait long, so it's never
+   * longer than sync has been failing.
+   *
+   * Time alone doesn't make the wait longer either. A laptop that wakes up in the morning has no network for a
+   * moment, and should sync soon after.
    */
-  function longer(): number {
-    if (!failing) [failing, waited] = [now(), MINUTE];
-    waited = Math.min(LONGEST_WAIT, 2 * waited, Math.max(2 * MINUTE, now() - failing));
-    return waited;
+  function nextWait(): number {
+    if (!failingSince) [failingSince, lastWait] = [now(), MINUTE];
+    lastWait = Math.min(LONGEST_WAIT, 2 * lastWait, Math.max(2 * MINUTE, now() - failingSince));
+    return lastWait;
   }
 
-  function next(ms: number): void {
+  function schedulePass(ms: number): void {
     cancelNext();
     cancelNext = later(() => void run('open', stopper.signal), ms);
   }
 
-  /** Ends what is under way, because it belongs to another room or to a sync that is off. */
+  /** Stops the pass that is running: it belongs to another sync code, or sync was turned off. */
   function interrupt(): void {
     stopper.abort();
     stopper = new AbortController();
     cancelNext();
     damaged = false;
-    [trouble, load, left, tooBig, failing] = ['', false, 0, 0, 0];
+    [trouble, officeWaits, left, tooBig, failingSince] = ['', false, 0, 0, 0];
   }
 
-  function change(what: () => void): Result {
+  function tryChange(what: () => void): Result {
     try {
       what();
       return { ok: true };
@@ -226,16 +248,16 @@ export function createSync(options: SyncOptions) {
       offerElsewhere({
         isOn: mayBeOn,
         order,
-        changed: () => running && isOn() && next(AFTER_SAVE),
-        mayCome: (path) => openNow()?.mayCome(path) ?? false,
+        changed: () => running && isOn() && schedulePass(AFTER_SAVE),
+        mayCome: (path) => tryOpen()?.mayCome(path) ?? false,
       });
       running = true;
-      if (mayBeOn()) next(0);
+      if (mayBeOn()) schedulePass(0);
     },
     touched(): void {
-      if (running && isOn()) next(AFTER_SAVE);
+      if (running && isOn()) schedulePass(AFTER_SAVE);
     },
-    holdCleanup: (): boolean => mayBeOn() && code() !== '' && (!filesSeen || left > 0),
+    holdCleanup: (): boolean => mayBeOn() && code() !== '' && (!allFilesCompared || left > 0),
 
     stop(): void {
       running = false;
@@ -243,8 +265,11 @@ export function createSync(options: SyncOptions) {
       cancelNext();
     },
     async flush(ms: number): Promise<void> {
-      const limit = AbortSignal.timeout(ms);
-      await Promise.race([run('quit', limit), new Promise((done) => limit.addEventListener('abort', done))]);
+      const timeout = AbortSignal.timeout(ms);
+      await Promise.race([
+        run('quit', timeout),
+        new Promise((done) => timeout.addEventListener('abort', done)),
+      ]);
     },
 
     async now(): Promise<void> {
@@ -253,19 +278,19 @@ export function createSync(options: SyncOptions) {
     },
 
     setOn(on: boolean): Result {
-      const answer = change(() => options.savePrefs({ sync: on }));
+      const answer = tryChange(() => options.savePrefs({ sync: on }));
       if (!answer.ok) return answer;
       interrupt();
-      if (on) next(0);
-      tell();
+      if (on) schedulePass(0);
+      sendStatus();
       return answer;
     },
 
     async join(typed: string): Promise<Result> {
-      const given = readCode(typed);
-      if (!given) return { ok: false, error: WRONG_CODE };
+      const newCode = readCode(typed);
+      if (!newCode) return { ok: false, error: WRONG_CODE };
       try {
-        const { version } = (await openService(options.api(), secretsOf(given)).head(
+        const { version } = (await openService(options.api(), secretsOf(newCode)).head(
           0,
           AbortSignal.timeout(JOIN_LIMIT),
         ))!;
@@ -276,14 +301,14 @@ export function createSync(options: SyncOptions) {
           error: error instanceof Trouble ? error.message : new Trouble('offline').message,
         };
       }
-      const answer = change(() => {
-        options.setCode(given);
+      const answer = tryChange(() => {
+        options.setCode(newCode);
         options.savePrefs({ sync: true });
       });
       if (!answer.ok) return answer;
       interrupt();
       await run('open', stopper.signal, false);
-      next(0);
+      schedulePass(0);
       return trouble ? { ok: false, error: trouble } : answer;
     },
 
@@ -293,23 +318,26 @@ export function createSync(options: SyncOptions) {
     },
 
     mass(choice: string): Result {
-      const known = session !== null && ['accept', 'keep', 'remove', 'restore'].includes(choice);
-      if (!known || !session!.questions.answer(choice as Choice, session!.memory)) return { ok: false };
-      next(0);
-      tell();
+      const canAnswer = session !== null && ['accept', 'keep', 'remove', 'restore'].includes(choice);
+      if (!canAnswer || !session!.questions.answer(choice as Choice, session!.memory)) return { ok: false };
+      schedulePass(0);
+      sendStatus();
       return { ok: true };
     },
 
-    /** A first computer, or one whose owner lost the code: a new room with this office. */
+    /**
+     * Makes a new sync code, and with it a new room for this office. That's for the owner's first computer, for a
+     * lost code, and for a room that can't be repaired.
+     */
     startOver(): Result {
-      const answer = change(() => {
+      const answer = tryChange(() => {
         options.setCode(makeCode(randomBytes(24)));
         options.savePrefs({ sync: true });
       });
       if (!answer.ok) return answer;
       interrupt();
-      next(0);
-      tell();
+      schedulePass(0);
+      sendStatus();
       return answer;
     },
   };
@@ -317,7 +345,7 @@ export function createSync(options: SyncOptions) {
 
 export type Sync = ReturnType<typeof createSync>;
 
-function timer(f: () => void, ms: number): () => void {
+function startTimer(f: () => void, ms: number): () => void {
   const id = setTimeout(f, ms);
   id.unref();
   return () => clearTimeout(id);

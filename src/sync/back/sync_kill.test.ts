@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startServices } from '../../../e2e/services/services.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 
-/** Starts like Pelmora, uses one gram, and sends it; again and again until it is killed. */
+/** Starts like Pelmora, uses one gram and sends that, again and again until it is killed. */
 const USER = `
   import { readFileSync, writeFileSync, renameSync } from 'node:fs';
   import { createSync } from './api.js';
@@ -37,7 +37,7 @@ const USER = `
   }
 `;
 
-test('killed in the middle of sync again and again, two computers still agree on every gram', async () => {
+test('two computers agree on every gram, even if sync is killed again and again', async () => {
   const services = await startServices();
   onTestFinished(() => services.close());
   const program = join(tempDir(), 'user.mjs');
@@ -71,12 +71,12 @@ test('killed in the middle of sync again and again, two computers still agree on
   }
   await settle();
 
-  const [one, two] = books.map((book) => JSON.parse(readFileSync(book, 'utf8')) as Book);
-  expect(two).toEqual(one);
-  // Each gram used was written down with a piece made, in the same save.
-  const made = one!.parts[0]!.qty + one!.parts[1]!.qty;
-  expect(made).toBeGreaterThan(20);
-  expect(one!.spools[0]!.grams).toBe(100_000 - made);
+  const [first, second] = books.map((book) => JSON.parse(readFileSync(book, 'utf8')) as Book);
+  expect(second).toEqual(first);
+  // Each save used one gram and made one piece.
+  const piecesMade = first!.parts[0]!.qty + first!.parts[1]!.qty;
+  expect(piecesMade).toBeGreaterThan(20);
+  expect(first!.spools[0]!.grams).toBe(100_000 - piecesMade);
 });
 
 interface Book {

@@ -1,16 +1,16 @@
 import { PlainError } from '../../base/core/plain_error.js';
 
-/** Why a pass could not go on. The message is for the owner. */
+/** Why a pass failed. The message is for the owner. */
 export class Trouble extends PlainError {
   constructor(
     readonly why: 'offline' | 'refused' | 'full' | 'busy' | 'behind' | 'missing' | 'damaged' | 'newer',
-    /** The hash of what is missing or damaged on the server. */
+    /** The hash of the blob that is missing or damaged on the server. */
     readonly blob?: string,
   ) {
     super(WORDS[why]);
   }
 
-  /** It doesn't pass by itself. */
+  /** Whether the owner has to do something, because the trouble won't pass by itself. */
   get asksOwner(): boolean {
     return ['refused', 'full', 'newer'].includes(this.why);
   }

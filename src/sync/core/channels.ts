@@ -20,6 +20,6 @@ export const SYNC = {
     (id, ready) => [count(id), ready === true],
   ),
   onStatus: event<SyncState>('sync:status'),
-  /** The page is asked to let go of its office; it answers with `officeReady`. */
+  /** Sync wants to replace the office that the page shows. The page answers with `officeReady`. */
   onOffice: event<{ id: number }>('sync:office', (data) => [{ id: count(fields(data).id) }]),
 };

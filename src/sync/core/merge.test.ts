@@ -4,16 +4,16 @@ import { massRemoved, plan } from './plan.js';
 import { item, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16);
-const of = (value: Rec) => item(value, digest);
+const itemOf = (value: Rec) => item(value, digest);
 
-/** One computer with its records and its base; exchanges with the head as the real one does. */
+/** A computer with its records and its base. It syncs with the head as a real one does. */
 class Computer {
   records = new Map<string, Item>();
   base = new Map<string, Marks>();
   lost: Rec[] = [];
 
   set(key: string, value: Rec): void {
-    this.records.set(key, of(value));
+    this.records.set(key, itemOf(value));
   }
 
   exchange(head: Map<string, Item>): void {
@@ -42,10 +42,12 @@ class Computer {
   }
 }
 
-const plainRecords = ({ records }: Computer) =>
+const valuesOf = ({ records }: Computer) =>
   Object.fromEntries([...records].map(([key, { value }]) => [key, value]));
 
-test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
+test.each<
+  [what: string, key: string, base: Rec | null, here: Rec | null, there: Rec | null, expected: Rec | null]
+>([
   ['changed there', 'team/01', { a: 1 }, { a: 1 }, { a: 2 }, { a: 2 }],
   ['changed here', 'team/01', { a: 1 }, { a: 2 }, { a: 1 }, { a: 2 }],
   ['removed there', 'team/01', { a: 1 }, { a: 1 }, null, null],
@@ -128,9 +130,9 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
 ])('%s', (_what, key, base, here, there, expected) => {
   const computer = new Computer();
   const head = new Map<string, Item>();
-  if (base) computer.base.set(key, of(base).marks);
+  if (base) computer.base.set(key, itemOf(base).marks);
   if (here) computer.set(key, here);
-  if (there) head.set(key, of(there));
+  if (there) head.set(key, itemOf(there));
   computer.exchange(head);
   expect(computer.records.get(key)?.value ?? null).toEqual(expected);
   expect(head.get(key)?.value ?? null).toEqual(expected);
@@ -147,14 +149,14 @@ test('an Inbox result edited on both computers becomes two, and a replaced value
   b.set('inbox/x', { text: 'from b', status: 'new' });
   a.set('team/01', { instr: 'from a' });
   b.set('team/01', { instr: 'from b' });
-  for (const one of [a, b, a]) one.exchange(head);
+  for (const computer of [a, b, a]) computer.exchange(head);
   const texts = [...a.records.values()].map(({ value }) => value.text).filter(Boolean);
   expect(new Set(texts)).toEqual(new Set(['from a', 'from b']));
-  expect(plainRecords(b)).toEqual(plainRecords(a));
+  expect(valuesOf(b)).toEqual(valuesOf(a));
   expect(b.lost).toEqual([{ instr: 'from b' }]);
 });
 
-test('whatever three computers change in whatever order, they end alike and lose no result', () => {
+test('three computers end up with the same records and lose no result, whatever they change', () => {
   for (let seed = 1; seed <= 150; seed++) {
     let state = seed;
     const random = (below: number) => {
@@ -167,61 +169,65 @@ test('whatever three computers change in whatever order, they end alike and lose
     const removed = new Set<string>();
     let used = 0;
     computers[0]!.set('spools/sp', { refills: { first: 100_000 } });
-    for (const one of computers) one.exchange(head);
+    for (const computer of computers) computer.exchange(head);
 
     for (let step = 0; step < 60; step++) {
-      const one = computers[random(3)]!;
-      const results = [...one.records.keys()].filter((known) => known.startsWith('inbox/'));
+      const computer = computers[random(3)]!;
+      const results = [...computer.records.keys()].filter((known) => known.startsWith('inbox/'));
       const key = results[random(8)] ?? `inbox/${step}`;
-      const old = one.records.get(key)?.value;
-      const spool = one.records.get('spools/sp')!.value;
+      const old = computer.records.get(key)?.value;
+      const spool = computer.records.get('spools/sp')!.value;
       switch (random(5)) {
         case 0: {
           const text = `${seed}.${step}`;
           written.add(text);
-          // What the owner saw and wrote over is meant to go.
+          // The owner saw this text before replacing it, so it may disappear.
           if (old) removed.add(String(old.text));
-          one.set(key, { ...old, text });
+          computer.set(key, { ...old, text });
           break;
         }
         case 1:
           if (old) removed.add(String(old.text));
-          one.records.delete(key);
+          computer.records.delete(key);
           break;
         case 2:
-          one.set('spools/sp', { ...spool, refills: { ...(spool.refills as Rec), [step]: -7 } });
+          computer.set('spools/sp', { ...spool, refills: { ...(spool.refills as Rec), [step]: -7 } });
           used += 7;
           break;
         default:
-          one.exchange(head);
+          computer.exchange(head);
       }
     }
-    for (const one of [...computers, ...computers]) one.exchange(head);
+    for (const computer of [...computers, ...computers]) computer.exchange(head);
 
-    const [first, ...others] = computers.map(plainRecords);
+    const [first, ...others] = computers.map(valuesOf);
     for (const other of others) expect(other).toEqual(first);
     const refills = Object.values(first!['spools/sp']!.refills as Record<string, number>);
     expect(refills.reduce((sum, more) => sum + more)).toBe(100_000 - used);
-    const left = new Set(Object.values(first!).map(({ text }) => text));
-    expect([...written].filter((text) => !left.has(text) && !removed.has(text))).toEqual([]);
+    const remaining = new Set(Object.values(first!).map(({ text }) => text));
+    expect([...written].filter((text) => !remaining.has(text) && !removed.has(text))).toEqual([]);
   }
 });
 
-test('comparison sees through the order of fields and the time of a file', () => {
+test('the order of fields and the time of a file do not count as changes', () => {
   const long = 'x'.repeat(500);
-  expect(sameMarks(of({ a: { p: 1, q: [long] } }).marks, of({ a: { q: [long], p: 1 } }).marks)).toBe(true);
-  expect(sameMarks(of({ a: `${long}y` }).marks, of({ a: `${long}z` }).marks)).toBe(false);
-  expect(sameMarks(of({ parts: ['p'], mtime: 1 }).marks, of({ parts: ['p'], mtime: 2 }).marks)).toBe(true);
+  expect(sameMarks(itemOf({ a: { p: 1, q: [long] } }).marks, itemOf({ a: { q: [long], p: 1 } }).marks)).toBe(
+    true,
+  );
+  expect(sameMarks(itemOf({ a: `${long}y` }).marks, itemOf({ a: `${long}z` }).marks)).toBe(false);
+  expect(sameMarks(itemOf({ parts: ['p'], mtime: 1 }).marks, itemOf({ parts: ['p'], mtime: 2 }).marks)).toBe(
+    true,
+  );
 });
 
 test.each([
-  [9, 9, 0],
-  [10, 21, 0],
-  [10, 20, 10],
-  [400, 900, 0],
-])('%i of %i gone at once: %i wait for the owner', (gone, all, held) => {
+  { removed: 9, all: 9, waiting: 0 },
+  { removed: 10, all: 21, waiting: 0 },
+  { removed: 10, all: 20, waiting: 10 },
+  { removed: 400, all: 900, waiting: 0 },
+])('$removed of $all removed at once: $waiting wait for the owner', ({ removed, all, waiting }) => {
   const from = new Map(Array.from({ length: all }, (_, i) => [`inbox/${i}`, 1]));
   from.set('team/01', 1);
-  const changes = new Map([...from.keys()].slice(0, gone).map((key) => [key, null]));
-  expect(massRemoved(changes, from)).toHaveLength(held);
+  const changes = new Map([...from.keys()].slice(0, removed).map((key) => [key, null]));
+  expect(massRemoved(changes, from)).toHaveLength(waiting);
 });

@@ -1,16 +1,19 @@
 import { fields, list, text } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
-import { joined } from '../../money/core/joined_order.js';
+import { mergeOrders } from '../../money/core/merge_orders.js';
 import { STOCK_KINDS } from '../../money/core/orders.js';
 import { membersOfResult } from '../../office/core/result_members.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
-/** Fields that make sense only as one computer wrote them. */
-const TOGETHER: Record<string, string[][]> = {
+/** Fields that are never mixed from two computers: instructions make no sense with another role. */
+const NEVER_MIXED: Record<string, string[][]> = {
   team: [['role', 'instr']],
 };
-/** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
+/**
+ * Fields that hold no words or numbers of the owner's: which computer runs a schedule, when something happened, how a
+ * list is sorted. The owner isn't told when one of them is replaced.
+ */
 const UNWRITTEN: Record<string, string[]> = {
   schedule: ['host', 'ranOn', 'ranBefore', 'created', 'restored'],
   order: ['spools', 'parts', 'packaging', 'products'],
@@ -18,61 +21,66 @@ const UNWRITTEN: Record<string, string[]> = {
   details: ['boss', 'setupDone', 'typePicked'],
   copy: ['created', 'picked'],
 };
-/** Of a result the rest is counted or noted, not written. */
+/** In an Inbox result, only these fields can hold the owner's own words. */
 const WRITTEN: Record<string, string[]> = { inbox: ['text', ...membersOfResult('written')] };
-/** Of two times of the last run the later one is right. */
-const LATEST: Record<string, string> = { schedule: 'lastRun' };
-/** Where these differ, two versions of a result or a file are two of them. */
-const CONTENT: Record<string, string[]> = {
+/** When a schedule ran on both computers, the later time counts. */
+const LATEST_WINS: Record<string, string> = { schedule: 'lastRun' };
+/** When both computers changed one of these fields, both versions are kept, as two Inbox results or two files. */
+const BOTH_KEPT: Record<string, string[]> = {
   inbox: membersOfResult('work'),
   docs: ['parts'],
   photos: ['parts'],
 };
-/** What a model gets without becoming another one. */
+/** A model with new photos or a new spin video is still the same model. */
 const SHOTS = ['photos', 'spin'];
 
-/** Whether the owner changed a record, and didn't just have it run: then it isn't removed, whatever another computer did. */
-export const isWritten = (key: string, base: Marks, now: Marks): boolean =>
+/**
+ * Whether the owner changed a record. A schedule that only ran wasn't changed, so another computer may
+ * still remove it.
+ */
+export const isEdited = (key: string, base: Marks, now: Marks): boolean =>
   kindOf(key) !== 'schedule' ||
   Object.keys({ ...base, ...now }).some(
     (field) =>
-      now[field] !== base[field] && field !== LATEST.schedule && !UNWRITTEN.schedule!.includes(field),
+      now[field] !== base[field] && field !== LATEST_WINS.schedule && !UNWRITTEN.schedule!.includes(field),
   );
 
 interface Merged {
   value: Rec;
-  /** This computer's version, where one record can't hold both. */
+  /** This computer's version, if both have to be kept as records of their own. */
   copy?: Rec;
-  /** Values of this computer that another one took the place of. */
+  /** This computer's values that were replaced by the other computer's. */
   lost: Rec;
 }
 
 /**
- * Puts together two versions of a record that changed on both sides since `base`. Without a base another office joins, of an
- * old backup perhaps: then the one that is there stays as it is.
+ * Merges two versions of a record that both changed since `base`. Without a base, this computer is just joining
+ * the shared office, perhaps with an old backup. Then the shared version stays as it is, and only gets photos
+ * that it lacks.
  */
 export function merge(key: string, base: Marks | undefined, here: Item, there: Item): Merged {
   const kind = kindOf(key);
-  const both = (field: string) =>
+  const changedOnBoth = (field: string) =>
     here.marks[field] !== there.marks[field] &&
     here.marks[field] !== base?.[field] &&
     there.marks[field] !== base?.[field];
 
-  // Stock and files of both count.
-  const joins = !base && !STOCK_KINDS.some((stock) => stock === kind);
-  if (!(joins && kind === 'inbox' && !isOwnWork(here, there)) && CONTENT[kind]?.some(both))
+  // Stock is merged even when an office joins, because refills on both computers count.
+  const isJoining = !base && !STOCK_KINDS.some((stock) => stock === kind);
+  const isOlderResult = isJoining && kind === 'inbox' && !hasNewWork(here, there);
+  if (!isOlderResult && BOTH_KEPT[kind]?.some(changedOnBoth))
     return { value: there.value, copy: here.value, lost: {} };
 
   if (kind === 'orders')
-    return { value: joined(numbered(here.value), numbered(there.value)) as unknown as Rec, lost: {} };
+    return { value: mergeOrders(numbered(here.value), numbered(there.value)) as unknown as Rec, lost: {} };
 
-  // What both changed alike is no reason to drop the rest of either.
-  const changed =
+  // A field that both computers changed to the same value is no conflict.
+  const changedIn =
     ({ marks }: Item, other: Item) =>
     (field: string) =>
       marks[field] !== base?.[field] && marks[field] !== other.marks[field];
-  const clashing = (TOGETHER[kind] ?? [])
-    .filter((fields) => fields.some(changed(here, there)) && fields.some(changed(there, here)))
+  const clashing = (NEVER_MIXED[kind] ?? [])
+    .filter((fields) => fields.some(changedIn(here, there)) && fields.some(changedIn(there, here)))
     .flat();
 
   const value: Rec = {};
@@ -81,32 +89,35 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     const [mine, theirs] = [here.value[field], there.value[field]];
     let chosen = theirs;
     if (clashing.includes(field)) {
-      if (here.marks[field] !== there.marks[field]) lose(field, mine);
+      if (here.marks[field] !== there.marks[field]) reportLost(field, mine);
     } else if (
       there.marks[field] === base?.[field] &&
-      !(joins && field in here.marks && !SHOTS.includes(field))
+      !(isJoining && field in here.marks && !SHOTS.includes(field))
     )
       chosen = mine;
-    // Stock is filled up on both computers at once: both count.
-    else if (both(field) && field === 'refills') chosen = { ...(mine as Rec), ...(theirs as Rec) };
-    else if (both(field)) {
-      const settled = settle(kind, field, mine, theirs);
-      if (settled !== undefined) chosen = settled;
-      // A count is written down as the owner knows it.
-      else if (field === 'counted') lose('left', here.value.left);
-      else lose(field, mine);
-    } else if (joins && theirs === undefined) lose(field, mine);
+    // Each refill has an id of its own, so refills on both computers add up.
+    else if (changedOnBoth(field) && field === 'refills') chosen = { ...(mine as Rec), ...(theirs as Rec) };
+    else if (changedOnBoth(field)) {
+      const combined = combine(kind, field, mine, theirs);
+      if (combined !== undefined) chosen = combined;
+      // The owner never sees `counted`. What they typed is how much was left.
+      else if (field === 'counted') reportLost('left', here.value.left);
+      else reportLost(field, mine);
+    } else if (isJoining && theirs === undefined) reportLost(field, mine);
     if (chosen !== undefined) value[field] = chosen;
   }
-  // The owner approved what they saw, not what came in its place meanwhile.
-  const isSeen = ({ value: { status, ...seen } }: Item) =>
+  // An approval holds only for the content that the owner saw. If the merged result has other content,
+  // it's new again.
+  const isApprovedAsIs = ({ value: { status, ...seen } }: Item) =>
     status === 'approved' &&
-    CONTENT.inbox!.every((field) => value[field] === seen[field] || here.marks[field] === there.marks[field]);
-  if (!joins && kind === 'inbox' && value.status === 'approved' && ![here, there].some(isSeen))
+    BOTH_KEPT.inbox!.every(
+      (field) => value[field] === seen[field] || here.marks[field] === there.marks[field],
+    );
+  if (!isJoining && kind === 'inbox' && value.status === 'approved' && ![here, there].some(isApprovedAsIs))
     value.status = 'new';
   return { value, lost };
 
-  function lose(field: string, mine: Json | undefined): void {
+  function reportLost(field: string, mine: Json | undefined): void {
     if (UNWRITTEN[kind]?.includes(field) || WRITTEN[kind]?.includes(field) === false) return;
     if (mine === undefined || mine === null || mine === '') return;
     lost[field] = mine;
@@ -114,45 +125,51 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 }
 
 /**
- * Whether a result that an office brings along is more than an older state of the one that is there. Follow-ups stay, but
- * for the owner's edits of their answers, and versions only become more; where both have as many, each may have made its own.
+ * When an office joins: whether its version of an Inbox result has work that the shared version lacks, and isn't just
+ * an older state of it.
+ *
+ * Follow-ups are never removed, and version numbers only go up. So a follow-up that the shared version lacks is
+ * such work, and so is a higher version number. With equal numbers, both computers may have made their own
+ * version of a model.
  */
-function isOwnWork(here: Item, there: Item): boolean {
+function hasNewWork(here: Item, there: Item): boolean {
   const turns = ({ value }: Item) => list(value.turns).map((turn) => fields(turn).at);
-  const known = turns(there);
-  if (turns(here).some((turn) => !known.includes(turn))) return true;
+  const sharedTurns = turns(there);
+  if (turns(here).some((turn) => !sharedTurns.includes(turn))) return true;
   const version = ({ value }: Item) => Number(value.version) || 1;
-  const more = version(here) - version(there);
+  const newerBy = version(here) - version(there);
   const differs = (field: string) => here.marks[field] !== there.marks[field];
-  // Photos of the same model change its picture, too.
-  const isOther = differs('model') && differs('thumb');
-  const hasShots = SHOTS.some((field) => field in here.marks && !(field in there.marks));
-  return more > 0 || (isOther && (more === 0 || hasShots));
+  // New photos change the picture of the same model, so a new picture alone doesn't mean another model.
+  const isOtherModel = differs('model') && differs('thumb');
+  const hasMoreShots = SHOTS.some((field) => field in here.marks && !(field in there.marks));
+  return newerBy > 0 || (isOtherModel && (newerBy === 0 || hasMoreShots));
 }
 
 /**
- * What a record of an older copy had in common with the versions `known` since, oldest first, as far as it can be told:
- * what it holds as one of them did was not changed there. Undefined: nothing can be said.
+ * Finds a base for merging an older copy of a record, such as one from a backup. `known` are the versions that this
+ * computer remembers, oldest first. A field that has the same value in the copy as in one of them wasn't changed in
+ * the copy, so the newer value will win. Undefined: there is no base.
  */
 export function ancestor(key: string, known: readonly Marks[], copy: Marks): Marks | undefined {
-  // What two versions of an order have in common, they tell by themselves.
-  if (kindOf(key) === 'orders') return known.find((one) => sameMarks(one, copy));
+  // Orders are merged without a base. It's enough to know whether the copy is exactly an earlier version.
+  if (kindOf(key) === 'orders') return known.find((version) => sameMarks(version, copy));
   const common: Marks = {};
   for (const [field, mark] of Object.entries(copy)) {
-    if (known.some((one) => one[field] === mark)) common[field] = mark;
+    if (known.some((version) => version[field] === mark)) common[field] = mark;
   }
   return common;
 }
 
-function settle(
+function combine(
   kind: string,
   field: string,
   mine: Json | undefined,
   theirs: Json | undefined,
 ): Json | undefined {
   if (kind === 'products' && field === 'match')
-    // Both computers go through the same new orders.
+    // Other names that a product is sold under. Both computers add some as they go through new orders,
+    // so all are kept.
     return [...new Set([...list(theirs), ...list(mine)].map(text))];
-  if (LATEST[kind] !== field || typeof mine !== 'number' || typeof theirs !== 'number') return undefined;
+  if (LATEST_WINS[kind] !== field || typeof mine !== 'number' || typeof theirs !== 'number') return undefined;
   return Math.max(mine, theirs);
 }

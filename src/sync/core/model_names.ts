@@ -1,43 +1,43 @@
-import { MARK, texts } from './portable.js';
+import { MARK, changeTexts } from './portable.js';
 import type { Rec } from './records.js';
 
 const MODELS = 'docs/Models/';
-/** An order notes the 3D file that it was made from by its folder and name alone. */
-const NOTED = /^[^/\\]+\/[^/\\]+\.stl$/i;
+/** How an order names the 3D file that it was made from: by folder and name, as in "Cat keychain/model.stl". */
+const FOLDER_AND_NAME = /^[^/\\]+\/[^/\\]+\.stl$/i;
 
-/** The file record's key of what a text names in the Models folder; empty for any other text. */
+/** The key of the file in the Models folder that a text names. Empty if the text names none. */
 function keyOf(text: string): string {
   if (text.startsWith(MARK + MODELS)) return text.slice(1);
-  if (!NOTED.test(text)) return '';
+  if (!FOLDER_AND_NAME.test(text)) return '';
   return text.startsWith('Models/') ? `docs/${text}` : MODELS + text;
 }
 
-/** What lies right in the Models folder, mostly a model's own folder. Empty for the key of any other file. */
+/** The name of a model's folder, or of a 3D file that lies right in Models. Empty for files elsewhere. */
 export const modelOf = (key: string): string =>
   key.startsWith(MODELS) ? key.slice(MODELS.length).split('/')[0]! : '';
 
-/** The same file of another model. */
+/** Moves a file's key to another model: "docs/Models/cat/model.stl" becomes "docs/Models/cat k4m9t/model.stl". */
 export const inModel = (model: string, key: string): string =>
   [MODELS + model, ...key.split('/').slice(3)].join('/');
 
-/** The keys of the models' files that a record names and its other version doesn't. */
+/** The keys of all files in the Models folder that a record names, except those that `other` names too. */
 export function namedIn(record: Rec, other?: Rec): string[] {
-  const found = new Set<string>();
-  texts(record, (text) => {
-    found.add(keyOf(text));
+  const keys = new Set<string>();
+  changeTexts(record, (text) => {
+    keys.add(keyOf(text));
     return text;
   });
-  for (const key of ['', ...(other ? namedIn(other) : [])]) found.delete(key);
-  return [...found];
+  for (const key of ['', ...(other ? namedIn(other) : [])]) keys.delete(key);
+  return [...keys];
 }
 
-/** The record with models under their new names. */
+/** The record with the paths of renamed models changed. `names` has the new names by the old ones. */
 export function withNames(record: Rec, names: ReadonlyMap<string, string>): Rec {
-  return texts(record, (text) => {
+  return changeTexts(record, (text) => {
     const key = keyOf(text);
     const name = names.get(modelOf(key));
     if (!name) return text;
-    const now = inModel(name, key);
-    return text[0] === MARK ? MARK + now : now.split('/').slice(-2).join('/');
+    const newKey = inModel(name, key);
+    return text[0] === MARK ? MARK + newKey : newKey.split('/').slice(-2).join('/');
   }) as Rec;
 }

@@ -43,17 +43,21 @@ const MAC: Here = {
 const PHOTO = `${'a'.repeat(64)}.jpg`;
 
 test.each([
-  ['its own', 'C:\\Users\\Zoë\\OneDrive\\Documents\\Pelmora\\Models\\lamp', 'Models/lamp'],
-  ['with its accents apart', 'C:\\Users\\Zoe\u0308\\OneDrive\\Documents\\Pelmora\\Café', 'Café'],
-  ['of before Documents moved', 'C:\\Users\\Zoë\\Documents\\Pelmora\\Models\\lamp', 'Models/lamp'],
+  ['of this computer', 'C:\\Users\\Zoë\\OneDrive\\Documents\\Pelmora\\Models\\lamp', 'Models/lamp'],
+  [
+    'with accents as characters of their own',
+    'C:\\Users\\Zoe\u0308\\OneDrive\\Documents\\Pelmora\\Café',
+    'Café',
+  ],
+  ['from before Documents was moved', 'C:\\Users\\Zoë\\Documents\\Pelmora\\Models\\lamp', 'Models/lamp'],
   ['of another user', '/home/ben/Dokumente/Pelmora/Pictures/cat.png', 'Pictures/cat.png'],
   ['through a link', '/Volumes/Data/Documents/Pelmora/Print files/a.3mf', 'Print files/a.3mf'],
-])('a whole path %s becomes one that holds on any computer', (_which, path, key) => {
+])('an absolute path %s becomes one that works on any computer', (_which, path, key) => {
   const here = path.startsWith('/Volumes') ? MAC : WINDOWS;
-  const travelling = toPortable({ model: [path], size: 3 }, here);
-  expect(travelling).toEqual({ model: [`\0docs/${key}`], size: 3 });
-  expect(fromPortable(travelling, MAC)).toEqual({ model: [`${MAC.places[0]!.path}/${key}`], size: 3 });
-  expect(fromPortable(travelling, WINDOWS)).toEqual(fromPortable({ model: [path], size: 3 }, WINDOWS));
+  const portable = toPortable({ model: [path], size: 3 }, here);
+  expect(portable).toEqual({ model: [`\0docs/${key}`], size: 3 });
+  expect(fromPortable(portable, MAC)).toEqual({ model: [`${MAC.places[0]!.path}/${key}`], size: 3 });
+  expect(fromPortable(portable, WINDOWS)).toEqual(fromPortable({ model: [path], size: 3 }, WINDOWS));
 });
 
 test('a Library photo is found on any computer', () => {
@@ -73,7 +77,7 @@ test.each([
   expect(fromPortable(text, WINDOWS)).toBe(text);
 });
 
-test('a sync code survives being read aloud, and a typing mistake is noticed', () => {
+test('a sync code can be typed as it was read aloud, and a typing mistake is noticed', () => {
   const code = makeCode(Uint8Array.from({ length: 24 }, (_, i) => i * 37));
   const shown = showCode(code);
   expect(shown).toMatch(/^(\w{5}-){4}\w{5}$/);

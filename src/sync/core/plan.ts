@@ -1,17 +1,17 @@
-import { isWritten, merge } from './merge.js';
+import { isEdited, merge } from './merge.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 export interface Taken {
-  /** What this computer should hold from now on; null: nothing. */
+  /** What this computer should have from now on. Null: the record is removed here. */
   value: Rec | null;
-  /** What the head holds, and so the new base. */
+  /** The new base: what the head has. */
   base: Marks | null;
   copy?: Rec;
   lost?: Rec;
 }
 
 export interface Plan {
-  /** Both sides hold the same: the new base. */
+  /** Records that are the same on both sides, with their new base. */
   agreed: Map<string, Marks | null>;
   /** Changed here only; null: removed here. */
   send: Map<string, Item | null>;
@@ -22,8 +22,8 @@ export interface Plan {
 type Side = ReadonlyMap<string, Item>;
 
 /**
- * Compares this computer, the head and what they last had in common. `unsure` names records whose state here
- * can't be told just now: they are left alone.
+ * Compares this computer's records with the head's and with the base, and decides what to send and what to take.
+ * Records that are `unsure` are left alone, because their state here isn't known right now.
  */
 export function plan(
   base: ReadonlyMap<string, Marks>,
@@ -39,10 +39,10 @@ export function plan(
       if (!sameMarks(before, theirs?.marks)) result.agreed.set(key, theirs?.marks ?? null);
       continue;
     }
-    // What only ran there was removed all the same.
-    const isAsBefore = (one?: Item, other?: Item) =>
-      sameMarks(one?.marks, before) || (before && one && !other && !isWritten(key, before, one.marks));
-    if (isAsBefore(theirs, mine) || (mine && !theirs && !isAsBefore(mine))) {
+    // A schedule that only ran on one side counts as unchanged there, so the other side can remove it.
+    const isUnchanged = (side?: Item, otherSide?: Item) =>
+      sameMarks(side?.marks, before) || (before && side && !otherSide && !isEdited(key, before, side.marks));
+    if (isUnchanged(theirs, mine) || (mine && !theirs && !isUnchanged(mine))) {
       result.send.set(key, mine ?? null);
     } else if (mine && theirs && !sameMarks(mine.marks, before)) {
       result.take.set(key, { ...merge(key, before, mine, theirs), base: theirs.marks });
@@ -53,22 +53,25 @@ export function plan(
   return result;
 }
 
-const FEW = 10;
+const MASS = 10;
 
-/** Of removed records those that would all disappear at once: half or more of their kind. */
+/**
+ * Of the removed records, those that may have disappeared by accident: at least ten of a kind, and half or more of
+ * all that there were.
+ */
 export function massRemoved(
   removed: ReadonlyMap<string, unknown>,
-  from: ReadonlyMap<string, unknown>,
+  before: ReadonlyMap<string, unknown>,
 ): string[] {
-  const gone = new Map<string, string[]>();
+  const byKind = new Map<string, string[]>();
   for (const key of removed.keys()) {
-    const keys = gone.get(kindOf(key));
+    const keys = byKind.get(kindOf(key));
     if (keys) keys.push(key);
-    else gone.set(kindOf(key), [key]);
+    else byKind.set(kindOf(key), [key]);
   }
-  return [...gone].flatMap(([kind, keys]) => {
-    if (keys.length < FEW) return [];
-    const all = [...from.keys()].filter((key) => kindOf(key) === kind).length;
-    return keys.length * 2 >= all ? keys : [];
+  return [...byKind].flatMap(([kind, keys]) => {
+    if (keys.length < MASS) return [];
+    const total = [...before.keys()].filter((key) => kindOf(key) === kind).length;
+    return keys.length * 2 >= total ? keys : [];
   });
 }

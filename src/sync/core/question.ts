@@ -16,7 +16,7 @@ const KINDS: Record<string, [one: string, more: string]> = {
   packaging: ['packaging item', 'packaging items'],
 };
 
-/** The answers that the owner may click, where much was removed on another computer or on this one. */
+/** The owner's choices after many records were removed on another computer (`there`) or on this one (`here`). */
 export const ANSWERS: Record<Question['side'], [label: string, choice: string][]> = {
   there: [
     ['Keep them here', 'keep'],

@@ -1,10 +1,23 @@
 import { SYNCED } from '../../base/core/data_file.js';
 import type { Json } from '../../base/core/result.js';
 
-/** Everything that syncs is a record: a key and a few fields. */
+/*
+ * The words of sync. docs/sync.md has the whole story.
+ *
+ * record  Everything that syncs is one: a key and a few fields, such as an order or a file.
+ * store   The records of one kind of data: office, shop, uses (which models use which Library photos) or files.
+ * head    The list of all records on the server. Every change replaces it by a new version.
+ * base    The version of each record that this computer and the head last had in common.
+ * here    On this computer. The opposite is `there`: in the head, and so on the other computers.
+ * pass    One exchange with the server. There is one every minute.
+ * room    Everything that the server keeps for one sync code.
+ * blob    One encrypted part of a room: a pack of records, or a piece of a file.
+ */
+
+/** A record's fields by their names. */
 export type Rec = Record<string, Json>;
 
-/** What stands for each field's value in a comparison: short values themselves, long ones a fingerprint. */
+/** Each field's value in a form that is quick to compare: a short value itself, or the fingerprint of a long one. */
 export type Marks = Record<string, string>;
 
 export interface Item {
@@ -15,13 +28,13 @@ export interface Item {
 export const STORES = [...SYNCED, 'files'] as const;
 export type Store = (typeof STORES)[number];
 
-/** New values for some records; null: the record goes. */
+/** New values for some records. Null: the record is removed. */
 export type Changes<T = Rec> = Map<string, T | null>;
 
 const SHORT = 60;
 /**
- * They tell the owner something, but not whether a record is another one: an agent's limit and AI service (`AgentTerms`) stay
- * on each computer, and a new one begins with them.
+ * Fields that travel with a record, but don't count when records are compared. An agent's limit and AI service, for
+ * example, differ between computers, and only a new computer starts with those of the others.
  */
 const UNCOMPARED = ['mtime', 'left', 'cameIn', 'budget', 'provider'];
 

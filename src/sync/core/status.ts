@@ -1,25 +1,37 @@
 /** What the page knows of sync. */
 export interface SyncState {
   on: boolean;
-  /** This computer's id, as schedules name it. */
+  /** This computer's id. Each schedule has the id of the computer that runs it. */
   host: string;
-  /** When the last exchange ended; 0: never. */
+  /** When the last pass ended, in milliseconds; 0: never. */
   last: number;
   /** `code`: on, but without a sync code. `busy`: files are on their way. */
   state: 'off' | 'code' | 'busy' | 'ok' | 'trouble';
-  /** Why it doesn't go on: one sentence for the owner. */
+  /** Why syncing fails, as a sentence for the owner. Empty while it works. */
   trouble: string;
-  /** It lasts: what the computers hold begins to differ. */
+  /**
+   * The trouble has lasted for minutes, or won't pass by itself. The owner should know, because the computers
+   * begin to differ.
+   */
   stuck: boolean;
-  /** The server's copy can't be read. Should no computer be able to mend it, the owner may start over. */
+  /**
+   * Something on the server can't be read. A computer that still has it sends it again. If none does, the owner
+   * can start over.
+   */
   damaged: boolean;
   /** Changes to the office wait until the page can load them. */
   load: boolean;
-  /** Files still to come or to go, and files too big to sync. */
+  /** Files that are still to be sent or fetched. */
   left: number;
   tooBig: number;
-  /** What was changed on two computers at once since the start, the newest first, and the last file with what gave way. */
+  /**
+   * What was changed on two computers at once since Pelmora started, newest first. `file` is the latest file with the
+   * versions that were replaced.
+   */
   gaveWay: { file: string; about: string[] } | null;
-  /** Much was removed at once, on another computer (`there`) or on this one. */
+  /**
+   * Many records were removed at once on another computer (`there`) or on this one (`here`), and the owner has
+   * to confirm that.
+   */
   question: { side: 'there' | 'here'; kinds: Record<string, number> } | null;
 }

@@ -1,9 +1,9 @@
 import type { SyncState } from '../core/status.js';
 
 let isShared = false;
-const hear = ({ on }: SyncState) => void (isShared = on);
-plm.sync.onStatus(hear);
-plm.sync.status().then(hear, () => {});
+const update = ({ on }: SyncState) => void (isShared = on);
+plm.sync.onStatus(update);
+plm.sync.status().then(update, () => {});
 
-/** A promise that something stays on this computer. Where sync takes it to the owner's others, `otherwise` is what holds. */
+/** Returns a sentence such as "Kept on this PC only". While sync is on that isn't true, and `otherwise` is returned. */
 export const staysHere = (promise: string, otherwise = ''): string => (isShared ? otherwise : promise);

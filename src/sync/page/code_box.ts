@@ -1,6 +1,6 @@
 import { h } from '../../base/page/dom.js';
 
-/** A box for a sync code. It stands inside other forms, so Enter must not send those. */
+/** An input for a sync code. It lies inside other forms, and Enter must not submit those. */
 export function codeBox(label: string, onenter: () => void, placeholder = label): HTMLInputElement {
   return h('input.input.sync-box', {
     maxlength: 40,

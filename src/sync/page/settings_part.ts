@@ -7,37 +7,46 @@ import { ANSWERS, questionOf } from '../core/question.js';
 import type { SyncState } from '../core/status.js';
 import { codeBox } from './code_box.js';
 import { mayJoin } from './may_join.js';
-import { letIn } from './swap.js';
+import { allowLoading } from './swap.js';
 import { newsOf } from './words.js';
 
 const FAILED = { ok: false as const, error: 'Something went wrong. Try again, or restart Pelmora.' };
 
-const on = h('input', { type: 'checkbox', onchange: () => void act(on, () => plm.sync.set(on.checked)) });
+const syncSwitch = h('input', {
+  type: 'checkbox',
+  onchange: () => void act(syncSwitch, () => plm.sync.set(syncSwitch.checked)),
+});
 const news = h('p.message', { role: 'status' });
 
-const typed = codeBox('Sync code from your other computer', () => void useCode());
-const noCode = button("I don't have the code", () => void act(noCode, () => plm.sync.startOver()));
-const use = button('Use this code', () => void useCode());
-const codeRow = h('div.row', { hidden: true }, typed, use, noCode);
+const codeInput = codeBox('Sync code from your other computer', () => void useCode());
+const noCodeButton = button(
+  "I don't have the code",
+  () => void act(noCodeButton, () => plm.sync.startOver()),
+);
+const useCodeButton = button('Use this code', () => void useCode());
+const codeRow = h('div.row', { hidden: true }, codeInput, useCodeButton, noCodeButton);
 
-const again = button(sysText`Start over from this PC`, () => void startOver());
-const againRow = h(
+const startOverButton = button(sysText`Start over from this PC`, () => void startOver());
+const startOverRow = h(
   'div.notice.stack',
   { hidden: true },
   h(
     'p',
     sysText`If this stays for more than a day, start over: this PC sends its office anew. Your other computers then need the new sync code.`,
   ),
-  h('div.row', again),
+  h('div.row', startOverButton),
 );
 
-const massText = { there: h('p'), here: h('p') };
-const mass = { there: massRow('there'), here: massRow('here') };
+const removedText = { there: h('p'), here: h('p') };
+const removedRows = { there: removedRow('there'), here: removedRow('here') };
 
-const now = button('Sync now', () => void act(now, () => letIn('unless typing', () => plm.sync.now())));
-const show = button('Show sync code', () => void showCode());
-const load = button('Load changes now', () => void loadNow());
-const code = h('p.sync-code.num', { hidden: true });
+const syncNowButton = button(
+  'Sync now',
+  () => void act(syncNowButton, () => allowLoading('unless typing', () => plm.sync.now())),
+);
+const showCodeButton = button('Show sync code', () => void showCode());
+const loadButton = button('Load changes now', () => void loadNow());
+const codeShown = h('p.sync-code.num', { hidden: true });
 
 $('#syncSet').append(
   h('legend', 'Sync across computers'),
@@ -45,13 +54,13 @@ $('#syncSet').append(
     'p.hint',
     sysText`Keeps your team of agents, Inbox, schedules, business details and My shop the same on all your computers, and every file in Documents\\Pelmora up to 250 MB. It's encrypted on this PC with a sync code only your computers have, so nobody else can read it, including us. AI keys and printer access codes aren't synced: enter them once on each computer.`,
   ),
-  tick(on, sysText`Sync this PC`, undefined, 'switch'),
+  tick(syncSwitch, sysText`Sync this PC`, undefined, 'switch'),
   news,
-  againRow,
-  mass.there,
-  mass.here,
-  h('div.row', now, load, show),
-  code,
+  startOverRow,
+  removedRows.there,
+  removedRows.here,
+  h('div.row', syncNowButton, loadButton, showCodeButton),
+  codeShown,
   codeRow,
 );
 
@@ -65,20 +74,20 @@ async function refresh(): Promise<void> {
 
 function draw(status: SyncState): void {
   const { state, question } = status;
-  const works = state !== 'off' && state !== 'code';
-  on.checked = status.on;
+  const isSyncing = state !== 'off' && state !== 'code';
+  syncSwitch.checked = status.on;
   const { text, bad } = newsOf(status, clock);
   say(news, text, bad && 'bad');
-  // With the code on screen, the owner may also join another computer instead.
-  codeRow.hidden = state !== 'code' && code.hidden;
-  noCode.hidden = state !== 'code';
-  now.hidden = show.hidden = !works;
-  againRow.hidden = !status.damaged;
-  load.hidden = !status.load;
-  if (!works) code.hidden = true;
+  // While this office's code is shown, the owner can also type another one to join that office instead.
+  codeRow.hidden = state !== 'code' && codeShown.hidden;
+  noCodeButton.hidden = state !== 'code';
+  syncNowButton.hidden = showCodeButton.hidden = !isSyncing;
+  startOverRow.hidden = !status.damaged;
+  loadButton.hidden = !status.load;
+  if (!isSyncing) codeShown.hidden = true;
   for (const side of ['there', 'here'] as const) {
-    mass[side].hidden = question?.side !== side;
-    if (question?.side === side) massText[side].textContent = questionOf(question);
+    removedRows[side].hidden = question?.side !== side;
+    if (question?.side === side) removedText[side].textContent = questionOf(question);
   }
 }
 
@@ -88,11 +97,11 @@ function clock(ms: number): string {
   return then.toDateString() === new Date().toDateString() ? `at ${time}` : `on ${shortDay(ms)} at ${time}`;
 }
 
-function massRow(side: 'there' | 'here'): HTMLElement {
+function removedRow(side: 'there' | 'here'): HTMLElement {
   return h(
     'div.notice.stack',
     { hidden: true },
-    massText[side],
+    removedText[side],
     h(
       'div.row',
       ANSWERS[side].map(([label, choice]) =>
@@ -102,7 +111,10 @@ function massRow(side: 'there' | 'here'): HTMLElement {
   );
 }
 
-/** Runs one of the buttons' calls; the status then says the rest. */
+/**
+ * Runs a control's call, then shows the new status, or the error if the call failed. False if it failed or is
+ * still running.
+ */
 async function act(control: HTMLElement, call: () => Promise<Result | object>): Promise<boolean> {
   if (control.ariaBusy) return false;
   control.ariaBusy = 'true';
@@ -115,16 +127,16 @@ async function act(control: HTMLElement, call: () => Promise<Result | object>): 
 }
 
 async function useCode(): Promise<void> {
-  if (use.ariaBusy || !(await mayJoin(typed.value))) return;
-  if (!(await act(use, () => letIn('yes', () => plm.sync.join(typed.value))))) return;
-  typed.value = '';
-  code.hidden = true;
+  if (useCodeButton.ariaBusy || !(await mayJoin(codeInput.value))) return;
+  if (!(await act(useCodeButton, () => allowLoading('yes', () => plm.sync.join(codeInput.value))))) return;
+  codeInput.value = '';
+  codeShown.hidden = true;
   await refresh();
 }
 
 async function loadNow(): Promise<void> {
-  await act(load, () => letIn('yes', () => plm.sync.now()));
-  if (!load.hidden)
+  await act(loadButton, () => allowLoading('yes', () => plm.sync.now()));
+  if (!loadButton.hidden)
     say(
       news,
       'The changes load by themselves once no agent is at work, no file is attached to a new task, and no 3D model is unsaved.',
@@ -132,15 +144,15 @@ async function loadNow(): Promise<void> {
 }
 
 async function startOver(): Promise<void> {
-  if (!(await act(again, () => plm.sync.startOver()))) return;
-  code.hidden = true;
+  if (!(await act(startOverButton, () => plm.sync.startOver()))) return;
+  codeShown.hidden = true;
   await showCode();
 }
 
 async function showCode(): Promise<void> {
   const answer = await plm.sync.code().catch(() => FAILED);
   if (!answer.ok) return say(news, answer.error, 'bad');
-  code.hidden = !code.hidden;
-  code.textContent = answer.code;
+  codeShown.hidden = !codeShown.hidden;
+  codeShown.textContent = answer.code;
   await refresh();
 }

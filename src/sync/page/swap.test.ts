@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
 
-const did: string[] = [];
+const calls: string[] = [];
 const office = { busy: false, dirty: false, prepares: true };
 let result = 'applied';
 let visible = false;
@@ -13,24 +13,24 @@ Object.assign(globalThis, {
   PLM_SYNC: {
     busy: () => office.busy,
     dirty: () => office.dirty,
-    prepare: async () => did.push('prepare') > 0 && office.prepares,
-    release: () => did.push('release'),
-    reload: () => did.push('reload'),
+    prepare: async () => calls.push('prepare') > 0 && office.prepares,
+    release: () => calls.push('release'),
+    reload: () => calls.push('reload'),
   },
 });
 const back = fakeBack({
   'sync.officeReady': (_id: number, ready: boolean) => {
-    did.push(`ready ${ready}`);
+    calls.push(`ready ${ready}`);
     return ready ? result : 'busy';
   },
 });
-const { letIn } = await import('./swap.js');
+const { allowLoading } = await import('./swap.js');
 
-async function ask(): Promise<string[]> {
-  did.length = 0;
+async function askToReplace(): Promise<string[]> {
+  calls.length = 0;
   back.emit('sync.onOffice', { id: 1 });
   for (let i = 0; i < 10; i++) await Promise.resolve();
-  return [...did];
+  return [...calls];
 }
 
 const type = (id: string) =>
@@ -39,29 +39,29 @@ const type = (id: string) =>
 beforeEach(async () => {
   Object.assign(office, { busy: false, dirty: false, prepares: true });
   [result, visible] = ['applied', false];
-  await ask();
+  await askToReplace();
 });
 
-test('the office goes only when nothing on screen would be lost', async () => {
-  expect(await ask()).toEqual(['prepare', 'ready true', 'reload']);
+test('the office is replaced only when nothing on screen would be lost', async () => {
+  expect(await askToReplace()).toEqual(['prepare', 'ready true', 'reload']);
   office.busy = true;
-  expect(await ask()).toEqual(['ready false']);
+  expect(await askToReplace()).toEqual(['ready false']);
   office.busy = false;
   office.dirty = true;
-  expect(await ask()).toEqual(['prepare', 'ready false', 'release']);
+  expect(await askToReplace()).toEqual(['prepare', 'ready false', 'release']);
   office.dirty = false;
   result = 'stale';
-  expect(await ask()).toEqual(['prepare', 'ready true', 'release']);
+  expect(await askToReplace()).toEqual(['prepare', 'ready true', 'release']);
   office.prepares = false;
-  expect(await ask()).toEqual(['prepare', 'ready false']);
+  expect(await askToReplace()).toEqual(['prepare', 'ready false']);
 });
 
-test('open Settings stay, unless the owner asks for the changes; what was typed there needs a clear yes', async () => {
+test('with Settings open, the office is replaced only if the owner asks for it, and not over typed text unless they insist', async () => {
   visible = true;
-  expect(await ask()).toEqual(['ready false']);
+  expect(await askToReplace()).toEqual(['ready false']);
   type('code');
-  expect((await letIn('unless typing', ask)).at(-1)).toBe('reload');
+  expect((await allowLoading('unless typing', askToReplace)).at(-1)).toBe('reload');
   type('key');
-  expect(await letIn('unless typing', ask)).toEqual(['ready false']);
-  expect((await letIn('yes', ask)).at(-1)).toBe('reload');
+  expect(await allowLoading('unless typing', askToReplace)).toEqual(['ready false']);
+  expect((await allowLoading('yes', askToReplace)).at(-1)).toBe('reload');
 });
