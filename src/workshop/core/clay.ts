@@ -6,7 +6,7 @@ export type Brush = 'grab' | 'draw' | 'smooth' | 'flatten' | 'inflate' | 'pinch'
 interface Dab {
   /** In the part's own space, as is everything else here. */
   at: Vec;
-  /** Out of the surface. */
+  /** Points out of the surface. */
   normal: Vec;
   radius: number;
   /** 0 to 1. */
@@ -16,21 +16,21 @@ interface Dab {
 }
 
 /**
- * A surface under the hands: one stroke, from press to release. It works on a copy of the places, and keeps the
- * normals of the shading up to date as it goes.
+ * One stroke of a brush on a surface, from press to release. It changes a copy of the points, and keeps the shading's
+ * normals up to date.
  */
 export class Clay {
   readonly places: Float32Array;
   private readonly flat: Float32Array;
   private readonly touched: Uint8Array;
   private readonly marks: Marks;
-  /** Points that a grab holds, where they were, and how firmly. */
+  /** The points that the Grab brush holds: where they were, and how much they follow. */
   private held: { point: number; from: [number, number, number]; weight: number; mirrored: boolean }[] = [];
 
   constructor(
     private readonly surface: Surface,
     private readonly shaded: Shaded,
-    /** Where left becomes right, for strokes on both sides. */
+    /** The x of the symmetry plane, for strokes on both sides. Null for strokes on one side. */
     private readonly mirror: number | null,
   ) {
     this.places = surface.places.slice();
@@ -67,7 +67,7 @@ export class Clay {
     this.move(pulls);
   }
 
-  private touch(brush: Exclude<Brush, 'grab'>, { at, normal, radius, strength, inward }: Dab): Pull[] {
+  private touch(brush: Exclude<Brush, 'grab'>, { at, normal, radius, strength, inward }: Dab): PointMove[] {
     const { places } = this;
     const found = this.near(at, radius, normal);
     const push = radius * 0.12 * strength * (inward ? -1 : 1);
@@ -79,7 +79,7 @@ export class Clay {
         sum += weight;
       }
     const height = middle.reduce((all, v, i) => all + (v / (sum || 1)) * normal[i], 0);
-    const way = (point: number, weight: number): Vec => {
+    const moveOf = (point: number, weight: number): Vec => {
       const p = this.at(point);
       if (brush === 'draw') return times(normal, push * weight);
       if (brush === 'inflate') return times(this.normal(point), push * weight);
@@ -88,7 +88,7 @@ export class Clay {
         return times(normal, -above * weight * strength * 0.6);
       }
       if (brush === 'smooth') {
-        const around = this.between(point);
+        const around = this.neighborAverage(point);
         return times([around[0] - p[0], around[1] - p[1], around[2] - p[2]], weight * strength);
       }
       const to = [at[0] - p[0], at[1] - p[1], at[2] - p[2]];
@@ -96,11 +96,14 @@ export class Clay {
       const aside = to.map((v, i) => v - up * normal[i]) as [number, number, number];
       return times(aside, weight * strength * 0.22 * (inward ? -1 : 1));
     };
-    return found.map(({ point, weight }) => ({ point, weight, way: way(point, weight) }));
+    return found.map(({ point, weight }) => ({ point, weight, way: moveOf(point, weight) }));
   }
 
-  /** Near the middle both hands hold the same point: it follows both, but goes no farther than with one. */
-  private move(pulls: readonly Pull[]): void {
+  /**
+   * Near the middle, a touch and its mirror image can move the same point. It follows both, but goes no farther than
+   * with one.
+   */
+  private move(pulls: readonly PointMove[]): void {
     const held = new Map<number, { sum: number; most: number }>();
     for (const { point, weight } of pulls) {
       const { sum, most } = held.get(point) ?? { sum: 0, most: 0 };
@@ -126,7 +129,7 @@ export class Clay {
     if (this.mirror !== null) this.held.push(...hold([2 * this.mirror - at[0], at[1], at[2]], true));
   }
 
-  /** As far from where it was taken as the hand is. */
+  /** Moves the held points this far from where they were grabbed. */
   pull([x, y, z]: Vec): void {
     for (const { point, from } of this.held) this.places.set(from, 3 * point);
     this.move(
@@ -138,22 +141,26 @@ export class Clay {
     );
   }
 
-  /** Points within the radius, the more the nearer to its middle. With a normal, none on the far side of a wall. */
+  /**
+   * Points within the radius. Those near the middle get more weight. With a normal, points on the far side of a wall
+   * are left out.
+   */
   private near(at: Vec, radius: number, normal?: Vec): { point: number; weight: number }[] {
     const { places } = this;
     const found: { point: number; weight: number }[] = [];
-    const most = radius * radius;
+    const limit = radius * radius;
     for (let p = 0, point = 0; p < places.length; p += 3, point++) {
       const x = places[p] - at[0];
       const y = places[p + 1] - at[1];
       const z = places[p + 2] - at[2];
-      const far = x * x + y * y + z * z;
-      if (far >= most) continue;
+      const distance = x * x + y * y + z * z;
+      if (distance >= limit) continue;
       if (normal) {
-        const own = this.normal(point);
-        if (own[0] * normal[0] + own[1] * normal[1] + own[2] * normal[2] < -0.2) continue;
+        const pointNormal = this.normal(point);
+        if (pointNormal[0] * normal[0] + pointNormal[1] * normal[1] + pointNormal[2] * normal[2] < -0.2)
+          continue;
       }
-      found.push({ point, weight: (1 - far / most) ** 2 });
+      found.push({ point, weight: (1 - distance / limit) ** 2 });
     }
     return found;
   }
@@ -167,12 +174,11 @@ export class Clay {
       sum[1] += this.flat[t + 1];
       sum[2] += this.flat[t + 2];
     }
-    const long = Math.hypot(...sum) || 1;
-    return [sum[0] / long, sum[1] / long, sum[2] / long];
+    const length = Math.hypot(...sum) || 1;
+    return [sum[0] / length, sum[1] / length, sum[2] / length];
   }
 
-  /** The middle of a point's neighbors. */
-  private between(point: number): Vec {
+  private neighborAverage(point: number): Vec {
     const { starts, list } = this.shaded.around;
     const { tris } = this.surface;
     const sum: [number, number, number] = [0, 0, 0];
@@ -201,8 +207,8 @@ export class Clay {
   }
 }
 
-/** What one hand does to a point, and how firmly it holds it. */
-interface Pull {
+/** How a touch of the brush moves a point, and with how much weight. */
+interface PointMove {
   point: number;
   weight: number;
   way: Vec;
@@ -211,34 +217,34 @@ interface Pull {
 const times = (way: Vec, by: number): Vec => [way[0] * by, way[1] * by, way[2] * by];
 
 /**
- * Where left becomes right: of these places the one whose mirror image lies best on the surface. The middle of what
- * is there won't do, because a pull at one side moves it.
+ * Finds the symmetry plane: of these candidates, the one that mirrors the surface onto itself best. The middle of the
+ * surface isn't good enough, because pulling at one side moves it.
  */
 export function middlePlane(
   places: Float32Array,
   planes: readonly number[],
-  /** From a place to the surface. */
+  /** The distance from a point to the surface. */
   far: (at: Vec) => number,
 ): number {
   const step = 3 * Math.ceil(places.length / 3 / 300);
   const off = planes.map((plane) => {
-    const all: number[] = [];
+    const distances: number[] = [];
     for (let p = 0; p < places.length; p += step)
-      all.push(far([2 * plane - places[p], places[p + 1], places[p + 2]]));
-    // Half of it may have been reshaped.
-    return all.toSorted((a, b) => a - b)[all.length >> 1] ?? 0;
+      distances.push(far([2 * plane - places[p], places[p + 1], places[p + 2]]));
+    // The median, because half of the surface may have been reshaped.
+    return distances.toSorted((a, b) => a - b)[distances.length >> 1] ?? 0;
   });
   const least = Math.min(...off);
-  return planes[off.findIndex((one) => one <= least * 1.05 + 1e-4)];
+  return planes[off.findIndex((distance) => distance <= least * 1.05 + 1e-4)];
 }
 
-/** For telling what was looked at already; all zero in between. */
+/** Marks what was already visited. Everything is 0 between two calls. */
 interface Marks {
   points: Uint8Array;
   tris: Uint8Array;
 }
 
-/** Mends the shading around points that moved. `flat` are the triangles' own normals. */
+/** Updates the normals around points that have moved. `flat` has the normals of the triangles. */
 function refreshNormals(
   tris: Uint32Array,
   { around, vertices, normals }: Shaded,
@@ -281,10 +287,10 @@ function refreshNormals(
     }
     for (let i = from; i < to; i++) {
       const v = 3 * vertices[list[i]];
-      const long = Math.hypot(normals[v], normals[v + 1], normals[v + 2]) || 1;
-      normals[v] /= long;
-      normals[v + 1] /= long;
-      normals[v + 2] /= long;
+      const length = Math.hypot(normals[v], normals[v + 1], normals[v + 2]) || 1;
+      normals[v] /= length;
+      normals[v + 1] /= length;
+      normals[v + 2] /= length;
     }
   }
 }

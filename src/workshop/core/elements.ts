@@ -1,6 +1,6 @@
 import type { Faces } from './surface.js';
 
-/** What is chosen of a surface: always the points, and the faces or edges that were clicked. */
+/** What is selected of a surface: always the points, and also the faces or edges if those were clicked. */
 export interface Elements {
   points: ReadonlySet<number>;
   faces: ReadonlySet<number>;
@@ -8,9 +8,9 @@ export interface Elements {
   edges: ReadonlySet<number>;
 }
 
-export const NONE: Elements = { points: new Set(), faces: new Set(), edges: new Set() };
+export const NOTHING_SELECTED: Elements = { points: new Set(), faces: new Set(), edges: new Set() };
 
-/** One number for the two ends, whichever comes first. Exact up to ninety million points. */
+/** One number for an edge, whichever end comes first. Exact for up to 67 million points. */
 export const edgeKey = (a: number, b: number) => (a < b ? a * 2 ** 26 + b : b * 2 ** 26 + a);
 export const edgeEnds = (key: number): [number, number] => [Math.floor(key / 2 ** 26), key % 2 ** 26];
 
@@ -18,7 +18,7 @@ export function cornersOf({ mesh, starts }: Faces, face: number): Int32Array {
   return mesh.corners.subarray(starts[face], starts[face + 1]);
 }
 
-/** Every edge once, as its ends one after the other. */
+/** Every edge once, as two point numbers. */
 export function allEdges(faces: Faces): Uint32Array {
   const seen = new Set<number>();
   for (let face = 0; face < faces.mesh.sizes.length; face++) {
@@ -35,19 +35,26 @@ export function allEdges(faces: Faces): Uint32Array {
   return ends;
 }
 
-export const ofPoints = (points: Iterable<number>): Elements => ({ ...NONE, points: new Set(points) });
+export const ofPoints = (points: Iterable<number>): Elements => ({
+  ...NOTHING_SELECTED,
+  points: new Set(points),
+});
 
 export function ofFaces(faces: Faces, chosen: Iterable<number>): Elements {
   const set = new Set(chosen);
-  return { ...NONE, faces: set, points: new Set([...set].flatMap((face) => [...cornersOf(faces, face)])) };
+  return {
+    ...NOTHING_SELECTED,
+    faces: set,
+    points: new Set([...set].flatMap((face) => [...cornersOf(faces, face)])),
+  };
 }
 
 export function ofEdges(chosen: Iterable<number>): Elements {
   const set = new Set(chosen);
-  return { ...NONE, edges: set, points: new Set([...set].flatMap(edgeEnds)) };
+  return { ...NOTHING_SELECTED, edges: set, points: new Set([...set].flatMap(edgeEnds)) };
 }
 
-/** Everything that hangs together with the chosen points. */
+/** All points that are connected to the given ones by edges. */
 export function connected(faces: Faces, from: ReadonlySet<number>): Set<number> {
   const group = Int32Array.from({ length: faces.mesh.places.length / 3 }, (_, i) => i);
   const root = (point: number): number => {

@@ -1,7 +1,7 @@
 import type { Matrix } from '../../editor/core/contract.js';
 import { linHex } from '../../editor/core/mesh.js';
 import { weld } from '../../editor/core/weld.js';
-import { NO_CHANGE } from './place.js';
+import { IDENTITY } from './geometry.js';
 import type { Look, Surface } from './surface.js';
 
 /** One part of a model file. */
@@ -56,7 +56,7 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     const { byteOffset = 0, byteLength } = gltf.bufferViews![at];
     return { from: body + byteOffset, byteLength };
   };
-  // Copies: one part that is kept for Undo would hold the whole file in memory.
+  // Copies the numbers. Otherwise a single part that is kept for Undo would hold the whole file in memory.
   const floats = (at: number, each: number): Float32Array => {
     const { bufferView, byteOffset = 0, count } = gltf.accessors![at];
     return new Float32Array(data.buffer, view(bufferView).from + byteOffset, count * each).slice();
@@ -67,7 +67,7 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     if (componentType === 5123) return Uint32Array.from(new Uint16Array(data.buffer, from, count));
     return new Uint32Array(data.buffer, from, count);
   };
-  // Textures are kept by these objects: one for each image, however many parts wear it.
+  // There is one object for each image, however many parts show it, because textures are cached by it.
   const pictures = (gltf.images ?? []).map(({ bufferView, mimeType }) => {
     const { from, byteLength } = view(bufferView);
     return { type: mimeType, bytes: new Uint8Array(data.buffer as ArrayBuffer, from, byteLength).slice() };
@@ -109,21 +109,21 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
     const looks = primitives.map(({ material }) => look(material));
     if (attributes.NORMAL === undefined && attributes.TEXCOORD_0 === undefined)
       return { places, tris, colors, looks };
-    // These files split points along hard edges and picture borders.
+    // These files split points along hard edges and picture borders. `weld` joins them again.
     const { verts, tri } = weld(places);
     const joined = tris.map((point) => tri[point]);
     const from = attributes.TEXCOORD_0;
     if (from === undefined) return { places: verts, tris: joined, colors, looks };
-    const given = floats(from, 2);
+    const pointUv = floats(from, 2);
     const uv = new Float32Array(2 * tris.length);
     tris.forEach((point, corner) => {
-      uv[2 * corner] = given[2 * point];
-      uv[2 * corner + 1] = given[2 * point + 1];
+      uv[2 * corner] = pointUv[2 * point];
+      uv[2 * corner + 1] = pointUv[2 * point + 1];
     });
     return { places: verts, tris: joined, colors, looks, uv };
   };
 
-  // Below the root lengths are millimetres and z is up, as everywhere in the editor.
+  // Below the root, lengths are in millimeters and z is up, as everywhere in the editor.
   const parts = (gltf.scenes?.[0]?.nodes ?? []).flatMap((root) => gltf.nodes![root].children ?? []);
   return parts.flatMap((number): ShownPart[] => {
     const { name = '', matrix, mesh, children = [], extras } = gltf.nodes![number];
@@ -133,7 +133,7 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
       {
         id: name,
         name: extras?.name ?? name,
-        matrix: matrix ? across(matrix) : NO_CHANGE,
+        matrix: matrix ? across(matrix) : IDENTITY,
         surface: surface(mesh),
         ...(skins.length && { skins }),
       },
@@ -141,6 +141,6 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
   });
 }
 
-/** From column after column to row after row. */
+/** Converts a column-major matrix to a row-major one. */
 const across = (m: readonly number[]): Matrix =>
   Array.from({ length: 16 }, (_, i) => m[4 * (i % 4) + (i >> 2)]);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { validate, type PlanStep } from '../../helper/core/plan_rules.js';
 import { box } from '../fixtures/box.js';
-import { deedOf, wordsFor } from './helper_steps.js';
+import { actionFor, wordsFor } from './helper_steps.js';
 
 /** A tower on a wide foot, and something beside it. */
 const parts = [
@@ -23,7 +23,7 @@ function step(raw: object): PlanStep {
   if (!plan.ok) throw new Error(plan.say);
   return plan.steps[0];
 }
-const deed = (raw: object, chosen: string[] = []) => deedOf(step(raw), parts, chosen);
+const deed = (raw: object, chosen: string[] = []) => actionFor(step(raw), parts, chosen);
 
 test.each<[string, object, object]>([
   [
@@ -69,23 +69,23 @@ test.each<[string, object, object]>([
   expect(deed(raw)).toMatchObject(expected);
 });
 
-test('a flat part is not blown up to give it a height', () => {
+test('a flat part is not scaled to give it a height', () => {
   const taller = step({ op: 'scale', dim: 'height', size: 10, part: 'cube' });
-  expect(deedOf(taller, [box('cube', [0, 0, 0], [20, 20, 0])], [])).toMatchObject({ size: [1, 1, 1] });
+  expect(actionFor(taller, [box('cube', [0, 0, 0], [20, 20, 0])], [])).toMatchObject({ size: [1, 1, 1] });
 });
 
-test('without a selection there is nothing selected to change', () => {
+test('a step for the selected part fails if nothing is selected', () => {
   const turn = { op: 'rotate', degrees: 90, part: 'selected' };
   expect(deed(turn)).toEqual({ do: 'fail', text: 'Select a part first.' });
   expect(deed(turn, ['cube'])).toMatchObject({ ids: ['cube'], turn: { axis: 'z', degrees: 90 } });
 });
 
-test('holes that are not cut yet go with the whole model, and are no part of its size', () => {
+test('holes that are not cut yet are resized with the whole model, but do not count for its size', () => {
   const hole = box('hole', [85, 5, -5], [10, 10, 90], { kind: 'hole' });
   for (const part of ['all', 'selected']) {
     const taller = step({ op: 'scale', dim: 'height', size: 120, part });
     const ids = ['foot', 'tower', 'cube', 'hole'];
-    expect(deedOf(taller, [...parts, hole], ids), part).toMatchObject({ ids, size: [2, 2, 2] });
+    expect(actionFor(taller, [...parts, hole], ids), part).toMatchObject({ ids, size: [2, 2, 2] });
   }
 });
 

@@ -1,15 +1,15 @@
 import type { Edit, Vec } from '../../editor/core/contract.js';
 import type { PlanStep } from '../../helper/core/plan_rules.js';
-import { boxAround, dressed, wholeOf, type Part } from './parts.js';
-import { growth, middleOf, sizeOf, type Box } from './place.js';
+import { boxAround, withWornParts, partsThatCount, type Part } from './parts.js';
+import { scaleFactor, middleOf, sizeOf, type Box } from './geometry.js';
 import type { Plane } from './section.js';
 
-/** What a step of the robot helper's plan means on the model as it is now. */
-export type Deed =
+/** What a step of the robot helper's plan does to the model as it is now. */
+export type Action =
   | { do: 'edit'; text: string; ops: Edit[] }
-  /** A hole block that is cut out as soon as it stands there. */
+  /** Adds a hole block and cuts it out right away. */
   | { do: 'block'; text: string; block: Edit<'block'> }
-  /** A change of place, turn or size of these parts together: factors first, then degrees, then the move. */
+  /** Resizes, turns and moves these parts together, in this order. */
   | {
       do: 'place';
       ids: string[];
@@ -18,8 +18,8 @@ export type Deed =
       turn?: { axis: 'x' | 'y' | 'z'; degrees: number };
       move?: Vec;
     }
-  /** The owner shows where. */
-  | { do: 'click'; next: (at: Vec, normal: Vec, id: string) => Deed }
+  /** The owner has to click the model first. `next` then says what to do there. */
+  | { do: 'click'; next: (at: Vec, normal: Vec, id: string) => Action }
   | { do: 'say'; text: string }
   | { do: 'fail'; text: string };
 
@@ -41,7 +41,7 @@ const SIDES = {
   top: { i: 2, out: 1 },
 } as const;
 
-export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly string[]): Deed {
+export function actionFor(step: PlanStep, all: readonly Part[], chosen: readonly string[]): Action {
   if (step.op === 'supports')
     return {
       do: 'edit',
@@ -55,24 +55,25 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       ops: [{ op: 'cut', ids: [step.body], target: step.target, join: step.conn }],
     };
   const { part } = step as Extract<PlanStep, { part: string }>;
-  const parts = part === 'all' ? wholeOf(all) : dressed(all, part === 'selected' ? chosen : [part]);
+  const parts =
+    part === 'all' ? partsThatCount(all) : withWornParts(all, part === 'selected' ? chosen : [part]);
   const box = boxAround(parts);
   if (!box)
     return {
       do: 'fail',
       text: part === 'selected' ? 'Select a part first.' : "That part isn't there anymore.",
     };
-  // Holes that aren't cut yet go wherever the whole model goes.
+  // Holes that aren't cut out yet move with the whole model.
   const holes = part === 'all' ? all.filter(({ record }) => record.kind === 'hole') : [];
   const ids = [...parts, ...holes].map(({ id }) => id);
   const size = sizeOf(box);
   const middle = middleOf(box);
   const foot: Vec = [middle[0], middle[1], box.low[2]];
-  const move = (by: Vec): Deed => ({ do: 'place', ids, about: middle, move: by });
+  const move = (by: Vec): Action => ({ do: 'place', ids, about: middle, move: by });
 
   switch (step.op) {
     case 'cut': {
-      const cut = (plane: Plane): Deed => ({
+      const cut = (plane: Plane): Action => ({
         do: 'edit',
         text: 'Cutting…',
         ops: [{ op: 'cut', ids, ...plane, join: step.conn }],
@@ -92,7 +93,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
     case 'hole': {
       const { kind, where } = step;
       const more = kind === 'magnet' ? { magnet: step.magnet } : { dia: step.dia, depth: step.depth };
-      const put = (at: Vec, normal: Vec, id: string): Deed => ({
+      const put = (at: Vec, normal: Vec, id: string): Action => ({
         do: 'edit',
         text: `Making the ${kind}…`,
         ops: [{ op: 'joint', id, kind, at, normal, ...more }],
@@ -103,18 +104,18 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       return put(spot.at, along(i, out), spot.id);
     }
     case 'hole_block': {
-      const dig = (at: Vec, down: boolean): Deed => {
-        const deep = step.depth ?? size[2];
-        const long = deep + (step.depth === null ? 2 : 1);
-        // It sticks out a millimetre, so that no skin is left over the hole.
-        const z = step.depth === null ? box.low[2] - 1 : down ? at[2] - deep : at[2] - 1;
+      const dig = (at: Vec, down: boolean): Action => {
+        const depth = step.depth ?? size[2];
+        const blockHeight = depth + (step.depth === null ? 2 : 1);
+        // The block sticks out by 1 mm. Otherwise a thin skin could remain over the hole.
+        const z = step.depth === null ? box.low[2] - 1 : down ? at[2] - depth : at[2] - 1;
         return {
           do: 'block',
           text: 'Making the hole…',
           block: {
             op: 'block',
             shape: step.shape === 'round' ? 'cylinder' : 'box',
-            size: [step.size, step.size, long],
+            size: [step.size, step.size, blockHeight],
             at: [at[0], at[1], z],
             hole: true,
           },
@@ -128,7 +129,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       let factor = 'percent' in step ? step.percent / 100 : 0;
       if ('dim' in step) {
         const now = { width: size[0], depth: size[1], height: size[2], longest: Math.max(...size) }[step.dim];
-        factor = growth(now, step.size);
+        factor = scaleFactor(now, step.size);
       }
       if ('dim' in step && step.only) {
         const i = step.dim === 'longest' ? size.indexOf(Math.max(...size)) : DIMS.indexOf(step.dim);
@@ -174,7 +175,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
   }
 }
 
-/** The place on the surface in the middle of one side: what a straight look at that side meets first. */
+/** The point in the middle of one side of these parts, on their outermost surface there. */
 function spotOn(parts: readonly Part[], box: Box, i: number, out: 1 | -1): Spot {
   const [a, b] = [0, 1, 2].filter((k) => k !== i);
   const middle = middleOf(box);
@@ -203,12 +204,12 @@ function spotOn(parts: readonly Part[], box: Box, i: number, out: 1 | -1): Spot 
         if (!best || (at[i] - best.at[i]) * out > 0) best = { id, at };
       }
       if (best) continue;
-      // A ring has nothing in its middle: then the nearest place of that side.
+      // A ring has no surface in its middle, so the nearest point of that side is used.
       const at = [0, 1, 2].map((k) => (p[k] + q[k] + r[k]) / 3) as unknown as Vec;
-      const far =
+      const distance =
         Math.hypot(at[a] - middle[a], at[b] - middle[b]) +
         2 * (out > 0 ? box.high[i] - at[i] : at[i] - box.low[i]);
-      if (far < near) [next, near] = [{ id, at }, far];
+      if (distance < near) [next, near] = [{ id, at }, distance];
     }
   }
   return best ?? next;
@@ -263,10 +264,10 @@ export function wordsFor(step: PlanStep, nameOf: (id: string) => string): string
         [step.dy, 'back', 'forward'],
         [step.dz, 'up', 'down'],
       ] as const;
-      const said = ways
+      const moves = ways
         .filter(([by]) => by !== 0)
         .map(([by, to, fro]) => `${mm(Math.abs(by))} ${by > 0 ? to : fro}`);
-      return `Move ${what} ${said.join(', ')}`;
+      return `Move ${what} ${moves.join(', ')}`;
     }
     case 'rotate':
       return `Turn ${what} by ${step.deg}°`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { onTheWay, type ViewMotion } from './motion_preview.js';
+import { positionAt, type ViewMotion } from './motion_preview.js';
 
 const part = { i: 1, of: 2, out: [10, 0, 5] as const };
 
@@ -11,7 +11,8 @@ test.each<[ViewMotion, start: boolean, end: boolean]>([
   ['shatter', true, false],
   ['path', true, true],
 ])('%s begins and ends where it should', (motion, start, end) => {
-  const far = (t: number) => Math.hypot(...onTheWay(motion, t, part, 100).move);
-  expect([far(0) < 0.01, far(1) < 0.01]).toEqual([start, end]);
-  for (let t = 0; t <= 1; t += 0.05) expect(onTheWay(motion, t, part, 100).move[2]).toBeGreaterThanOrEqual(0);
+  const far = (t: number) => Math.hypot(...positionAt(motion, t, part, 100).move);
+  expect({ start: far(0) < 0.01, end: far(1) < 0.01 }).toEqual({ start, end });
+  for (let t = 0; t <= 1; t += 0.05)
+    expect(positionAt(motion, t, part, 100).move[2]).toBeGreaterThanOrEqual(0);
 });

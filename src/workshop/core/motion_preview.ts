@@ -1,7 +1,7 @@
 import type { Vec } from '../../editor/core/contract.js';
 
-/** Where a part is on its way, for a first look in the view; the engine films the real thing. */
-interface OnTheWay {
+/** The position of a part at one moment of a preview. The real video is made by the engine. */
+interface PreviewPosition {
   move: Vec;
   /** Degrees around an upright axis through its own middle. */
   turn: number;
@@ -17,14 +17,14 @@ const WAYS: Readonly<Record<string, Vec>> = {
   back: [0, 1, 0.3],
 };
 
-/** `t` runs from 0 to 1; `size` is the model's diagonal, `out` the part's place seen from the model's middle. */
-export function onTheWay(
+/** `t` runs from 0 to 1. `size` is the model's diagonal. `out` leads from the model's middle to the part's. */
+export function positionAt(
   motion: ViewMotion,
   t: number,
   part: { i: number; of: number; out: Vec },
   size: number,
   from = 'left',
-): OnTheWay {
+): PreviewPosition {
   const late = part.i / Math.max(1, part.of);
   const along = (way: Vec, by: number): Vec => [way[0] * by, way[1] * by, way[2] * by];
   switch (motion) {
@@ -35,7 +35,7 @@ export function onTheWay(
     }
     case 'bounce':
     case 'drop':
-      return { move: [0, 0, size * 1.1 * bounced(clamp(t * 1.3 - 0.25 * late))], turn: 0 };
+      return { move: [0, 0, size * 1.1 * bounceHeight(clamp(t * 1.3 - 0.25 * late))], turn: 0 };
     case 'path':
       return {
         move: along([Math.sin(2 * Math.PI * t), Math.cos(2 * Math.PI * t) - 1, 0], size * 0.45),
@@ -43,22 +43,22 @@ export function onTheWay(
       };
     default: {
       const away = clamp(((motion === 'shatter' ? t : 1 - t) - 0.15) / 0.85);
-      const long = Math.hypot(...part.out) || 1;
-      const [x, y, z] = along(part.out, (size * 0.75 * away) / long);
+      const length = Math.hypot(...part.out) || 1;
+      const [x, y, z] = along(part.out, (size * 0.75 * away) / length);
       return { move: [x, y, Math.max(0, z)], turn: away * 140 * (part.i % 2 ? 1 : -1) };
     }
   }
 }
 
-/** The height of a ball that falls from 1 and jumps three times: when, how long, how high. */
-const JUMPS = [
-  [0.36, 0.34, 0.3],
-  [0.7, 0.2, 0.09],
-  [0.9, 0.1, 0.02],
+/** The bounces of a ball that falls from a height of 1, while `t` runs from 0 to 1. */
+const BOUNCES = [
+  { start: 0.36, duration: 0.34, height: 0.3 },
+  { start: 0.7, duration: 0.2, height: 0.09 },
+  { start: 0.9, duration: 0.1, height: 0.02 },
 ];
-function bounced(t: number): number {
-  if (t < JUMPS[0][0]) return 1 - (t / JUMPS[0][0]) ** 2;
-  const [start, long, high] = JUMPS.findLast(([from]) => t >= from)!;
-  const part = Math.min(1, (t - start) / long);
-  return high * 4 * part * (1 - part);
+function bounceHeight(t: number): number {
+  if (t < BOUNCES[0].start) return 1 - (t / BOUNCES[0].start) ** 2;
+  const { start, duration, height } = BOUNCES.findLast((bounce) => t >= bounce.start)!;
+  const part = Math.min(1, (t - start) / duration);
+  return height * 4 * part * (1 - part);
 }

@@ -1,10 +1,13 @@
 import type { Part } from './parts.js';
 
-/** Gaps smaller than this share of their design close while they print. "Fix model" says it, too. */
+/**
+ * If the gaps in a joint are smaller than this share of their designed size, they close while printing. "Fix model" has
+ * the same limit, in fix_model.py.
+ */
 const TIGHT = 0.85;
 
-/** Whose pieces no longer come free of each other: made smaller by hand, they have smaller gaps, too. */
-export const stuck = (parts: readonly Part[]): Part[] =>
+/** The parts whose joints will print stuck. Scaling a part down makes the gaps in its joints smaller too. */
+export const stuckJoints = (parts: readonly Part[]): Part[] =>
   parts.filter(
     ({ record: { moves }, matrix: m }) =>
       moves &&

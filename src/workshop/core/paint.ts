@@ -4,14 +4,16 @@ import { triangleNormals, type Around, type Faces, type Look, type Surface } fro
 /** A surface whose faces can be colored one by one. */
 export type Paintable = Surface & { faces: Faces };
 
-/** How fine the faces have to become for a brush; null once they are, or can't be any finer. `side`: the longest under it. */
+/**
+ * The face size that this brush needs. Null if the faces are small enough, or can't get smaller. `side` is the longest
+ * side of the face under the brush, `longest` that of the whole part.
+ */
 export function finerFor(brush: number, side: number, longest: number): number | null {
   const finest = longest / 150;
-  // A hair more, as points are rounded.
+  // The extra 1% allows for rounded points.
   return side > Math.max(brush, 1.01 * finest) ? Math.max(brush / 4, finest) : null;
 }
 
-/** The middle of each face. */
 export function faceMiddles({ places, faces: { mesh, starts } }: Paintable): Float32Array {
   const middles = new Float32Array(3 * mesh.sizes.length);
   mesh.sizes.forEach((size, face) => {
@@ -33,8 +35,9 @@ export function facesUnder(
   const found: number[] = [];
   const near = new Set<number>();
   for (let f = 0; f < middles.length; f += 3) {
-    const far = (middles[f] - at[0]) ** 2 + (middles[f + 1] - at[1]) ** 2 + (middles[f + 2] - at[2]) ** 2;
-    if (far < radius * radius) near.add(f / 3);
+    const distance =
+      (middles[f] - at[0]) ** 2 + (middles[f + 1] - at[1]) ** 2 + (middles[f + 2] - at[2]) ** 2;
+    if (distance < radius * radius) near.add(f / 3);
   }
   if (!near.size) return found;
   const seen = new Set<number>();
@@ -61,10 +64,10 @@ export function areaAround(surface: Paintable, { starts, list }: Around, face: n
   const todo = [first];
   seen[first] = 1;
   const found = new Set<number>();
-  const alike = (a: number, b: number) => {
+  const faceSameWay = (a: number, b: number) => {
     const [p, q] = [flat.subarray(3 * a, 3 * a + 3), flat.subarray(3 * b, 3 * b + 3)];
-    const long = Math.hypot(p[0], p[1], p[2]) * Math.hypot(q[0], q[1], q[2]);
-    return p[0] * q[0] + p[1] * q[1] + p[2] * q[2] >= SAME_SIDE * long;
+    const lengths = Math.hypot(p[0], p[1], p[2]) * Math.hypot(q[0], q[1], q[2]);
+    return p[0] * q[0] + p[1] * q[1] + p[2] * q[2] >= SAME_SIDE * lengths;
   };
   while (todo.length) {
     const t = todo.pop()!;
@@ -76,7 +79,7 @@ export function areaAround(surface: Paintable, { starts, list }: Around, face: n
         const o = Math.floor(list[i] / 3);
         if (seen[o] || colors[o] !== color) continue;
         if (tris[3 * o] !== b && tris[3 * o + 1] !== b && tris[3 * o + 2] !== b) continue;
-        if (faces.of[o] !== faces.of[t] && !alike(o, t)) continue;
+        if (faces.of[o] !== faces.of[t] && !faceSameWay(o, t)) continue;
         seen[o] = 1;
         todo.push(o);
       }
@@ -86,8 +89,8 @@ export function areaAround(surface: Paintable, { starts, list }: Around, face: n
 }
 
 /**
- * The surface with these faces in a color. Colors that no face has anymore leave the list, as they do in the engine;
- * while a stroke goes on they may stay.
+ * The surface with new colors for its faces. Colors that no face has anymore are removed from its list, as in the
+ * engine. With `tidy` off, as during a stroke, they may stay.
  */
 export function painted(
   surface: Paintable,
@@ -95,24 +98,24 @@ export function painted(
   looks: readonly Look[],
   tidy = true,
 ): Paintable {
-  let [given, list] = [faceColors, looks];
+  let [newColors, newLooks] = [faceColors, looks];
   if (tidy) {
     const used = [...new Set(faceColors)].sort((a, b) => a - b);
     if (used.length < looks.length) {
       const to = new Uint16Array(looks.length);
       used.forEach((color, i) => (to[color] = i));
-      given = faceColors.map((color) => to[color]);
-      list = used.map((color) => looks[color]);
+      newColors = faceColors.map((color) => to[color]);
+      newLooks = used.map((color) => looks[color]);
     }
   }
   const { faces } = surface;
   const colors = new Uint16Array(faces.of.length);
-  for (let t = 0; t < colors.length; t++) colors[t] = given[faces.of[t]];
+  for (let t = 0; t < colors.length; t++) colors[t] = newColors[faces.of[t]];
   return {
     ...surface,
     uv: undefined,
     colors,
-    looks: list,
-    faces: { ...faces, mesh: { ...faces.mesh, colors: given } },
+    looks: newLooks,
+    faces: { ...faces, mesh: { ...faces.mesh, colors: newColors } },
   };
 }

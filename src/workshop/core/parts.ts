@@ -1,9 +1,31 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
-import { bounds, meet, shifted, sizeOf, slants, tipped, together, type Box } from './place.js';
+import {
+  bounds,
+  touches,
+  isOnlyMoved,
+  sizeOf,
+  hasShear,
+  isTipped,
+  boundsOfAll,
+  type Box,
+} from './geometry.js';
 import type { Look, Surface } from './surface.js';
 
-/** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
+/*
+ * Words of the Workshop:
+ * part      one thing in the model with an id, a name and colors, such as a box, a text or a hat
+ * surface   a part's points and triangles; `places` has the x, y and z of each point
+ * look      one color or material on a surface
+ * object    parts that touch, and so are printed as one
+ * piece     a part that was cut off from another one, to be printed by itself
+ * hole      a block that shows where a hole will be; it isn't printed, and disappears when it is cut out
+ * mini      a figure with everything that it wears, as one printable part on a base
+ * step      the model after one change, which Undo can go back to
+ * snapshot  a step as the engine has it (`snap` is its number)
+ */
+
+/** A part of the open model as the page knows it. It is never changed: an edit makes a new one. */
 export interface Part {
   readonly id: string;
   readonly record: ScenePart;
@@ -12,47 +34,50 @@ export interface Part {
   readonly skins?: readonly Surface[];
 }
 
-/** These parts, and what the figures among them wear or hold: that goes where the figure goes. */
-export const dressed = (all: readonly Part[], ids: readonly string[]): Part[] =>
+/** These parts, and what the figures among them wear or hold. */
+export const withWornParts = (all: readonly Part[], ids: readonly string[]): Part[] =>
   all.filter(({ id, record: { on } }) => ids.includes(id) || (on !== undefined && ids.includes(on)));
 
-/** The model as its owner sees it: its size isn't that of hole blocks, which aren't printed, nor of supports. */
-export const wholeOf = (all: readonly Part[]): Part[] =>
+/** The parts that count for the model's size: no hole blocks, which aren't printed, and no supports. */
+export const partsThatCount = (all: readonly Part[]): Part[] =>
   all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
 
-/** What these parts measure once they are printed. Holes and supports only count by themselves. */
+/** The bounds of these parts once they are printed. Holes and supports only count if there is nothing else. */
 export function boxAround(parts: readonly Part[]): Box | null {
-  const whole = wholeOf(parts);
-  return together((whole.length ? whole : parts).map(({ record }) => record));
+  const whole = partsThatCount(parts);
+  return boundsOfAll((whole.length ? whole : parts).map(({ record }) => record));
 }
 
-/** The parts by what lies apart from the rest. */
-export function beside(parts: readonly Part[]): Part[][] {
-  let things: Part[][] = [];
+/** Groups the parts that touch each other. */
+export function groupTouching(parts: readonly Part[]): Part[][] {
+  let objects: Part[][] = [];
   for (const part of parts) {
-    const near = things.filter((thing) => thing.some(({ record }) => meet(record, part.record)));
-    things = [...things.filter((thing) => !near.includes(thing)), [...near.flat(), part]];
+    const near = objects.filter((object) => object.some(({ record }) => touches(record, part.record)));
+    objects = [...objects.filter((object) => !near.includes(object)), [...near.flat(), part]];
   }
-  return things;
+  return objects;
 }
 
 /**
- * Whether only the engine knows what comes of new places: something that stayed where it was may stand or lean on a part
- * that has another size now, or be what a part stands on that was tipped. And an adjustable bend or a thicker wall isn't
- * stretched along.
+ * Whether a change affects more than the changed parts, so that the engine has to work out the rest. A part that was
+ * resized or tipped affects those that touch it and have stayed where they were: one may stand on the other. And in a
+ * resized part with modifiers, a bend or a wall's thickness doesn't grow along.
  */
-export function loaded(before: readonly Part[], now: readonly Part[]): boolean {
+export function affectsOthers(before: readonly Part[], now: readonly Part[]): boolean {
   const stayed = now.filter((part) => before.includes(part));
   return before.some(({ record: old, matrix }, i) => {
     const size = sizeOf(now[i].record);
     const resized = sizeOf(old).some((side, axis) => Math.abs(size[axis] - side) > 1e-3);
     if (resized && old.mods?.length) return true;
-    return (resized || tipped(matrix, now[i].matrix)) && stayed.some(({ record }) => meet(old, record));
+    return (resized || isTipped(matrix, now[i].matrix)) && stayed.some(({ record }) => touches(old, record));
   });
 }
 
-/** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */
-export function takeIn(
+/**
+ * Reads the parts of an engine's answer. Surfaces that haven't changed stay the same object, so that their caches stay
+ * valid.
+ */
+export function readParts(
   glb: Uint8Array,
   records: readonly ScenePart[],
   before: readonly Part[] = [],
@@ -62,21 +87,21 @@ export function takeIn(
   return records.map((record): Part => {
     const { id } = record;
     const part = shown.get(id);
-    const surface = part ? inOrder(part.surface, record) : NOTHING;
+    const surface = part ? orderLooks(part.surface, record) : EMPTY_SURFACE;
     const old = before.find((other) => other.id === id);
-    const same = old && !changed.has(id) && alike(old, surface, record);
+    const isUnchanged = old && !changed.has(id) && isSameSurface(old, surface, record);
     return {
       id,
       record,
-      matrix: part?.matrix ?? old?.matrix ?? UNIT,
-      surface: same ? old.surface : surface,
+      matrix: part?.matrix ?? old?.matrix ?? IDENTITY,
+      surface: isUnchanged ? old.surface : surface,
       skins: part?.skins,
     };
   });
 }
 
-const UNIT: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
-const NOTHING: Surface = {
+const IDENTITY: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+const EMPTY_SURFACE: Surface = {
   places: new Float32Array(),
   tris: new Uint32Array(),
   colors: new Uint16Array(),
@@ -84,19 +109,19 @@ const NOTHING: Surface = {
 };
 
 /**
- * The file has only the colors that show; the part's own list counts them all. A surface with pictures has other looks
- * than the colors it prints in: they come after those.
+ * Puts the looks in the order of the part's own list of colors, which also has the colors that aren't visible. Pictures
+ * have looks of their own, which come after the colors that the part prints in.
  */
-function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
+function orderLooks(surface: Surface, { colors, kind }: ScenePart): Surface {
   const shown = surface.uv ? [] : surface.looks;
-  const own = colors.map(
+  const ownLooks = colors.map(
     (color): Look => shown.find((look) => look.color === color.toLowerCase()) ?? { color },
   );
-  const looks = surface.uv ? [...own, ...surface.looks] : own;
+  const looks = surface.uv ? [...ownLooks, ...surface.looks] : ownLooks;
   let last = -1;
   const to = surface.looks.map(({ color }, i) => {
-    if (surface.uv) return own.length + i;
-    // Both have the same order, and a color may stand there twice.
+    if (surface.uv) return ownLooks.length + i;
+    // Both lists have the same order, and may have a color twice.
     last = colors.findIndex((other, at) => at > last && other.toLowerCase() === color);
     return Math.max(0, last);
   });
@@ -108,12 +133,12 @@ function inOrder(surface: Surface, { colors, kind }: ScenePart): Surface {
   };
 }
 
-function alike(old: Part, now: Surface, record: ScenePart): boolean {
+function isSameSurface(old: Part, now: Surface, record: ScenePart): boolean {
   const { surface, record: was } = old;
   if (!equal(surface.uv ?? [], now.uv ?? []) || was.finish !== record.finish) return false;
-  // The same triangles may lie in other faces.
+  // The same triangles can belong to other faces.
   if (was.faces !== record.faces) return false;
-  // Another level has other points, though the engine shows the finest with all of them.
+  // A coarser sculpting level has other points, although the engine's file always shows the finest one.
   if (was.levels?.now !== record.levels?.now) return false;
   if (
     was.kind !== record.kind ||
@@ -121,17 +146,17 @@ function alike(old: Part, now: Surface, record: ScenePart): boolean {
   )
     return false;
   if (!equal(surface.places, now.places) || surface.tris.length !== now.tris.length) return false;
-  // An edited surface has its own triangles, but as many of each color.
-  if (surface.faces) return equal(tally(surface), tally(now));
+  // A surface with separate faces is divided into other triangles, but it has as many of each color.
+  if (surface.faces) return equal(countColors(surface), countColors(now));
   return equal(surface.tris, now.tris) && equal(surface.colors, now.colors);
 }
 
-/** What is in view already keeps its surfaces, with all that was made of them. */
-export function inView(parts: readonly Part[], shown: readonly ShownPart[]): readonly Part[] {
+/** Reuses the surfaces in view for parts that look the same, together with their caches. */
+export function reuseSurfaces(parts: readonly Part[], shown: readonly ShownPart[]): readonly Part[] {
   return parts.map((part) => {
     const { surface } = part;
     const old = shown.find(({ id }) => id === part.id)?.surface;
-    const same =
+    const isSame =
       old &&
       !old.uv &&
       !surface.uv &&
@@ -139,11 +164,11 @@ export function inView(parts: readonly Part[], shown: readonly ShownPart[]): rea
       equal(old.places, surface.places) &&
       equal(old.tris, surface.tris) &&
       equal(old.colors, surface.colors);
-    return same ? { ...part, surface: old } : part;
+    return isSame ? { ...part, surface: old } : part;
   });
 }
 
-const tally = ({ colors, looks }: Surface) => {
+const countColors = ({ colors, looks }: Surface) => {
   const counts = new Uint32Array(looks.length);
   for (const color of colors) counts[color]++;
   return counts;
@@ -156,10 +181,10 @@ export function equal(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
 }
 
 /**
- * The part with its size and turn worked into its points, so that only its place is left. Not for parts that are made
- * anew from settings: those would lose it. Nor for those with a picture, which would lie elsewhere.
+ * Whether the part's size and rotation can be worked into its points, so that only its position is left. Parts that are
+ * rebuilt from settings would lose that, and a picture would end up in another place.
  */
-export function bakeable({ record: { kind, mods, layers }, surface }: Part): boolean {
+export function canBake({ record: { kind, mods, layers }, surface }: Part): boolean {
   const pictured = surface.uv || layers?.some(({ color }) => !color);
   return !mods?.length && !pictured && ['mesh', 'text', 'hole'].includes(kind);
 }
@@ -178,7 +203,7 @@ export function baked(part: Part, m: Matrix): Part {
   return reshaped({ ...part, matrix }, { ...surface, places, faces });
 }
 
-/** The part at another place, with its new measures. */
+/** The part with another matrix, and with its new bounds. */
 export function placed(part: Part, matrix: Matrix): Part {
   return { ...part, matrix, record: { ...part.record, ...bounds(part.surface.places, matrix) } };
 }
@@ -195,13 +220,13 @@ export function reshaped(part: Part, surface: Surface): Part {
   return { ...part, surface, record };
 }
 
-/** Its own settings would make it anew, without what was done to it. */
-export function byHand(part: Part): Part {
+/** Marks a part as changed by hand. A new setting would rebuild it without that change. */
+export function markChangedByHand(part: Part): Part {
   const { design, exact, letters } = part.record;
   return design || exact || letters ? { ...part, record: { ...part.record, byHand: true } } : part;
 }
 
-/** In one color, or with one of its colors changed. */
+/** The part in one color, or with one of its colors replaced. */
 export function colored(part: Part, color: string, slot?: number): Part {
   const { surface } = part;
   const look = (old: Look): Look => ({ ...old, color, picture: undefined });
@@ -225,19 +250,20 @@ export function colored(part: Part, color: string, slot?: number): Part {
 }
 
 /**
- * What waits for the engine, with one more change: another place makes the last one needless. What turns or resizes a part
- * doesn't: the engine goes by where it stood just then. `before`: the parts without it.
+ * The edits that wait for the engine, with a new one. A part's new position replaces its last one. If the part is also
+ * turned or resized, both are kept, because the engine has to know where it stood before. `before`: the parts without
+ * the new edit.
  */
-export function queued(waiting: readonly Edit[], op: Edit, before: readonly Part[]): Edit[] {
+export function addToQueue(waiting: readonly Edit[], op: Edit, before: readonly Part[]): Edit[] {
   const last = waiting.at(-1);
   const earlier = waiting.slice(0, -1);
   if (op.op === 'facemat' && last?.op === 'facemat' && op.id === last.id) return [...earlier, op];
   if (op.op === 'xform' && last?.op === 'xform') {
     const moves = op.items.every(({ id, matrix }) =>
-      shifted(before.find((part) => part.id === id)!.matrix, matrix),
+      isOnlyMoved(before.find((part) => part.id === id)!.matrix, matrix),
     );
-    // A slant went into the part's points, and what comes later builds on them.
-    if (moves && !last.items.some(({ matrix }) => slants(matrix))) {
+    // The engine has worked a shear into the part's points, and later edits build on them.
+    if (moves && !last.items.some(({ matrix }) => hasShear(matrix))) {
       const ids = new Set(op.items.map(({ id }) => id));
       const items = [...last.items.filter(({ id }) => !ids.has(id)), ...op.items];
       return [...earlier, { op: 'xform', items }];

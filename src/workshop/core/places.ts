@@ -1,4 +1,7 @@
-/** The ids of what the first-print guide points at or follows. Who draws one of them takes its id from here, too. */
+/**
+ * Ids of the elements that the first-print guide points at or watches. The code that draws them takes the ids from here
+ * too.
+ */
 export const PLACES = {
   window: 'workshop',
   openWindow: 'wsBtn',
@@ -32,5 +35,5 @@ export const PLACES = {
 } as const;
 export type Place = (typeof PLACES)[keyof typeof PLACES];
 
-/** Where the Library begins, and has what the guide suggests. */
+/** The shelf that the Library opens with. It has the designs that the guide suggests. */
 export const FIRST_SHELF = 'p:gifts';

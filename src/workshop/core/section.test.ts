@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Vec } from '../../editor/core/contract.js';
 import { box } from '../fixtures/box.js';
 import { fitOn, isKitTooLarge } from './fit.js';
-import { sectionOf, things } from './section.js';
+import { sectionOf, printedObjects } from './section.js';
 
 test('a cut shows its line on the surface and how large both pieces get', () => {
   const { lines, low, high } = sectionOf([box('a', [5, 0, 0], [20, 10, 30])], {
@@ -11,13 +11,13 @@ test('a cut shows its line on the surface and how large both pieces get', () => 
   });
   expect(low).toEqual({ low: [5, 0, 0], high: [25, 10, 12] });
   expect(high).toEqual({ low: [5, 0, 12], high: [25, 10, 30] });
-  let long = 0;
+  let length = 0;
   for (let i = 0; i < lines.length; i += 6)
-    long += Math.hypot(...[0, 1, 2].map((k) => lines[i + k] - lines[i + 3 + k]));
-  expect(long).toBeCloseTo(60);
+    length += Math.hypot(...[0, 1, 2].map((k) => lines[i + k] - lines[i + 3 + k]));
+  expect(length).toBeCloseTo(60);
 });
 
-test('what touches is printed as one thing; pieces and hole blocks are not taken in again', () => {
+test('parts that touch are printed as one object, except for cut pieces and hole blocks', () => {
   const parts = [
     box('roof', [0, 0, 30], [10, 10, 5]),
     box('tower', [0, 0, 0], [10, 10, 30]),
@@ -26,7 +26,7 @@ test('what touches is printed as one thing; pieces and hole blocks are not taken
     box('half 1', [80, 0, 0], [10, 10, 10], { piece: true }),
     box('half 2', [80, 0, 10], [10, 10, 10], { piece: true }),
   ];
-  expect(things(parts).map((thing) => thing.map(({ id }) => id))).toEqual([
+  expect(printedObjects(parts).map((object) => object.map(({ id }) => id))).toEqual([
     ['tower', 'roof'],
     ['far'],
     ['half 1'],
@@ -44,7 +44,7 @@ test.each<[string, Vec, Vec, object]>([
 
 test.each<[string, boolean, Vec[]]>([
   [
-    'a pot and its saucer go one after the other',
+    'a pot and its saucer have to be printed one after the other',
     true,
     [
       [111, 111, 95],
@@ -52,7 +52,7 @@ test.each<[string, boolean, Vec[]]>([
     ],
   ],
   [
-    'what only lies too far apart does not',
+    'pieces that only lie too far apart can be printed together',
     false,
     [
       [111, 90, 95],
@@ -60,7 +60,7 @@ test.each<[string, boolean, Vec[]]>([
     ],
   ],
   [
-    'what is larger than the plate is cut',
+    'a piece that is larger than the plate has to be cut',
     false,
     [
       [111, 111, 95],

@@ -1,6 +1,6 @@
 import { isModel, type Matrix, type Vec } from '../../editor/core/contract.js';
 import type { Part } from './parts.js';
-import { sizeOf, type Box } from './place.js';
+import { sizeOf, type Box } from './geometry.js';
 import type { Surface } from './surface.js';
 
 export interface Plane {
@@ -9,16 +9,16 @@ export interface Plane {
 }
 
 export interface Section {
-  /** Where the plane meets the surface: two ends a line, each x, y, z. */
+  /** Where the plane meets the surface: two points for each line, as x, y and z. */
   lines: number[];
-  /** Around what lies on either side; null when nothing does. */
+  /** The bounds of what lies on either side. Null if there is nothing. */
   low: Box | null;
   high: Box | null;
 }
 
 const dot = (a: Vec, b: Vec) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 
-/** What a cut through the model would give. */
+/** Finds out where a plane cuts the model, and how large both sides are. */
 export function sectionOf(
   parts: readonly { surface: Surface; matrix: Matrix }[],
   { at, normal }: Plane,
@@ -73,21 +73,21 @@ const touch = (a: Box, b: Box) =>
   [0, 1, 2].every((i) => a.low[i] <= b.high[i] + 0.01 && b.low[i] <= a.high[i] + 0.01);
 
 /**
- * The parts by what they are once printed: those that touch are one thing, but pieces that were cut apart stay
- * apart. The largest part comes first and gives the thing its name. Hole blocks, supports and bought screws are
- * none.
+ * Groups the parts into the objects that are printed. Parts that touch are one object, but pieces that were cut apart
+ * stay separate. The largest part comes first and gives the object its name. Hole blocks, supports and bought screws
+ * are left out.
  */
-export function things(parts: readonly Part[]): Part[][] {
-  const found: Part[][] = [];
+export function printedObjects(parts: readonly Part[]): Part[][] {
+  const objects: Part[][] = [];
   for (const part of parts) {
     const { piece } = part.record;
     if (!isModel(part.record)) continue;
     const near = piece
       ? []
-      : found.filter((thing) => thing.some(({ record }) => !record.piece && touch(record, part.record)));
-    for (const thing of near) found.splice(found.indexOf(thing), 1);
-    found.push([...near.flat(), part]);
+      : objects.filter((object) => object.some(({ record }) => !record.piece && touch(record, part.record)));
+    for (const object of near) objects.splice(objects.indexOf(object), 1);
+    objects.push([...near.flat(), part]);
   }
   const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);
-  return found.map((thing) => thing.sort((a, b) => volume(b) - volume(a)));
+  return objects.map((object) => object.sort((a, b) => volume(b) - volume(a)));
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { isSheet, isTorn } from './sheet.js';
+import { isSheet, hasOpenEdges } from './sheet.js';
 
 const N = 24;
-/** A net of N by N squares. */
+/** A surface of N by N squares. */
 function net(at: (u: number, v: number) => [number, number, number]) {
   const places: number[] = [];
   const tris: number[] = [];
@@ -33,5 +33,6 @@ test.each([
 });
 
 test('a box without its lid is torn, a whole one is not', () => {
-  expect([isTorn(cube), isTorn({ ...cube, tris: cube.tris.slice(3) })]).toEqual([false, true]);
+  expect(hasOpenEdges(cube)).toBe(false);
+  expect(hasOpenEdges({ ...cube, tris: cube.tris.slice(3) })).toBe(true);
 });

@@ -1,9 +1,9 @@
 import type { Surface } from './surface.js';
 
-type Net = Pick<Surface, 'places' | 'tris'>;
+type Triangles = Pick<Surface, 'places' | 'tris'>;
 
 /** Edges with a face on one side only. */
-function openEdges({ places, tris }: Net): Iterable<[number, number]> {
+function openEdges({ places, tris }: Triangles): Iterable<[number, number]> {
   const count = places.length / 3;
   const open = new Map<number, [number, number]>();
   for (let t = 0; t < tris.length; t += 3)
@@ -15,13 +15,13 @@ function openEdges({ places, tris }: Net): Iterable<[number, number]> {
   return open.values();
 }
 
-export const isTorn = (net: Net): boolean => [...openEdges(net)].length > 0;
+export const hasOpenEdges = (net: Triangles): boolean => [...openEdges(net)].length > 0;
 
 /**
- * A sheet without thickness: no slicer can fill it. Small holes, or a bowl's open rim, they close; here the border is as
- * long as a sheet's.
+ * Whether a surface is a sheet without thickness, which no slicer can print. Slicers can close small holes and even the
+ * open rim of a bowl. A sheet has a much longer border for its area.
  */
-export function isSheet({ places, tris }: Net): boolean {
+export function isSheet({ places, tris }: Triangles): boolean {
   let area = 0;
   for (let t = 0; t < tris.length; t += 3) {
     const corners = [tris[t], tris[t + 1], tris[t + 2]];
@@ -31,7 +31,7 @@ export function isSheet({ places, tris }: Net): boolean {
     area += Math.hypot(u[1] * w[2] - u[2] * w[1], u[2] * w[0] - u[0] * w[2], u[0] * w[1] - u[1] * w[0]) / 2;
   }
   const open = [...openEdges({ places, tris })];
-  // Borders that hang together count as one.
+  // Edges that are connected count as one border.
   const leader = new Map<number, number>();
   const find = (p: number): number => {
     let top = p;
@@ -40,11 +40,11 @@ export function isSheet({ places, tris }: Net): boolean {
     return top;
   };
   for (const [a, b] of open) leader.set(find(a), find(b));
-  const long = new Map<number, number>();
+  const lengths = new Map<number, number>();
   for (const [a, b] of open) {
-    const far = Math.hypot(...[0, 1, 2].map((i) => places[3 * a + i] - places[3 * b + i]));
-    long.set(find(a), (long.get(find(a)) ?? 0) + far);
+    const length = Math.hypot(...[0, 1, 2].map((i) => places[3 * a + i] - places[3 * b + i]));
+    lengths.set(find(a), (lengths.get(find(a)) ?? 0) + length);
   }
-  const longest = Math.max(0, ...long.values());
+  const longest = Math.max(0, ...lengths.values());
   return area > 0 && longest ** 2 > 10 * area;
 }

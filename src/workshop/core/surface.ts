@@ -9,39 +9,39 @@ export interface Look {
   glow?: boolean;
   /** 1 is solid. */
   alpha?: number;
-  /** Its picture may have holes. */
+  /** Whether the picture may have transparent areas. */
   clear?: boolean;
-  /** A lamp stands behind it; `light` of the surface tells how much comes through. */
+  /** Shown as if a lamp stood behind it. The surface's `light` says how much comes through. */
   lit?: boolean;
   picture?: { type: string; bytes: Uint8Array<ArrayBuffer> };
 }
 
 /**
- * The surface of a part in its own space. Never changed once it is shown: an edit makes a new one, so undo is the
- * old one.
+ * The surface of a part, in the part's own coordinates. It is never changed once it is shown: an edit makes a new one,
+ * and Undo shows the old one.
  */
 export interface Surface {
   /** x, y and z of each point. */
   places: Float32Array;
   /** Three point numbers a triangle. */
   tris: Uint32Array;
-  /** Which look each triangle has. */
+  /** The look of each triangle: an index into `looks`. */
   colors: Uint16Array;
   looks: readonly Look[];
-  /** Where each corner lies on its picture: two numbers a corner. */
+  /** Where each triangle corner lies on its picture: two numbers a corner. */
   uv?: Float32Array;
-  /** Of each point, 0 to 1. */
+  /** How much light comes through at each point, from 0 to 1. */
   light?: Float32Array;
-  /** Only of surfaces that are being edited. */
+  /** Only set while the part's faces are being edited. */
   faces?: Faces;
 }
 
-/** The faces as the engine counts them; a face may have any number of corners. */
+/** The faces as the engine numbers them. A face may have any number of corners. */
 export interface Faces {
   mesh: EditMesh;
-  /** The face of each triangle. */
+  /** For each triangle, the number of its face. */
   of: Uint32Array;
-  /** Where each face's corners begin. */
+  /** For each face, where its corners begin in `mesh.corners`. */
   starts: Uint32Array;
 }
 
@@ -93,13 +93,13 @@ function cornersAround(tris: Uint32Array, points: number): Around {
 
 /** What the graphics card draws: a point is split where a hard edge or a picture's border runs through it. */
 export interface Shaded {
-  /** The point of each drawn vertex. */
+  /** For each drawn vertex, the number of its point on the surface. */
   points: Uint32Array;
-  /** The drawn vertex of each triangle corner. */
+  /** For each triangle corner, the number of its drawn vertex. */
   vertices: Uint32Array;
   normals: Float32Array;
   uv?: Float32Array;
-  /** Pairs of points: the hard edges. */
+  /** The hard edges, as pairs of point numbers. */
   edges: Uint32Array;
   around: Around;
 }
@@ -116,10 +116,10 @@ export function shade({ places, tris, uv }: Surface): Shaded {
   // Unit direction of each triangle, for comparing.
   const unit = flat.slice();
   for (let i = 0; i < unit.length; i += 3) {
-    const long = Math.hypot(unit[i], unit[i + 1], unit[i + 2]) || 1;
-    unit[i] /= long;
-    unit[i + 1] /= long;
-    unit[i + 2] /= long;
+    const length = Math.hypot(unit[i], unit[i + 1], unit[i + 2]) || 1;
+    unit[i] /= length;
+    unit[i + 1] /= length;
+    unit[i + 2] /= length;
   }
   const { starts, list } = around;
   for (let point = 0; point + 1 < starts.length; point++) {
@@ -143,15 +143,15 @@ export function shade({ places, tris, uv }: Surface): Shaded {
     }
   }
   const normals = new Float32Array(3 * points.length);
-  const weights = tris.length / 3 < MANY ? planeAreas(places, tris, flat, unit) : null;
+  const weights = tris.length / 3 < MOST_WEIGHTED ? planeAreas(places, tris, flat, unit) : null;
   for (let corner = 0; corner < tris.length; corner++) {
     const t = 3 * Math.floor(corner / 3);
     const v = 3 * vertices[corner];
-    const way = weights ? unit : flat;
+    const directions = weights ? unit : flat;
     const weight = weights ? weights[t / 3] : 1;
-    normals[v] += weight * way[t];
-    normals[v + 1] += weight * way[t + 1];
-    normals[v + 2] += weight * way[t + 2];
+    normals[v] += weight * directions[t];
+    normals[v + 1] += weight * directions[t + 1];
+    normals[v + 2] += weight * directions[t + 2];
   }
   const edges = hardEdges(tris, unit, around);
   return {
@@ -164,36 +164,42 @@ export function shade({ places, tris, uv }: Surface): Shaded {
   };
 }
 
-/** So many triangles are small ones, and weighing them takes its time. */
-const MANY = 100_000;
+/**
+ * In a surface with more triangles than this, normals aren't weighted by plane. Its triangles are small, and it would
+ * take too long.
+ */
+const MOST_WEIGHTED = 100_000;
 
 /**
- * For each triangle, how much of the surface lies in its plane. A flat side counts as a whole at its rounded edges: by
- * their own size, its long thin triangles would be tinted by the rounding, as streaks across the side.
+ * The total area of the plane that each triangle lies in. It is the weight of the triangle's normal, so that a flat
+ * side stays evenly lit up to its rounded edges. Weighted by their own area, the long thin triangles of such a side
+ * would show as streaks.
  */
 function planeAreas(places: Float32Array, tris: Uint32Array, flat: Float32Array, unit: Float32Array) {
   const count = tris.length / 3;
-  const [ways, aways, area] = [new Int32Array(count), new Int32Array(count), new Float32Array(count)];
-  // The first triangle of each plane, found by its numbers: a Map would take many times as long.
+  const [directions, offsets, area] = [new Int32Array(count), new Int32Array(count), new Float32Array(count)];
+  // Finds the first triangle of each plane by a hash of the plane's numbers. A Map would take many times as long.
   const mask = 2 ** Math.ceil(Math.log2(2 * count + 2)) - 1;
   const table = new Int32Array(mask + 1).fill(-1);
   const first = new Int32Array(count);
-  // Off the middle, where most planes' numbers lie.
-  const step = (value: number, fine: number) => Math.round(value * fine + 0.137);
+  // Most planes lie at round numbers, where a tiny error could round two equal planes to different steps. The odd
+  // offset prevents that.
+  const roundOff = (value: number, fine: number) => Math.round(value * fine + 0.137);
   for (let i = 0, t = 0; i < count; i++, t += 3) {
     const [x, y, z, p] = [unit[t], unit[t + 1], unit[t + 2], 3 * tris[t]];
-    const way = ((step(x, 500) + 501) << 20) | ((step(y, 500) + 501) << 10) | (step(z, 500) + 501);
-    const away = step(x * places[p] + y * places[p + 1] + z * places[p + 2], 20);
-    ways[i] = way;
-    aways[i] = away;
-    let slot = (Math.imul(way ^ (way >>> 15), 0x2c1b3c6d) ^ Math.imul(away, 0x297a2d39)) >>> 0;
+    const direction =
+      ((roundOff(x, 500) + 501) << 20) | ((roundOff(y, 500) + 501) << 10) | (roundOff(z, 500) + 501);
+    const offset = roundOff(x * places[p] + y * places[p + 1] + z * places[p + 2], 20);
+    directions[i] = direction;
+    offsets[i] = offset;
+    let slot = (Math.imul(direction ^ (direction >>> 15), 0x2c1b3c6d) ^ Math.imul(offset, 0x297a2d39)) >>> 0;
     for (slot = (slot ^ (slot >>> 13)) & mask; table[slot] >= 0; slot = (slot + 1) & mask)
-      if (ways[table[slot]] === way && aways[table[slot]] === away) break;
+      if (directions[table[slot]] === direction && offsets[table[slot]] === offset) break;
     if (table[slot] < 0) table[slot] = i;
     first[i] = table[slot];
     area[first[i]] += Math.hypot(flat[t], flat[t + 1], flat[t + 2]);
   }
-  return Float32Array.from(first, (one) => area[one]);
+  return Float32Array.from(first, (triangle) => area[triangle]);
 }
 
 const sameUv = (uv: Float32Array, a: number, b: number) =>
@@ -201,15 +207,17 @@ const sameUv = (uv: Float32Array, a: number, b: number) =>
 
 function toUnit(normals: Float32Array): Float32Array {
   for (let i = 0; i < normals.length; i += 3) {
-    const long = Math.hypot(normals[i], normals[i + 1], normals[i + 2]) || 1;
-    normals[i] /= long;
-    normals[i + 1] /= long;
-    normals[i + 2] /= long;
+    const length = Math.hypot(normals[i], normals[i + 1], normals[i + 2]) || 1;
+    normals[i] /= length;
+    normals[i + 1] /= length;
+    normals[i + 2] /= length;
   }
   return normals;
 }
 
-/** As long as the triangle is large, so that large ones count more where several meet. */
+/**
+ * The length of each normal depends on the size of its triangle, so that large triangles count more where several meet.
+ */
 export function triangleNormals(
   places: Float32Array,
   tris: Uint32Array,
@@ -233,7 +241,7 @@ export function normalOf(places: Float32Array, tris: Uint32Array, t: number, out
 }
 
 function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Around): Uint32Array {
-  const found: number[] = [];
+  const edges: number[] = [];
   for (let corner = 0; corner < tris.length; corner++) {
     const t = corner - (corner % 3);
     const a = tris[corner];
@@ -249,14 +257,15 @@ function hardEdges(tris: Uint32Array, unit: Float32Array, { starts, list }: Arou
     if (other >= 0 && other < t) continue;
     const alike =
       other < 0 ? -1 : unit[t] * unit[other] + unit[t + 1] * unit[other + 1] + unit[t + 2] * unit[other + 2];
-    if (alike < ROUND) found.push(a, b);
+    if (alike < ROUND) edges.push(a, b);
   }
-  return Uint32Array.from(found);
+  return Uint32Array.from(edges);
 }
 
 /**
- * The same surface with far fewer triangles: all vertices in one cell of a grid become its first one. Thin things may
- * vanish. The vertices themselves stay, so it costs two more lists of numbers: `triangles` tells which ones are left.
+ * The same surface with far fewer triangles. All vertices in one cell of a grid are merged into the first one, so thin
+ * details may vanish. `cells` is the number of cells along the longest side. The vertices are shared with the original,
+ * and `triangles` lists the triangles that are left.
  */
 export function coarser({ places, colors }: Surface, { points, vertices }: Shaded, cells: number) {
   const low = [Infinity, Infinity, Infinity];
@@ -269,8 +278,8 @@ export function coarser({ places, colors }: Surface, { points, vertices }: Shade
   const size = Math.max(high[0] - low[0], high[1] - low[1], high[2] - low[2], 1e-6);
   const scale = (cells - 1) / size;
   const [x, y, z] = low;
-  const deep = Math.floor((high[2] - z) * scale) + 1;
-  const first = new Int32Array(cells * cells * deep).fill(-1);
+  const layers = Math.floor((high[2] - z) * scale) + 1;
+  const first = new Int32Array(cells * cells * layers).fill(-1);
   const to = new Uint32Array(points.length);
   for (let vertex = 0; vertex < points.length; vertex++) {
     const p = 3 * points[vertex];

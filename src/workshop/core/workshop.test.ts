@@ -3,11 +3,11 @@ import { movedPoints, type Edit, type EditMesh, type ScenePart } from '../../edi
 import { Clay, middlePlane } from './clay.js';
 import { allEdges, connected } from './elements.js';
 import { areaAround, faceMiddles, facesUnder, finerFor, painted, type Paintable } from './paint.js';
-import { stuck } from './needs.js';
-import { colored, placed, queued, type Part } from './parts.js';
+import { stuckJoints } from './needs.js';
+import { colored, placed, addToQueue, type Part } from './parts.js';
 import { fromMesh, shade } from './surface.js';
 
-/** A cube of 10 mm, each side as `n` by `n` faces with points of their own along the rims only once. */
+/** A cube of 10 mm. Each side has `n` by `n` faces, and sides that meet share the points along their edge. */
 function cube(n: number): Paintable {
   const numbers = new Map<string, number>();
   const places: number[] = [];
@@ -63,14 +63,14 @@ const part = (surface: Paintable): Part => ({
   } satisfies ScenePart,
 });
 
-test('a cube has twelve hard edges and three normals a corner; its faces can be told apart', () => {
+test('a cube has twelve hard edges, three normals at each corner, and no separate pieces', () => {
   const surface = cube(1);
   const shaded = shade(surface);
   expect(shaded.edges).toHaveLength(24);
   expect(shaded.points).toHaveLength(24);
   expect(allEdges(surface.faces)).toHaveLength(24);
   expect(connected(surface.faces, new Set([0])).size).toBe(8);
-  // Outwards everywhere, or the light would come from inside.
+  // All normals point outwards. Otherwise the light would come from inside.
   shaded.points.forEach((point, vertex) => {
     const out = [0, 1, 2].reduce(
       (sum, i) => sum + shaded.normals[3 * vertex + i] * surface.places[3 * point + i],
@@ -80,8 +80,8 @@ test('a cube has twelve hard edges and three normals a corner; its faces can be 
   });
 });
 
-test('a flat side is even up to its rounded edge, whatever triangles it is made of', () => {
-  // A strip that bends down at x = 0; only a splinter of the large side touches its corner.
+test('a flat side is evenly lit up to its rounded edge, whatever triangles it is made of', () => {
+  // A strip that bends down at x = 0. The large side only touches its corner with a narrow triangle.
   const strip = [0, 0, 0, 0, 10, 0, -1, 0, -0.3, -1, 10, -0.3];
   const side = [0.5, 0, 0, 50, 90, 0, 50, -40, 0];
   const tris = [0, 1, 2, 1, 3, 2, 0, 4, 1, 4, 5, 1, 4, 6, 5];
@@ -99,7 +99,7 @@ describe('clay', () => {
     return most;
   };
 
-  test('draws on one side of a wall, both sides of the middle, and smooths it away again', () => {
+  test('Draw changes one side of a wall but both sides of the middle, and Smooth evens it out again', () => {
     const surface = cube(20);
     const clay = new Clay(surface, shade(surface), 0);
     for (let i = 0; i < 4; i++) clay.dab('draw', top);
@@ -114,7 +114,7 @@ describe('clay', () => {
     expect(height(clay.places)).toBeLessThan(bump - 0.2);
   });
 
-  test('a grab follows the hand from where it began, not step by step', () => {
+  test('Grab moves points by the whole distance since it began, not step by step', () => {
     const surface = cube(20);
     const clay = new Clay(surface, shade(surface), null);
     clay.grab(top);
@@ -123,21 +123,21 @@ describe('clay', () => {
     expect(height(clay.places)).toBeCloseTo(8);
   });
 
-  test('with both sides alike the middle moves as far as with one hand', () => {
+  test('with "Both sides alike" the middle moves no farther than without', () => {
     const surface = cube(20);
     const pulled = new Clay(surface, shade(surface), 0);
     pulled.grab({ ...top, at: [0, 0, 5] });
     pulled.pull([2, 0, 3]);
     expect(height(pulled.places)).toBeCloseTo(8);
-    const [one, both] = [null, 0].map((mirror) => {
+    const [oneSide, bothSides] = [null, 0].map((mirror) => {
       const clay = new Clay(surface, shade(surface), mirror);
       clay.dab('draw', { ...top, at: [0, 0, 5] });
       return height(clay.places);
     });
-    expect(both).toBeCloseTo(one);
+    expect(bothSides).toBeCloseTo(oneSide);
   });
 
-  test('the middle stays where it was after a pull at one side', () => {
+  test('the symmetry plane stays in place after one side was pulled', () => {
     const { places } = cube(10);
     const pulled = places.map((v, i) => (i % 3 === 0 && v > 4.9 ? 12 : v));
     const outside = ([x, y, z]: readonly number[]) =>
@@ -153,7 +153,7 @@ describe('clay', () => {
   });
 });
 
-test('paints under the brush, fills up to hard edges, and forgets colors nobody uses', () => {
+test('the brush paints the faces under it, an area ends at hard edges, and unused colors are removed', () => {
   const surface = cube(4);
   const under = facesUnder(surface, faceMiddles(surface), [0, 0, 5], [0, 0, 1], 2);
   expect(under).toHaveLength(4);
@@ -170,24 +170,24 @@ test('paints under the brush, fills up to hard edges, and forgets colors nobody 
   expect(all.colors.every((color) => color === 0)).toBe(true);
 });
 
-test('a fine brush paints a large part once its faces are as fine as they get', () => {
+test('a small brush can paint a large part once its faces are as small as they can be', () => {
   const size = finerFor(1, 200, 200)!;
   expect(finerFor(1, size, 200)).toBeNull();
 });
 
-test('joints that were printed in place are said to stick once they are scaled down', () => {
+test('joints that are printed in place are reported as stuck after they were scaled down', () => {
   const gecko = part(cube(1));
   const scaled = (k: number, moves = true) => {
     const matrix = gecko.matrix.map((to, i) => (i < 12 ? k * to : to)) as unknown as Part['matrix'];
     return { ...gecko, matrix, record: { ...gecko.record, moves } };
   };
   const gap = scaled(0.5);
-  // As "Fix model" leaves it: resized in its mesh.
+  // After "Fix model", which resizes the mesh itself.
   const fixed = { ...gecko, record: { ...gecko.record, moves: 0.5 } };
-  expect(stuck([scaled(1), scaled(1.5), scaled(0.5, false), gap, fixed])).toEqual([gap, fixed]);
+  expect(stuckJoints([scaled(1), scaled(1.5), scaled(0.5, false), gap, fixed])).toEqual([gap, fixed]);
 });
 
-test('quick edits show their measures at once, and the engine gets only the last place', () => {
+test('quick edits update a part’s size immediately, and the engine only gets its last position', () => {
   const moved = placed(part(cube(1)), [2, 0, 0, 7, 0, 1, 0, 0, 0, 0, 1, 5, 0, 0, 0, 1]);
   expect(moved.record).toMatchObject({ low: [-3, -5, 0], high: [17, 5, 10] });
   expect(colored(moved, '#00ff00').record.colors).toEqual(['#00ff00']);
@@ -199,11 +199,11 @@ test('quick edits show their measures at once, and the engine gets only the last
   const to = (...where: Parameters<typeof item>): Edit => ({ op: 'xform', items: [item(...where)] });
   const gone: Edit = { op: 'delete', ids: ['b'] };
   const done = [to('a', 1), to('b', 2), to('a', 3), gone, to('a', 4), to('a', 4, -1)];
-  expect(done.reduce<Edit[]>((waiting, op) => queued(waiting, op, parts), [])).toEqual([
+  expect(done.reduce<Edit[]>((waiting, op) => addToQueue(waiting, op, parts), [])).toEqual([
     { op: 'xform', items: [item('b', 2), item('a', 3)] },
     gone,
     to('a', 4),
-    // Turned over where it had been moved to.
+    // Turned over at the place that the part was moved to.
     to('a', 4, -1),
   ]);
 });

@@ -6,15 +6,16 @@ import { change } from './actions.js';
 import type { Editing } from './editing.js';
 import { workshop } from './state.js';
 
-/** Heights of their feet after they were tipped to the front together. */
-function tipped(...parts: Part[]): number[] {
-  let feet: number[] = [];
+/** Tips these parts forward together. Returns how high the lowest point of each is then, by id. */
+function lowestAfterTipping(...parts: Part[]): Record<string, number> {
+  const lowest: Record<string, number> = {};
   const place: Editing['place'] = (moves) => {
-    const there = moves(parts);
-    feet = parts.map((part) => {
-      const { low } = placed(part, there.find(({ id }) => id === part.id)!.matrix).record;
-      return Math.round(low[2]) + 0;
-    });
+    const moved = moves(parts);
+    for (const part of parts) {
+      const { matrix } = moved.find(({ id }) => id === part.id)!;
+      // Adding 0 turns -0 into 0, which `toEqual` tells apart.
+      lowest[part.id] = Math.round(placed(part, matrix).record.low[2]) + 0;
+    }
     return true;
   };
   workshop.editing = { place } as unknown as typeof workshop.editing;
@@ -22,17 +23,22 @@ function tipped(...parts: Part[]): number[] {
     parts.map(({ id }) => id),
     new Matrix4().makeRotationX(Math.PI / 2),
   );
-  return feet;
+  return lowest;
 }
 
-test('all that stands on the plate still does when it is tipped together, each thing with what is on it', () => {
+test('parts that stand on the plate still do after they were tipped over together', () => {
   const base = box('base', [0, 0, 0], [60, 20, 4]);
   const name = box('name', [10, 5, 4], [40, 10, 4]);
   const beside = box('beside', [80, 0, 0], [20, 50, 20]);
-  expect(tipped(base, name, beside)).toEqual([0, 5, 0]);
-  // One behind the other they would end up in each other.
-  expect(tipped(base, box('behind', [0, 40, 0], [60, 20, 4]))).toEqual([0, 40]);
-  // A lid that hovers above its jar keeps its distance.
+  expect(lowestAfterTipping(base, name, beside)).toEqual({ base: 0, name: 5, beside: 0 });
+});
+
+test('parts that would overlap if each was set down by itself are tipped over as one', () => {
+  const [front, back] = [box('front', [0, 0, 0], [60, 20, 4]), box('back', [0, 40, 0], [60, 20, 4])];
+  expect(lowestAfterTipping(front, back)).toEqual({ front: 0, back: 40 });
+});
+
+test('a lid that hovers above its jar is tipped over together with it', () => {
   const [jar, lid] = [box('jar', [0, 10, 0], [60, 20, 4]), box('lid', [0, 10, 30], [60, 20, 4])];
-  expect(tipped(jar, lid)).toEqual([0, 0]);
+  expect(lowestAfterTipping(jar, lid)).toEqual({ jar: 0, lid: 0 });
 });

@@ -1,67 +1,77 @@
 import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
-import { NO_CHANGE, sizeOf, tipped, type Box } from '../core/place.js';
-import { beside, boxAround, dressed, placed, type Part } from '../core/parts.js';
-import { redrawNow, workshop, told } from './state.js';
+import { IDENTITY, sizeOf, isTipped, type Box } from '../core/geometry.js';
+import { groupTouching, boxAround, withWornParts, placed, type Part } from '../core/parts.js';
+import { redrawNow, workshop, showResult } from './state.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
 
-/** What buttons and keys do with the chosen parts. */
+/** What buttons and keys do with the selected parts. */
 
 export const chosen = (): readonly Part[] => workshop.editing?.selected ?? [];
 export const chosenIds = () => chosen().map(({ id }) => id);
 export const boxOf = (parts: readonly Part[]) => {
   const ids = parts.map(({ id }) => id);
-  return boxAround(dressed(workshop.editing?.parts ?? [], ids));
+  return boxAround(withWornParts(workshop.editing?.parts ?? [], ids));
 };
 
-export const withWorn = (ids: readonly string[]): string[] =>
-  dressed(workshop.editing?.parts ?? [], ids).map(({ id }) => id);
+export const idsWithWorn = (ids: readonly string[]): string[] =>
+  withWornParts(workshop.editing?.parts ?? [], ids).map(({ id }) => id);
 
-/** Row after row, as the engine counts. */
+/** The part's matrix after a change, row-major as the engine expects it. */
 const moved = ({ matrix }: Part, by: Matrix4): Matrix =>
   by.clone().multiply(matrixOf(matrix)).transpose().elements.slice();
 
-/** A hole reaches beyond what it will be cut into, also below the plate. */
-const printed = (parts: readonly Part[]) => parts.filter(({ record }) => record.kind !== 'hole');
-const footOf = (parts: readonly Part[]) => boxAround(printed(parts))?.low[2] ?? NaN;
+/** Leaves out holes. They may reach below the plate, so they don't show where the parts stand. */
+const withoutHoles = (parts: readonly Part[]) => parts.filter(({ record }) => record.kind !== 'hole');
+const footOf = (parts: readonly Part[]) => boxAround(withoutHoles(parts))?.low[2] ?? NaN;
 
-const after = (parts: readonly Part[], by: Matrix4) => parts.map((part) => placed(part, moved(part, by)));
+const transformed = (parts: readonly Part[], by: Matrix4) =>
+  parts.map((part) => placed(part, moved(part, by)));
 
-/** Tipped around its middle, what stood on the plate would sink into it, and all else print in the air. */
-function onPlate(parts: readonly Part[], by: Matrix4): Part[] {
-  const turned = after(parts, by);
+/**
+ * Turns parts, and sets them down on the plate again if they stood on it or would now reach below it. Turned around
+ * their middle, they would otherwise sink into the plate or end up in the air.
+ */
+function turnOnPlate(parts: readonly Part[], by: Matrix4): Part[] {
+  const turned = transformed(parts, by);
   const [before, now] = [footOf(parts), footOf(turned)];
   const stood = Math.abs(before) < 0.01 || (before > 0 && now < 0);
-  return stood ? after(turned, new Matrix4().makeTranslation(0, 0, -now)) : turned;
+  return stood ? transformed(turned, new Matrix4().makeTranslation(0, 0, -now)) : turned;
 }
 
-/** Things that stand beside each other all do so afterwards, unless they would stand in each other. */
-function setUp(parts: readonly Part[], by: Matrix4): Part[] {
-  const things = beside(parts);
-  if (things.some((thing) => Math.abs(footOf(thing)) > 0.01)) return onPlate(parts, by);
-  const all = things.flatMap((thing) => onPlate(thing, by));
-  return beside(all).length < things.length ? onPlate(parts, by) : all;
+/**
+ * Turns parts that stand on the plate. Objects that don't touch are each set down by themselves, unless they would
+ * overlap then.
+ */
+function tipOver(parts: readonly Part[], by: Matrix4): Part[] {
+  const objects = groupTouching(parts);
+  if (objects.some((object) => Math.abs(footOf(object)) > 0.01)) return turnOnPlate(parts, by);
+  const turned = objects.flatMap((object) => turnOnPlate(object, by));
+  return groupTouching(turned).length < objects.length ? turnOnPlate(parts, by) : turned;
 }
 
-/** What is typed counts from where the parts are by then: the engine may still be moving them. */
+/**
+ * A function gets the bounds of the parts when the change is made. Typed sizes and positions need that, because the
+ * engine may still be moving the parts.
+ */
 type Change = Matrix4 | ((box: Box) => Matrix4);
 
 export function change(ids: readonly string[], by: Change): void {
   workshop.editing?.place((all) => {
-    const parts = dressed(all, ids);
+    const parts = withWornParts(all, ids);
     const box = boxAround(parts);
     if (!box) return [];
-    const way = by instanceof Matrix4 ? by : by(box);
-    if (way.elements.every((value, i) => Math.abs(value - NO_CHANGE[i]) < 1e-6)) return [];
-    if (tipped(NO_CHANGE, way.clone().transpose().elements))
-      return setUp(parts, way).map(({ id, matrix }) => ({ id, matrix }));
-    return parts.map((part) => ({ id: part.id, matrix: moved(part, way) }));
+    const transform = by instanceof Matrix4 ? by : by(box);
+    if (transform.elements.every((value, i) => Math.abs(value - IDENTITY[i]) < 1e-6)) return [];
+    if (isTipped(IDENTITY, transform.clone().transpose().elements))
+      return tipOver(parts, transform).map(({ id, matrix }) => ({ id, matrix }));
+    return parts.map((part) => ({ id: part.id, matrix: moved(part, transform) }));
   });
 }
 
-/** For sizes and places in numbers: nobody sees beforehand that they lead out of the picture. */
+/** Like `change`, but zooms out if the parts end up outside the view, as they can after a typed size or position. */
 export function changeInView(ids: readonly string[], by: Change): void {
   change(ids, by);
   redrawNow();
@@ -72,35 +82,41 @@ export function nudge(way: Vec): void {
   change(chosenIds(), new Matrix4().makeTranslation(...way));
 }
 
-/** The open model as it is shown, for calls beside the editor's own; with what was typed or tried out a moment ago. */
+/**
+ * The open model as it is shown, for calls to the back end. Includes values that are still being typed, and the
+ * previewed change.
+ */
 export async function shownModel() {
   const editing = workshop.editing!;
-  await workshop.keepTrial?.();
+  await workshop.applyPreview?.();
   await editing.settings();
   const { sid, now } = editing;
   return [sid, now.snap, now.ops] as const;
 }
 
-/** A step of the engine; afterwards the foot says what came of it. */
+/** Has the engine make a change, and shows the outcome in the footer. */
 export async function step(text: string, ...ops: Edit[]): Promise<boolean> {
   const { editing } = workshop;
   if (!editing || editing.locked) return false;
-  if (workshop.keepTrial) await workshop.keepTrial();
-  const ok = told(await editing.apply(ops, text));
+  if (workshop.applyPreview) await workshop.applyPreview();
+  const ok = showResult(await editing.apply(ops, text));
   redrawNow();
-  // New parts may stand beside what was in view.
+  // New parts may lie outside the view.
   if (ok && !stage().sees(editing.chosen)) stage().fit();
   return ok;
 }
 
-/** Holes that were placed but not cut are in no file: "2 holes aren't cut yet." */
-export function uncut(): string {
+/**
+ * A warning about holes that aren't cut out yet, because the print would lack them: "2 holes aren't cut yet." Empty if
+ * there are none.
+ */
+export function uncutHoles(): string {
   const count = workshop.editing?.parts.filter(({ record }) => record.kind === 'hole').length;
   if (!count) return '';
   return count === 1 ? "1 hole isn't cut yet." : `${count} holes aren't cut yet.`;
 }
 
-/** Those, or all there are. */
+/** Cuts out these holes, or all of them. */
 export const cutHoles = (ids?: string[]) => step('Cutting the holes…', { op: 'hole_cut', ids });
 
 export function duplicate(): unknown {
@@ -110,14 +126,14 @@ export function duplicate(): unknown {
 
 export function remove(): void {
   const ids = chosenIds();
-  // Only the engine has what comes back in a mini's place.
+  // Deleting a mini brings back the figure it was made from, and only the engine has that.
   if (chosen().some(({ record }) => record.instead_of)) void step('Deleting…', { op: 'delete', ids });
   else if (ids.length) workshop.editing!.remove(ids);
 }
 
 export const mirror = (axis: 'x' | 'y' | 'z') => step('Mirroring…', { op: 'mirror', ids: chosenIds(), axis });
 
-/** The part that was chosen first in the list takes the others in. */
+/** Combines the selected parts. The result has the name and the colors of `first`. */
 export function combine(how: 'union' | 'difference' | 'intersect', first = chosenIds()[0]): unknown {
   const others = chosenIds().filter((id) => id !== first);
   if (!others.length) return undefined;
@@ -125,7 +141,10 @@ export function combine(how: 'union' | 'difference' | 'intersect', first = chose
   return step(words[how], { op: how, id: first, with: others });
 }
 
-/** Ten models called "New model" would be hard to tell apart: what is written on it names it, else its largest part. */
+/**
+ * Names a new model after the text on it, else after its largest part. Ten models called "New model" would be hard to
+ * tell apart.
+ */
 export function modelName(): string {
   const { item, editing } = workshop;
   const parts = editing?.parts ?? [];
@@ -133,6 +152,6 @@ export function modelName(): string {
   const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);
   const largest = parts.reduce((best, part) => (volume(part) > volume(best) ? part : best));
   const text = parts.find(({ record }) => record.kind === 'text');
-  // Pieces and copies are numbered.
+  // Pieces and copies are numbered: "Box 2" becomes "Box".
   return text?.record.name ?? largest.record.name.replace(/ \d+$/, '');
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Edit, ScenePart } from '../../editor/core/contract.js';
-import { takeIn } from '../core/parts.js';
-import { slants } from '../core/place.js';
+import { readParts } from '../core/parts.js';
+import { hasShear } from '../core/geometry.js';
 import { Editing } from './editing.js';
 
 const record = (id: string): ScenePart => ({
@@ -15,7 +15,7 @@ const record = (id: string): ScenePart => ({
   colors: ['#ff0000'],
 });
 
-/** One triangle a part, as the engine writes it; `more` is what its material has besides a color. */
+/** A model file like the engine's, with one triangle for each part. `more` is added to the material. */
 function glb(ids: string[], places: number[][] = [], more?: object, pieces = 1): Uint8Array {
   const body = new Uint8Array(48);
   new Float32Array(body.buffer, 0, 9).set([0, 0, 0, 1, 0, 0, 0, 1, 0]);
@@ -73,29 +73,29 @@ test('a part shows the picture it came with, and lists the colors it prints in',
   const pictured = glb(['a'], [], { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } });
   const colors = ['#ff0000', '#0000ff'];
   const records = [{ ...record('a'), colors }];
-  const before = takeIn(pictured, records);
+  const before = readParts(pictured, records);
   const [{ surface }] = before;
   expect(surface.looks[surface.colors[0]].picture).toBeDefined();
   expect(surface.looks.slice(0, 2)).toEqual(colors.map((color) => ({ color })));
-  // A new one with every change elsewhere would fill the memory.
-  expect(takeIn(pictured, records, before)[0].surface).toBe(surface);
-  // Paint lies on faces, and the engine just split these.
-  expect(takeIn(pictured, [{ ...records[0], faces: 2 }], before)[0].surface).not.toBe(surface);
+  // A new surface after every change elsewhere would fill the memory.
+  expect(readParts(pictured, records, before)[0].surface).toBe(surface);
+  // The colors belong to faces, and the engine has just split these.
+  expect(readParts(pictured, [{ ...records[0], faces: 2 }], before)[0].surface).not.toBe(surface);
 });
 
-test('two colors of a part that were made alike can be told apart again', () => {
-  const [{ surface }] = takeIn(glb(['a'], [], undefined, 2), [
+test('a part with the same color twice still has two separate colors', () => {
+  const [{ surface }] = readParts(glb(['a'], [], undefined, 2), [
     { ...record('a'), colors: ['#ff0000', '#ff0000'] },
   ]);
   expect([...surface.colors]).toEqual([0, 1]);
 });
 
 test('a part that is kept for Undo doesn’t hold the whole model in memory', () => {
-  const [{ surface }] = takeIn(glb(['a']), [record('a')]);
+  const [{ surface }] = readParts(glb(['a']), [record('a')]);
   expect(surface.places.buffer.byteLength).toBe(36);
 });
 
-test('quick edits wait for the next engine step, survive its refusal, and are one undo step each', async () => {
+test('quick edits wait for the next engine step, are kept if that fails, and are one undo step each', async () => {
   const editApply = vi.fn();
   vi.stubGlobal('plm', {
     t3d: { editOpen: () => Promise.resolve({ ...answer(0, ['a', 'b']), sid: 's' }), editApply },
@@ -107,9 +107,9 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
 
   editing.place(() => [{ id: 'a', matrix: at(5) }]);
   editing.color(['b'], '#0000ff');
-  expect(editing.parts.map(({ record: { low, colors } }) => [low[0], colors[0]])).toEqual([
-    [5, '#ff0000'],
-    [0, '#0000ff'],
+  expect(editing.parts.map(({ record: { low, colors } }) => ({ left: low[0], color: colors[0] }))).toEqual([
+    { left: 5, color: '#ff0000' },
+    { left: 0, color: '#0000ff' },
   ]);
   expect(editApply).not.toHaveBeenCalled();
 
@@ -121,7 +121,7 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
   let done: (answer: unknown) => void = () => {};
   editApply.mockReturnValueOnce(new Promise((end) => (done = end)));
   const joining = editing.apply([join], 'Joining…');
-  // Nothing may slip in between: the answer wouldn't know of it.
+  // No change is possible now, because the engine's answer wouldn't include it.
   expect(editing.remove(['a'])).toBe(false);
   done(answer(1, ['a']));
   await joining;
@@ -139,7 +139,7 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
   expect(editing.parts[0]).toBe(first);
   expect(editing.unsaved).toBe(0);
 
-  // From here it goes another way, on the first snapshot.
+  // From here on, the changes build on the first snapshot again.
   editing.remove(['b']);
   expect(editing.canRedo).toBe(false);
   editApply.mockResolvedValueOnce(answer(2, ['a']));
@@ -147,7 +147,7 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
   expect(editApply.mock.lastCall!.slice(0, 2)).toEqual(['s', 0]);
 });
 
-test('a mode gets the faces that the one before it is still asking for', async () => {
+test('a mode gets a part’s faces even if the mode before it is still loading them', async () => {
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
   const data = new Uint8Array(Uint32Array.of(0x4d4d4c50, 0, 0, 0, 0, 0, 0, 0).buffer);
   vi.stubGlobal('plm', { t3d: { editOpen, editMesh: () => Promise.resolve({ ok: true, data }) } });
@@ -158,7 +158,7 @@ test('a mode gets the faces that the one before it is still asking for', async (
   expect(await Promise.all(both)).toEqual([{ ok: true }, { ok: true }]);
 });
 
-test('a part whose faces were looked at, and not changed, shows its picture again', async () => {
+test('a part shows its picture again if its faces were loaded but not changed', async () => {
   const pictured = glb(['a'], [], { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } });
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), glb: pictured, sid: 's' });
   const data = new Uint8Array(Uint32Array.of(0x4d4d4c50, 0, 0, 0, 0, 0, 0, 0).buffer);
@@ -183,7 +183,7 @@ test('a part whose faces were looked at, and not changed, shows its picture agai
   expect(editMesh).toHaveBeenCalledOnce();
 });
 
-test('Undo pressed in the middle of a step takes that step back, and none after saving', async () => {
+test('Undo during a step undoes that step, and does nothing after saving', async () => {
   const answers: ((answer: unknown) => void)[] = [];
   const later = () => new Promise((done) => answers.push(done));
   const editOpen = () => Promise.resolve({ ...answer(0, []), sid: 's' });
@@ -207,7 +207,7 @@ test('Undo pressed in the middle of a step takes that step back, and none after 
   expect(editing.now).toMatchObject({ parts: [{ id: 'a' }], saved: 'v2.blend' });
 });
 
-test('what stands on a base comes along with its new height, and what is done meanwhile is not lost', async () => {
+test('a part moves up with the base that it stands on, and edits made meanwhile are not lost', async () => {
   const name = (z: number) => ({ ...record('name'), low: [0, 0, z], high: [1, 1, z] });
   const first = { ...answer(0, ['base', 'name']), parts: [record('base'), name(0)], sid: 's' };
   const answers: (() => void)[] = [];
@@ -228,16 +228,16 @@ test('what stands on a base comes along with its new height, and what is done me
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
 
-  // Tipped: now it is 1 mm high.
+  // Tipped over, the base is 1 mm high.
   const upright = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
   editing.place(() => [{ id: 'name', matrix: at(0.5) }]);
   expect(editApply).not.toHaveBeenCalled();
   editing.place(() => [{ id: 'base', matrix: upright }]);
   editing.place(([, name]) => [{ id: 'name', matrix: name.matrix.with(3, 3) }]);
   editing.remove(['base']);
-  // It is still in view.
+  // The base is still in view, so it can still be colored.
   editing.color(['base'], '#00ff00');
-  // Where the name was put first says what it stands on.
+  // The engine gets the first position of the name too, because it shows what the name stands on.
   expect(editApply.mock.lastCall![2]).toEqual([
     { op: 'xform', items: [{ id: 'name', matrix: at(0.5) }] },
     { op: 'xform', items: [{ id: 'base', matrix: upright }] },
@@ -247,14 +247,14 @@ test('what stands on a base comes along with its new height, and what is done me
   expect(editing.now.ops).toMatchObject([{ op: 'xform' }, { op: 'delete' }]);
 });
 
-test('the engine hears of a part that is turned over on another one before it goes elsewhere', async () => {
+test('a part that is turned over on another one is sent to the engine before its next move', async () => {
   const editApply = vi.fn(async (..._given: unknown[]) => answer(1, ['base', 'tile']));
   const editOpen = async () => ({ ...answer(0, ['base', 'tile']), sid: 's' });
   vi.stubGlobal('plm', { t3d: { editOpen, editApply } });
   const opened = await Editing.open('m.blend', () => {});
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
-  // It takes up the same room.
+  // Turned over, the tile takes up the same space.
   const over = [1, 0, 0, 0, 0, -1, 0, 1, 0, 0, -1, 0, 0, 0, 0, 1];
   editing.place(() => [{ id: 'tile', matrix: over }]);
   editing.place(() => [{ id: 'tile', matrix: over.with(11, 20) }]);
@@ -262,7 +262,7 @@ test('the engine hears of a part that is turned over on another one before it go
   await editing.idle();
 });
 
-test('a figure that lost its hat shows at once as the engine makes it then', async () => {
+test('the engine updates a figure as soon as its hat is removed', async () => {
   const parts = [record('figure'), { ...record('hat'), on: 'figure' }];
   const editOpen = async () => ({ ...answer(0, ['figure', 'hat']), parts, sid: 's' });
   const bare = { ...answer(1, ['figure']), parts: [{ ...record('figure'), high: [1, 2, 0] }] };
@@ -275,7 +275,7 @@ test('a figure that lost its hat shows at once as the engine makes it then', asy
   expect(editing.parts.map(({ record: { high } }) => high)).toEqual([[1, 2, 0]]);
 });
 
-test('a thickened part shows the size that it really has once it was made higher', async () => {
+test('a thickened part that was made higher shows the size that the engine has measured', async () => {
   const mods = [{ id: 'm', kind: 'thicken', on: true, settings: { thickness: 2 } }];
   const thick = (high: number) => ({
     ...answer(0, ['a']),
@@ -291,7 +291,7 @@ test('a thickened part shows the size that it really has once it was made higher
   expect(editing.parts[0].record.high[1]).toBe(1.9);
 });
 
-test('all that is done while the engine catches up takes its turn, saving too', async () => {
+test('edits and saving wait for their turn while the engine catches up', async () => {
   const supported = (x: number) => ({
     ...answer(0, []),
     glb: glb(['a', 's'], [[x, 0, 0]]),
@@ -307,11 +307,12 @@ test('all that is done while the engine catches up takes its turn, saving too', 
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
   const nudge = () => editing.place(([{ matrix }]) => [{ id: 'a', matrix: at(matrix[3] + 1) }]);
-  // What the engine can't do, or what is stopped, isn't shown as done.
+  // A change that the engine refuses, or that is stopped, isn't shown as done.
   editApply.mockResolvedValueOnce({ ok: false, error: 'Stopped. Nothing was changed.', stopped: true });
   nudge();
   await editing.idle();
-  expect([editing.parts[0].matrix[3], editing.unsaved, editing.canRedo]).toEqual([0, 0, false]);
+  const { parts, unsaved, canRedo } = editing;
+  expect({ x: parts[0].matrix[3], unsaved, canRedo }).toEqual({ x: 0, unsaved: 0, canRedo: false });
 
   nudge();
   nudge();
@@ -322,7 +323,7 @@ test('all that is done while the engine catches up takes its turn, saving too', 
   expect(editing.parts[0].matrix[3]).toBe(3);
 });
 
-test('widening a turned part keeps what is shown and what the engine gets the same', async () => {
+test('a rotated part that is made wider looks the same in the view and in the engine', async () => {
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
   const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));
   vi.stubGlobal('plm', { t3d: { editOpen, editApply } });
@@ -330,12 +331,12 @@ test('widening a turned part keeps what is shown and what the engine gets the sa
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
   const turn = Math.SQRT1_2;
-  // Turned by 45°, then twice as wide: a slant that a part can't have.
+  // Rotated by 45°, then twice as wide. That is a shear, which a part can't keep.
   const slant = [2 * turn, -2 * turn, 0, 3, turn, turn, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
   editing.place(() => [{ id: 'a', matrix: slant }]);
   expect(editing.parts[0]).toMatchObject({ matrix: at(3) });
   expect(editing.parts[0].record.low[0]).toBeCloseTo(3 - 2 * turn);
-  // Where it goes next builds on that.
+  // The next position builds on that.
   editing.place(() => [{ id: 'a', matrix: at(4) }]);
   editing.place(() => [{ id: 'a', matrix: at(5) }]);
   await editing.apply([], '');
@@ -345,21 +346,21 @@ test('widening a turned part keeps what is shown and what the engine gets the sa
 });
 
 test.each([
-  ['a picture stays where it lies on a turned part that is widened', {}, false],
-  ['a turned part with a tint gets just as wide as it was pulled', { color: '#00ff00' }, true],
+  ['a picture keeps its place on a rotated part that is made wider', {}, false],
+  ['a rotated part with a tint gets exactly as wide as it was dragged', { color: '#00ff00' }, true],
 ])('%s', async (_, tint, slanted) => {
   const parts = [{ ...record('a'), layers: [{ id: 'l', name: 'Logo', on: true, amount: 1, ...tint }] }];
   vi.stubGlobal('plm', { t3d: { editOpen: async () => ({ ...answer(0, ['a']), parts, sid: 's' }) } });
   const opened = await Editing.open('m.blend', () => {});
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
-  // Upside down, turned by 45°, then twice as wide.
+  // Upside down, rotated by 45°, then twice as wide.
   editing.place(() => [{ id: 'a', matrix: [-2, 2, 0, 0, 1, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1] }]);
-  // It counts on the part's own space, which a slant would change.
-  expect(slants((editing.now.ops[0] as Edit<'xform'>).items[0].matrix)).toBe(slanted);
+  // The picture's position is in the part's own coordinates, which a shear would change.
+  expect(hasShear((editing.now.ops[0] as Edit<'xform'>).items[0].matrix)).toBe(slanted);
 });
 
-test('a tipped part with a picture still stands on the plate once it is widened', async () => {
+test('a tipped part with a picture still stands on the plate after it was made wider', async () => {
   const parts = [{ ...record('a'), layers: [{ id: 'l', name: 'Logo', on: true, amount: 1 }] }];
   vi.stubGlobal('plm', { t3d: { editOpen: async () => ({ ...answer(0, ['a']), parts, sid: 's' }) } });
   const opened = await Editing.open('m.blend', () => {});
@@ -372,7 +373,7 @@ test('a tipped part with a picture still stands on the plate once it is widened'
   expect(editing.parts[0].record.low[2]).toBeCloseTo(0);
 });
 
-test('a part that was recolored or widened askew is painted and shaped as it is shown', async () => {
+test('a part that was recolored or sheared is painted and sculpted as it is shown', async () => {
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
   const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));
   const editMesh = vi.fn().mockResolvedValue({ ok: false });
@@ -391,7 +392,7 @@ test('a part that was recolored or widened askew is painted and shaped as it is 
   }
 });
 
-test('a setting that is typed is one step, passes over what came too fast, and lets nothing after it get lost', async () => {
+test('a typed setting is one undo step, skips values that come too fast, and loses no later edit', async () => {
   const answers: ((snap: number) => void)[] = [];
   const editApply = vi.fn(
     (..._given: unknown[]) => new Promise((done) => answers.push((snap) => done(answer(snap, ['a'])))),
@@ -420,7 +421,7 @@ test('a setting that is typed is one step, passes over what came too fast, and l
     'M',
     'Mia',
   ]);
-  // Both begin with the model as it was before.
+  // Both values start from the model as it was before.
   expect(editApply.mock.calls.map(([, snap]) => snap)).toEqual([0, 0]);
   expect(editing.parts[0].record).toMatchObject({ colors: ['#00ff00'], low: [5, 0, 0] });
   editing.undo();

@@ -5,31 +5,31 @@ import { readMesh, type Edit, type Matrix, type MeshSelection } from '../../edit
 import type { Failure, Result } from '../../base/core/result.js';
 import {
   baked,
-  bakeable,
-  byHand,
+  canBake,
+  markChangedByHand,
   colored,
-  dressed,
-  inView,
-  loaded,
+  withWornParts,
+  reuseSurfaces,
+  affectsOthers,
   placed,
-  queued,
+  addToQueue,
   reshaped,
-  takeIn,
+  readParts,
   type Part,
 } from '../core/parts.js';
 import type { ShownPart } from '../core/glb.js';
-import { bounds, slants } from '../core/place.js';
+import { bounds, hasShear } from '../core/geometry.js';
 import { fromMesh, type Surface } from '../core/surface.js';
 import { matrixOf } from './view/body.js';
 
-/** The model after one gesture. Going back is showing an earlier one. */
+/** The model after one change. Undo shows the step before it. */
 interface Step {
-  /** The engine's snapshot this stands on, and what it doesn't know yet. */
+  /** The engine's snapshot that this step builds on, and the edits that the engine hasn't applied to it yet. */
   snap: number;
   ops: readonly Edit[];
   parts: readonly Part[];
   chosen: readonly string[];
-  /** The project file that holds it. */
+  /** Path of the project file that holds this step. */
   saved?: string;
 }
 
@@ -42,58 +42,88 @@ interface Applied extends EditNotes {
   msel: MeshSelection | null;
 }
 
-/** The nearest place, turn and size without a slant. The part's foot stays as high as it was meant to be. */
-function upright({ surface: { places } }: Part, matrix: Matrix): Matrix {
+/**
+ * The closest matrix without shear, because the engine can't store shear. The part's lowest point stays at the same
+ * height, so that a part on the plate still stands on it.
+ */
+function withoutShear({ surface: { places } }: Part, matrix: Matrix): Matrix {
   const [at, turn, size] = [new Vector3(), new Quaternion(), new Vector3()];
   matrixOf(matrix).decompose(at, turn, size);
-  // Out of a slant comes a turn that is none yet, and would slant again.
+  // For a sheared matrix `decompose` returns a rotation that isn't normalized. Used as it is, it would shear the part
+  // again.
   const straight = new Matrix4().compose(at, turn.normalize(), size).transpose().elements;
   straight[11] += bounds(places, matrix).low[2] - bounds(places, straight).low[2];
   return straight;
 }
 
-/** Quick edits wait for the engine until there are this many. */
+/**
+ * Whether an edit changes other parts in a way that only the engine can work out: it rebuilds supports, moves parts along
+ * with the one they stand on, and lets hair spring back when a hat is taken off.
+ */
+function changesOtherParts({ op }: Edit, before: readonly Part[], after: readonly Part[]): boolean {
+  const hasSupports = after.some(({ record }) => record.kind === 'support');
+  if (hasSupports && ['xform', 'delete', 'verts', 'lv_light'].includes(op)) return true;
+  const wasWorn = ({ record }: Part) => after.some(({ id }) => id === record.on);
+  if (op === 'delete') return before.some((part) => !after.includes(part) && wasWorn(part));
+  return op === 'xform' && affectsOthers(before, after);
+}
+
 const MOST_WAITING = 120;
 const MOST_BYTES = 50_000_000;
 
+/** Whether so many quick edits are waiting that the engine should get them now. */
+function isQueueFull(waiting: readonly Edit[]): boolean {
+  const bytes = waiting.reduce((sum, edit) => sum + ('blob' in edit ? edit.blob.length : 0), 0);
+  return waiting.length > MOST_WAITING || bytes > MOST_BYTES;
+}
+
 /**
- * One model open for editing. Quick edits (place, color, delete, points, paint) show at once and go to the engine
- * with the next step that needs it. Everything is one undo step.
+ * A model that is open for editing. Quick edits (placing, coloring, deleting, sculpting, painting) are shown
+ * immediately, and the engine gets them with the next change that only it can make. Every edit is one undo step.
  */
 export class Editing {
   private steps: Step[];
   private at = 0;
-  /** What the engine does now, for the owner. */
+  /**
+   * What the engine is doing now, in the owner's words. While `live`, the owner can go on editing: new edits wait for
+   * their turn.
+   */
   busy: { text: string; stop: boolean; live?: boolean } | null = null;
-  /** Settings that are being moved or typed, the newest value of each. */
-  private readonly adjusting = new Map<string, { op: Edit; text: string }>();
-  /** Settings are being pulled or typed, and the model follows. */
+  /** Changed settings that the engine hasn't started to apply, by gesture. A newer value replaces the one before it. */
+  private readonly changedSettings = new Map<string, { op: Edit; text: string }>();
+  /** Whether the model is following a slider that is being dragged, or a value that is being typed. */
   following = false;
-  private adjusted: { gesture: string; step: Step } | null = null;
+  private lastGesture: { gesture: string; step: Step } | null = null;
   private working: Promise<unknown> = Promise.resolve();
-  /** What parts with pictures showed before their faces came, which have none. */
-  private readonly pictured = new WeakMap<Surface, Surface>();
-  /** Their faces, for the next look: those of a large scan take seconds to come. */
-  private readonly faced = new WeakMap<Surface, Surface>();
-  /** Saved or closed: whatever was still waiting for that has nothing to change any more. */
-  private over = false;
+  /**
+   * A surface with separate faces can't show its picture. This maps each such surface to the one with the picture, so
+   * that `showPictures` can bring it back.
+   */
+  private readonly surfaceWithPicture = new WeakMap<Surface, Surface>();
+  /** The other way round: keeps the faces for the next look, because those of a large scan take seconds to load. */
+  private readonly surfaceWithFaces = new WeakMap<Surface, Surface>();
+  /** True once the model is saved or closed. Edits that are still waiting for their turn are dropped then. */
+  private ended = false;
 
   private constructor(
     readonly sid: string,
     readonly path: string,
     first: EditSnapshot,
-    /** `edited`: the model is another one, so what was said of the last one is past. `failed`: what the engine couldn't do. */
+    /**
+     * `edited`: the model has changed, so the last message no longer applies. `failed`: why the engine refused a change
+     * that was already shown.
+     */
     private readonly changed: (edited?: boolean, failed?: Failure) => void,
     shown: readonly ShownPart[],
   ) {
-    const parts = inView(takeIn(first.glb, first.parts), shown);
+    const parts = reuseSurfaces(readParts(first.glb, first.parts), shown);
     this.steps = [{ snap: first.snap, ops: [], parts, chosen: first.select ?? [], saved: path }];
   }
 
   static async open(
     path: string,
     changed: (edited?: boolean, failed?: Failure) => void,
-    /** The same model as it is in view. */
+    /** The model's parts as the view already shows them, so that unchanged surfaces can be reused. */
     shown: readonly ShownPart[] = [],
   ): Promise<Result<{ editing: Editing }>> {
     const answer = await attempt(plm.t3d.editOpen(path));
@@ -107,7 +137,7 @@ export class Editing {
     }
   }
 
-  /** The model as it was opened. */
+  /** The parts as they were when the model was opened. */
   get opened(): readonly Part[] {
     return this.steps[0].parts;
   }
@@ -123,11 +153,11 @@ export class Editing {
   get selected(): Part[] {
     return this.parts.filter(({ id }) => this.chosen.includes(id));
   }
-  /** Steps since the model was opened; saving ends the session. */
+  /** The number of unsaved changes. Saving closes the model, so these are all steps since it was opened. */
   get unsaved(): number {
     return this.at + (this.following ? 1 : 0);
   }
-  /** Nothing else can be done now. While settings are adjusted or tried out it can: it waits for them. */
+  /** Whether edits are blocked. While a setting is adjusted or previewed they aren't: they wait for it. */
   get locked(): boolean {
     return this.busy !== null && !this.busy.live;
   }
@@ -140,13 +170,13 @@ export class Editing {
 
   choose(ids: readonly string[]): void {
     const found = this.parts.filter(({ id }) => ids.includes(id));
-    // Supports follow the model: its size isn't theirs.
+    // Resin supports follow the model by themselves, so they are left out when other parts are selected too.
     const model = found.filter(({ record }) => record.kind !== 'support');
     this.steps[this.at].chosen = (model.length ? model : found).map(({ id }) => id);
     this.changed();
   }
 
-  /** In the middle of a step it waits for that step, and takes it back. */
+  /** Pressed while the engine is working on a step, this waits for that step and undoes it. */
   undo(): void {
     this.walk(-1);
   }
@@ -155,46 +185,39 @@ export class Editing {
   }
 
   private walk(by: -1 | 1): void {
-    if (this.busy) return this.later(() => this.walk(by));
-    if (this.over || !(by < 0 ? this.canUndo : this.canRedo)) return;
+    if (this.busy) return this.whenIdle(() => this.walk(by));
+    if (this.ended || !(by < 0 ? this.canUndo : this.canRedo)) return;
     this.at += by;
     this.changed(true);
   }
 
-  /** At once, or right after what the engine does while one goes on. */
-  private soon(change: () => boolean): boolean {
+  /** Makes a change immediately, or once the engine has finished a live change. */
+  private nowOrAfterLive(change: () => boolean): boolean {
     if (!this.busy?.live) return change();
-    this.later(change);
+    this.whenIdle(change);
     return true;
   }
 
-  /** When its turn comes. What is done before it may keep the engine busy again. */
-  private later(deed: () => unknown): void {
+  /** Runs `action` once the engine is idle. An edit that was waiting before it may make the engine busy again. */
+  private whenIdle(action: () => unknown): void {
     const turn = async () => {
       while (this.busy) await this.working;
-      if (!this.over) deed();
+      if (!this.ended) action();
     };
     void turn();
   }
 
-  /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
-  private quick(op: Edit, parts: readonly Part[], chosen = this.chosen): boolean {
+  /**
+   * Shows a change immediately. Returns false while the engine is working on a step, because its result would overwrite
+   * the change.
+   */
+  private quickEdit(op: Edit, parts: readonly Part[], chosen = this.chosen): boolean {
     if (this.busy) return false;
     const { snap, ops, parts: before } = this.now;
-    this.push({ snap, ops: queued(ops, op, before), parts, chosen });
-    const waiting = this.now.ops;
-    const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
-    const does = (...names: Edit['op'][]) => names.includes(op.op);
-    const gone = before.filter((part) => does('delete') && !parts.includes(part));
-    // Only the engine can bring along the supports, and what stands on a part that has another size now. And hair springs
-    // back from under a hat that was taken off.
-    const left =
-      gone.some(({ record: { on } }) => parts.some(({ id }) => id === on)) ||
-      (parts.some(({ record }) => record.kind === 'support') &&
-        does('xform', 'delete', 'verts', 'lv_light')) ||
-      (does('xform') && loaded(before, parts));
-    if (left) void this.settle(true).then((answer) => answer.ok || this.over || this.changed(false, answer));
-    else if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
+    this.push({ snap, ops: addToQueue(ops, op, before), parts, chosen });
+    if (changesOtherParts(op, before, parts))
+      void this.settle(true).then((answer) => answer.ok || this.ended || this.changed(false, answer));
+    else if (isQueueFull(this.now.ops)) void this.settle();
     return true;
   }
 
@@ -208,9 +231,12 @@ export class Editing {
     return this.parts.map((part) => (ids.includes(part.id) ? change(part) : part));
   }
 
-  /** `moves` go by the parts as they are by then: the engine may just be putting them onto their base's new top. */
+  /**
+   * `moves` is called when the change is made, and gets the parts as they are then. The engine may still be moving
+   * them, for example onto a base that has become higher.
+   */
   place(moves: (parts: readonly Part[]) => readonly Move[]): boolean {
-    return this.soon(() => this.placeNow(moves(this.parts)));
+    return this.nowOrAfterLive(() => this.placeNow(moves(this.parts)));
   }
 
   private placeNow(moves: readonly Move[]): boolean {
@@ -218,19 +244,19 @@ export class Editing {
     const to = new Map(moves.map(({ id, matrix }) => [id, matrix]));
     const parts = this.each([...to.keys()], (part) => {
       const matrix = to.get(part.id)!;
-      if (!slants(matrix)) return placed(part, matrix);
-      if (bakeable(part)) return baked(part, matrix);
-      const straight = upright(part, matrix);
+      if (!hasShear(matrix)) return placed(part, matrix);
+      if (canBake(part)) return baked(part, matrix);
+      const straight = withoutShear(part, matrix);
       to.set(part.id, straight);
       return placed(part, straight);
     });
     const items = parts.flatMap(({ id }) => (to.has(id) ? [{ id, matrix: to.get(id)! }] : []));
-    return this.quick({ op: 'xform', items }, parts);
+    return this.quickEdit({ op: 'xform', items }, parts);
   }
 
   color(ids: readonly string[], color: string, slot?: number): boolean {
-    return this.onThose(ids, (there) =>
-      this.quick(
+    return this.onExisting(ids, (there) =>
+      this.quickEdit(
         { op: 'color', ids: there, color, ...(slot !== undefined && { slot }) },
         this.each(there, (part) => colored(part, color, slot)),
       ),
@@ -238,8 +264,8 @@ export class Editing {
   }
 
   rename(id: string, name: string): boolean {
-    return this.onThose([id], () =>
-      this.quick(
+    return this.onExisting([id], () =>
+      this.quickEdit(
         { op: 'rename', id, name },
         this.each([id], (part) => ({ ...part, record: { ...part.record, name } })),
       ),
@@ -247,82 +273,91 @@ export class Editing {
   }
 
   remove(ids: readonly string[]): boolean {
-    return this.onThose(ids, (there) => {
-      const gone = dressed(this.parts, there);
-      return this.quick(
+    return this.onExisting(ids, (there) => {
+      const removed = withWornParts(this.parts, there);
+      return this.quickEdit(
         { op: 'delete', ids: there },
-        this.parts.filter((part) => !gone.includes(part)),
+        this.parts.filter((part) => !removed.includes(part)),
         [],
       );
     });
   }
 
-  /** When its turn comes, some may have been deleted: the engine would refuse that, and with it all that is done later. */
-  private onThose(ids: readonly string[], change: (there: string[]) => boolean): boolean {
-    return this.soon(() => {
-      const there = ids.filter((id) => this.parts.some((part) => part.id === id));
-      return there.length === 0 || change(there);
+  /**
+   * Leaves out parts that were deleted while the change was waiting. The engine would refuse an edit of a missing part,
+   * and with it all later edits.
+   */
+  private onExisting(ids: readonly string[], change: (there: string[]) => boolean): boolean {
+    return this.nowOrAfterLive(() => {
+      const existing = ids.filter((id) => this.parts.some((part) => part.id === id));
+      return existing.length === 0 || change(existing);
     });
   }
 
-  /** New places of points, or new colors of faces; `op` tells the engine the same. */
+  /** Shows moved points or recolored faces. `op` is the same change for the engine. */
   surface(op: Edit<'verts' | 'lv_light' | 'facemat'>, surface: Surface): boolean {
-    return this.quick(
+    return this.quickEdit(
       op,
-      this.each([op.id], (part) => byHand(reshaped(part, surface))),
+      this.each([op.id], (part) => markChangedByHand(reshaped(part, surface))),
     );
   }
 
-  /** Until nothing is being done; false when the model was saved or closed by then, before `workshop` may tell. */
+  /**
+   * Waits until the engine is idle. Returns false if the model was saved or closed meanwhile, even if
+   * `workshop.editing` doesn't show that yet.
+   */
   async idle(): Promise<boolean> {
     while (this.busy) await this.working;
-    return !this.over;
+    return !this.ended;
   }
 
-  /** Until the settings that are being adjusted are part of the model. */
+  /** Waits until the settings that are being adjusted are part of the model. */
   async settings(): Promise<void> {
     while (this.busy?.live) await this.working;
   }
 
-  /** A change that only the engine can do. The old model stays in view until it is done. */
+  /** Makes a change that only the engine can make. The old model stays in view until it is done. */
   async apply(ops: readonly Edit[], text: string): Promise<Result<Applied>> {
     return this.run(text, true, () => this.step(ops));
   }
 
   private async step(ops: readonly Edit[], gesture?: string): Promise<Result<Applied>> {
-    const again = gesture && this.adjusted?.gesture === gesture && this.adjusted.step === this.now;
-    // What else moved for the last value, such as a name on a thicker plate, wouldn't always find back from there.
-    const begun = again && ops.some(({ op }) => op === 'part_update' || op === 'cad_rebuild');
-    const { snap, ops: waiting } = begun ? this.steps[this.at - 1] : this.now;
+    const sameGesture =
+      gesture && this.lastGesture?.gesture === gesture && this.lastGesture.step === this.now;
+    // Starts again from the model before this gesture. Parts that an earlier value has moved, such as a name on a plate
+    // that became thicker, wouldn't always return to their place.
+    const restarts = sameGesture && ops.some(({ op }) => op === 'part_update' || op === 'cad_rebuild');
+    const { snap, ops: waiting } = restarts ? this.steps[this.at - 1] : this.now;
     const { parts } = this.now;
     const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...waiting, ...ops]));
     if (!answer.ok) return answer;
     const remade = new Set(ops.flatMap((op) => (op.op === 'mesh' ? [op.id] : [])));
-    const now = takeIn(answer.glb, answer.parts, parts, remade);
+    const now = readParts(answer.glb, answer.parts, parts, remade);
     const ids = now.map(({ id }) => id);
     const chosen = (answer.select ?? this.chosen).filter((id) => ids.includes(id));
-    // The step of the same gesture gives way to this one: Undo goes back to before both.
-    if (again) this.at--;
+    // A gesture is one undo step, so its newest value replaces the one before.
+    if (sameGesture) this.at--;
     this.push({ snap: answer.snap, ops: [], parts: now, chosen });
-    this.adjusted = gesture ? { gesture, step: this.now } : null;
+    this.lastGesture = gesture ? { gesture, step: this.now } : null;
     return answer;
   }
 
   /**
-   * A setting that changes the model while one looks. Values that come faster than the engine works are passed over
-   * for newer ones; all with the same `gesture` (one pull at a slider, one name typed) are one step.
+   * Changes a setting while the model follows it in the view. Values that come faster than the engine works are skipped
+   * in favor of newer ones. All values with the same `gesture` (one drag of a slider, one typed name) are one undo
+   * step.
    */
   async adjust(gesture: string, op: Edit, text: string): Promise<Result> {
-    this.adjusting.set(gesture, { op, text });
+    this.changedSettings.set(gesture, { op, text });
     if (this.following) return { ok: true };
     this.following = true;
     let last: Result = { ok: true };
-    const all = await this.run(
+    const result = await this.run(
       text,
       true,
       async () => {
-        for (const [name, next] of this.adjusting) {
-          this.adjusting.delete(name);
+        for (const [name, next] of this.changedSettings) {
+          this.changedSettings.delete(name);
           this.busy = { text: next.text, stop: true, live: true };
           const answer = await this.step([next.op], name);
           if (!answer.ok) last = answer;
@@ -331,25 +366,25 @@ export class Editing {
       },
       true,
     );
-    this.adjusting.clear();
+    this.changedSettings.clear();
     this.following = false;
-    return all;
+    return result;
   }
 
-  /** Changes of an earlier session become one step of this one. */
-  async comeBack(from: (sid: string) => Promise<Result<EditedModel>>): Promise<Result> {
+  /** Brings back the changes of an earlier session, as one undo step. */
+  async restore(from: (sid: string) => Promise<Result<EditedModel>>): Promise<Result> {
     return this.run('Bringing your changes back…', true, async () => {
       const answer = await from(this.sid);
       if (!answer.ok) return answer;
-      const parts = takeIn(answer.glb, answer.parts, this.parts);
+      const parts = readParts(answer.glb, answer.parts, this.parts);
       this.push({ snap: answer.snap, ops: [], parts, chosen: [] });
       return answer;
     });
   }
 
   /**
-   * Lets the engine catch up with the quick edits; no step of the owner's. With `orBack` the last one is taken back when
-   * that fails or is stopped: shown without what only the engine does, it would be another model than the one that prints.
+   * Sends the waiting quick edits to the engine, without a new undo step. With `orBack`, the last edit is undone if the
+   * engine fails or is stopped. Otherwise the view would show a different model from the one that prints.
    */
   async settle(orBack = false): Promise<Result> {
     const step = this.now;
@@ -363,70 +398,70 @@ export class Editing {
       Object.assign(step, {
         snap: answer.snap,
         ops: [],
-        parts: takeIn(answer.glb, answer.parts, step.parts),
+        parts: readParts(answer.glb, answer.parts, step.parts),
       });
       return answer;
     };
     return this.run('Catching up…', true, work, true);
   }
 
-  /** The part with faces that can be picked one by one. */
+  /** Gets the part's separate faces from the engine, so that they can be edited one by one. */
   async editable(id: string): Promise<Result> {
-    // The mode that is being left may be asking for the same.
+    // The mode that the owner is leaving may still be getting the same faces.
     while (this.busy) await this.working;
-    const part = this.parts.find((one) => one.id === id);
+    const part = this.parts.find((other) => other.id === id);
     if (!part) return { ok: false };
     if (part.surface.faces) return { ok: true };
-    // One color for all of it, or a slant: the engine's own surface has them only then.
-    const behind = this.now.ops.some(
-      (op) => op.op === 'color' || (op.op === 'xform' && op.items.some(({ matrix }) => slants(matrix))),
+    // The engine's faces don't have these changes yet: one color for the whole part, or a shear.
+    const engineIsBehind = this.now.ops.some(
+      (op) => op.op === 'color' || (op.op === 'xform' && op.items.some(({ matrix }) => hasShear(matrix))),
     );
-    if (behind) {
+    if (engineIsBehind) {
       const answer = await this.settle();
       return answer.ok ? this.editable(id) : answer;
     }
     return this.run('Getting its surface ready…', true, async () => {
       const before = part.surface;
-      let surface = this.faced.get(before);
+      let surface = this.surfaceWithFaces.get(before);
       if (!surface) {
         const answer = await attempt(plm.t3d.editMesh(this.sid, this.now.snap, id));
         if (!answer.ok) return answer;
         surface = fromMesh(readMesh(answer.data), before.looks.slice(0, part.record.colors.length));
         if (before.uv) {
-          this.pictured.set(surface, before);
-          this.faced.set(before, surface);
+          this.surfaceWithPicture.set(surface, before);
+          this.surfaceWithFaces.set(before, surface);
         }
       }
-      // Every step that shows this surface gets its faces, so that undo finds them too.
+      // Earlier steps with the same surface get the faces too, for Undo.
       for (const step of this.steps)
-        step.parts = step.parts.map((one) =>
-          one.id === id && one.surface === before ? { ...one, surface } : one,
+        step.parts = step.parts.map((shown) =>
+          shown.id === id && shown.surface === before ? { ...shown, surface } : shown,
         );
       return { ok: true };
     });
   }
 
-  /** Parts whose faces weren't changed show their pictures again: they looked as if they were lost. */
+  /** Shows pictures again on parts whose faces weren't changed. They can't be shown while a part has separate faces. */
   showPictures(): void {
     for (const step of this.steps)
-      // The view draws the whole model again for another list, even of the same parts.
-      if (step.parts.some(({ surface }) => this.pictured.has(surface)))
-        step.parts = step.parts.map((one) => {
-          const surface = this.pictured.get(one.surface);
-          return surface ? { ...one, surface } : one;
+      // Only steps with such a picture get a new list of parts: for every new list, the view draws the whole model again.
+      if (step.parts.some(({ surface }) => this.surfaceWithPicture.has(surface)))
+        step.parts = step.parts.map((shown) => {
+          const surface = this.surfaceWithPicture.get(shown.surface);
+          return surface ? { ...shown, surface } : shown;
         });
   }
 
-  /** The whole model as the changes would make it; nothing of it is kept. */
-  async rehearse(ops: readonly Edit[]): Promise<Result<{ parts: readonly Part[] }>> {
+  /** Returns the whole model as these edits would make it. Nothing is changed. */
+  async tryOut(ops: readonly Edit[]): Promise<Result<{ parts: readonly Part[] }>> {
     return this.run('Trying it out…', true, async () => {
       const { snap, ops: waiting, parts } = this.now;
       const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...waiting, ...ops]));
-      return answer.ok ? { ok: true, parts: takeIn(answer.glb, answer.parts, parts) } : answer;
+      return answer.ok ? { ok: true, parts: readParts(answer.glb, answer.parts, parts) } : answer;
     });
   }
 
-  /** What the round edges would look like; nothing changes. */
+  /** Returns how a part would look with rounded edges. Nothing is changed. */
   async preview(ops: readonly Edit[], part: string) {
     return this.run(
       'Trying it out…',
@@ -436,7 +471,7 @@ export class Editing {
     );
   }
 
-  /** Something that is made of the model as it is shown, such as a drawing. */
+  /** Makes something from the model as it is shown, such as a drawing. */
   async make<R extends { ok: boolean }>(
     text: string,
     work: (sid: string, base: number, ops: readonly Edit[]) => Promise<R>,
@@ -447,13 +482,13 @@ export class Editing {
   async save(): Promise<Result<SavedVersion>> {
     return this.run('Saving a new version…', true, async () => {
       const answer = await attempt(plm.t3d.editSave(this.sid, this.now.snap, this.now.ops));
-      this.over = answer.ok;
+      this.ended = answer.ok;
       if (answer.ok) this.now.saved = answer.files.blend;
       return answer;
     });
   }
 
-  /** The engine's own words on a long step. */
+  /** Shows the engine's own message during a long step. */
   progress(text: string): void {
     if (this.busy) this.busy = { ...this.busy, text };
     this.changed();
@@ -464,7 +499,7 @@ export class Editing {
   }
 
   close(): Promise<unknown> {
-    this.over = true;
+    this.ended = true;
     return attempt(plm.t3d.editClose(this.sid));
   }
 
@@ -474,12 +509,12 @@ export class Editing {
     work: () => Promise<R>,
     live = false,
   ): Promise<R | Failure> {
-    // Not always: whoever calls relies on it being busy at once.
+    // Doesn't await unless it has to: callers rely on `busy` being set when this returns.
     while (this.busy?.live) await this.working;
     if (this.busy) return { ok: false, busy: true };
     this.busy = { text, stop, live };
-    let done = () => {};
-    this.working = new Promise<void>((end) => (done = end));
+    let finish = () => {};
+    this.working = new Promise<void>((end) => (finish = end));
     this.changed();
     try {
       return await work();
@@ -488,7 +523,7 @@ export class Editing {
       return { ok: false, error: "That step's result couldn't be shown. Undo it and try again." };
     } finally {
       this.busy = null;
-      done();
+      finish();
       this.changed();
     }
   }

@@ -5,7 +5,7 @@ import { askImport } from './import_question.js';
 
 vi.useFakeTimers();
 
-test('a ring that was drawn in meters has a size by each unit', () => {
+test('a ring that was drawn in meters shows its size for each unit', () => {
   document.body.append(h('div#app'));
   const units = importUnitChoices([0.022, 0.022, 0.006], 'stl');
   void askImport({ ask: true, token: '', name: 'Ring', fmt: 'stl', faces: 12, simplify: false, units });

@@ -12,7 +12,7 @@ const UNITS: Record<ImportUnit, string> = {
   fit: 'Make it a handy size',
 };
 
-/** What has to be known before the owner's file can be opened: how big it is meant, and whether to make it lighter. */
+/** Asks what Pelmora has to know before it imports a file: the unit of its numbers, and whether to reduce its faces. */
 export function askImport({ name, units, simplify, faces }: ImportQuestion) {
   return new Promise<{ unit?: ImportUnit; simplify?: boolean } | null>((answer) => {
     const lighter = h('input', { type: 'checkbox', checked: true });

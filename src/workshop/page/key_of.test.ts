@@ -9,7 +9,7 @@ test.each([
   ['–', 'Minus', { altKey: true }, '-'],
   ['я', 'KeyZ', { ctrlKey: true }, 'z'],
   ['z', 'KeyY', { ctrlKey: true }, 'z'],
-  // A name that is typed on a Polish Windows.
+  // AltGr on a Polish keyboard in Windows types a letter.
   ['ś', 'KeyS', { ctrlKey: true, altKey: true }, 'ś'],
 ])('%s of %s is the key %s', (key, code, held, meant) => {
   expect(keyOf({ key, code, ctrlKey: false, altKey: false, ...held } as KeyboardEvent)).toBe(meant);

@@ -1,9 +1,9 @@
-/** What a Mac's Option key makes of the signs that zoom. */
+/** What the zoom keys type on a Mac while Option is pressed. */
 const WITH_OPTION: Partial<Record<string, string>> = { '–': '-', '≠': '=', '±': '+' };
 
 /**
- * Which key was pressed, as on an English keyboard: a Mac's Option key makes "å" of A, and a Greek keyboard has no Z to
- * undo with. Windows may tell AltGr, which writes letters, as Ctrl and Alt.
+ * The pressed key as it is on an English keyboard. On a Mac, Option+A types "å", and a Greek keyboard has no Z for
+ * Undo. Windows may report AltGr as Ctrl+Alt. AltGr types letters, so the typed letter is kept then.
  */
 export function keyOf({ key, code, ctrlKey, altKey }: KeyboardEvent): string {
   const isPlain = (key.length > 1 && key !== 'Dead') || /^[ -~]$/.test(key) || (ctrlKey && altKey);

@@ -1,22 +1,22 @@
 import { Vector3 } from 'three';
 import { topLayer } from '../../base/page/kit/layers.js';
-import { middleOf } from '../core/place.js';
+import { middleOf } from '../core/geometry.js';
 import { keyOf } from './key_of.js';
-import { mode, takeMode } from './modes/modes.js';
+import { mode, openMode } from './modes/modes.js';
 import { closePanel, workshop } from './state.js';
 import { isTyped } from './side/number.js';
-import type { Hand } from './view/hand.js';
+import type { PointerInput } from './view/pointer_input.js';
 import type { KeyPointer } from './view/key_pointer.js';
 import { gizmo, stage } from './view/view.js';
 
-/** The tools' letters work everywhere in the Workshop except where one types. */
+/** Keyboard shortcuts. They work everywhere in the Workshop except in text fields. */
 export function watchKeys(
   root: HTMLElement,
-  hand: Hand,
-  pointer: KeyPointer,
+  input: PointerInput,
+  keyPointer: KeyPointer,
   ways: { save(): unknown },
 ): void {
-  // Whoever came to the view with Tab goes on with Tab; whoever clicked into it changes the mode.
+  // Tab only switches the mode after a click into the view. For keyboard users, Tab has to move on to the next button.
   const { canvas } = stage();
   canvas.addEventListener('pointerdown', () => (canvas.dataset.clicked = ''));
   canvas.addEventListener('blur', () => delete canvas.dataset.clicked);
@@ -34,21 +34,22 @@ export function watchKeys(
         if (!typing && escape()) event.preventDefault();
         return;
       }
-      const turns = event.altKey || (!editing?.chosen.length && !pointing());
-      if (inView && !event.ctrlKey && !event.metaKey && turns && look(key)) return event.preventDefault();
+      const canTurn = event.altKey || (!editing?.chosen.length && !usesPointer());
+      if (inView && !event.ctrlKey && !event.metaKey && canTurn && turnView(key))
+        return event.preventDefault();
       if (key === 'a' && (event.ctrlKey || event.metaKey) && !typing) {
-        // The page's own text, once selected, would be dragged about instead of painting.
+        // Otherwise the browser selects the page's text, and the next stroke drags that text instead of painting.
         event.preventDefault();
-        if (editing && !editing.locked && !hand.busy && !workshop.panel?.full) mode().key?.(event);
+        if (editing && !editing.locked && !input.busy && !workshop.panel?.full) mode().key?.(event);
         return;
       }
-      if (!editing || workshop.asking) return;
-      const dragging = hand.busy || gizmo().dragging;
+      if (!editing || workshop.answerDiscard) return;
+      const dragging = input.busy || gizmo().dragging;
       if (event.ctrlKey || event.metaKey) {
-        // A stroke belongs to the model it was begun on.
-        if ((dragging || pointer.busy) && /^[syz]$/.test(key)) return event.preventDefault();
+        // During a drag there is no undo, redo or save: the drag belongs to the model as it was when it began.
+        if ((dragging || keyPointer.busy) && /^[syz]$/.test(key)) return event.preventDefault();
         if (key === 's') {
-          // A number is taken in when its field is left.
+          // A typed number only takes effect when its field loses the focus.
           if (typing) at.blur();
           void ways.save();
         } else if ((typing && isWriting(at)) || event.altKey) return;
@@ -59,11 +60,11 @@ export function watchKeys(
         return event.preventDefault();
       }
       if (typing || editing.locked || dragging || workshop.panel?.full) return;
-      if (at === canvas && pointing() && pointer.key(event)) return event.preventDefault();
-      if (pointer.busy) return;
+      if (at === canvas && usesPointer() && keyPointer.key(event)) return event.preventDefault();
+      if (keyPointer.busy) return;
       if (event.key === 'Tab') {
         if (!('clicked' in canvas.dataset) || !inView || event.shiftKey) return;
-        void takeMode(workshop.mode === 'edit' ? 'object' : 'edit');
+        void openMode(workshop.mode === 'edit' ? 'object' : 'edit');
         return event.preventDefault();
       }
       const moves = /^(arrow|page|home|end|enter| )/.test(key);
@@ -75,19 +76,19 @@ export function watchKeys(
     true,
   );
 
-  /** First a drag, then a panel, then the selection. */
+  /** Cancels a drag; if there is none, closes a panel; if none is open, clears the selection. */
   function escape(): boolean {
-    if (hand.cancel() || pointer.cancel() || gizmo().cancel()) return true;
-    if (workshop.picking) {
-      workshop.picking.stop();
+    if (input.cancel() || keyPointer.cancel() || gizmo().cancel()) return true;
+    if (workshop.awaitingClick) {
+      workshop.awaitingClick.stop();
       return true;
     }
-    if (workshop.asking) return false;
+    if (workshop.answerDiscard) return false;
     if (workshop.panel) {
       if (!workshop.panel.escape?.()) closePanel();
       return true;
     }
-    // A step inside a panel has its own way back.
+    // An open step inside the side panel handles Escape itself.
     if (root.querySelector('.ws-side [data-escape]')) return false;
     if (!workshop.editing?.chosen.length || workshop.mode !== 'object') return false;
     workshop.editing.choose([]);
@@ -95,14 +96,14 @@ export function watchKeys(
   }
 }
 
-/** Brushes, cuts and magnets ask for a place on the model. */
-const pointing = () =>
+/** Whether the arrow keys and the space bar replace the mouse: brushes, cuts and magnets need a place on the model. */
+const usesPointer = () =>
   workshop.editing !== null &&
-  (workshop.picking !== null ||
-    (workshop.panel ? workshop.panel.hand !== undefined : workshop.mode !== 'object'));
+  (workshop.awaitingClick !== null ||
+    (workshop.panel ? workshop.panel.pointer !== undefined : workshop.mode !== 'object'));
 
-/** Without anything chosen the arrows turn the view, plus and minus zoom; with Alt they always do. */
-function look(key: string): boolean {
+/** Turns the view with the arrow keys, and zooms with plus and minus. Returns false for other keys. */
+function turnView(key: string): boolean {
   const { rig } = stage();
   const box = stage().box();
   const middle = box ? new Vector3(...middleOf(box)) : new Vector3();
@@ -116,10 +117,10 @@ function look(key: string): boolean {
   else if (key === '+' || key === '=') rig.zoom(middle, 0.85);
   else if (key === '-') rig.zoom(middle, 1.18);
   else return false;
-  stage().turned();
+  stage().cameraMoved();
   return true;
 }
 
-/** Ctrl+Z takes back letters only where some were just typed. */
+/** Whether Ctrl+Z belongs to the field. In a number field, only if something was just typed there. */
 const isWriting = (field: HTMLElement) =>
   field.closest('.number') ? isTyped() : !(field instanceof HTMLSelectElement);

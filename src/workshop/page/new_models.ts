@@ -3,34 +3,34 @@ import { attempt } from '../../base/page/attempt.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
 import { measuresOf, type ModelResult } from '../../models/core/model.js';
-import { isTorn } from '../core/sheet.js';
+import { hasOpenEdges } from '../core/sheet.js';
 import { askImport } from './import_question.js';
-import { dropWaiting, redraw, say, workshop, told } from './state.js';
+import { cancelWaiting, redraw, say, workshop, showResult } from './state.js';
 import { isThin } from './view/caches.js';
 
-/** Models that the owner makes without an agent. They open for editing at once. */
+/** Makes models without an agent, and opens them for editing. */
 
-interface Ways {
+interface ModelWindow {
   open(uid: string): Promise<Result>;
-  /** False when the owner would rather go on with the model that is open. */
+  /** Closes the open model. Returns false if the owner prefers to keep editing it. */
   leave(): Promise<boolean>;
 }
-let shopWindow: Ways;
-/** The window says how a new model is opened, and how the one before is left. */
-export function whenMade(ways: Ways): void {
-  shopWindow = ways;
+let modelWindow: ModelWindow;
+/** Called by window.ts, which knows how to open and close models. Importing it here would be a cycle. */
+export function setModelWindow(ways: ModelWindow): void {
+  modelWindow = ways;
 }
 
 /** Opens a saved model in the editor. */
-export const toEdit = (uid: string) => shopWindow.open(uid);
+export const toEdit = (uid: string) => modelWindow.open(uid);
 
-async function made(model: ModelResult, task: string, draft: boolean): Promise<Result> {
+async function addAndOpen(model: ModelResult, task: string, draft: boolean): Promise<Result> {
   const { files, preview } = model;
   const uid = await PLM_MODELS.add({ task, files, preview, ...measuresOf(model), draft });
-  return shopWindow.open(uid);
+  return modelWindow.open(uid);
 }
 
-/** Runs something that takes a while; the plate stays in view with what happens. What can't be stopped isn't waited for. */
+/** Shows a message while something takes its time. If `stop` is missing, Stop only ends the waiting, not the work. */
 export async function wait<T extends { ok: boolean; error?: string; stopped?: boolean }>(
   text: string,
   work: Promise<T>,
@@ -38,38 +38,39 @@ export async function wait<T extends { ok: boolean; error?: string; stopped?: bo
 ): Promise<T | Failure> {
   let leave: (answer: Failure) => void;
   const left = new Promise<Failure>((resolve) => (leave = resolve));
-  const mine = { text, stop: stop ?? (() => leave({ ok: false, stopped: true })) };
-  // What was asked for last is what the owner wants.
-  dropWaiting();
-  workshop.waiting = mine;
+  const thisTask = { text, stop: stop ?? (() => leave({ ok: false, stopped: true })) };
+  // The owner's newest request replaces the one before.
+  cancelWaiting();
+  workshop.waiting = thisTask;
   say();
   try {
     const answer = await Promise.race([work, left]);
-    // Nobody wants to read of what they left behind.
-    if (!answer.ok && (workshop.waiting === mine || !answer.stopped)) told(answer);
+    // No message about work that was stopped because the owner asked for something else.
+    if (!answer.ok && (workshop.waiting === thisTask || !answer.stopped)) showResult(answer);
     return answer;
   } finally {
-    if (workshop.waiting === mine) workshop.waiting = null;
+    if (workshop.waiting === thisTask) workshop.waiting = null;
     redraw();
   }
 }
 
-/** With a name it is there for one design of the Library. */
+/** `name`: the Library design that the new model is for. */
 export async function newEmpty(name?: string): Promise<boolean> {
-  if (!(await shopWindow.leave())) return false;
+  if (!(await modelWindow.leave())) return false;
   const text = name ? `Getting the plate ready for your ${inside(name)}…` : 'Starting an empty model…';
   const answer = await wait(text, attempt(plm.parts.newEmpty(name)), () => plm.parts.stop());
-  return answer.ok && (await made(answer, name ?? answer.name, true)).ok;
+  return answer.ok && (await addAndOpen(answer, name ?? answer.name, true)).ok;
 }
 
 /** From a starter shape. */
 export async function newFrom(starter: string, label?: string): Promise<boolean> {
-  // Asked before it's made: nobody waits for a figure to hear then that it costs the model they have.
-  if (!(await shopWindow.leave())) return false;
+  // Asks about the open model first. Otherwise the owner would wait for a new figure, only to learn that it costs them
+  // their changes.
+  if (!(await modelWindow.leave())) return false;
   const answer = await wait('Making it…', attempt(plm.parts.newModel(starter, label)), () =>
     plm.parts.stop(),
   );
-  return answer.ok && (await made(answer, answer.name, false)).ok;
+  return answer.ok && (await addAndOpen(answer, answer.name, false)).ok;
 }
 
 export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
@@ -80,15 +81,15 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
   if (first.ask) {
     const answer = await askImport(first);
     if (!answer) return void cancel(first.token);
-    const done = await wait(
+    const finished = await wait(
       'Opening your 3D file…',
       attempt(plm.models.importFinish(first.token, answer)),
       () => cancel(first.token),
     );
-    if (!done.ok) return;
-    model = done;
+    if (!finished.ok) return;
+    model = finished;
   } else model = first;
-  const opened = await made(model, model.name, false);
+  const opened = await addAndOpen(model, model.name, false);
   const parts = opened.ok && model.openEdges > 0 ? (workshop.editing?.parts ?? []) : [];
   const sheet = parts.find(({ surface }) => isThin(surface));
   if (sheet) {
@@ -98,7 +99,7 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
       true,
     );
   }
-  const torn = parts.find(({ surface }) => isTorn(surface));
+  const torn = parts.find(({ surface }) => hasOpenEdges(surface));
   if (torn) {
     workshop.editing!.choose([torn.id]);
     return say(
@@ -109,11 +110,14 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
     );
   }
   const longest = Math.max(...(model.size ?? []));
-  if (opened.ok && !first.ask && model.fmt !== 'blend' && longest < TINY)
+  if (opened.ok && !first.ask && model.fmt !== 'blend' && longest < SMALLEST_USUAL)
     say(
       `It's only ${+longest.toFixed(1)} mm big. Was it drawn in inches? Check Keep proportions and type its size with "in", like 2 in.`,
     );
 }
 
-/** In mm. Few things that people print are smaller; many files that count in inches look as if they were. */
-const TINY = 10;
+/**
+ * In millimeters. Few printed things are smaller. A file in inches looks smaller if its numbers are taken for
+ * millimeters.
+ */
+const SMALLEST_USUAL = 10;

@@ -1,43 +1,43 @@
 import type { Drawn } from '../../base/page/draw.js';
 import type { IconName } from './frame/icons.js';
-import type { Handy } from './view/hand.js';
+import type { PointerActions } from './view/pointer_input.js';
 
 /**
- * A thing on the rail. Each has one file in panels/ and one place in the list of panels.ts; the frame does the rest: its
- * button, its place, Escape, and giving the place back.
+ * A tool on the rail. Each has a file in panels/ and an entry in panels.ts. The frame draws its button, makes room for its
+ * content and closes it on Escape.
  *
  *     export const motion: Panel = {
  *       id: 'wsMotionBtn', label: 'Motion', icon: 'motion', group: 'out',
  *       side: () => [el('header', el('h3', 'Motion'), done()), …],
  *     };
  *
- * What it needs: `workshop.editing` (the open model: parts, what is chosen, `apply()` for engine steps), `stage()` from
- * view/view.ts, `say()` and `told()` for the foot's line, `redraw()` after changing what it shows.
+ * Panels mostly use these: `workshop.editing` (the open model with its parts and selection; `apply()` has the engine change
+ * it), `stage()` from view/view.ts, `say()` and `showResult()` for messages in the footer, and `redraw()` after a change.
  */
 export interface Panel {
   /** The button's element id. */
   id: string;
   label: string;
-  /** Over its side, where that isn't the label. */
+  /** Heading of the side panel, if it differs from the label. */
   heading?: string;
   title?: string;
   icon: IconName;
-  /** Put in, change, take out. */
+  /** `in` adds something to the model, `change` changes it, `out` makes something of it. */
   group: 'in' | 'change' | 'out';
-  /** Only there while this is true. */
+  /** Hides the button while it returns false. */
   when?: () => boolean;
-  /** Takes the right column's place. */
+  /** Content of the right column while the panel is open. */
   side?: () => Drawn;
-  /** A small list beside the button. */
+  /** Content of a small menu beside the button. */
   menu?: () => Drawn;
-  /** Fills everything under the top bar. */
+  /** Content that fills the window below the top bar. */
   full?: () => Drawn;
-  /** Opens something of its own instead. */
+  /** Runs instead of opening a panel. */
   press?: () => unknown;
-  /** What the pointer does in the view while it is open, instead of the mode's own. */
-  hand?: Handy;
+  /** What the pointer does in the view while the panel is open. Replaces the mode's own actions. */
+  pointer?: PointerActions;
   opened?: () => void;
   closed?: () => void;
-  /** Its own first way back; answers false when there is none and the panel may close. */
+  /** Handles Escape inside the panel. Returns false if there was nothing to go back from, so that the panel closes. */
   escape?: () => boolean;
 }

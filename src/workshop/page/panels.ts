@@ -25,11 +25,11 @@ export const PANELS: readonly Panel[] = [
   print,
 ];
 
-/** Small things that the window has room for: the robot helper's corner of the view. */
+/** Drawn over the 3D view. */
 export const IN_VIEW: readonly (() => Drawn)[] = [helper];
-/** More buttons in the foot: for the model being edited, or the one in view. */
+/** Extra buttons in the footer. */
 export const IN_FOOT: readonly (() => Drawn)[] = [finishedButtons];
-/** Settings of the chosen part that come before its size: a design's own settings, a figure's. */
+/** Extra settings of the selected part, shown above its size. */
 export const IN_SETTINGS: readonly (() => Drawn)[] = [
   designSettings,
   textSettings,

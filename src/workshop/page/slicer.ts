@@ -25,10 +25,10 @@ declare global {
 
 const printer = calls<PrinterCalls>('printer');
 
-/** Asks which slicer to use; afterwards it shows where the print file is when there is none. */
+/** Asks which slicer to use. If there is none, this dialog shows where the print file is instead. */
 const body = h('div.stack');
-const open = button('Open', () => answer(picked), 'primary');
-const cancel = onEscape(button('Cancel', () => answer(null)));
+const open = button('Open', () => answerPick(picked), 'primary');
+const cancel = onEscape(button('Cancel', () => answerPick(null)));
 const show = button('Show file in folder', () => void plm.app.showFile(file), 'primary');
 open.id = PLACES.useSlicer;
 cancel.id = PLACES.closeSlicers;
@@ -41,11 +41,11 @@ const box = dialog({
 });
 box.classList.add('ws-slbox');
 
-let answer: (id: string | null) => void = () => {};
+let answerPick: (id: string | null) => void = () => {};
 let picked = '';
 let file = '';
 
-/** Every print goes to the same one until the owner picks another. */
+/** Asks for a slicer, which Pelmora then uses for every print until the owner picks another one. */
 export async function pickSlicer(list: readonly SlicerView[], pick: string | null): Promise<string | null> {
   picked = pick ?? likeliest(list, await ownModel()).id;
   const redraw = (): void =>
@@ -74,22 +74,22 @@ export async function pickSlicer(list: readonly SlicerView[], pick: string | nul
       ),
     );
   redraw();
-  ready(true);
-  const id = await new Promise<string | null>((done) => (answer = done));
+  openDialog(true);
+  const id = await new Promise<string | null>((done) => (answerPick = done));
   box.hidden = true;
   if (id) await attempt(plm.slicer.pick(id));
   return id;
 }
 
-function ready(asks: boolean): void {
+function openDialog(asks: boolean): void {
   open.hidden = !asks;
   show.hidden = asks;
   cancel.textContent = asks ? 'Cancel' : 'Close';
-  // The Studio may have asked.
+  // The 3D Studio may have asked, so the dialog has to open above it.
   openOver(box);
 }
 
-function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void {
+function showNoSlicer({ kept, file: path }: { kept?: boolean; file?: string }): void {
   file = path ?? '';
   draw(
     body,
@@ -101,37 +101,37 @@ function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void
         : "Your print file is ready, but it couldn't be put into your Documents. Save it from its folder.",
     ),
   );
-  answer = () => (box.hidden = true);
-  ready(false);
+  answerPick = () => (box.hidden = true);
+  openDialog(false);
   show.hidden = !file;
 }
 
-/** Hands a model to the owner's slicer and tells the first-print guide what came of it. */
+/** Hands a model to the owner's slicer, and reports the outcome to the first-print guide. */
 export async function handOver(request: SlicerRequest): Promise<HandedOver> {
   const { list, pick } = await slicersHere();
   const slicer = list.length > 1 ? (pick ?? (await pickSlicer(list, pick))) : list[0]?.id;
   if (slicer === null) return { ok: false };
-  const given = await attempt<SlicerAnswer>(
+  const handedOver = await attempt<SlicerAnswer>(
     plm.slicer.open({ ...request, ...(slicer && { slicer }) }),
     "The slicer couldn't be opened. Try again.",
   );
-  const detail = { ok: given.ok, ...(given.ok && { name: given.name }) };
+  const detail = { ok: handedOver.ok, ...(handedOver.ok && { name: handedOver.name }) };
   window.dispatchEvent(new CustomEvent('plm-slicer', { detail }));
-  // Perhaps it was taken off this computer: the next try looks again.
-  if (!given.ok) void plm.slicer.list(true).catch(() => {});
-  if (!given.ok && 'none' in given && given.none) {
-    window.dispatchEvent(new CustomEvent('plm-printfile', { detail: { kept: given.kept === true } }));
-    tellNone(given);
+  // The slicer may have been uninstalled. This searches for slicers again, so that the next try uses one that exists.
+  if (!handedOver.ok) void plm.slicer.list(true).catch(() => {});
+  if (!handedOver.ok && 'none' in handedOver && handedOver.none) {
+    window.dispatchEvent(new CustomEvent('plm-printfile', { detail: { kept: handedOver.kept === true } }));
+    showNoSlicer(handedOver);
   }
-  const note = 'plates' in given && arrangeWords(given.plates);
-  return note ? { ...given, note } : given;
+  const note = 'plates' in handedOver && arrangeWords(handedOver.plates);
+  return note ? { ...handedOver, note } : handedOver;
 }
 
-/** The plate of each model that comes next. */
-const next = new Map<string, number>();
+/** Which plate of each model to open next, for models that take several prints. */
+const nextPlate = new Map<string, number>();
 
-type Wish = 'split' | 'open' | null;
-let wished: (wish: Wish) => void = () => {};
+type TooLargeChoice = 'split' | 'open' | null;
+let answerTooLarge: (wish: TooLargeChoice) => void = () => {};
 const tooLarge = h('div');
 const tooLargeBox = dialog({
   id: 'wsTooLarge',
@@ -139,14 +139,14 @@ const tooLargeBox = dialog({
   body: tooLarge,
   foot: h(
     'div.row.push',
-    onEscape(button('Cancel', () => wished(null))),
-    button('Open it anyway', () => wished('open')),
-    button('Split to fit', () => wished('split'), 'primary'),
+    onEscape(button('Cancel', () => answerTooLarge(null))),
+    button('Open it anyway', () => answerTooLarge('open')),
+    button('Split to fit', () => answerTooLarge('split'), 'primary'),
   ),
 });
 
-/** `over`: "59 mm too wide for your Prusa MINI". `what`: see whatIsLarge. */
-export async function askTooLarge(over: string, what = ''): Promise<Wish> {
+/** `over`: "59 mm too wide for your Prusa MINI". `what`: which parts are too large, see `whatIsLarge`. */
+export async function askTooLarge(over: string, what = ''): Promise<TooLargeChoice> {
   draw(
     tooLarge,
     el(
@@ -155,45 +155,50 @@ export async function askTooLarge(over: string, what = ''): Promise<Wish> {
     ),
   );
   openOver(tooLargeBox);
-  const wish = await new Promise<Wish>((done) => (wished = done));
+  const wish = await new Promise<TooLargeChoice>((done) => (answerTooLarge = done));
   tooLargeBox.hidden = true;
   return wish;
 }
 
-/** What is larger than the owner's plate: whether they want it as it is. */
-async function wishFor(over: string, what?: string): Promise<Wish> {
-  const known = await attempt(printer.presets());
-  return known.ok ? askTooLarge(misfit(over, printerModel(known.last.printer, known.plate)), what) : 'open';
+/** Asks what to do with a model that is larger than the owner's plate. */
+async function askIfTooLarge(over: string, what?: string): Promise<TooLargeChoice> {
+  const presets = await attempt(printer.presets());
+  return presets.ok
+    ? askTooLarge(misfit(over, printerModel(presets.last.printer, presets.plate)), what)
+    : 'open';
 }
 
-/** What has to be set, or is wrong, in the slicer that has just opened it. */
-export const thereToo = (needs: readonly SliceNeed[]): string =>
+/** What the owner has to set or correct in the slicer, now that the model is open in it. */
+export const slicerAdvice = (needs: readonly SliceNeed[]): string =>
   needs.map((need) => NEED_WORDS[need].there).join(' ');
 
-/** A finished model. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
+/**
+ * Opens a finished model. If it takes several prints, each call opens the next plate: a slicer would put them all on
+ * one.
+ */
 export async function openModel(model: ModelFiles, title?: string, what?: string): Promise<HandedOver> {
   const { blend, plates = [] } = model;
   const several = plates.length > 1;
-  const n = several ? (next.get(blend) ?? 0) : 0;
+  const n = several ? (nextPlate.get(blend) ?? 0) : 0;
   const files = plates[n] ?? model;
   const about = files.stl ? await attempt(printer.about(files.stl)) : null;
   const { needs, over } = about?.ok ? about : { needs: [], over: '' };
-  const wish = over && !several ? await wishFor(over, what) : 'open';
+  const wish = over && !several ? await askIfTooLarge(over, what) : 'open';
   if (wish !== 'open') return { ok: false, split: wish === 'split' };
   const answer = await handOver({
     files: slicerFiles(files),
     title: several ? `${title ?? 'Model'}, plate ${n + 1}` : title,
   });
   if (!answer.ok && !('kept' in answer && answer.kept)) return answer;
-  const notes = [answer.note ?? '', thereToo(needs)];
+  const notes = [answer.note ?? '', slicerAdvice(needs)];
   if (several) {
     const last = n + 1 === plates.length;
-    next.set(blend, last ? 0 : n + 1);
+    nextPlate.set(blend, last ? 0 : n + 1);
     const more = last ? 'That was the last one.' : 'Click again for the next one.';
     notes.unshift(`This is plate ${n + 1} of ${plates.length}. ${more}`);
   }
   return { ...answer, note: notes.filter(Boolean).join(' ') };
 }
 
-/** Files that are no model, in the order the caller prefers them. */
+/** Opens files that aren't a saved model. The preferred one comes first. */
 export const openFiles = (files: readonly string[], title?: string) => handOver({ files, title });

@@ -9,71 +9,74 @@ import type { Surface } from '../core/surface.js';
 import type { Build } from './frame/build.js';
 import type { Editing } from './editing.js';
 import type { Panel } from './panel.js';
-import type { Handy } from './view/hand.js';
+import type { PointerActions } from './view/pointer_input.js';
 
-/** What the Workshop shows: the owner's models, one of them, the editor, or a running build. */
+/** Which screen is open: the list of models, one model, the editor, or a running build. */
 type Screen = 'models' | 'view' | 'edit' | 'build';
 export type ModeName = 'object' | 'edit' | 'sculpt' | 'paint';
-/** A model of the Inbox with its maker's name, role and picture. */
-export type Shown = InboxItem & { name: string; role: string; pic: string };
+/** An Inbox model with the name, role and picture of the agent that made it. */
+export type ShownModel = InboxItem & { name: string; role: string; pic: string };
 
-/** The Workshop's state. After changing it call `redraw()`. */
+/** The Workshop's state. Call `redraw()` after changing it. */
 export const workshop = {
   office: undefined as unknown as OfficeApi,
   screen: 'models' as Screen,
-  item: null as Shown | null,
-  /** What is in view while nothing is edited. */
+  item: null as ShownModel | null,
+  /** The parts in the 3D view while no model is open for editing. */
   parts: [] as readonly ShownPart[],
   editing: null as Editing | null,
   mode: 'object' as ModeName,
-  /** Everything on the rail, and the one that is open. */
+  /** All tools on the rail. `panel` is the open one. */
   panels: [] as readonly Panel[],
   panel: null as Panel | null,
   build: null as Build | null,
   spin: true,
-  /** The chosen parts are being dragged: the change so far. */
-  moving: null as Matrix4 | null,
-  /** Tried out on one part, not done yet. */
-  trial: null as { id: string; surface: Surface } | null,
-  /** Makes what is tried out a part of the model. */
-  keepTrial: null as (() => Promise<unknown>) | null,
-  /** Shown in the model's place for a moment. */
-  rehearsal: null as readonly Part[] | null,
+  /** What a drag has done to the selected parts so far. The model itself only changes when the drag ends. */
+  dragged: null as Matrix4 | null,
+  /** A previewed change to one part, such as rounded edges. It isn't part of the model yet. */
+  preview: null as { id: string; surface: Surface } | null,
+  /**
+   * Applies the previewed change. Saving, printing and editing call this first, so that they use the model that the
+   * owner sees.
+   */
+  applyPreview: null as (() => Promise<unknown>) | null,
+  /** Parts shown instead of the model for a moment, to preview a figure's poses. */
+  posePreview: null as readonly Part[] | null,
   snap: true,
-  /** One sentence in the foot. */
+  /** The message in the footer. */
   news: null as { text: string; bad: boolean } | null,
-  /** Something other than the editor keeps the owner waiting, such as a new model being made. */
+  /** Shown while the owner waits for something other than an edit, such as a new model being made. */
   waiting: null as { text: string; stop?: () => unknown } | null,
-  /** The next click on the model is an answer to something; `stop` takes the question back. */
-  picking: null as (Handy & { stop(): void }) | null,
-  /** What Pelmora couldn't save when it ended by itself. */
+  /** Receives the next click on the model, when the owner was asked for a place. `stop` cancels the question. */
+  awaitingClick: null as (PointerActions & { stop(): void }) | null,
+  /** Changes that were recovered after a crash, until the owner decides about them. `goOn` opens them. */
   unsaved: null as { model: UnsavedModel; goOn: () => unknown } | null,
-  /** "Discard your changes?" stands in the foot; the answer goes here. */
-  asking: null as ((discard: boolean) => void) | null,
+  /** Answers "Discard your changes?" in the footer. Null while that isn't asked. */
+  answerDiscard: null as ((discard: boolean) => void) | null,
 };
 
 /** Whether closing the editor now would lose something. */
-export const losing = (): boolean =>
+export const hasUnsavedWork = (): boolean =>
   workshop.editing !== null &&
   (workshop.editing.unsaved > 0 || (workshop.item?.draft === true && workshop.editing.parts.length > 0));
 
-const drawers: (() => void)[] = [];
-let frame = 0;
+const drawFunctions: (() => void)[] = [];
+let redrawTimer = 0;
 
 export function whenRedrawn(draw: () => void): void {
-  drawers.push(draw);
+  drawFunctions.push(draw);
 }
 
-/** Draws everything again with the next picture; calling it often costs nothing. */
+/** Redraws the page shortly after this call. Many calls in a row cause only one redraw. */
 export function redraw(): void {
-  // Not a frame: a hidden window has none, and what it shows must still be true when it comes back.
-  if (!frame) frame = window.setTimeout(redrawNow, 0);
+  // Not requestAnimationFrame: a hidden window gets no frames, but has to be up to date when it is shown again.
+  if (!redrawTimer) redrawTimer = window.setTimeout(redrawNow, 0);
 }
 
 export function redrawNow(): void {
-  clearTimeout(frame);
-  frame = 0;
-  for (const draw of drawers) draw();
+  clearTimeout(redrawTimer);
+  redrawTimer = 0;
+  for (const draw of drawFunctions) draw();
 }
 
 export function say(text?: string, bad = false): void {
@@ -81,33 +84,38 @@ export function say(text?: string, bad = false): void {
   redraw();
 }
 
-/** What came of long work: whoever has gone back to the office hears it there. */
+/** Shows the outcome of a long task in the office, if the owner has left the Workshop meanwhile. */
 export function tellOffice(text?: string, bad = false): void {
   if (text && document.getElementById(PLACES.window)?.hidden) workshop.office.note(text, bad);
 }
 
-/** Tells what came of an engine step; true when it went well. */
-export function told(answer: { ok: boolean; error?: string; stopped?: boolean; notes?: string[] }): boolean {
+/** Shows an engine step's notes or its error in the footer. Returns whether the step succeeded. */
+export function showResult(answer: {
+  ok: boolean;
+  error?: string;
+  stopped?: boolean;
+  notes?: string[];
+}): boolean {
   if (answer.ok) say(answer.notes?.join(' '));
   else if (answer.error) say(answer.error, !answer.stopped);
   return answer.ok;
 }
 
-/** What the owner waited for isn't wanted any more. */
-export function dropWaiting(): void {
+/** Cancels what the owner is waiting for. */
+export function cancelWaiting(): void {
   const { waiting } = workshop;
   workshop.waiting = null;
   void waiting?.stop?.();
 }
 
-/** Opens a panel by its button's id; the same one again closes it. */
+/** Opens the panel whose button has this id, or closes it if it is already open. */
 export function openPanel(id: string): boolean {
-  const panel = workshop.panels.find((one) => one.id === id);
+  const panel = workshop.panels.find((other) => other.id === id);
   if (!panel) return false;
   if (panel.press) panel.press();
   else {
-    // A model that is still on its way would come up over it.
-    if (panel.full) dropWaiting();
+    // Otherwise a model that is still loading would close this panel when it arrives.
+    if (panel.full) cancelWaiting();
     const before = workshop.panel;
     if (before === panel) {
       closePanel();
@@ -122,7 +130,7 @@ export function openPanel(id: string): boolean {
   return true;
 }
 
-/** Where the keyboard was when the panel opened. */
+/** The element that had the focus when the panel opened. */
 let opener: Element | null = null;
 
 export function closePanel(): void {
@@ -131,15 +139,15 @@ export function closePanel(): void {
   workshop.panel = null;
   before?.closed?.();
   redraw();
-  // Whoever worked in it by keyboard goes on where they came from.
+  // Returns the focus of keyboard users to where it was before the panel opened.
   if (before && at?.matches(':focus-visible'))
     setTimeout(() => {
       if (at.checkVisibility()) return;
-      const back = [opener, document.getElementById(before.id)].find((one) => one?.checkVisibility());
+      const back = [opener, document.getElementById(before.id)].find((element) => element?.checkVisibility());
       (back as HTMLElement | undefined)?.focus();
     });
 }
 
-/** The Library comes with a panel of its own. */
+/** The id of the Library's panel. */
 export const LIBRARY = PLACES.libraryOnRail;
 export const hasLibrary = () => workshop.panels.some(({ id }) => id === LIBRARY);

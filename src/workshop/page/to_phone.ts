@@ -3,14 +3,14 @@ import { neighbours } from '../../office/page/api.js';
 import { modelName, shownModel } from './actions.js';
 import { workshop } from './state.js';
 
-/** The phone link draws its button and its news; both are empty while no phone is paired. */
+/** The phone feature provides the button and the message. Both are empty while no phone is paired. */
 
 const placeOf = (what: string) => `workshop ${workshop.item?.uid ?? ''} ${what}`;
 const buttonFor = (what: string, look?: string) =>
   neighbours.phone?.buttonHtml('wsphone', '', placeOf(what), undefined, look);
 const pressed = (event: MouseEvent) => (event.target as Element).closest<HTMLElement>('[data-act=wsphone]');
 
-/** The model as it is on screen. */
+/** Sends the model as it is on screen. */
 export function modelToPhone(): Drawn {
   const button = workshop.editing?.parts.length ? buttonFor('', '') : '';
   if (!button) return null;
@@ -38,7 +38,10 @@ const FOLDERS: Partial<Record<string, 'photos' | 'videos' | 'game'>> = {
   glb: 'game',
 };
 
-/** For a photo, video or game file that was made of the open model: the line under its own in a `ul.files`. */
+/**
+ * For a photo, video or game file that was made from the open model: a button below the file's own line in a
+ * `ul.files`.
+ */
 export function madeToPhone(name: string): Drawn {
   const sub = FOLDERS[name.split('.').at(-1)!];
   const button = sub && workshop.editing && buttonFor(name);

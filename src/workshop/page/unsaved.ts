@@ -11,37 +11,40 @@ import { topLayer } from '../../base/page/kit/layers.js';
 import type { UnsavedCalls, UnsavedModel } from '../../editor/core/channels.js';
 import { redraw, workshop } from './state.js';
 
-/** What a crash or a power cut would take with it. */
+/** Backs up unsaved changes, so that they survive a crash or a power cut. */
 
 const back = calls<UnsavedCalls>('unsaved');
-/** No more than this is lost. Each time the changes travel whole, and a long stroke of the brush is megabytes. */
-const EVERY = 3000;
+/**
+ * Milliseconds between backups, and so the most work that can be lost. Each backup contains all changes, and one long
+ * brush stroke can take megabytes.
+ */
+const BACKUP_EVERY = 3000;
 
-const LOOK_AGAIN = 300;
+const RETRY_AFTER = 300;
 
 type Open = Parameters<typeof back.keep>;
 let timer = 0;
-/** The open model has changed. */
+/** Call this after each change of the open model. */
 export function keepSoon(note: () => Open | null): void {
   timer ||= window.setTimeout(() => {
     timer = 0;
-    // Nothing to tell: the owner works on, and the next change tries again.
+    // If a backup fails, the owner isn't told: the next change tries again.
     void keepNow(note());
-  }, EVERY);
+  }, BACKUP_EVERY);
 }
 
 export const keepNow = async (open: Open | null) => open && attempt(back.keep(...open));
 
 type GoOn = (model: UnsavedModel) => unknown;
 
-/** At a start: the newest model that was open when Pelmora ended by itself. */
+/** At startup, offers the newest model that was open when Pelmora crashed. */
 export async function offerUnsaved(goOn: GoOn): Promise<void> {
   const answer = await attempt(back.newest());
   if (!answer.ok || !answer.model) return;
   const { model } = answer;
   const offer = (workshop.unsaved = { model, goOn: () => goOn(model) });
-  // The model would open under whatever the start has to ask first.
-  while (topLayer()) await new Promise((done) => setTimeout(done, LOOK_AGAIN));
+  // Waits until other startup dialogs are closed, since the model would open underneath them.
+  while (topLayer()) await new Promise((done) => setTimeout(done, RETRY_AFTER));
   if (workshop.unsaved !== offer) return;
   const end = (go: boolean) => {
     layer.remove();
@@ -64,7 +67,7 @@ export async function offerUnsaved(goOn: GoOn): Promise<void> {
   openOver(layer);
 }
 
-/** Above the owner's models, until they have decided. */
+/** The same offer above the list of models, until the owner decides. */
 export function unsavedLine(): Drawn {
   if (!workshop.unsaved) return null;
   const { model, goOn } = workshop.unsaved;
@@ -88,4 +91,4 @@ export async function forget(id: string): Promise<void> {
   redraw();
 }
 
-export const comeBack = (sid: string, id: string) => attempt(back.resume(sid, id));
+export const resume = (sid: string, id: string) => attempt(back.resume(sid, id));

@@ -7,34 +7,34 @@ import { measuresOf } from '../../models/core/model.js';
 import type { UnsavedModel } from '../../editor/core/channels.js';
 import { PLACES } from '../core/places.js';
 import { readGlb } from '../core/glb.js';
-import { FRONT, viewOf } from '../core/place.js';
-import { modelName, uncut } from './actions.js';
+import { FRONT, viewOf } from '../core/geometry.js';
+import { modelName, uncutHoles } from './actions.js';
 import { Editing } from './editing.js';
 import type { Build } from './frame/build.js';
 import { drawWindow } from './frame/layout.js';
 import { watchKeys } from './keys.js';
 import { leaveMode, mode } from './modes/modes.js';
-import { newEmpty, openOwn, wait, whenMade } from './new_models.js';
+import { newEmpty, openOwn, wait, setModelWindow } from './new_models.js';
 import { PANELS } from './panels.js';
 import { ownPrinter } from './print/preset.js';
 import {
-  losing,
+  hasUnsavedWork,
   closePanel,
-  dropWaiting,
+  cancelWaiting,
   hasLibrary,
   LIBRARY,
   openPanel,
   redraw,
   redrawNow,
   say,
-  told,
+  showResult,
   whenRedrawn,
   workshop,
-  type Shown,
+  type ShownModel,
 } from './state.js';
 import { followFolds } from './side/in_sight.js';
-import { comeBack, forget, keepNow, keepSoon } from './unsaved.js';
-import { Hand } from './view/hand.js';
+import { resume, forget, keepNow, keepSoon } from './unsaved.js';
+import { PointerInput } from './view/pointer_input.js';
 import { KeyPointer } from './view/key_pointer.js';
 import { canShow, stage } from './view/view.js';
 
@@ -45,28 +45,35 @@ workshop.panels = PANELS;
 followFolds(root);
 const has3d = canShow();
 if (has3d) {
-  const handy = () =>
-    workshop.editing && !workshop.editing.busy ? (workshop.picking ?? workshop.panel?.hand ?? mode()) : {};
-  watchKeys(root, new Hand(stage(), handy), new KeyPointer(stage(), handy), { save });
-  // The plate in view is that of the owner's printer.
-  whenRedrawn(() => stage().bed(ownPrinter().bed));
+  const pointerActions = () =>
+    workshop.editing && !workshop.editing.busy
+      ? (workshop.awaitingClick ?? workshop.panel?.pointer ?? mode())
+      : {};
+  watchKeys(root, new PointerInput(stage(), pointerActions), new KeyPointer(stage(), pointerActions), {
+    save,
+  });
+  // The build plate in the view has the size of the owner's printer.
+  whenRedrawn(() => stage().setPlate(ownPrinter().bed));
 }
-whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
-/** A new model, by its id: the editor brings it itself, no need to load it twice. */
-let straightToEdit: string | null = null;
+whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: closeModel }));
+/**
+ * Id of the model that is being opened for editing. Its parts come from the editor, so its file needn't be loaded for
+ * the view first.
+ */
+let openingForEdit: string | null = null;
 async function openToEdit(uid: string): Promise<Result> {
-  straightToEdit = uid;
-  const shown = await PLM_MODELS.open(uid).finally(() => (straightToEdit = null));
+  openingForEdit = uid;
+  const shown = await PLM_MODELS.open(uid).finally(() => (openingForEdit = null));
   return shown.ok ? edit() : shown;
 }
-whenMade({
+setModelWindow({
   open: openToEdit,
-  leave: () => leaving(),
+  leave: () => closeModel(),
 });
 plm.t3d.onEditProgress(({ sid, text }) => {
   if (workshop.editing?.sid === sid) workshop.editing.progress(text);
 });
-/** The first time, whatever needs the engine waits for its set-up. */
+/** The 3D engine is set up when it is first needed. The waiting message shows how far that is. */
 plm.t3d.onEngine((state) => {
   if (workshop.waiting)
     workshop.waiting.text = state.state === 'ready' ? 'Starting the 3D engine…' : engineText(state);
@@ -77,15 +84,15 @@ plm.models.onImport(({ text }) => {
   redraw();
 });
 window.addEventListener('beforeunload', (event) => {
-  if (losing()) event.preventDefault();
+  if (hasUnsavedWork()) event.preventDefault();
 });
 
-/** A view that nobody has looked at for so long gives its memory back. */
+/** How long the Workshop has to be hidden, in milliseconds, before its 3D view frees its memory. */
 const REST_AFTER = 3 * 60_000;
-let resting = 0;
+let restTimer = 0;
 
 function show(): void {
-  clearTimeout(resting);
+  clearTimeout(restTimer);
   if (has3d) stage().wake();
   root.hidden = false;
   redrawNow();
@@ -103,19 +110,22 @@ export function openLibrary(): void {
   else if (workshop.panel?.id !== LIBRARY) openPanel(LIBRARY);
 }
 
-/** The owner's last wish where to go wins over what is still on its way; answers whether this one still is the last. */
-let wishes = 0;
-function wish(): () => boolean {
-  const mine = ++wishes;
-  dropWaiting();
-  return () => mine === wishes;
+let navigations = 0;
+/**
+ * Call this before showing something else. It cancels what is still loading, and returns a function that tells whether this
+ * is still the last thing that the owner has asked for.
+ */
+function startNavigation(): () => boolean {
+  const thisOne = ++navigations;
+  cancelWaiting();
+  return () => thisOne === navigations;
 }
 
 export function watch(build: Build): void {
-  const last = wish();
+  const isLatest = startNavigation();
   show();
-  void leaving().then((left) => {
-    if (!left || !last()) return;
+  void closeModel().then((left) => {
+    if (!left || !isLatest()) return;
     Object.assign(workshop, { screen: 'build', build, item: null, parts: [], news: null, spin: true });
     redrawNow();
     if (has3d) stage().fit(undefined, FRONT, false);
@@ -123,52 +133,51 @@ export function watch(build: Build): void {
 }
 
 /**
- * A build that has just begun is shown, but not for the price of unsaved work, and not over what the owner writes: the
- * office and the top bar lead there.
+ * Shows a build that has just started, unless the owner has unsaved changes or is typing. The office and the top bar
+ * also lead to the build.
  */
 export function watchNew(build: Build): void {
-  if (!losing() && !fieldInUse()?.value) watch(build);
+  if (!hasUnsavedWork() && !fieldInUse()?.value) watch(build);
 }
 
 function hide(): void {
   root.hidden = true;
   if (!has3d) return;
   stage().spinning = false;
-  clearTimeout(resting);
-  resting = window.setTimeout(() => stage().rest(), REST_AFTER);
+  clearTimeout(restTimer);
+  restTimer = window.setTimeout(() => stage().rest(), REST_AFTER);
 }
 
 function models(): void {
-  const last = wish();
-  void leaving().then((left) => {
-    if (!left || !last()) return;
+  const isLatest = startNavigation();
+  void closeModel().then((left) => {
+    if (!left || !isLatest()) return;
     if (workshop.panel) closePanel();
     workshop.screen = 'models';
     say();
   });
 }
 
-/** Shows a finished model. */
-export async function view(item: Shown): Promise<Result> {
+export async function view(item: ShownModel): Promise<Result> {
   if (!item.model?.glb) return { ok: false, error: "That model's file is missing." };
   if (!has3d)
     return { ok: false, error: sysText`This PC can't show 3D. Update its graphics driver and try again.` };
-  // One that was just made may be ready only when the owner is back in the office.
-  if (straightToEdit !== item.uid) show();
-  return bring(item);
+  // Doesn't reopen the Workshop for a new model: the owner may have gone back to the office while it was being made.
+  if (openingForEdit !== item.uid) show();
+  return showModel(item);
 }
 
-async function bring(item: Shown): Promise<Result> {
+async function showModel(item: ShownModel): Promise<Result> {
   if (workshop.editing && workshop.item?.uid === item.uid) return { ok: true };
-  const last = wish();
-  if (!(await leaving()) || !last()) return { ok: true };
-  if (straightToEdit === item.uid) workshop.parts = [];
+  const isLatest = startNavigation();
+  if (!(await closeModel()) || !isLatest()) return { ok: true };
+  if (openingForEdit === item.uid) workshop.parts = [];
   else {
     const answer = await wait(
       'Opening the model…',
       attempt(plm.t3d.load(item.model!.glb), "That model couldn't be opened. Try again."),
     );
-    if (!last()) return { ok: true };
+    if (!isLatest()) return { ok: true };
     if (!answer.ok) return answer;
     try {
       workshop.parts = readGlb(answer.glb);
@@ -179,7 +188,7 @@ async function bring(item: Shown): Promise<Result> {
   Object.assign(workshop, { screen: 'view', item, build: null, panel: null, spin: true });
   say();
   redrawNow();
-  // The card that was pressed is gone.
+  // The model's card that was clicked is gone, so the focus moves to the "Edit model" button.
   if (root.contains(document.activeElement))
     document.getElementById(PLACES.edit)?.focus({ preventScroll: true });
   stage().fit(undefined, viewOf(stage().box()), false);
@@ -191,37 +200,37 @@ async function edit(): Promise<Result> {
   if (!item?.model || workshop.editing || workshop.waiting) return { ok: workshop.editing !== null };
   const { blend } = item.model;
   let stopped = false;
-  const before = wishes;
+  const navigation = navigations;
   const answer = await wait('Opening the editor…', Editing.open(blend, changed, workshop.parts), () => {
     stopped = true;
     return plm.t3d.editCancel(blend);
   });
   if (!answer.ok || stopped) {
-    // It may have been open a moment before.
+    // The editor may have opened just before the owner pressed Stop.
     const closed = answer.ok && answer.editing.close();
     if (stopped && item.draft) dropDraft(item, closed);
     const failed = stopped ? { ok: false as const, stopped } : answer;
-    // Something else is in view by now.
-    if (before !== wishes) return failed;
+    // The owner has opened something else meanwhile.
+    if (navigation !== navigations) return failed;
     if (stopped && item.draft) noModel();
     else {
-      if (!workshop.parts.length) await bring(item);
+      if (!workshop.parts.length) await showModel(item);
       if (stopped) say();
-      else told(answer);
+      else showResult(answer);
     }
     return failed;
   }
   Object.assign(workshop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
-  // With one part there is nothing to ask.
+  // A single part is selected right away.
   if (answer.editing.parts.length === 1) answer.editing.choose([answer.editing.parts[0].id]);
   redrawNow();
-  // The columns beside the view have come.
+  // The editor's columns have made the view smaller.
   stage().fit(undefined, viewOf(stage().box()), false);
   return { ok: true };
 }
 
 function changed(edited?: boolean, failed?: Failure): void {
-  if (failed) told(failed);
+  if (failed) showResult(failed);
   if (!edited) return redraw();
   say();
   keepSoon(openNow);
@@ -234,18 +243,21 @@ function openNow(): Parameters<typeof keepNow>[0] {
   return [editing.sid, snap, ops, { task: modelName(), uid: item.draft ? '' : item.uid }];
 }
 
-/** Opens a model with the changes that Pelmora couldn't save. One that is gone, or never was saved, begins as a new one. */
-export async function goOn({ id, uid, task }: UnsavedModel): Promise<void> {
+/**
+ * Opens a model with the changes that were recovered after a crash. If the model was deleted or never saved, they
+ * become a new model.
+ */
+export async function restoreUnsaved({ id, uid, task }: UnsavedModel): Promise<void> {
   show();
-  if (!(await leaving())) return;
+  if (!(await closeModel())) return;
   const saved = workshop.office.S.inbox.some((item) => item.uid === uid);
   const opened = saved ? await openToEdit(uid) : null;
   if (!workshop.editing && !(opened && 'stopped' in opened)) await newEmpty(task);
   const { editing } = workshop;
   if (!editing) return;
-  const back = await editing.comeBack((sid) => comeBack(sid, id));
-  if (!told(back)) return;
-  // Never without either.
+  const back = await editing.restore((sid) => resume(sid, id));
+  if (!showResult(back)) return;
+  // The old backup is only deleted once there is a new one.
   const kept = await keepNow(openNow());
   if (kept?.ok) await forget(id);
   stage().fit(undefined, viewOf(stage().box()), false);
@@ -257,15 +269,15 @@ async function save(): Promise<void> {
   if (!editing || !item) return;
   if (editing.locked) {
     say('Saving as soon as this step is done…');
-    // Pressed twice, or closed by then.
+    // The model was saved or closed while this waited, for example by a second press.
     while (editing.locked) if (!(await editing.idle())) return;
   }
   if (!editing.parts.length) return say('There is nothing to save yet.', true);
   say();
-  await workshop.keepTrial?.();
-  const holes = uncut();
+  await workshop.applyPreview?.();
+  const holes = uncutHoles();
   const answer = await editing.save();
-  if (!answer.ok) return void told(answer);
+  if (!answer.ok) return void showResult(answer);
   const { files, version, preview, glb } = answer;
   const measures = measuresOf(answer);
   const task = modelName();
@@ -278,28 +290,28 @@ async function save(): Promise<void> {
     preview: preview ?? undefined,
   };
   window.dispatchEvent(new CustomEvent('plm-model-saved', { detail }));
-  ended();
+  leaveEditor();
   workshop.item = { ...item, task, draft: undefined, version, model: { ...files, ...measures } };
   workshop.parts = readGlb(glb);
   say(`Saved as version ${version}. ${holes}`.trim());
 }
 
-function ended(): void {
-  workshop.picking?.stop();
+function leaveEditor(): void {
+  workshop.awaitingClick?.stop();
   leaveMode();
   if (workshop.panel) closePanel();
   Object.assign(workshop, {
     editing: null,
-    asking: null,
+    answerDiscard: null,
     screen: 'view',
-    trial: null,
-    keepTrial: null,
-    moving: null,
+    preview: null,
+    applyPreview: null,
+    dragged: null,
   });
 }
 
-/** Before something else takes the Workshop: false when the owner would rather go on editing. */
-async function leaving(): Promise<boolean> {
+/** Closes the open model before something else is shown. Returns false if the owner prefers to keep editing. */
+async function closeModel(): Promise<boolean> {
   const { editing, item } = workshop;
   if (!editing) {
     if (workshop.panel?.side) closePanel();
@@ -309,11 +321,11 @@ async function leaving(): Promise<boolean> {
     say('Wait until this step is done, or stop it.');
     return false;
   }
-  if (losing()) {
-    workshop.asking?.(false);
+  if (hasUnsavedWork()) {
+    workshop.answerDiscard?.(false);
     const discard = await new Promise<boolean>((answer) => {
-      workshop.asking = (yes) => {
-        workshop.asking = null;
+      workshop.answerDiscard = (yes) => {
+        workshop.answerDiscard = null;
         answer(yes);
       };
       redraw();
@@ -322,7 +334,7 @@ async function leaving(): Promise<boolean> {
     if (!discard) return false;
   }
   const first = editing.opened.map(({ record, ...part }) => ({ ...part, name: record.name }));
-  ended();
+  leaveEditor();
   const closed = editing.close();
   if (item?.draft) {
     dropDraft(item, closed);
@@ -334,8 +346,8 @@ async function leaving(): Promise<boolean> {
   return true;
 }
 
-/** A new model that was never saved. Its folder can go once the editor has let go of it. */
-function dropDraft({ uid }: Shown, closed: unknown): void {
+/** Deletes a new model that was never saved, once the editor has closed its files. */
+function dropDraft({ uid }: ShownModel, closed: unknown): void {
   void Promise.resolve(closed).then(() => PLM_MODELS.dropDraft(uid));
 }
 

@@ -4,19 +4,19 @@ import { addFeature } from '../../office/page/api.js';
 import { PLACES } from '../core/places.js';
 import { openFiles, openModel } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
-import { losing, redraw, workshop } from './state.js';
+import { hasUnsavedWork, redraw, workshop } from './state.js';
 import { offerUnsaved } from './unsaved.js';
 
-/** There from the start: others tell by it whether the Workshop is open. */
+/** Created at startup, because other features check it to see whether the Workshop is open. */
 const root = h(`section#${PLACES.window}.ws`, { hidden: true, 'aria-label': '3D Workshop' });
 document.body.append(root);
 
-/** The view and the editor are heavy, and most mornings nobody needs them. */
-const whole = () => import('./window.js');
+/** The 3D view and the editor are large, so they are only loaded when they are needed. */
+const loadWindow = () => import('./window.js');
 
 async function splitToFit(uid: string): Promise<void> {
-  await whole();
-  // Unsaved work may have kept another one open.
+  await loadWindow();
+  // The owner may have kept another model open because of its unsaved changes.
   if (workshop.item?.uid === uid) await (await import('./print/fitting.js')).splitForSlicer();
 }
 globalThis.PLM_SLICER = { open: openFiles, openModel, splitToFit };
@@ -25,7 +25,7 @@ declare global {
   var PLM_SLICER: {
     open: typeof openFiles;
     openModel: typeof openModel;
-    /** Once that model is shown. */
+    /** Cuts this model into pieces that fit the printer. The model has to be in view. */
     splitToFit: typeof splitToFit;
   };
 }
@@ -36,37 +36,37 @@ addFeature({
       id: PLACES.openWindow,
       label: '3D Workshop',
       title: 'Your 3D models, and the live build when an agent is making one',
-      open: async () => (await whole()).open(),
+      open: async () => (await loadWindow()).open(),
     },
     {
       id: PLACES.openLibrary,
       label: 'Library',
       title: 'Parts library: free starter shapes and parts to add to a model (no model needed)',
-      open: async () => (await whole()).openLibrary(),
+      open: async () => (await loadWindow()).openLibrary(),
     },
   ],
   create: (office) => {
     workshop.office = office;
-    // A finished build can be opened as soon as it's in the Inbox.
+    // A finished build can be opened once it is in the Inbox.
     office.whenChanged('inbox', redraw);
     return {
       workshop: {
-        unsaved: losing,
-        offerUnsaved: () => offerUnsaved(async (model) => (await whole()).goOn(model)),
+        unsaved: hasUnsavedWork,
+        offerUnsaved: () => offerUnsaved(async (model) => (await loadWindow()).restoreUnsaved(model)),
         begin(job) {
           const build = begin(job);
-          if (job.show) void whole().then(({ watchNew }) => watchNew(build));
+          if (job.show) void loadWindow().then(({ watchNew }) => watchNew(build));
         },
         event: progress,
         open(jobId) {
           const build = builds.get(jobId);
-          if (build) void whole().then(({ watch }) => watch(build));
+          if (build) void loadWindow().then(({ watch }) => watch(build));
         },
         stopping,
-        view: async (item) => (await whole()).view(item),
+        view: async (item) => (await loadWindow()).view(item),
         openOwn: async (options) => {
-          const { open, openOwn } = await whole();
-          // How far the file is stands there.
+          const { open, openOwn } = await loadWindow();
+          // The Workshop shows how far the import is.
           open();
           return openOwn(options);
         },

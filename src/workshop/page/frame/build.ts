@@ -18,7 +18,7 @@ export interface BuildStep {
   progress?: number;
 }
 
-/** A 3D build as it comes in. The Workshop needn't be open for it. */
+/** An agent's 3D build and its progress so far. It is kept up to date even while the Workshop is closed. */
 export interface Build extends Job {
   status: string;
   steps: BuildStep[];
@@ -27,9 +27,9 @@ export interface Build extends Job {
   faces: number;
   size: Size | null;
   glb: Uint8Array | null;
-  /** The agent's latest look at its own work: a PNG in base64. */
+  /** The last picture that the agent has checked its work by: a PNG in base64. */
   check: string;
-  /** What that picture is when it's no look: the owner's own, or Meshy's. */
+  /** The label of that picture, if it isn't the agent's own: a photo of the owner's, or a figure from Meshy. */
   checkLabel?: string;
   stopping: boolean;
   end: { ok: boolean; words: string; done?: BuildDone } | null;

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Build } from './build.js';
 
-/** The right column while an agent builds: the task, its steps, and its words beside its figure. */
+/** The right column while an agent builds: the task, its steps, and what the agent says. */
 export function buildSide(build: Build): Drawn {
   const { task, steps, said, end, status, pic } = build;
   return [

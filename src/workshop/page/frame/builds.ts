@@ -19,7 +19,7 @@ export function begin(job: Job): Build {
     stopping: false,
     end: null,
   };
-  // Ended builds that nobody looks at are in the Inbox by now.
+  // Removes finished builds that aren't in view. Their models are in the Inbox.
   for (const [id, { end }] of builds) if (end && workshop.build?.jobId !== id) builds.delete(id);
   builds.set(job.jobId, build);
   redraw();
@@ -28,7 +28,7 @@ export function begin(job: Job): Build {
 
 export function progress(event: JobEvent): void {
   const build = builds.get(event.jobId);
-  // A build that ends in an error tells so twice.
+  // A build that fails reports its end twice.
   if (!build || build.end) return;
   switch (event.type) {
     case 'status':

@@ -1,11 +1,17 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { pictureCard, press } from '../../../base/page/kit/drawn.js';
-import { take } from '../library/place.js';
+import { pickWare } from '../library/place.js';
 import { stock } from '../library/stock.js';
 import { hasLibrary, LIBRARY, openPanel } from '../state.js';
 
-/** Nobody needs to know 3D for these: a name is all they ask for. */
-const EASY = ['name_script_sign', 'bubble_name_sign', 'name_keychain', 'initial_bookends', 'love_lock_pair'];
+/** Designs for beginners: all they ask for is a name. */
+const FOR_BEGINNERS = [
+  'name_script_sign',
+  'bubble_name_sign',
+  'name_keychain',
+  'initial_bookends',
+  'love_lock_pair',
+];
 
 export interface Way {
   label: string;
@@ -13,7 +19,7 @@ export interface Way {
   go: () => unknown;
 }
 
-/** For an owner without models: a finished thing is one click and a name away. */
+/** What owners without models see. A finished design is one click and a name away. */
 export function firstModel(others: readonly Way[]): Drawn {
   const designs = (hasLibrary() && stock()?.flatMap(({ wares }) => wares)) || [];
   return el(
@@ -23,13 +29,13 @@ export function firstModel(others: readonly Way[]): Drawn {
       el('p', "Click a design, type a name, and it's ready to print."),
       el(
         'div.cards',
-        EASY.flatMap((id) => designs.find((ware) => ware.id === id) ?? []).map((ware) =>
+        FOR_BEGINNERS.flatMap((id) => designs.find((ware) => ware.id === id) ?? []).map((ware) =>
           pictureCard({
             key: ware.id,
             picture: `assets/parts/${ware.id}.jpg`,
             name: ware.name,
             title: ware.about,
-            onclick: () => void take(ware),
+            onclick: () => void pickWare(ware),
           }),
         ),
       ),

@@ -12,9 +12,9 @@ export interface FootWays {
   close: () => unknown;
 }
 
-/** Facts or one sentence on the left, buttons on the right, the yellow one last. */
+/** Facts or a message on the left, buttons on the right. The main button comes last. */
 export function foot(ways: FootWays): Drawn {
-  const { news, editing, screen, asking } = workshop;
+  const { news, editing, screen, answerDiscard } = workshop;
   return el(
     'footer.ws-foot',
     { key: 'foot' },
@@ -23,8 +23,8 @@ export function foot(ways: FootWays): Drawn {
       { role: 'status', class: news?.bad ? 'message bad' : '', title: news?.text },
       news?.text ?? facts(),
     ),
-    editing && asking
-      ? question(asking)
+    editing && answerDiscard
+      ? question(answerDiscard)
       : editing
         ? editorButtons(ways)
         : screen === 'view'
@@ -119,8 +119,10 @@ function buildButtons(): Drawn {
   const build = workshop.build!;
   if (build.end) {
     const blend = build.end.done?.files?.blend;
-    const made = blend && workshop.office.S.inbox.find(({ model }) => model?.blend === blend);
-    return made && press('Open the model', () => PLM_MODELS.open(made.uid), 'primary', { key: 'made' });
+    const builtModel = blend && workshop.office.S.inbox.find(({ model }) => model?.blend === blend);
+    return (
+      builtModel && press('Open the model', () => PLM_MODELS.open(builtModel.uid), 'primary', { key: 'made' })
+    );
   }
   const stop = () => {
     build.stopping = true;

@@ -67,7 +67,7 @@ export type IconName = keyof typeof ART;
 const drawn = new Map<IconName, VNode>();
 
 export function icon(name: IconName): VNode {
-  const made = drawn.get(name) ?? pixelSign(ART[name]);
-  drawn.set(name, made);
-  return made;
+  const sign = drawn.get(name) ?? pixelSign(ART[name]);
+  drawn.set(name, sign);
+  return sign;
 }

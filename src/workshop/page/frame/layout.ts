@@ -4,17 +4,17 @@ import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { moveAlong } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { PLACES } from '../../core/places.js';
-import { withWorn } from '../actions.js';
-import { wholeOf } from '../../core/parts.js';
+import { idsWithWorn } from '../actions.js';
+import { partsThatCount } from '../../core/parts.js';
 import { readGlb } from '../../core/glb.js';
-import { sizeOf } from '../../core/place.js';
-import { mode, MODES, takeMode } from '../modes/modes.js';
+import { sizeOf } from '../../core/geometry.js';
+import { mode, MODES, openMode } from '../modes/modes.js';
 import { litParts } from '../library/lit.js';
 import { add } from '../panels/add.js';
 import { IN_VIEW } from '../panels.js';
 import { closePanel, hasLibrary, LIBRARY, openPanel, redraw, workshop } from '../state.js';
 import type { InView } from '../view/stage.js';
-import { canShow, gizmo, place, stage } from '../view/view.js';
+import { canShow, gizmo, viewElement, stage } from '../view/view.js';
 import type { Build } from './build.js';
 import { buildSide } from './build_side.js';
 import { foot, type FootWays } from './foot.js';
@@ -22,32 +22,32 @@ import { modelsScreen } from './models.js';
 import { rail } from './rail.js';
 import { top, type TopWays } from './top.js';
 
-/** The whole window, drawn anew after every change; only what came out differently is touched. */
+/** Draws the whole window after every change. Only the elements that differ are replaced. */
 
-let shown: { parts: unknown; trial: unknown; items: readonly InView[] } = {
+let shown: { parts: unknown; preview: unknown; items: readonly InView[] } = {
   parts: null,
-  trial: null,
+  preview: null,
   items: [],
 };
 function inView(): readonly InView[] {
-  const { editing, trial } = workshop;
+  const { editing, preview } = workshop;
   const now = editing
     ? workshop.mode === 'object'
       ? litParts(editing.parts)
       : editing.parts
     : workshop.parts;
-  const parts = workshop.rehearsal ?? now;
-  if (parts !== shown.parts || trial !== shown.trial) {
-    const items = trial
-      ? parts.map((part) => (part.id === trial.id ? { ...part, surface: trial.surface } : part))
+  const parts = workshop.posePreview ?? now;
+  if (parts !== shown.parts || preview !== shown.preview) {
+    const items = preview
+      ? parts.map((part) => (part.id === preview.id ? { ...part, surface: preview.surface } : part))
       : parts;
-    shown = { parts, trial, items };
+    shown = { parts, preview, items };
   }
   return shown.items;
 }
 
-/** The build's newest part glows until the next one comes. */
-interface Seen {
+/** What the view last showed of a running build. The newest parts (`fresh`) are outlined until the next ones come. */
+interface ShownBuild {
   build: Build | null;
   glb: Uint8Array | null;
   ids: string[];
@@ -55,55 +55,55 @@ interface Seen {
   fresh?: string[];
   name?: string;
 }
-let seen: Seen = { build: null, glb: null, ids: [] };
-function follow(build: Build): void {
-  if (build !== seen.build) seen = { build, glb: null, ids: [] };
-  if (build.end && !seen.ended) {
-    seen.ended = true;
+let shownBuild: ShownBuild = { build: null, glb: null, ids: [] };
+function showProgress(build: Build): void {
+  if (build !== shownBuild.build) shownBuild = { build, glb: null, ids: [] };
+  if (build.end && !shownBuild.ended) {
+    shownBuild.ended = true;
     if (!stage().byHand) stage().fit();
   }
-  if (!build.glb || build.glb === seen.glb) return;
-  const first = seen.glb === null;
+  if (!build.glb || build.glb === shownBuild.glb) return;
+  const first = shownBuild.glb === null;
   workshop.parts = readGlb(build.glb);
   const ids = workshop.parts.map(({ id }) => id);
-  const fresh = ids.filter((id) => !seen.ids.includes(id));
+  const fresh = ids.filter((id) => !shownBuild.ids.includes(id));
   const name = fresh.length === 1 ? workshop.parts.find(({ id }) => id === fresh[0])!.name : undefined;
-  seen = { build, glb: build.glb, ids, fresh: first && ids.length > 3 ? [] : fresh, name };
+  shownBuild = { build, glb: build.glb, ids, fresh: first && ids.length > 3 ? [] : fresh, name };
   stage().show(inView());
   if (first || !stage().byHand) stage().fit();
 }
 
-/** The new part's name stands beside it, however the model turns. */
+/** Keeps the new part's name beside the part, however the model turns. */
 let freshLabel: HTMLElement | null = null;
 if (canShow())
   stage().whenDrawn(() => {
-    const box = freshLabel && seen.fresh?.length && stage().box(seen.fresh);
+    const box = freshLabel && shownBuild.fresh?.length && stage().box(shownBuild.fresh);
     if (!box) return;
     const { x, y } = stage().pixel([box.high[0], box.high[1], box.high[2]]);
-    const right = place.clientWidth - freshLabel!.offsetWidth - 12;
+    const right = viewElement.clientWidth - freshLabel!.offsetWidth - 12;
     freshLabel!.style.translate = `${Math.min(right, x + 26)}px ${Math.max(12, y - 34)}px`;
   });
 
 /**
- * While a button is pressed everything beside the view stays where it is. Pressing it ends the typing in a field, and
- * what a new size adds above would push the button from under the pointer: its click would be lost.
+ * While a button in the side panel is pressed, only the view is redrawn. The press ends the typing in a field, and the
+ * new value can add lines above the button. They would move it away from the pointer, and the click would be lost.
  */
-let pressed = 0;
-function letGo(): void {
-  if (!pressed) return;
-  clearTimeout(pressed);
-  pressed = 0;
+let pressTimer = 0;
+function releaseButton(): void {
+  if (!pressTimer) return;
+  clearTimeout(pressTimer);
+  pressTimer = 0;
   redraw();
 }
 addEventListener(
   'pointerdown',
   ({ target }) => {
     if (target instanceof Element && target.closest('.ws-side :is(button, summary, label.check)'))
-      pressed = window.setTimeout(letGo, 3000);
+      pressTimer = window.setTimeout(releaseButton, 3000);
   },
   true,
 );
-for (const end of ['pointerup', 'pointercancel']) addEventListener(end, letGo, true);
+for (const end of ['pointerup', 'pointercancel']) addEventListener(end, releaseButton, true);
 
 interface Ways extends FootWays, TopWays {}
 
@@ -117,10 +117,10 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
     stage().spinning = spins;
     stage().draw();
   }
-  // First, since its size is shown beside it.
-  if (canShow() && screen === 'build' && build) follow(build);
+  // Has to come first, because the elements below show the size of the build.
+  if (canShow() && screen === 'build' && build) showProgress(build);
   if (canShow() && screen !== 'models') stage().show(inView());
-  if (pressed) return;
+  if (pressTimer) return;
   const column = side();
   draw(
     root,
@@ -135,14 +135,14 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
     screen === 'models' && !panel?.full && el('div.ws-main.scroll', { key: 'models' }, modelsScreen()),
     panel?.full && el('div.ws-main', { key: panel.id }, panel.full()),
     busyCard(),
-    // What fills the window has its own last line.
-    (workshop.asking || (!panel?.full && (screen !== 'models' || workshop.news))) && foot(ways),
+    // Panels that fill the window have a footer of their own.
+    (workshop.answerDiscard || (!panel?.full && (screen !== 'models' || workshop.news))) && foot(ways),
   );
   if (!canShow() || screen === 'models' || panel?.full) return;
   const view3d = stage();
   view3d.mark(
-    editing && workshop.mode === 'object' ? withWorn(editing.chosen) : [],
-    screen === 'build' && !build?.end ? seen.fresh : [],
+    editing && workshop.mode === 'object' ? idsWithWorn(editing.chosen) : [],
+    screen === 'build' && !build?.end ? shownBuild.fresh : [],
   );
   mode().changed?.();
   gizmo().show(editing && !editing.busy && !panel?.side ? (mode().grip?.() ?? null) : null);
@@ -167,7 +167,7 @@ function bar(): Drawn {
             'data-mode': id,
             'aria-selected': String(id === workshop.mode),
             tabindex: id === workshop.mode ? 0 : -1,
-            onclick: () => void takeMode(id),
+            onclick: () => void openMode(id),
           },
           label,
         ),
@@ -188,10 +188,10 @@ function bar(): Drawn {
 
 function viewPart(): Drawn {
   const { editing, screen, build, spin } = workshop;
-  const solid = editing && !workshop.rehearsal && wholeOf(editing.parts);
+  const counted = editing && !workshop.posePreview && partsThatCount(editing.parts);
   const box =
     canShow() && screen !== 'models' && inView().length
-      ? stage().box(solid ? solid.map(({ id }) => id) : undefined)
+      ? stage().box(counted ? counted.map(({ id }) => id) : undefined)
       : null;
   const size = box && sizeOf(box);
   const busy = editing?.busy ?? workshop.waiting;
@@ -199,7 +199,7 @@ function viewPart(): Drawn {
   return el(
     'div.ws-view',
     { key: 'view' },
-    place,
+    viewElement,
     el('p#wsDims.num', { key: 'dims', hidden: !size }, size && modelSize(size)),
     !canShow() &&
       el('p.ws-caption', sysText`This PC can't show 3D. Update its graphics driver and try again.`),
@@ -215,9 +215,9 @@ function viewPart(): Drawn {
         hasLibrary() && press('Pick a design', () => openPanel(LIBRARY)),
       ),
     screen === 'build' &&
-      seen.name &&
+      shownBuild.name &&
       !build?.end &&
-      el('p.fresh', { key: 'fresh', ref: (label) => (freshLabel = label) }, `New: ${seen.name}`),
+      el('p.fresh', { key: 'fresh', ref: (label) => (freshLabel = label) }, `New: ${shownBuild.name}`),
     screen === 'build' &&
       build?.check &&
       el(
@@ -252,7 +252,7 @@ function viewPart(): Drawn {
   );
 }
 
-/** What goes on now, over whatever is in view: the old model can still be turned. */
+/** What is going on now, shown over the view. Meanwhile, the owner can still turn the old model. */
 function busyCard(): Drawn {
   const { editing, waiting } = workshop;
   const busy = editing?.busy ?? waiting;

@@ -4,8 +4,8 @@ import { attempt } from '../../../base/page/attempt.js';
 import { fileRow, press } from '../../../base/page/kit/drawn.js';
 import { say } from '../state.js';
 
-/** A file that was made from the model, for a `ul.files`. `by` is whoever made it: it knows the file by its token. */
-export function madeFile(
+/** A file that was made from the model, as a line of a `ul.files`. `by` opens it or shows its folder. */
+export function madeFileRow(
   { token, name }: { token: string; name: string },
   by: Record<'open' | 'show', (token: string) => Promise<Result>>,
 ): VNode {

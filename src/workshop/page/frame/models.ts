@@ -19,11 +19,11 @@ async function open(uid: string): Promise<void> {
 }
 
 const A_PAGE = 80;
-let most = A_PAGE;
+let shownCount = A_PAGE;
 
 /** Everything the owner has in 3D, newest first. */
 export function modelsScreen(): Drawn {
-  const { listed: models, left } = PLM_MODELS.list(most, redraw);
+  const { listed: models, left } = PLM_MODELS.list(shownCount, redraw);
   const ways: Way[] = [
     { label: 'Find me a model', about: 'Search the web for something to print.', go: () => PLM_FINDMODEL() },
     {
@@ -83,7 +83,7 @@ export function modelsScreen(): Drawn {
       : firstModel(ways),
     left > 0 &&
       press(`Show ${left} older ${left === 1 ? 'model' : 'models'}`, () => {
-        most = Infinity;
+        shownCount = Infinity;
         redraw();
       }),
   );

@@ -5,12 +5,12 @@ import { icon } from './icons.js';
 
 const GROUPS = ['in', 'change', 'out'] as const;
 
-/** Everything one can put in, change or take out. Arrow keys move along it. */
+/** The Workshop's tools, on the left. The arrow keys move along them. */
 export function rail(): Drawn {
   const busy = Boolean(workshop.editing?.locked || workshop.waiting);
   return el(
     'nav.rail',
-    { key: 'rail', 'aria-label': 'Tools', onkeydown: along },
+    { key: 'rail', 'aria-label': 'Tools', onkeydown: moveByArrows },
     GROUPS.map((group) => {
       const panels = workshop.panels.filter((panel) => panel.group === group && panel.when?.() !== false);
       return (
@@ -18,14 +18,14 @@ export function rail(): Drawn {
         el(
           'div',
           { key: group, role: 'group' },
-          panels.map((panel, i) => one(panel, busy, group === 'in' && i === 0)),
+          panels.map((panel, i) => railButton(panel, busy, group === 'in' && i === 0)),
         )
       );
     }),
   );
 }
 
-function one(panel: Panel, busy: boolean, first: boolean): Drawn {
+function railButton(panel: Panel, busy: boolean, first: boolean): Drawn {
   const { id, label, title, icon: name, menu } = panel;
   const open = workshop.panel === panel;
   return el(
@@ -57,7 +57,7 @@ function one(panel: Panel, busy: boolean, first: boolean): Drawn {
               event.stopPropagation();
               closePanel();
               document.getElementById(id)?.focus();
-            } else if (!(event.target instanceof HTMLInputElement)) along(event);
+            } else if (!(event.target instanceof HTMLInputElement)) moveByArrows(event);
           },
         },
         menu(),
@@ -65,17 +65,16 @@ function one(panel: Panel, busy: boolean, first: boolean): Drawn {
   );
 }
 
-/** The arrows go from button to button. */
-export function along(event: KeyboardEvent): void {
+export function moveByArrows(event: KeyboardEvent): void {
   const by = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key];
   if (!by) return;
   const row = event.currentTarget as HTMLElement;
-  const all = [...row.querySelectorAll<HTMLElement>('button:not(:disabled)')].filter((one) =>
-    one.checkVisibility(),
+  const buttons = [...row.querySelectorAll<HTMLElement>('button:not(:disabled)')].filter((button) =>
+    button.checkVisibility(),
   );
-  const at = all.indexOf(event.target as HTMLElement);
+  const at = buttons.indexOf(event.target as HTMLElement);
   if (at < 0) return;
   event.preventDefault();
   event.stopPropagation();
-  all[(at + by + all.length) % all.length].focus();
+  buttons[(at + by + buttons.length) % buttons.length].focus();
 }

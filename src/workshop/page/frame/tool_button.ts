@@ -2,7 +2,7 @@ import type { VNode } from 'preact';
 import { el } from '../../../base/page/draw.js';
 import { icon, type IconName } from './icons.js';
 
-/** A tool above the view. In a narrow window only its picture stays, and its title. */
+/** A tool above the view. A narrow window only has room for the icon, so the title has the name too. */
 export function toolButton(parts: {
   id: string;
   icon: IconName;
@@ -38,7 +38,7 @@ export function slider(parts: {
   step?: number;
   value: number;
   unit?: string;
-  /** While it moves. */
+  /** Called while the slider moves. */
   oninput: (value: number) => void;
   onchange?: (value: number) => void;
 }): VNode {

@@ -11,7 +11,7 @@ export interface TopWays {
   watch: (build: Build) => void;
 }
 
-/** Who works here, running builds, and the ways to everything else. */
+/** The top bar: whose model is in view, the running builds, and the other screens. */
 export function top(ways: TopWays): Drawn {
   const { screen, item, build, editing } = workshop;
   const maker = screen === 'build' ? build : screen === 'models' ? null : item;
@@ -63,7 +63,7 @@ export function top(ways: TopWays): Drawn {
         id: 'wsPrintHelp',
         title: 'Ask print help: step-by-step fixes for a printing problem',
       }),
-      // Escape must not carry somebody out of the middle of an edit.
+      // While a model is being edited, Escape must not hide the Workshop.
       press('Hide', ways.hide, '', { id: 'wsHide', 'data-escape': editing ? undefined : '' }),
     ),
   );

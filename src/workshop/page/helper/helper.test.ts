@@ -3,7 +3,7 @@ import { draw } from '../../../base/page/draw.js';
 import type { OfficeApi } from '../../../office/core/context.js';
 import { box } from '../../fixtures/box.js';
 import type { Editing } from '../editing.js';
-import { whenRedrawn, workshop, type Shown } from '../state.js';
+import { whenRedrawn, workshop, type ShownModel } from '../state.js';
 import { helper } from './helper.js';
 
 vi.mock('../view/view.js', () => ({ stage: () => ({ sees: () => true }) }));
@@ -27,11 +27,11 @@ vi.stubGlobal('PLM_AI', {
 workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
 const view = document.body;
 const press = (words: string) =>
-  [...view.querySelectorAll('button')].find((one) => one.textContent === words)!.click();
+  [...view.querySelectorAll('button')].find((button) => button.textContent === words)!.click();
 
-test('a plan for one model is not offered for the next, and a question that comes while it is closed is read', async () => {
+test('a plan is not offered for the next model, and a question that comes while the helper is closed is kept', async () => {
   const open = (uid: string) => {
-    workshop.item = { uid } as Shown;
+    workshop.item = { uid } as ShownModel;
     workshop.editing = {
       parts: [box('a', [0, 0, 0], [1, 1, 1])],
       chosen: [],
@@ -67,7 +67,7 @@ test('a plan that fails at its second step says that the first is done', async (
     idle: async () => true,
     apply: async () => (editing.unsaved ? { ok: false, error: 'Too thin.' } : { ok: ++editing.unsaved > 0 }),
   };
-  workshop.item = { uid: 'box' } as Shown;
+  workshop.item = { uid: 'box' } as ShownModel;
   workshop.editing = editing as unknown as Editing;
   whenRedrawn(() => draw(view, helper()));
   draw(view, helper());

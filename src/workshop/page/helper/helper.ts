@@ -8,15 +8,15 @@ import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js'
 import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
 import { PLACES } from '../../core/places.js';
 import { wordsFor } from '../../core/helper_steps.js';
-import { wholeOf } from '../../core/parts.js';
-import { sizeOf, together } from '../../core/place.js';
+import { partsThatCount } from '../../core/parts.js';
+import { sizeOf, boundsOfAll } from '../../core/geometry.js';
 import type { Editing } from '../editing.js';
 import { redraw, redrawNow, workshop } from '../state.js';
 import { stock } from '../library/stock.js';
-import { closedOf, settingsOf } from './settings.js';
+import { ownerOnlySettings, settingsOf } from './settings.js';
 import { carryOut } from './work.js';
 
-/** The robot in the corner of the view: the owner says what to change, reads the plan, and lets it run. */
+/** The robot in the corner of the view. The owner says what to change, reads the plan, and has it carried out. */
 
 const back = calls<HelperCalls>('helper');
 const EXAMPLES = ['Cut it in half with pegs', 'Make it 10 cm tall', 'Add a magnet on the bottom'];
@@ -32,7 +32,10 @@ const CUTS = [
   'head@neck',
 ];
 
-/** What the helper did: so many steps, which end here. After the owner's own next one they are no longer the last. */
+/**
+ * How many steps the helper has made, and the last one of them. If the owner has changed something since, "Undo it"
+ * would undo that instead, so it isn't offered.
+ */
 interface Undo {
   steps: number;
   end: Editing['now'];
@@ -47,18 +50,18 @@ type State =
 let open = false;
 let wish = '';
 let state: State = { at: 'asking' };
-let asked: { provider: string; model: string } | null = null;
-/** The model that was shown last. */
-let last: string | undefined;
+let usedAi: { provider: string; model: string } | null = null;
+/** Id of the model that was in view at the last redraw. */
+let lastModel: string | undefined;
 
-function go(next: State): void {
+function setState(next: State): void {
   state = next;
   redraw();
 }
 
-function describe(): HelperModel {
+function modelForAi(): HelperModel {
   const { parts, chosen } = workshop.editing!;
-  const box = together(wholeOf(parts).map(({ record }) => record));
+  const box = boundsOfAll(partsThatCount(parts).map(({ record }) => record));
   return {
     units: 'mm',
     size: box ? sizeOf(box) : [0, 0, 0],
@@ -68,7 +71,7 @@ function describe(): HelperModel {
       size: sizeOf(part.record),
       at: part.record.low,
       settings: settingsOf(part),
-      closed: closedOf(part),
+      closed: ownerOnlySettings(part),
       kind:
         part.record.kind === 'figure'
           ? 'body'
@@ -85,57 +88,57 @@ function describe(): HelperModel {
   };
 }
 
-/** The open model when what is being made of it is there; nothing when it was closed meanwhile. */
-async function settled(): Promise<Editing | null> {
+/** The open model, once the engine is idle. Null if it was closed meanwhile. */
+async function idleEditing(): Promise<Editing | null> {
   const { editing } = workshop;
   return (await editing?.idle()) ? editing : null;
 }
 
-const thinks = (jobId: string) => state.at === 'thinking' && state.jobId === jobId;
+const isThinkingAbout = (jobId: string) => state.at === 'thinking' && state.jobId === jobId;
 
 async function ask(text: string): Promise<void> {
   wish = text.trim();
   if (!wish || state.at === 'thinking' || state.at === 'working') return;
   const jobId = uid(12);
-  go({ at: 'thinking', jobId });
-  const editing = await settled();
-  if (!thinks(jobId)) return;
-  if (!editing) return go({ at: 'asking' });
+  setState({ at: 'thinking', jobId });
+  const editing = await idleEditing();
+  if (!isThinkingAbout(jobId)) return;
+  if (!editing) return setState({ at: 'asking' });
   if (!editing.parts.length)
-    return go({ at: 'told', text: 'There is nothing to change yet. Add a shape or a design first.' });
-  const context = describe();
-  asked = await PLM_AI.pick();
-  if (!thinks(jobId)) return;
-  if (!asked)
-    return go({
+    return setState({ at: 'told', text: 'There is nothing to change yet. Add a shape or a design first.' });
+  const context = modelForAi();
+  usedAi = await PLM_AI.pick();
+  if (!isThinkingAbout(jobId)) return;
+  if (!usedAi)
+    return setState({
       at: 'told',
       text: 'I need an AI key to understand you. Add one in Settings.',
       needKey: true,
     });
-  const { provider, model } = asked;
+  const { provider, model } = usedAi;
   const limit = PLM_AI.limit(provider);
-  if (limit) return go({ at: 'told', text: limit, needKey: true });
+  if (limit) return setState({ at: 'told', text: limit, needKey: true });
   const office = { provider, model, rates: PLM_AI.rates(provider), left: PLM_AI.left() };
   const asks = () =>
     attempt(
       back.plan({ text: wish, ...office, context, jobId }),
       "The helper couldn't do that right now. Try again.",
     );
-  const done = workshop.office.atWork({
+  const endWork = workshop.office.atWork({
     id: jobId,
     by: 'Robot helper',
     state: 'Thinking',
     task: () => text.trim(),
     stop: () => void back.stop(jobId),
   });
-  const answer = await PLM_AI.pays(asks, provider, 'helper').finally(done);
-  if (!thinks(jobId)) return;
+  const answer = await PLM_AI.pays(asks, provider, 'helper').finally(endWork);
+  if (!isThinkingAbout(jobId)) return;
   // The plan is for a model that was closed meanwhile.
-  if (workshop.editing !== editing) return go({ at: 'asking' });
+  if (workshop.editing !== editing) return setState({ at: 'asking' });
   if (!answer.ok)
     return answer.stopped
-      ? go({ at: 'asking' })
-      : go({ at: 'told', text: answer.error ?? '', needKey: answer.needKey || answer.budget });
+      ? setState({ at: 'asking' })
+      : setState({ at: 'told', text: answer.error ?? '', needKey: answer.needKey || answer.budget });
   const { plan, raw } = answer;
   if (!plan.ok || !raw) return refuse(plan);
   state = { at: 'plan', raw, steps: plan.steps };
@@ -163,7 +166,7 @@ function refuse(plan: HelperPlan): void {
         ),
       ),
   };
-  go({
+  setState({
     at: 'told',
     text: say,
     tip,
@@ -175,24 +178,24 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
   const { editing } = workshop;
   if (!editing) return;
   const before = editing.unsaved;
-  go({ at: 'working', click: false });
-  const { ok, text } = await carryOut(steps, (click) => go({ at: 'working', click }));
-  const made = editing.unsaved - before;
-  // Who doesn't know it asks for all of it again, and has a model made twice as large a second time.
-  const tip = !ok && made > 0 && steps.length > 1 ? 'The steps before it are done.' : undefined;
-  go({
+  setState({ at: 'working', click: false });
+  const { ok, text } = await carryOut(steps, (click) => setState({ at: 'working', click }));
+  const stepsMade = editing.unsaved - before;
+  // Otherwise the owner might ask for everything again, and have a model doubled in size twice.
+  const tip = !ok && stepsMade > 0 && steps.length > 1 ? 'The steps before it are done.' : undefined;
+  setState({
     at: 'told',
     text: text ?? (ok ? 'Done.' : `That didn't work. ${workshop.news?.text ?? ''}`),
     tip,
-    undo: { steps: made, end: editing.now },
+    undo: { steps: stepsMade, end: editing.now },
   });
 }
 
-/** The model may have changed since the plan was made. */
+/** Checks the plan again before it is carried out, because the model may have changed since. */
 async function start(raw: RawPlan): Promise<void> {
-  go({ at: 'working', click: false });
-  const editing = await settled();
-  if (!editing) return go({ at: 'asking' });
+  setState({ at: 'working', click: false });
+  const editing = await idleEditing();
+  if (!editing) return setState({ at: 'asking' });
   const { parts } = editing;
   const bodies = parts.filter(({ record }) => record.kind === 'figure').map(({ id }) => id);
   const settings = Object.fromEntries(
@@ -207,20 +210,20 @@ const nameOf = (id: string) =>
 
 function report(steps: readonly PlanStep[]): Drawn {
   if (!PLM_REPORT.on()) return null;
-  const plan = { agent: 'Robot helper', ...asked, task: wish, at: Date.now() };
+  const plan = { agent: 'Robot helper', ...usedAi, task: wish, at: Date.now() };
   const text = steps.map((step) => wordsFor(step, nameOf)).join('\n');
   return press('Report', () => PLM_REPORT.open({ ...plan, text }), 'small quiet', {
     title: 'Report a problem with this AI answer',
   });
 }
 
-function talk(): Drawn {
+function conversation(): Drawn {
   switch (state.at) {
     case 'thinking': {
       const { jobId } = state;
       const stop = () => {
         void back.stop(jobId);
-        go({ at: 'asking' });
+        setState({ at: 'asking' });
       };
       return el(
         'div.row',
@@ -233,7 +236,7 @@ function talk(): Drawn {
         ? el(
             'div.row',
             el('b.grow', { role: 'status' }, 'Click the model where you want it.'),
-            press('Cancel', () => workshop.picking?.stop(), 'small'),
+            press('Cancel', () => workshop.awaitingClick?.stop(), 'small'),
           )
         : el('p.spinner', { role: 'status' }, 'Working on it…');
     case 'plan': {
@@ -247,7 +250,7 @@ function talk(): Drawn {
         el(
           'div.row',
           press('Do it', () => start(raw), 'small', { id: 'hpGo' }),
-          press('No, thanks', () => go({ at: 'asking' }), 'small'),
+          press('No, thanks', () => setState({ at: 'asking' }), 'small'),
           report(steps),
         ),
       ];
@@ -266,13 +269,13 @@ function talk(): Drawn {
                 'Undo it',
                 () => {
                   for (let i = 0; i < steps; i++) workshop.editing!.undo();
-                  go({ at: 'asking' });
+                  setState({ at: 'asking' });
                 },
                 'small',
               ),
             needKey && press('Open Settings', () => PLM_AI.settings(), 'small'),
           ),
-        asking(),
+        questionForm(),
       ];
     }
     default:
@@ -280,16 +283,16 @@ function talk(): Drawn {
         el('p', 'Tell me what to change, and I show you a plan first.'),
         el(
           'div.row.examples',
-          EXAMPLES.map((one) =>
-            el('button.chip', { key: one, type: 'button', onclick: () => ask(one) }, one),
+          EXAMPLES.map((example) =>
+            el('button.chip', { key: example, type: 'button', onclick: () => ask(example) }, example),
           ),
         ),
-        asking(),
+        questionForm(),
       ];
   }
 }
 
-function asking(): Drawn {
+function questionForm(): Drawn {
   return el(
     'form.row',
     {
@@ -315,10 +318,10 @@ function asking(): Drawn {
 
 function toggle(): void {
   open = !open;
-  if (!open) workshop.picking?.stop();
-  // What came while it was closed is still to be read.
+  if (!open) workshop.awaitingClick?.stop();
+  // Closing the helper dismisses its last answer. An answer that comes while it is closed stays until it is read.
   if (!open && state.at === 'told') state = { at: 'asking' };
-  // Its settings are told to the AI.
+  // Loads the Library, because the AI is told the settings of its designs.
   stock();
   redrawNow();
   if (open) document.getElementById('hpText')?.focus({ preventScroll: true });
@@ -326,9 +329,9 @@ function toggle(): void {
 
 export function helper(): Drawn {
   const { uid: now } = workshop.item ?? {};
-  // What was planned for one model isn't meant for the next.
-  if (now !== last && (state.at === 'plan' || state.at === 'told')) state = { at: 'asking' };
-  last = now;
+  // A plan or an answer for one model doesn't apply to the next.
+  if (now !== lastModel && (state.at === 'plan' || state.at === 'told')) state = { at: 'asking' };
+  lastModel = now;
   return el(
     'div#wsHelper',
     {
@@ -341,7 +344,7 @@ export function helper(): Drawn {
         document.getElementById(PLACES.helper)?.focus();
       },
     },
-    open && el('section.card.stack.tight', { key: 'talk', 'aria-label': 'Robot helper' }, talk()),
+    open && el('section.card.stack.tight', { key: 'talk', 'aria-label': 'Robot helper' }, conversation()),
     el(
       `button#${PLACES.helper}`,
       {

@@ -3,17 +3,20 @@ import { FONTS } from '../../../base/core/fonts.js';
 import type { Setting } from '../../../helper/core/settings.js';
 import type { PartParam } from '../../../parts/core/catalogue.js';
 import type { Part } from '../../core/parts.js';
-import { keepsHandWork, LETTERS } from '../library/params.js';
+import { hasHandWork, LETTERS } from '../library/params.js';
 import { partOf } from '../library/stock.js';
 
-/** What the helper can set on a part. Of one that was shaped by hand nothing: that would be lost. */
-export const settingsOf = (part: Part): Setting[] => (keepsHandWork(part) ? [] : allOf(part));
+/**
+ * The settings of a part that the helper can change. A part that was changed by hand has none, because a new setting
+ * would undo that work.
+ */
+export const settingsOf = (part: Part): Setting[] => (hasHandWork(part) ? [] : allSettings(part));
 
-/** What only the owner can set on it, by name. */
-export const closedOf = (part: Part): string[] =>
-  keepsHandWork(part) ? allOf(part).map(({ label }) => label) : [];
+/** Names of the settings that only the owner can change, because the part was changed by hand. */
+export const ownerOnlySettings = (part: Part): string[] =>
+  hasHandWork(part) ? allSettings(part).map(({ label }) => label) : [];
 
-function allOf({ record }: Part): Setting[] {
+function allSettings({ record }: Part): Setting[] {
   const { design, letters, exact: made } = record;
   const params = design
     ? partOf(design.part)?.params

@@ -7,7 +7,7 @@ import { carryOut } from './work.js';
 
 vi.mock('../view/view.js', () => ({ stage: () => ({ sees: () => true }) }));
 
-test('what the engine notes on a step is the answer, and nothing that was said before', async () => {
+test('the answer has the engine’s notes on this plan, and none from before', async () => {
   const note = 'Where a cut is too narrow for pegs or magnets, its faces are flat.';
   const notes = [[note], []];
   workshop.editing = {
@@ -24,18 +24,21 @@ test.each([
   ['mesh', 'on the plate', 0, 0],
   ['mesh', 'in the air', 50, 40],
   ['hole', 'on the plate', 0, -10],
-])('a %s %s is tipped over around its middle; only a hole into the plate', async (kind, _, z, low) => {
-  const place = vi.fn<Editing['place']>();
-  const surface = { places: Float32Array.of(-10, -15, 0, 10, 15, 0, 0, 0, 10) };
-  const matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1];
-  const record = { id: 'a', kind };
-  const tag = placed({ id: 'a', record, surface } as unknown as Part, matrix);
-  workshop.editing = { parts: [tag], chosen: [], place, idle: async () => {} } as unknown as Editing;
-  await carryOut([{ op: 'rotate', part: 'a', axis: 'X', deg: 90 }], () => {});
-  expect(placed(tag, place.mock.calls[0]![0]([tag])[0]!.matrix).record.low[2]).toBeCloseTo(low);
-});
+])(
+  'a %s %s is tipped over around its middle, and only a hole may reach below the plate',
+  async (kind, _, z, low) => {
+    const place = vi.fn<Editing['place']>();
+    const surface = { places: Float32Array.of(-10, -15, 0, 10, 15, 0, 0, 0, 10) };
+    const matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1];
+    const record = { id: 'a', kind };
+    const tag = placed({ id: 'a', record, surface } as unknown as Part, matrix);
+    workshop.editing = { parts: [tag], chosen: [], place, idle: async () => {} } as unknown as Editing;
+    await carryOut([{ op: 'rotate', part: 'a', axis: 'X', deg: 90 }], () => {});
+    expect(placed(tag, place.mock.calls[0]![0]([tag])[0]!.matrix).record.low[2]).toBeCloseTo(low);
+  },
+);
 
-test('a step of a plan goes by what the one before brought along', async () => {
+test('each step of a plan starts from the result of the one before', async () => {
   const cube = (id: string, z: number) => box(id, [0, 0, z], [10, 10, 10]);
   const editing = {
     parts: [cube('base', 0), cube('name', 10)],

@@ -2,16 +2,16 @@ import { Matrix4, Vector3 } from 'three';
 import { calls } from '../../../base/page/bridge.js';
 import type { HelperCalls } from '../../../helper/core/channels.js';
 import type { PlanStep } from '../../../helper/core/plan_rules.js';
-import { deedOf, type Deed } from '../../core/helper_steps.js';
+import { actionFor, type Action } from '../../core/helper_steps.js';
 import { changeInView, step } from '../actions.js';
 import { redraw, say, workshop } from '../state.js';
-import { about } from '../view/gizmo.js';
+import { aroundPoint } from '../view/gizmo.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
 
 const back = calls<HelperCalls>('helper');
 
-/** What came of a plan: undo steps made, and a sentence when there is something to say. */
+/** The outcome of a plan, with a message if there is something to say. */
 interface Outcome {
   ok: boolean;
   text?: string;
@@ -19,63 +19,65 @@ interface Outcome {
 
 const NOT_THERE = 'I can\'t find that on this figure. Say "cut it where I click" instead.';
 
-/** Does the steps one after the other, each on what the one before has left. */
+/** Carries out the steps one after the other. Each one starts from the result of the one before. */
 export async function carryOut(
   steps: readonly PlanStep[],
   waiting: (click: boolean) => void,
 ): Promise<Outcome> {
-  const said: string[] = [];
-  for (const one of steps) {
+  const messages: string[] = [];
+  for (const planned of steps) {
     const { editing } = workshop;
     if (!editing) return { ok: false, text: 'The editor was closed. Open it again.' };
-    if (one.op === 'cut' && one.how === 'body') {
+    if (planned.op === 'cut' && planned.how === 'body') {
       await editing.settle();
-      const found = await back.landmarks(editing.sid, editing.now.snap, [one.target]);
-      if (!found.ok) return { ok: false, text: found.error };
-      if (!found.bodies.some(({ id, found: cuts }) => id === one.body && cuts.includes(one.target)))
+      const landmarks = await back.landmarks(editing.sid, editing.now.snap, [planned.target]);
+      if (!landmarks.ok) return { ok: false, text: landmarks.error };
+      if (
+        !landmarks.bodies.some(({ id, found: cuts }) => id === planned.body && cuts.includes(planned.target))
+      )
         return { ok: false, text: NOT_THERE };
     }
-    let deed = deedOf(one, editing.parts, editing.chosen);
-    if (deed.do === 'click') {
+    let action = actionFor(planned, editing.parts, editing.chosen);
+    if (action.do === 'click') {
       waiting(true);
-      const at = await clicked();
+      const at = await nextClick();
       waiting(false);
       if (!at) return { ok: false, text: 'Nothing more was changed.' };
-      deed = deed.next(at.at.toArray(), at.normal.toArray(), at.id);
+      action = action.next(at.at.toArray(), at.normal.toArray(), at.id);
     }
-    if (deed.do === 'say') said.push(deed.text);
-    else if (deed.do === 'fail') return { ok: false, text: deed.text };
+    if (action.do === 'say') messages.push(action.text);
+    else if (action.do === 'fail') return { ok: false, text: action.text };
     else {
       say();
-      if (!(await act(deed))) return { ok: false };
-      // What the foot says of a step, such as a cut without its pegs, belongs to the answer.
-      if (workshop.news) said.push(workshop.news.text);
+      if (!(await carryOutAction(action))) return { ok: false };
+      // The engine's notes on a step belong to the answer, for example that a cut got no pegs.
+      if (workshop.news) messages.push(workshop.news.text);
     }
   }
-  return { ok: true, text: said.join(' ') || undefined };
+  return { ok: true, text: messages.join(' ') || undefined };
 }
 
-async function act(deed: Deed): Promise<boolean> {
-  switch (deed.do) {
+async function carryOutAction(action: Action): Promise<boolean> {
+  switch (action.do) {
     case 'edit':
-      return step(deed.text, ...deed.ops);
+      return step(action.text, ...action.ops);
     case 'block':
       return (
-        (await step(deed.text, deed.block)) &&
-        (await step(deed.text, { op: 'hole_cut', ids: [...workshop.editing!.chosen] }))
+        (await step(action.text, action.block)) &&
+        (await step(action.text, { op: 'hole_cut', ids: [...workshop.editing!.chosen] }))
       );
     case 'place': {
-      const { ids, about: middle, size = [1, 1, 1], turn, move = [0, 0, 0] } = deed;
-      const made = new Matrix4().makeScale(...size);
+      const { ids, about: middle, size = [1, 1, 1], turn, move = [0, 0, 0] } = action;
+      const change = new Matrix4().makeScale(...size);
       if (turn) {
         const axis = new Vector3(
           ...(['x', 'y', 'z'].map((a) => +(a === turn.axis)) as [number, number, number]),
         );
-        made.premultiply(new Matrix4().makeRotationAxis(axis, (turn.degrees * Math.PI) / 180));
+        change.premultiply(new Matrix4().makeRotationAxis(axis, (turn.degrees * Math.PI) / 180));
       }
-      const there = new Matrix4().makeTranslation(...move);
-      changeInView(ids, there.multiply(about(new Vector3(...middle), made)));
-      // What stands on these parts comes along, and the next step goes by where it is then.
+      const shift = new Matrix4().makeTranslation(...move);
+      changeInView(ids, shift.multiply(aroundPoint(new Vector3(...middle), change)));
+      // Waits until the engine has moved what stands on these parts, because the next step needs its new position.
       await workshop.editing!.idle();
       return true;
     }
@@ -86,18 +88,18 @@ async function act(deed: Deed): Promise<boolean> {
 
 let ring: Ring | null = null;
 
-/** The owner's next click on the model; null when they would rather not. */
-function clicked() {
+/** Waits for the owner's next click on the model. Null if they cancel. */
+function nextClick() {
   ring ??= new Ring(stage());
   return new Promise<ReturnType<ReturnType<typeof stage>['hit']>>((done) => {
     const end = (hit: Parameters<typeof done>[0]) => {
-      workshop.picking = null;
+      workshop.awaitingClick = null;
       ring!.hide();
       stage().canvas.style.cursor = '';
       redraw();
       done(hit);
     };
-    workshop.picking = {
+    workshop.awaitingClick = {
       hover(point) {
         const hit = point && stage().hit(point.x, point.y, undefined, true);
         stage().canvas.style.cursor = hit ? 'crosshair' : '';

@@ -4,21 +4,21 @@ import { FIRST_SHELF, PLACES } from '../../core/places.js';
 import { redraw } from '../state.js';
 import { recent, stock } from './stock.js';
 
-/** Where the owner is in the Library; it opens there again. */
-export const at = {
+/** Where the owner is in the Library. It opens there again next time. */
+export const browsing = {
   shelf: FIRST_SHELF,
   sub: '',
   query: '',
-  /** While searching: hits of this shelf only. */
+  /** While searching, only hits on this shelf are shown. */
   within: '',
   figureParts: false,
   scroll: 0,
-  /** The tile that Tab comes to, and that the line at the bottom tells of. */
+  /** Id of the tile that Tab leads to. The line at the bottom describes it. */
   tile: '',
 };
 
-export function go(to: Partial<typeof at>): void {
-  Object.assign(at, { scroll: 0, tile: '' }, to);
+export function go(to: Partial<typeof browsing>): void {
+  Object.assign(browsing, { scroll: 0, tile: '' }, to);
   const grid = document.getElementById(PLACES.designs);
   if (grid) grid.scrollTop = 0;
   redraw();
@@ -30,20 +30,20 @@ let hits: { query: string; from: unknown; wares: readonly Ware[] } = { query: ''
 /** Everything found for the words in the search field. */
 export function found(): readonly Ware[] {
   const from = stock();
-  if (from && (hits.query !== at.query || hits.from !== from))
-    hits = { query: at.query, from, wares: search(from, at.query) };
+  if (from && (hits.query !== browsing.query || hits.from !== from))
+    hits = { query: browsing.query, from, wares: search(from, browsing.query) };
   return from ? hits.wares : [];
 }
 
-export const searching = () => at.query.trim() !== '';
+export const searching = () => browsing.query.trim() !== '';
 export const shelfNow = (): Shelf | undefined => {
-  const all = stock();
-  if (at.shelf === 'recent') return recent() ?? all?.[0];
-  return all?.find(({ id }) => id === at.shelf) ?? all?.[0];
+  const shelves = stock();
+  if (browsing.shelf === 'recent') return recent() ?? shelves?.[0];
+  return shelves?.find(({ id }) => id === browsing.shelf) ?? shelves?.[0];
 };
 
 export function shown(): readonly Ware[] {
-  if (searching()) return found().filter(({ shelf }) => !at.within || shelf === at.within);
+  if (searching()) return found().filter(({ shelf }) => !browsing.within || shelf === browsing.within);
   const { wares = [] } = shelfNow() ?? {};
-  return at.sub ? wares.filter(({ sub }) => sub === at.sub) : wares;
+  return browsing.sub ? wares.filter(({ sub }) => sub === browsing.sub) : wares;
 }

@@ -13,7 +13,7 @@ vi.hoisted(() => {
   vi.stubGlobal('plm', { sync: { onStatus() {}, status: async () => ({}) } });
 });
 
-test('whoever empties the words of a 3D text types new ones into an empty field', async () => {
+test('the field of a 3D text can be emptied before new words are typed', async () => {
   const adjust = vi.fn(async () => ({ ok: false, error: 'Type some letters.' }));
   const name = box('name', [0, 0, 0], [10, 10, 4], {
     kind: 'text',
@@ -31,7 +31,7 @@ test('whoever empties the words of a 3D text types new ones into an empty field'
   expect(adjust).not.toHaveBeenCalled();
 });
 
-test('an exact part that was pulled wider says that its numbers are no longer its sizes', () => {
+test('an exact part that was made wider says that it no longer has the sizes of its settings', () => {
   const exact = { kind: 'plate', values: { wide: 60 } };
   const plate = box('plate', [0, 0, 0], [90, 40, 3], { kind: 'exact', exact });
   workshop.editing = { selected: [plate], now: {} } as unknown as typeof workshop.editing;

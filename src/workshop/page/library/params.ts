@@ -9,38 +9,38 @@ import { DEFAULT_FONT, FONTS } from '../../../base/core/fonts.js';
 import { staysHere } from '../../../sync/page/api.js';
 import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
-import { adjust, gestureEnds, hold, valueOf } from '../live.js';
+import { adjust, endGesture, holdInvalid, valueOf } from '../live.js';
 import { scaleOf } from '../modes/one_part.js';
-import { mayStick } from '../print/stuck.js';
+import { stuckNotice } from '../print/stuck.js';
 import { redraw, say } from '../state.js';
 import { colorRow } from '../side/colors.js';
 import { numberField } from '../side/number.js';
 import { chosen } from '../actions.js';
 import { partOf } from './stock.js';
 
-/** A placed design's own settings. Each changes it while one looks. */
+/** The settings of a Library design on the plate. The design follows every change immediately. */
 export function designSettings(): Drawn {
-  const [one] = chosen();
-  const { design } = one.record;
+  const [placed] = chosen();
+  const { design } = placed.record;
   const part = design && partOf(design.part);
   if (!part) return null;
   const now = (param: PartParam) =>
-    valueOf(`${one.id} ${param.key}`, design.params[param.key] ?? param.default);
+    valueOf(`${placed.id} ${param.key}`, design.params[param.key] ?? param.default);
   return [
-    mayStick([one]) || (one.record.kind === 'design' && resized(one)),
+    stuckNotice([placed]) || (placed.record.kind === 'design' && resizedNote(placed)),
     part.params.length > 0 &&
-      (remaking(one) ||
+      (askBeforeRebuild(placed) ||
         el(
           'div.wl-params',
-          { key: `params ${one.id}` },
-          part.params.map((param) => setting(one.id, param, now(param))),
+          { key: `params ${placed.id}` },
+          part.params.map((param) => setting(placed.id, param, now(param))),
         )),
-    about(part),
+    aboutDesign(part),
   ];
 }
 
-/** Stands before settings that no longer tell the part's size. */
-export const resized = (part: Part): Drawn =>
+/** A note that the part no longer has the sizes in its settings. */
+export const resizedNote = (part: Part): Drawn =>
   Math.abs(scaleOf(part) - 1) > 0.005 &&
   el(
     'p.hint',
@@ -53,21 +53,21 @@ export const LETTERS: readonly PartParam[] = [
   { key: 'font', label: 'Lettering', type: 'font', default: DEFAULT_FONT },
 ];
 
-/** 3D text can be typed anew at any time. */
+/** The words and the lettering of a 3D text. They can be changed at any time. */
 export function textSettings(): Drawn {
-  const [one] = chosen();
-  const { letters } = one.record;
+  const [placed] = chosen();
+  const { letters } = placed.record;
   if (!letters) return null;
   return (
-    remaking(one) ||
+    askBeforeRebuild(placed) ||
     el(
       'div.wl-params',
-      { key: `letters ${one.id}` },
+      { key: `letters ${placed.id}` },
       LETTERS.map((param) =>
         setting(
-          one.id,
+          placed.id,
           param,
-          valueOf(`${one.id} ${param.key}`, letters[param.key as 'text']),
+          valueOf(`${placed.id} ${param.key}`, letters[param.key as 'text']),
           (id, values) => ({ op: 'cad_rebuild', id, values }),
         ),
       ),
@@ -75,20 +75,24 @@ export function textSettings(): Drawn {
   );
 }
 
-/** Its settings give it its colors. */
-export const colorsItself = ({ record: { design, byHand } }: Part) =>
+/** Whether the part gets its colors from its settings. */
+export const hasColorSettings = ({ record: { design, byHand } }: Part) =>
   !byHand && partOf(design?.part ?? '')?.params.some(({ type }) => type === 'color') === true;
 
-/** Parts whose hand work the owner gives up for other settings. */
-const givenUp = new WeakSet<Surface>();
+/** Surfaces with changes by hand that the owner agreed to lose. */
+const mayBeRebuilt = new WeakSet<Surface>();
 
-/** Its settings would make it anew, without what was shaped or painted since: the owner has to say so first. */
-export const keepsHandWork = ({ record, surface }: Part) => record.byHand === true && !givenUp.has(surface);
+/**
+ * Whether the part was shaped or painted by hand. A new setting would rebuild it without that, so the owner has to
+ * agree first.
+ */
+export const hasHandWork = ({ record, surface }: Part) =>
+  record.byHand === true && !mayBeRebuilt.has(surface);
 
-/** Stands before the settings of such a part. */
-export function remaking(part: Part): Drawn {
+/** Asks the owner to agree to that, in place of the settings. Null if there is nothing to lose. */
+export function askBeforeRebuild(part: Part): Drawn {
   const { id, surface } = part;
-  if (!keepsHandWork(part)) return null;
+  if (!hasHandWork(part)) return null;
   return el(
     'div.card.stack.tight',
     { key: `remake ${id}` },
@@ -96,7 +100,7 @@ export function remaking(part: Part): Drawn {
     press(
       'Change the settings',
       () => {
-        givenUp.add(surface);
+        mayBeRebuilt.add(surface);
         redraw();
       },
       'small',
@@ -104,12 +108,12 @@ export function remaking(part: Part): Drawn {
   );
 }
 
-function about({ blurb, note }: LibraryPart): Drawn {
+function aboutDesign({ blurb, note }: LibraryPart): Drawn {
   return (
     (blurb || note) &&
     el(
       'details.fold',
-      // On a low screen the sizes below are wanted more.
+      // In a low window, the sizes below are more important.
       { key: 'about design', open: innerHeight >= 820 },
       el('summary', 'About this design'),
       blurb && el('p.hint', blurb),
@@ -118,26 +122,26 @@ function about({ blurb, note }: LibraryPart): Drawn {
   );
 }
 
-/** The photos' own names, which their copies don't have. */
+/** The photos' original names. Pelmora's copies are called something else. */
 const photoNames = new Map<string, string>();
 
 type Value = string | number | boolean;
 
 const updated = (id: string, params: Record<string, Value>): Edit => ({ op: 'part_update', id, params });
 
-/** One setting of a placed part; `op` is the step that changes it. */
+/** One setting of a part on the plate. `op` is the edit that changes it. */
 export function setting(id: string, param: PartParam, now: Value, op = updated): VNode {
   const { key, label, hint } = param;
   const name = `${id} ${key}`;
   const set = (value: Value) => {
-    // A field tells of its value once more when it is left.
+    // Fields report their value again when they lose the focus.
     if (value === now) return;
-    if (param.type === 'text' && wontFit(String(value), param)) hold(name, value);
+    if (param.type === 'text' && wontFit(String(value), param)) holdInvalid(name, value);
     else adjust(name, value, op(id, { [key]: value }), 'Updating it…');
   };
   const once = (value: Value) => {
     set(value);
-    gestureEnds();
+    endGesture();
   };
   const row = (control: Drawn, look = '', note = hint, wrong = '') =>
     el(

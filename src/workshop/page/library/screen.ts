@@ -5,39 +5,39 @@ import { nothing as none } from '../../../base/page/kit/news.js';
 import type { Shelf } from '../../../parts/core/shelves.js';
 import { FIRST_SHELF, PLACES } from '../../core/places.js';
 import { icon } from '../frame/icons.js';
-import { along } from '../frame/rail.js';
+import { moveByArrows } from '../frame/rail.js';
 import { newEmpty } from '../new_models.js';
 import { closePanel, redrawNow, workshop } from '../state.js';
-import { at, found, go, searching, shelfNow, shown, visit } from './browse.js';
+import { browsing, found, go, searching, shelfNow, shown, visit } from './browse.js';
 import { hasFigure, waitingFor } from './place.js';
-import { missing, recent, stock, tryAgain } from './stock.js';
-import { focusTile, tiles } from './tiles.js';
+import { failedToLoad, recent, stock, tryAgain } from './stock.js';
+import { focusTile, tileGrid } from './tiles.js';
 
 /**
- * The Library fills the window. In the order in which Tab goes: search, categories, sub-categories, tiles, and the ways
- * out; where they stand is the style sheet's business.
+ * The Library fills the window. The elements are in the order for the Tab key: search, categories, subcategories,
+ * tiles, buttons. The style sheet arranges them differently.
  */
 export function libraryScreen(): Drawn {
-  const all = stock();
+  const shelves = stock();
   return el(
     `section#${PLACES.library}.lib`,
     { 'aria-label': 'Library' },
     searchField(),
-    all ? categories(all) : el('nav.lib-side'),
+    shelves ? categories(shelves) : el('nav.lib-side'),
     el(
       'div.lib-shelf',
-      all
+      shelves
         ? shown().length > 0
-          ? [title(), tiles()]
-          : nothing()
-        : missing
+          ? [title(), tileGrid()]
+          : nothingFound()
+        : failedToLoad
           ? none("The Library couldn't be opened.", null, press('Try again', tryAgain))
-          : el('div.lib-grid.lib-coming', { 'aria-busy': 'true' }, COMING),
+          : el('div.lib-grid.lib-coming', { 'aria-busy': 'true' }, EMPTY_TILES),
     ),
-    line(),
+    bottomLine(),
     el(
       'div.lib-ways',
-      press('Find me a model', () => PLM_FINDMODEL(at.query.trim() || undefined), '', {
+      press('Find me a model', () => PLM_FINDMODEL(browsing.query.trim() || undefined), '', {
         title: 'Search free model sites on the web',
       }),
       press('×', closePanel, 'quiet sign', { id: PLACES.closeLibrary, 'aria-label': 'Close the Library' }),
@@ -45,8 +45,8 @@ export function libraryScreen(): Drawn {
   );
 }
 
-/** Where the tiles will be in a moment. */
-const COMING = Array.from({ length: 18 }, (_, i) => el('i', { key: i }));
+/** Empty tiles while the Library is loading. */
+const EMPTY_TILES = Array.from({ length: 18 }, (_, i) => el('i', { key: i }));
 
 function searchField(): Drawn {
   const input = (event: Event) => go({ query: (event.target as HTMLInputElement).value, within: '' });
@@ -61,21 +61,21 @@ function searchField(): Drawn {
       autocomplete: 'off',
       spellcheck: false,
       maxlength: 120,
-      value: at.query,
+      value: browsing.query,
       oninput: input,
       onkeydown: (event) => {
         if (event.key === 'ArrowDown' || event.key === 'Enter') {
-          // Whoever types fast means what was found, not what still stands there.
+          // Updates the results first, in case the owner types fast.
           redrawNow();
           focusTile(0);
         } else if (event.key !== 'Escape') return;
-        else if (at.query) go({ query: '', within: '' });
+        else if (browsing.query) go({ query: '', within: '' });
         else closePanel();
         event.preventDefault();
         event.stopPropagation();
       },
     }),
-    at.query &&
+    browsing.query &&
       el(
         'button',
         {
@@ -102,7 +102,7 @@ function categories(all: readonly Shelf[]): Drawn {
   const starters = of('starters');
   const lately = recent();
   const now = shelfNow()?.id;
-  const open = at.figureParts || figure.some(({ id }) => id === now);
+  const open = browsing.figureParts || figure.some(({ id }) => id === now);
   return el(
     'nav.lib-side',
     { 'aria-label': 'Categories' },
@@ -121,7 +121,7 @@ function categories(all: readonly Shelf[]): Drawn {
                   type: 'button',
                   'aria-expanded': String(open),
                   onclick: () => {
-                    at.figureParts = !open;
+                    browsing.figureParts = !open;
                     if (open && figure.some(({ id }) => id === now)) visit(FIRST_SHELF);
                     else if (!open) visit(figure[0].id);
                   },
@@ -169,7 +169,7 @@ function foundIn(all: readonly Shelf[]): Drawn {
   return sideList(
     'Found in',
     [{ id: '', label: 'Everything', count: hits.length }, ...within],
-    at.within,
+    browsing.within,
     (id) => go({ within: id }),
     { id: PLACES.shelves },
   );
@@ -181,13 +181,13 @@ function title(): Drawn {
     return el(
       'header.lib-title',
       { key: 'title' },
-      el('h2', `${wares.length} ${wares.length === 1 ? 'design' : 'designs'} for "${at.query.trim()}"`),
+      el('h2', `${wares.length} ${wares.length === 1 ? 'design' : 'designs'} for "${browsing.query.trim()}"`),
     );
   const { label, subs, wares: whole } = shelfNow()!;
   const chip = (sub: string, words: string, n: number) =>
     el(
       'button',
-      { key: sub, type: 'button', 'aria-pressed': String(sub === at.sub), onclick: () => go({ sub }) },
+      { key: sub, type: 'button', 'aria-pressed': String(sub === browsing.sub), onclick: () => go({ sub }) },
       words,
       count(n),
     );
@@ -198,15 +198,15 @@ function title(): Drawn {
     subs.length > 1 &&
       el(
         'div.lib-subs',
-        { role: 'group', 'aria-label': label, onkeydown: along },
+        { role: 'group', 'aria-label': label, onkeydown: moveByArrows },
         chip('', 'All', whole.length),
         subs.map((sub) => chip(sub.label, sub.label, sub.count)),
       ),
   );
 }
 
-function nothing(): Drawn {
-  const words = at.query.trim();
+function nothingFound(): Drawn {
+  const words = browsing.query.trim();
   return none(
     `Nothing here for "${words}".`,
     'Other makers may have it: look on the free model sites.',
@@ -214,10 +214,10 @@ function nothing(): Drawn {
   );
 }
 
-/** Tells of the tile under the mouse or the focus; what went wrong comes first. */
-function line(): Drawn {
+/** The line at the bottom describes the tile under the mouse or with the focus. Errors come first. */
+function bottomLine(): Drawn {
   const { news } = workshop;
-  const ware = shown().find(({ id }) => id === at.tile);
+  const ware = shown().find(({ id }) => id === browsing.tile);
   const waiting = waitingFor();
   const text = news?.bad
     ? el('p.message.bad', news.text)

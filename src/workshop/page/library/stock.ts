@@ -3,29 +3,29 @@ import { shelves, type Shelf } from '../../../parts/core/shelves.js';
 import { loadCatalogue } from '../../../parts/page/api.js';
 import { redraw } from '../state.js';
 
-/** What the Library has. Fetched by the first who asks; until then there is nothing. */
-let all: readonly Shelf[] | null = null;
+/** Everything in the Library. It is loaded when it is first needed, and null until then. */
+let shelvesNow: readonly Shelf[] | null = null;
 let parts = new Map<string, LibraryPart>();
-export let missing = false;
-let asked = false;
+export let failedToLoad = false;
+let requested = false;
 
 export function stock(): readonly Shelf[] | null {
-  if (!all && !asked) {
-    asked = true;
-    missing = false;
+  if (!shelvesNow && !requested) {
+    requested = true;
+    failedToLoad = false;
     void loadCatalogue()
       .then((catalogue) => {
-        all = shelves(catalogue);
+        shelvesNow = shelves(catalogue);
         parts = new Map(catalogue.parts.map((part) => [part.id, part]));
       })
-      .catch(() => (missing = true))
+      .catch(() => (failedToLoad = true))
       .finally(redraw);
   }
-  return all;
+  return shelvesNow;
 }
 
 const RECENT = 'plm.library.recent';
-const MOST = 12;
+const MOST_RECENT = 12;
 
 function recentIds(): string[] {
   try {
@@ -35,15 +35,15 @@ function recentIds(): string[] {
   }
 }
 
-export function used(id: string): void {
+export function noteUsed(id: string): void {
   const ids = [id, ...recentIds().filter((other) => other !== id)];
-  localStorage.setItem(RECENT, JSON.stringify(ids.slice(0, MOST)));
+  localStorage.setItem(RECENT, JSON.stringify(ids.slice(0, MOST_RECENT)));
 }
 
 /** What the owner used last, as a shelf of its own. */
 export function recent(): Shelf | null {
   const wares = recentIds().flatMap(
-    (id) => all?.flatMap((shelf) => shelf.wares.filter((w) => w.id === id)) ?? [],
+    (id) => shelvesNow?.flatMap((shelf) => shelf.wares.filter((w) => w.id === id)) ?? [],
   );
   return wares.length > 0
     ? { id: 'recent', label: 'Recently used', group: 'designs', subs: [], wares }
@@ -51,7 +51,7 @@ export function recent(): Shelf | null {
 }
 
 export function tryAgain(): void {
-  asked = false;
+  requested = false;
   redraw();
 }
 

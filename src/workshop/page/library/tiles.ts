@@ -4,45 +4,47 @@ import { wordsOf } from '../../../parts/core/search.js';
 import type { Ware } from '../../../parts/core/shelves.js';
 import { PLACES } from '../../core/places.js';
 import { redraw } from '../state.js';
-import { at, searching, shown } from './browse.js';
-import { take } from './place.js';
+import { browsing, searching, shown } from './browse.js';
+import { pickWare } from './place.js';
 import { stock } from './stock.js';
 
-/** What came out of `el` before is the same object again: hundreds of tiles then cost nothing. */
+/**
+ * Tiles that were drawn before. Preact skips an element that is the same object as last time, so hundreds of tiles take
+ * no time.
+ */
 const drawn = new Map<string, { look: string; tile: VNode }>();
-const unseen = new Set<string>();
+const withoutPicture = new Set<string>();
 
-export function tiles(): VNode {
+export function tileGrid(): VNode {
   const wares = shown();
-  const stop = wares.some(({ id }) => id === at.tile) ? at.tile : wares[0]?.id;
+  const stop = wares.some(({ id }) => id === browsing.tile) ? browsing.tile : wares[0]?.id;
   return el(
     `div#${PLACES.designs}.lib-grid`,
     {
       key: 'grid',
-      ref: kept,
-      onscroll: (event: Event) => (at.scroll = (event.target as HTMLElement).scrollTop),
-      onkeydown: walk,
-      onmouseover: tell,
-      onfocusin: tell,
+      ref: restoreScroll,
+      onscroll: (event: Event) => (browsing.scroll = (event.target as HTMLElement).scrollTop),
+      onkeydown: moveByArrows,
+      onmouseover: describeTile,
+      onfocusin: describeTile,
     },
     wares.map((ware) => tile(ware, ware.id === stop)),
   );
 }
 
-/** Back where the owner was. */
-const kept = (grid: HTMLElement | null) => {
-  if (grid) grid.scrollTop = at.scroll;
+const restoreScroll = (grid: HTMLElement | null) => {
+  if (grid) grid.scrollTop = browsing.scroll;
 };
 
 function tile(ware: Ware, stop: boolean): VNode {
   const { id, name, shelf, thumb, color } = ware;
-  const picture = thumb && !unseen.has(id);
-  const look = `${stop} ${picture} ${searching() && at.query}`;
+  const picture = thumb && !withoutPicture.has(id);
+  const look = `${stop} ${picture} ${searching() && browsing.query}`;
   const before = drawn.get(id);
   if (before?.look === look) return before.tile;
-  const made = el(
+  const newTile = el(
     'button.picture-card',
-    { key: id, type: 'button', 'data-id': id, tabindex: stop ? 0 : -1, onclick: () => void take(ware) },
+    { key: id, type: 'button', 'data-id': id, tabindex: stop ? 0 : -1, onclick: () => void pickWare(ware) },
     el(
       'span.picture',
       picture
@@ -52,7 +54,7 @@ function tile(ware: Ware, stop: boolean): VNode {
             loading: 'lazy',
             decoding: 'async',
             onerror: () => {
-              unseen.add(id);
+              withoutPicture.add(id);
               redraw();
             },
           })
@@ -60,17 +62,17 @@ function tile(ware: Ware, stop: boolean): VNode {
     ),
     el(
       'span.words',
-      el('b', searching() ? marked(name) : name),
-      searching() && el('small.clip', stock()?.find((one) => one.id === shelf)?.label),
+      el('b', searching() ? withMatches(name) : name),
+      searching() && el('small.clip', stock()?.find((other) => other.id === shelf)?.label),
     ),
   );
-  drawn.set(id, { look, tile: made });
-  return made;
+  drawn.set(id, { look, tile: newTile });
+  return newTile;
 }
 
-/** The name with what was typed in it underlined. */
-function marked(name: string) {
-  const words = wordsOf(at.query);
+/** The name, with the words underlined that match the search. */
+function withMatches(name: string) {
+  const words = wordsOf(browsing.query);
   return name
     .split(/(\s+)/)
     .map((piece) =>
@@ -80,10 +82,10 @@ function marked(name: string) {
 
 const idAt = (event: Event) => (event.target as HTMLElement).closest<HTMLElement>('[data-id]')?.dataset.id;
 
-function tell(event: Event): void {
+function describeTile(event: Event): void {
   const id = idAt(event);
-  if (!id || id === at.tile) return;
-  at.tile = id;
+  if (!id || id === browsing.tile) return;
+  browsing.tile = id;
   redraw();
 }
 
@@ -95,19 +97,19 @@ export function focusTile(to: number): void {
   card?.scrollIntoView({ block: 'nearest' });
 }
 
-/** The arrows go from tile to tile, by rows too; up from the first row is the search. */
-function walk(event: KeyboardEvent): void {
-  const all = cards();
-  const now = all.findIndex((card) => card === event.target);
+/** The arrow keys move between the tiles, also up and down. Up from the first row leads to the search field. */
+function moveByArrows(event: KeyboardEvent): void {
+  const allCards = cards();
+  const now = allCards.findIndex((card) => card === event.target);
   if (now < 0) return;
-  const columns = getComputedStyle(all[0].parentElement!).gridTemplateColumns.split(' ').length;
+  const columns = getComputedStyle(allCards[0].parentElement!).gridTemplateColumns.split(' ').length;
   const to = {
     ArrowRight: now + 1,
     ArrowLeft: now - 1,
-    ArrowDown: Math.min(now + columns, all.length - 1),
+    ArrowDown: Math.min(now + columns, allCards.length - 1),
     ArrowUp: now - columns,
     Home: 0,
-    End: all.length - 1,
+    End: allCards.length - 1,
   }[event.key];
   if (to === undefined) return;
   event.preventDefault();

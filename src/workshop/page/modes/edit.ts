@@ -8,7 +8,7 @@ import {
   cornersOf,
   edgeEnds,
   edgeKey,
-  NONE,
+  NOTHING_SELECTED,
   ofEdges,
   ofFaces,
   ofPoints,
@@ -18,43 +18,43 @@ import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { toolButton } from '../frame/tool_button.js';
 import { keyOf } from '../key_of.js';
-import { redraw, workshop, told } from '../state.js';
+import { redraw, workshop, showResult } from '../state.js';
 import { numberField } from '../side/number.js';
 import type { Handles } from '../view/gizmo.js';
 import { stage } from '../view/view.js';
 import { movedPlaces, Wire } from '../view/wire.js';
 import type { Mode } from './mode.js';
-import { atWork, folded, keepReady, tookOther, workOn } from './one_part.js';
+import { currentPart, foldedPartsList, keepFacesLoaded, switchedPart, workOn } from './one_part.js';
 
-type What = 'points' | 'edges' | 'faces';
-type Doing = Edit<'mesh'>['do'];
+type ElementKind = 'points' | 'edges' | 'faces';
+type MeshChange = Edit<'mesh'>['do'];
 const HANDLES = [
   { id: 'move', label: 'Move', key: 'g' },
   { id: 'rotate', label: 'Rotate', key: 'r' },
   { id: 'scale', label: 'Scale', key: 's' },
 ] as const;
 
-const now = { what: 'faces' as What, handles: 'move' as Handles, amount: 5, cuts: 1 };
+const state = { what: 'faces' as ElementKind, handles: 'move' as Handles, amount: 5, cuts: 1 };
 let wire: Wire | null = null;
-/** What is chosen belongs to the surface, so undo brings it back with it. */
-const chosenOf = new WeakMap<Surface, Elements>();
-const chosen = (): Elements => chosenOf.get(atWork()?.surface as Surface) ?? NONE;
+/** The selection is stored with its surface, so that Undo brings both back. */
+const selections = new WeakMap<Surface, Elements>();
+const chosen = (): Elements => selections.get(currentPart()?.surface as Surface) ?? NOTHING_SELECTED;
 
 function choose(elements: Elements): void {
-  const part = atWork();
-  if (part) chosenOf.set(part.surface, elements);
+  const part = currentPart();
+  if (part) selections.set(part.surface, elements);
   redraw();
 }
 
-function set(changes: Partial<typeof now>): void {
-  if (changes.what && changes.what !== now.what) choose(as(changes.what, chosen()));
-  Object.assign(now, changes);
+function set(changes: Partial<typeof state>): void {
+  if (changes.what && changes.what !== state.what) choose(convertSelection(changes.what, chosen()));
+  Object.assign(state, changes);
   redraw();
 }
 
-/** The same choice in points, edges or faces: those whose points are all in it. */
-function as(what: What, { points }: Elements): Elements {
-  const faces = atWork()?.surface.faces;
+/** The same selection as points, edges or faces. An edge or a face is selected if all of its points are. */
+function convertSelection(what: ElementKind, { points }: Elements): Elements {
+  const faces = currentPart()?.surface.faces;
   if (!faces || what === 'points') return ofPoints(points);
   if (what === 'faces')
     return ofFaces(
@@ -70,8 +70,8 @@ function as(what: What, { points }: Elements): Elements {
   return ofEdges(edges);
 }
 
-async function change(doing: Doing, text: string): Promise<void> {
-  const part = atWork();
+async function change(doing: MeshChange, text: string): Promise<void> {
+  const part = currentPart();
   if (!part) return;
   const { points, edges, faces } = chosen();
   const sized = ['extrude', 'inset', 'bevel'].includes(doing);
@@ -82,29 +82,29 @@ async function change(doing: Doing, text: string): Promise<void> {
         op: 'mesh',
         id: part.id,
         do: doing,
-        ...(now.what === 'points' && { points: [...points] }),
-        ...(now.what === 'edges' && { edges: [...edges].map(edgeEnds) }),
-        ...(now.what === 'faces' && { faces: [...faces] }),
-        ...(sized && { amount: now.amount }),
-        ...(counted && { segments: now.cuts }),
+        ...(state.what === 'points' && { points: [...points] }),
+        ...(state.what === 'edges' && { edges: [...edges].map(edgeEnds) }),
+        ...(state.what === 'faces' && { faces: [...faces] }),
+        ...(sized && { amount: state.amount }),
+        ...(counted && { segments: state.cuts }),
       },
     ],
     text,
   );
-  if (!told(answer) || !answer.ok) return;
+  if (!showResult(answer) || !answer.ok) return;
   const { msel } = answer;
   if (!(await workOn(msel?.id ?? part.id))) return;
-  const { faces: own } = atWork()!.surface;
+  const { faces: own } = currentPart()!.surface;
   if (msel)
     choose(
-      now.what === 'faces' && msel.faces.length
+      state.what === 'faces' && msel.faces.length
         ? ofFaces(own!, msel.faces)
-        : as(now.what, ofPoints(msel.points)),
+        : convertSelection(state.what, ofPoints(msel.points)),
     );
 }
 
-/** In the order people reach for them. */
-const CHANGES: readonly { do: Doing; label: string; title: string; for: readonly What[] }[] = [
+/** The most used ones come first. */
+const CHANGES: readonly { do: MeshChange; label: string; title: string; for: readonly ElementKind[] }[] = [
   { do: 'extrude', label: 'Pull out', title: 'Grows new walls out of the faces (E)', for: ['faces'] },
   { do: 'inset', label: 'Inset', title: 'A smaller face inside each (I)', for: ['faces'] },
   { do: 'bevel', label: 'Bevel', title: 'Cuts the edges off (B)', for: ['edges', 'faces'] },
@@ -130,13 +130,13 @@ const CHANGES: readonly { do: Doing; label: string; title: string; for: readonly
   },
   { do: 'delete', label: 'Delete', title: 'Leaves a hole (X)', for: ['points', 'edges', 'faces'] },
 ];
-const KEYS: Record<string, Doing> = {
+const KEYS: Record<string, MeshChange> = {
   e: 'extrude',
   i: 'inset',
   b: 'bevel',
   x: 'delete',
   delete: 'delete',
-  // So a Mac calls its only key for that.
+  // Macs call their delete key this.
   backspace: 'delete',
 };
 
@@ -160,7 +160,7 @@ export const editMode: Mode = {
         icon: what,
         label: what[0].toUpperCase() + what.slice(1),
         key: String(i + 1),
-        on: now.what === what,
+        on: state.what === what,
         onclick: () => set({ what }),
       }),
     ),
@@ -171,7 +171,7 @@ export const editMode: Mode = {
         icon: id,
         label,
         key: key.toUpperCase(),
-        on: now.handles === id,
+        on: state.handles === id,
         onclick: () => set({ handles: id }),
       }),
     ),
@@ -179,28 +179,28 @@ export const editMode: Mode = {
 
   side() {
     const { points, edges, faces } = chosen();
-    const count = { points: points.size, edges: edges.size, faces: faces.size }[now.what];
-    const one = { points: 'point', edges: 'edge', faces: 'face' }[now.what];
+    const count = { points: points.size, edges: edges.size, faces: faces.size }[state.what];
+    const singular = { points: 'point', edges: 'edge', faces: 'face' }[state.what];
     return [
-      folded(),
+      foldedPartsList(),
       el(
         'section.stack.tight',
         { key: 'edit' },
-        el('h3', count ? `${count} ${count === 1 ? one : now.what}` : `Select ${now.what}`),
-        !count && el('p.hint', `Click ${now.what} on the model, or Shift+drag a box around them.`),
+        el('h3', count ? `${count} ${count === 1 ? singular : state.what}` : `Select ${state.what}`),
+        !count && el('p.hint', `Click ${state.what} on the model, or Shift+drag a box around them.`),
         el(
           'div.measures',
           numberField({
             id: 'edit amount',
             label: 'How far',
-            value: now.amount,
+            value: state.amount,
             onchange: (amount) => set({ amount }),
           }),
           numberField({
             id: 'edit cuts',
             label: 'Cuts',
             unit: '',
-            value: now.cuts,
+            value: state.cuts,
             min: 1,
             max: 20,
             onchange: (cuts) => set({ cuts: Math.round(cuts) }),
@@ -208,21 +208,21 @@ export const editMode: Mode = {
         ),
         el(
           'div.changes',
-          CHANGES.filter((one) => one.for.includes(now.what)).map(({ do: doing, label, title }) =>
+          CHANGES.filter((change) => change.for.includes(state.what)).map(({ do: doing, label, title }) =>
             press(label, () => change(doing, `${label}…`), 'small', { key: doing, title, disabled: !count }),
           ),
         ),
         el(
           'div.row',
-          press('Select all', all, 'small quiet'),
-          press('Select none', () => choose(NONE), 'small quiet'),
+          press('Select all', selectAll, 'small quiet'),
+          press('Select none', () => choose(NOTHING_SELECTED), 'small quiet'),
         ),
       ),
     ];
   },
 
   grip() {
-    const part = atWork();
+    const part = currentPart();
     const { points } = chosen();
     if (!part || !points.size) return null;
     const place = stage().body(part.id)!.matrix;
@@ -240,11 +240,11 @@ export const editMode: Mode = {
     }
     const inside = (by: Matrix4) => place.clone().invert().multiply(by).multiply(place);
     return {
-      handles: now.handles,
+      handles: state.handles,
       box: { low: low as [number, number, number], high: high as [number, number, number] },
       snap: workshop.snap,
       preview(by) {
-        wire?.show(part.surface, place, chosen(), now.what === 'points', inside(by));
+        wire?.show(part.surface, place, chosen(), state.what === 'points', inside(by));
         stage()
           .body(part.id)!
           .shape(movedPlaces(part.surface.places, points, inside(by)));
@@ -260,15 +260,15 @@ export const editMode: Mode = {
 
   hover(point) {
     const hit = point && stage().hit(point.x, point.y, undefined, true);
-    stage().hover(hit && hit.id !== atWork()?.id ? hit.id : null);
+    stage().hover(hit && hit.id !== currentPart()?.id ? hit.id : null);
     stage().canvas.style.cursor = hit ? 'pointer' : '';
   },
 
   click({ x, y, shift }) {
     const hit = stage().hit(x, y);
-    if (!hit) return shift ? undefined : choose(NONE);
-    if (tookOther(hit)) return;
-    const part = atWork()!;
+    if (!hit) return shift ? undefined : choose(NOTHING_SELECTED);
+    if (switchedPart(hit)) return;
+    const part = currentPart()!;
     const faces = part.surface.faces!;
     const face = faces.of[hit.triangle];
     const pixel = (point: number) =>
@@ -277,29 +277,29 @@ export const editMode: Mode = {
       );
     const corners = [...cornersOf(faces, face)];
     const before = chosen();
-    const add = (set: ReadonlySet<number>, one: number) => {
+    const add = (set: ReadonlySet<number>, element: number) => {
       const next = new Set(shift ? set : []);
-      if (!next.delete(one)) next.add(one);
+      if (!next.delete(element)) next.add(element);
       return next;
     };
-    if (now.what === 'faces') return choose(ofFaces(faces, add(before.faces, face)));
-    if (now.what === 'points') {
-      const far = (point: number) => Math.hypot(pixel(point).x - x, pixel(point).y - y);
-      return choose(ofPoints(add(before.points, corners.sort((a, b) => far(a) - far(b))[0])));
+    if (state.what === 'faces') return choose(ofFaces(faces, add(before.faces, face)));
+    if (state.what === 'points') {
+      const distance = (point: number) => Math.hypot(pixel(point).x - x, pixel(point).y - y);
+      return choose(ofPoints(add(before.points, corners.sort((a, b) => distance(a) - distance(b))[0])));
     }
     const sides = corners.map((a, i) => [a, corners[(i + 1) % corners.length]]);
-    const far = ([a, b]: number[]) => fromLine({ x, y }, pixel(a), pixel(b));
-    const [a, b] = sides.sort((p, q) => far(p) - far(q))[0];
+    const distance = ([a, b]: number[]) => distanceToLine({ x, y }, pixel(a), pixel(b));
+    const [a, b] = sides.sort((p, q) => distance(p) - distance(q))[0];
     choose(ofEdges(add(before.edges, edgeKey(a, b))));
   },
 
   double() {
-    const faces = atWork()?.surface.faces;
-    if (faces) choose(as(now.what, ofPoints(connected(faces, chosen().points))));
+    const faces = currentPart()?.surface.faces;
+    if (faces) choose(convertSelection(state.what, ofPoints(connected(faces, chosen().points))));
   },
 
   boxed({ x, y, width, height }) {
-    const part = atWork();
+    const part = currentPart();
     if (!part) return;
     const place = stage().body(part.id)!.matrix;
     const points = new Set(chosen().points);
@@ -308,15 +308,15 @@ export const editMode: Mode = {
       const at = stage().pixel(new Vector3().fromArray(places, 3 * point).applyMatrix4(place));
       if (at.ahead && at.x >= x && at.x <= x + width && at.y >= y && at.y <= y + height) points.add(point);
     }
-    choose(as(now.what, ofPoints(points)));
+    choose(convertSelection(state.what, ofPoints(points)));
   },
 
   key(event) {
     const key = keyOf(event);
     const what = ({ 1: 'points', 2: 'edges', 3: 'faces' } as const)[key as '1'];
-    const handles = HANDLES.find((one) => one.key === key);
+    const handles = HANDLES.find((handle) => handle.key === key);
     if (what) set({ what });
-    else if (key === 'a') all();
+    else if (key === 'a') selectAll();
     else if (handles) set({ handles: handles.id });
     else if (KEYS[key] && chosen().points.size) void change(KEYS[key], 'Changing the shape…');
     else return false;
@@ -324,19 +324,19 @@ export const editMode: Mode = {
   },
 
   changed() {
-    keepReady();
-    const part = atWork();
+    keepFacesLoaded();
+    const part = currentPart();
     if (!part) return void wire?.removeFromParent();
     wire ??= new Wire();
     if (!wire.parent) stage().scene.add(wire);
-    wire.show(part.surface, stage().body(part.id)!.matrix, chosen(), now.what === 'points');
+    wire.show(part.surface, stage().body(part.id)!.matrix, chosen(), state.what === 'points');
     stage().draw();
   },
 };
 
-function all(): void {
-  const count = (atWork()?.surface.places.length ?? 0) / 3;
-  choose(as(now.what, ofPoints(Array.from({ length: count }, (_, i) => i))));
+function selectAll(): void {
+  const count = (currentPart()?.surface.places.length ?? 0) / 3;
+  choose(convertSelection(state.what, ofPoints(Array.from({ length: count }, (_, i) => i))));
 }
 
 function move(part: Part, by: Matrix4): void {
@@ -344,14 +344,16 @@ function move(part: Part, by: Matrix4): void {
   const elements = chosen();
   const places = movedPlaces(surface.places, elements.points, by);
   const numbers = [...elements.points];
-  const own = new Float32Array(numbers.flatMap((point) => [...places.subarray(3 * point, 3 * point + 3)]));
+  const movedPlacesOnly = new Float32Array(
+    numbers.flatMap((point) => [...places.subarray(3 * point, 3 * point + 3)]),
+  );
   const faces = surface.faces!;
   const next = { ...surface, places, faces: { ...faces, mesh: { ...faces.mesh, places } } };
-  chosenOf.set(next, elements);
-  workshop.editing!.surface({ op: 'verts', id, blob: movedPoints(numbers, own) }, next);
+  selections.set(next, elements);
+  workshop.editing!.surface({ op: 'verts', id, blob: movedPoints(numbers, movedPlacesOnly) }, next);
 }
 
-function fromLine(
+function distanceToLine(
   p: { x: number; y: number },
   a: { x: number; y: number },
   b: { x: number; y: number },

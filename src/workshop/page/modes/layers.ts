@@ -9,9 +9,9 @@ import { slider } from '../frame/tool_button.js';
 import { redraw, say } from '../state.js';
 import type { Hit } from '../view/stage.js';
 
-/** As many pixels as the engine takes, and more than a printer can show. */
+/** The longest side of a picture in pixels. The engine takes no more, and a printer couldn't show more. */
 const MOST_PIXELS = 1024;
-/** What most multi-color printers hold. */
+/** How many colors most multi-color printers can print. */
 const COLORS = 8;
 
 let picture: { name: string; width: number; height: number; data: Uint8Array } | null = null;
@@ -30,7 +30,7 @@ export function pickPicture(): Promise<boolean> {
       let image: ImageBitmap;
       try {
         const bytes = new Uint8Array(await file.arrayBuffer());
-        // A small file may claim a size that takes gigabytes.
+        // A small file can claim a size that would take gigabytes of memory.
         if (imageSize(bytes)) checkPictureSize(bytes, 'png');
         image = await createImageBitmap(file);
       } catch (error) {
@@ -76,7 +76,7 @@ export const pictureSize = (): Drawn =>
 export async function layPicture({ id }: Part, { at, normal }: Hit): Promise<boolean> {
   if (!picture) return false;
   const { name, width, height, data } = picture;
-  // Upright on a wall; on a lid its top is at the back.
+  // On a wall the picture stands upright. On a lid its top is at the back.
   const up = Math.abs(normal.z) > 0.9 ? new Vector3(0, 1, 0) : new Vector3(0, 0, 1);
   up.projectOnPlane(normal).normalize();
   const place = { at: at.toArray(), normal: normal.toArray(), up: up.toArray() };
@@ -92,17 +92,17 @@ export async function layPicture({ id }: Part, { at, normal }: Hit): Promise<boo
   });
 }
 
-/** What lies on the part's own colors. A printer needs it all as one. */
+/** Pictures and tints on top of the part's own colors. They have to become one layer before they can be printed. */
 export function layers(part: Part | undefined): Drawn {
-  const all = part?.record.layers ?? [];
-  if (!part || !all.length) return null;
+  const partLayers = part?.record.layers ?? [];
+  if (!part || !partLayers.length) return null;
   const change = (layer: string, what: 'show' | 'hide' | 'remove') =>
     step('Changing the layers…', { op: 'paint_layer', id: part.id, do: what, layer });
   return el(
     'section.stack.tight',
     { key: 'layers' },
     el('h3', 'Layers'),
-    all.map(({ id, name, on }) =>
+    partLayers.map(({ id, name, on }) =>
       el(
         'div.row',
         { key: id },

@@ -4,17 +4,22 @@ import { press } from '../../../base/page/kit/drawn.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 
-/** Large forms are shaped on a light level, details on a fine one; what is on the fine ones rides along. */
+/**
+ * Sculpting levels are the same surface with fewer or more faces. Large forms are shaped on a coarse level, details on
+ * a fine one. The details follow when a coarser level is changed.
+ */
 
-/** The lighter level that shows, if one does. Its points are others than the part's own. */
-export function lightLevel({ record: { levels } }: Part): number | null {
+/**
+ * The coarser level that is shown, or null for the finest one. A coarser level has other points than the part itself.
+ */
+export function coarserLevel({ record: { levels } }: Part): number | null {
   return levels && levels.now < levels.count - 1 ? levels.now : null;
 }
 
-/** Everything but sculpting works on the part itself. */
-export async function showWhole(part: Part): Promise<boolean> {
+/** Shows the finest level, which everything but sculpting works on. */
+export async function showFinestLevel(part: Part): Promise<boolean> {
   const { levels } = part.record;
-  if (!levels || lightLevel(part) === null) return true;
+  if (!levels || coarserLevel(part) === null) return true;
   return step('Showing all its detail…', {
     op: 'sculpt_levels',
     id: part.id,

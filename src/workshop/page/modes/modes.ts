@@ -12,18 +12,18 @@ export const mode = (): Mode => MODES.find(({ id }) => id === workshop.mode)!;
 
 let asked = 0;
 
-/** After the step that is being done; the last one that was asked for counts. */
-export async function takeMode(id: ModeName): Promise<void> {
+/** Opens a mode once the engine is idle. If the owner picks several meanwhile, the last one opens. */
+export async function openMode(id: ModeName): Promise<void> {
   const { editing } = workshop;
-  const next = MODES.find((one) => one.id === id);
-  const mine = ++asked;
-  const still = () => mine === asked && workshop.editing === editing;
-  if ((await editing?.idle()) === false || !next || !still()) return;
-  // Its colors and brushes need the place beside the view.
+  const next = MODES.find((other) => other.id === id);
+  const thisOne = ++asked;
+  const isStillWanted = () => thisOne === asked && workshop.editing === editing;
+  if ((await editing?.idle()) === false || !next || !isStillWanted()) return;
+  // Closes the side panel, because the mode needs the right column for its colors or brushes.
   if (workshop.panel?.side) closePanel();
   if (id === workshop.mode) return;
   say();
-  if ((await next.enter?.()) === false || !still()) return;
+  if ((await next.enter?.()) === false || !isStillWanted()) return;
   leaveMode();
   workshop.mode = id;
   redraw();

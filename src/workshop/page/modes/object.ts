@@ -1,16 +1,16 @@
 import { sysText } from '../../../base/core/system_words.js';
 import { Matrix4, Plane, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } from '../actions.js';
+import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, idsWithWorn } from '../actions.js';
 import { toolButton } from '../frame/tool_button.js';
 import { keyOf } from '../key_of.js';
 import { redraw, redrawNow, workshop } from '../state.js';
 import { partsList } from '../side/parts_list.js';
 import { asMoved, settings } from '../side/settings.js';
-import type { Grip } from '../view/gizmo.js';
-import type { Drag, Point } from '../view/hand.js';
+import type { GizmoTarget } from '../view/gizmo.js';
+import type { Drag, Point } from '../view/pointer_input.js';
 import { stage } from '../view/view.js';
-import { showWhole } from './levels.js';
+import { showFinestLevel } from './levels.js';
 import type { Mode } from './mode.js';
 
 const TOOLS = [
@@ -22,7 +22,7 @@ const TOOLS = [
 type Tool = (typeof TOOLS)[number]['id'];
 let tool: Tool = 'select';
 
-function take(next: Tool): void {
+function pickTool(next: Tool): void {
   tool = next;
   redraw();
 }
@@ -35,14 +35,21 @@ export const objectMode: Mode = {
 
   async enter() {
     const parts = chosen();
-    if (parts.length === 1 && !(await showWhole(parts[0]))) return false;
+    if (parts.length === 1 && !(await showFinestLevel(parts[0]))) return false;
     workshop.editing?.showPictures();
     return true;
   },
 
   tools: (): Drawn => [
     TOOLS.map(({ id, label, key }) =>
-      toolButton({ id, icon: id, label, key: key.toUpperCase(), on: tool === id, onclick: () => take(id) }),
+      toolButton({
+        id,
+        icon: id,
+        label,
+        key: key.toUpperCase(),
+        on: tool === id,
+        onclick: () => pickTool(id),
+      }),
     ),
     el('hr'),
     el(
@@ -63,25 +70,25 @@ export const objectMode: Mode = {
 
   side: () => [partsList(), settings()],
 
-  grip(): Grip | null {
+  grip(): GizmoTarget | null {
     const box = boxOf(chosen());
     if (!box || tool === 'select') return null;
-    const ids = withWorn(chosenIds());
+    const ids = idsWithWorn(chosenIds());
     return {
       handles: tool,
       box: asMoved(box),
       snap: workshop.snap,
       preview(by) {
-        workshop.moving = by;
+        workshop.dragged = by;
         stage().preview(ids, by);
         redraw();
       },
       done(by) {
-        workshop.moving = null;
+        workshop.dragged = null;
         change(chosenIds(), by);
       },
       cancel() {
-        workshop.moving = null;
+        workshop.dragged = null;
         stage().restore();
         redraw();
       },
@@ -101,7 +108,7 @@ export const objectMode: Mode = {
     const rest = now.filter((id) => id !== hit.id);
     workshop.editing!.choose(!shift ? [hit.id] : rest.length < now.length ? rest : [...now, hit.id]);
     stage().hover(null);
-    // Before the picture, which takes longer.
+    // Updates the side panel first, because the view takes longer to draw.
     redrawNow();
   },
 
@@ -121,7 +128,7 @@ export const objectMode: Mode = {
     workshop.editing!.choose([...chosenIds(), ...inside.map(({ id }) => id)]);
   },
 
-  press: (point) => (tool === 'move' && !point.shift && !workshop.editing!.busy ? pull(point) : null),
+  press: (point) => (tool === 'move' && !point.shift && !workshop.editing!.busy ? dragPart(point) : null),
 
   key(event) {
     const letter = keyOf(event);
@@ -140,16 +147,16 @@ export const objectMode: Mode = {
       workshop.editing!.choose(event.altKey ? [] : workshop.editing!.parts.map(({ id }) => id));
     else if (ways[letter] && chosenIds().length) nudge(ways[letter]);
     else {
-      const found = TOOLS.find(({ key }) => key === letter);
-      if (!found || event.shiftKey) return false;
-      take(found.id);
+      const picked = TOOLS.find(({ key }) => key === letter);
+      if (!picked || event.shiftKey) return false;
+      pickTool(picked.id);
     }
     return true;
   },
 };
 
-/** With Move in hand a part can simply be pulled over the plate. */
-function pull(point: Point): Drag | null {
+/** With the Move tool, a part can be dragged over the plate without using the arrows. */
+function dragPart(point: Point): Drag | null {
   const { x, y } = point;
   const hit = stage().hit(x, y, undefined, true);
   if (!hit) return null;
@@ -168,17 +175,17 @@ function pull(point: Point): Drag | null {
       const way = now.sub(hit.at);
       if (workshop.snap) way.round();
       by = new Matrix4().makeTranslation(way.x, way.y, 0);
-      workshop.moving = by;
-      stage().preview(withWorn(ids), by);
+      workshop.dragged = by;
+      stage().preview(idsWithWorn(ids), by);
       redraw();
     },
     end() {
-      workshop.moving = null;
+      workshop.dragged = null;
       if (by && !by.equals(new Matrix4())) change(ids, by);
       else if (!moved) objectMode.click!(point);
     },
     cancel() {
-      workshop.moving = null;
+      workshop.dragged = null;
       stage().restore();
       redraw();
     },

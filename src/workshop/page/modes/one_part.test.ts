@@ -3,10 +3,10 @@ import type { Edit, ScenePart } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
 import { box } from '../../fixtures/box.js';
 import { workshop } from '../state.js';
-import { atWork, workOn } from './one_part.js';
+import { currentPart, workOn } from './one_part.js';
 import { paintMode } from './paint.js';
 
-/** Chooses a part whose faces the page knows; answers what the engine is asked for. */
+/** Selects a part whose faces the page has loaded. Returns the edits that the engine gets. */
 function choose(more: Partial<ScenePart>): Edit['op'][] {
   const part = box('a', [0, 0, 0], [1, 1, 1], more);
   const faces = {} as Part['surface']['faces'];
@@ -17,19 +17,19 @@ function choose(more: Partial<ScenePart>): Edit['op'][] {
   return done;
 }
 
-test('a part that was undone to before its changes were made final isn’t painted before they are again', async () => {
+test('after an undo of "Make final", the part’s modifiers are made final again before it can be painted', async () => {
   const done = choose({ mods: [{ id: 'm', kind: 'bevel', on: true, settings: {} }] });
-  expect(atWork()).toBeUndefined();
+  expect(currentPart()).toBeUndefined();
   await workOn('a');
   expect(done).toEqual(['tomesh']);
 });
 
-test('what was sculpted on a lighter level is painted with all its detail, also after an undo', async () => {
+test('a part that was sculpted on a coarser level is painted on its finest one, even after an undo', async () => {
   const done = choose({ levels: { count: 2, now: 0 } });
   workshop.mode = 'sculpt';
-  expect(atWork()).toBeDefined();
+  expect(currentPart()).toBeDefined();
   await paintMode.enter!();
   expect(done).toEqual(['sculpt_levels']);
   workshop.mode = 'paint';
-  expect(atWork()).toBeUndefined();
+  expect(currentPart()).toBeUndefined();
 });

@@ -10,22 +10,22 @@ import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
 import { redraw, say, workshop } from '../state.js';
 import { colorRow, namesOf } from '../side/colors.js';
-import { share, shadingOf } from '../view/caches.js';
-import type { Drag, Point } from '../view/hand.js';
+import { shareCaches, shadingOf } from '../view/caches.js';
+import type { Drag, Point } from '../view/pointer_input.js';
 import { Ring } from '../view/ring.js';
 import type { Hit } from '../view/stage.js';
 import { stage } from '../view/view.js';
 import type { Mode } from './mode.js';
 import { layers, layPicture, pickPicture, pictureSize } from './layers.js';
 import {
-  atWork,
-  folded,
-  keepReady,
+  currentPart,
+  foldedPartsList,
+  keepFacesLoaded,
   longest,
   sayReady,
   scaleOf,
   sidesOf,
-  tookOther,
+  switchedPart,
   workOn,
 } from './one_part.js';
 
@@ -37,22 +37,28 @@ const FINISHES = [
   { id: 'wood', label: 'Wood' },
 ] as const;
 
-const now = { tool: 'brush' as Tool, size: 9, color: '#d8392b' };
+const state = { tool: 'brush' as Tool, size: 9, color: '#d8392b' };
 /** Colors the owner added and hasn't used yet. */
-const extra: string[] = [];
+const unusedColors: string[] = [];
 let adding = false;
 let ring: Ring | null = null;
 
-function set(changes: Partial<typeof now>): void {
-  Object.assign(now, changes);
+function set(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
   redraw();
 }
 
-/** The colors in use, then those waiting: as a printer with several filaments counts them. */
+/** The colors in use, then those that were added but not used yet. */
 function palette(): string[] {
   const used =
     workshop.editing?.parts.flatMap(({ record }) => record.colors.map((color) => color.toLowerCase())) ?? [];
-  return [...new Set([...(atWork()?.record.colors ?? []).map((c) => c.toLowerCase()), ...used, ...extra])];
+  return [
+    ...new Set([
+      ...(currentPart()?.record.colors ?? []).map((c) => c.toLowerCase()),
+      ...used,
+      ...unusedColors,
+    ]),
+  ];
 }
 
 export const paintMode: Mode = {
@@ -63,11 +69,11 @@ export const paintMode: Mode = {
 
   async enter() {
     const ready = await workOn(undefined, false);
-    const part = atWork();
+    const part = currentPart();
     if (part) {
       const [first, second] = palette();
-      if (!palette().includes(now.color)) now.color = second ?? first;
-      now.size = Math.max(1, Math.round(longest(part) / 9));
+      if (!palette().includes(state.color)) state.color = second ?? first;
+      state.size = Math.max(1, Math.round(longest(part) / 9));
     }
     return ready;
   },
@@ -78,7 +84,7 @@ export const paintMode: Mode = {
       id: 'brush',
       icon: 'brush',
       label: 'Brush',
-      on: now.tool === 'brush',
+      on: state.tool === 'brush',
       onclick: () => set({ tool: 'brush' }),
     }),
     toolButton({
@@ -86,14 +92,14 @@ export const paintMode: Mode = {
       icon: 'faces',
       label: 'Fill an area',
       title: 'Fills up to the next edge',
-      on: now.tool === 'area',
+      on: state.tool === 'area',
       onclick: () => set({ tool: 'area' }),
     }),
     toolButton({
       id: 'bucket',
       icon: 'bucket',
       label: 'Fill a part',
-      on: now.tool === 'bucket',
+      on: state.tool === 'bucket',
       onclick: () => set({ tool: 'bucket' }),
     }),
     toolButton({
@@ -101,33 +107,34 @@ export const paintMode: Mode = {
       icon: 'picture',
       label: 'Picture',
       title: 'Lays a picture on the model',
-      on: now.tool === 'picture',
+      on: state.tool === 'picture',
       onclick: async () => {
         if (await pickPicture()) set({ tool: 'picture' });
       },
     }),
-    now.tool === 'brush' && [
+    state.tool === 'brush' && [
       el('hr', { key: 'line' }),
-      slider({ label: 'Brush size', min: 1, max: 60, value: now.size, oninput: (size) => set({ size }) }),
+      slider({ label: 'Brush size', min: 1, max: 60, value: state.size, oninput: (size) => set({ size }) }),
     ],
   ],
 
   side: () => [
-    folded(),
-    now.tool === 'picture' && pictureSize(),
+    foldedPartsList(),
+    state.tool === 'picture' && pictureSize(),
     colors(),
     finish(),
-    layers(atWork()),
+    layers(currentPart()),
     fineness(),
   ],
 
   hover(point) {
     const hit = point && stage().hit(point.x, point.y, undefined, true);
     ring ??= new Ring(stage());
-    const mine = hit && hit.id === atWork()?.id;
-    stage().hover(hit && (!mine || now.tool === 'bucket') ? hit.id : null);
-    stage().canvas.style.cursor = hit && now.tool !== 'brush' ? 'crosshair' : '';
-    if (mine && now.tool === 'brush') ring.show(hit.at, hit.normal, now.size, `${now.color}88`);
+    const isCurrentPart = hit && hit.id === currentPart()?.id;
+    stage().hover(hit && (!isCurrentPart || state.tool === 'bucket') ? hit.id : null);
+    stage().canvas.style.cursor = hit && state.tool !== 'brush' ? 'crosshair' : '';
+    if (isCurrentPart && state.tool === 'brush')
+      ring.show(hit.at, hit.normal, state.size, `${state.color}88`);
     else ring.hide();
   },
 
@@ -135,56 +142,57 @@ export const paintMode: Mode = {
     const hit = stage().hit(point.x, point.y);
     if (!hit || workshop.editing!.busy) return null;
     const still: Drag = { move() {}, end() {}, cancel() {} };
-    if (now.tool === 'bucket') {
-      workshop.editing!.color([hit.id], now.color);
+    if (state.tool === 'bucket') {
+      workshop.editing!.color([hit.id], state.color);
       return still;
     }
-    if (tookOther(hit)) return still;
-    const part = atWork()!;
-    if (now.tool !== 'picture' && isAll(part, now.color)) {
+    if (switchedPart(hit)) return still;
+    const part = currentPart()!;
+    if (state.tool !== 'picture' && hasOnlyColor(part, state.color)) {
       say(`${part.record.name} has this color already. Pick another one on the right, then paint.`);
       return still;
     }
-    // It would color a whole side where the ring shows a spot.
-    const size = finerFor(now.size, Math.max(...sidesOf(part, hit.triangle)), longest(part));
-    if (now.tool === 'brush' && size) {
-      void sayReady(part.id, finer(part, size), 'Its faces are fine enough now. Go on and paint.');
+    // The brush colors whole faces. A face larger than the brush is split first, as it would otherwise color a whole
+    // side.
+    const size = finerFor(state.size, Math.max(...sidesOf(part, hit.triangle)), longest(part));
+    if (state.tool === 'brush' && size) {
+      void sayReady(part.id, refine(part, size), 'Its faces are fine enough now. Go on and paint.');
       return still;
     }
-    if (now.tool === 'brush') return stroke(part, point);
-    if (now.tool === 'picture') {
+    if (state.tool === 'brush') return stroke(part, point);
+    if (state.tool === 'picture') {
       void layPicture(part, hit).then((laid) => laid && set({ tool: 'brush' }));
       return still;
     }
     const surface = part.surface as Paintable;
     const area = areaAround(surface, shadingOf(surface).around, surface.faces.of[hit.triangle]);
-    commit(part, ...mixed(surface, area));
+    commit(part, ...withFacesColored(surface, area));
     return still;
   },
 
   key(event) {
     const color = palette()[Number(event.key) - 1];
     if (color) set({ color });
-    else if (event.key === '[') set({ size: Math.max(1, Math.round(now.size * 0.8)) });
-    else if (event.key === ']') set({ size: Math.ceil(now.size * 1.25) });
+    else if (event.key === '[') set({ size: Math.max(1, Math.round(state.size * 0.8)) });
+    else if (event.key === ']') set({ size: Math.ceil(state.size * 1.25) });
     else return false;
     return true;
   },
 
-  changed: keepReady,
+  changed: keepFacesLoaded,
 };
 
-/** Nobody would see a stroke on it. */
-const isAll = ({ record, surface }: Part, color: string) =>
-  record.colors.every((one) => one.toLowerCase() === color) &&
+/** Whether the part has only this color, so that a stroke on it would be invisible. */
+const hasOnlyColor = ({ record, surface }: Part, color: string) =>
+  record.colors.every((own) => own.toLowerCase() === color) &&
   !record.layers &&
   !surface.looks.some(({ picture }) => picture);
 
 function colors(): Drawn {
-  const all = palette();
-  const names = namesOf(all);
+  const available = palette();
+  const names = namesOf(available);
   const add = (color: string) => {
-    if (!palette().includes(color)) extra.push(color);
+    if (!palette().includes(color)) unusedColors.push(color);
     adding = false;
     set({ color });
   };
@@ -194,13 +202,13 @@ function colors(): Drawn {
     el('h3', 'Colors'),
     el(
       'ul#wsColors',
-      all.map((color, i) =>
+      available.map((color, i) =>
         el(
           'li',
           { key: color },
           el(
             'button',
-            { type: 'button', 'aria-pressed': String(color === now.color), onclick: () => set({ color }) },
+            { type: 'button', 'aria-pressed': String(color === state.color), onclick: () => set({ color }) },
             el('i.swatch', { style: `background: ${color}` }),
             el('span.grow', names[i]),
             i < 9 && el('kbd', i + 1),
@@ -208,8 +216,8 @@ function colors(): Drawn {
         ),
       ),
     ),
-    // With one color there is nothing to paint yet.
-    adding || all.length < 2
+    // With a single color there is nothing to paint with yet.
+    adding || available.length < 2
       ? colorRow('New color', undefined, add, 15)
       : press(
           'Add a color',
@@ -223,7 +231,7 @@ function colors(): Drawn {
 }
 
 function finish(): Drawn {
-  const part = atWork();
+  const part = currentPart();
   if (!part) return null;
   const set = (to: Edit<'paint_finish'>['finish']) =>
     void step('Changing the finish…', { op: 'paint_finish', ids: [part.id], finish: to });
@@ -236,12 +244,12 @@ function finish(): Drawn {
   );
 }
 
-const finer = ({ id }: Part, size: number) =>
+const refine = ({ id }: Part, size: number) =>
   step('Making the faces finer…', { op: 'sculpt_detail', id, size, split: true });
 
-/** A brush can only color whole faces. */
+/** Offers to split the faces, because the brush can only color whole ones. */
 function fineness(): Drawn {
-  const part = atWork();
+  const part = currentPart();
   if (!part || part.record.faces > 20_000) return null;
   return el(
     'section.stack.tight',
@@ -249,28 +257,28 @@ function fineness(): Drawn {
     el('p.hint', 'The brush colors whole faces. Finer faces make finer strokes.'),
     el(
       'div',
-      press('Make the faces finer', () => finer(part, longest(part) / 110), 'small'),
+      press('Make the faces finer', () => refine(part, longest(part) / 110), 'small'),
     ),
   );
 }
 
-/** The faces' colors with some of them in the brush's color. */
-function mixed(
+/** The colors of all faces once these faces have the current color. */
+function withFacesColored(
   surface: Paintable,
   faces: readonly number[],
   start = surface.faces.mesh.colors,
 ): [Uint16Array, Look[]] {
   const looks = [...surface.looks];
-  let at = looks.findIndex(({ color }) => color.toLowerCase() === now.color);
-  if (at < 0) at = looks.push({ ...looks[0], color: now.color, picture: undefined }) - 1;
-  const given = start.slice();
-  for (const face of faces) given[face] = at;
-  return [given, looks];
+  let at = looks.findIndex(({ color }) => color.toLowerCase() === state.color);
+  if (at < 0) at = looks.push({ ...looks[0], color: state.color, picture: undefined }) - 1;
+  const faceColors = start.slice();
+  for (const face of faces) faceColors[face] = at;
+  return [faceColors, looks];
 }
 
 function commit({ id, surface }: Part, given: Uint16Array, looks: readonly Look[]): void {
   const next = painted(surface as Paintable, given, looks);
-  share(surface, next);
+  shareCaches(surface, next);
   const blob = new Uint8Array(next.faces.mesh.colors.slice().buffer);
   workshop.editing!.surface({ op: 'facemat', id, colors: next.looks.map(({ color }) => color), blob }, next);
 }
@@ -280,8 +288,8 @@ function stroke(part: Part, first: Point): Drag {
   const body = stage().body(part.id)!;
   const back = body.matrix.clone().invert();
   const middles = faceMiddles(surface);
-  const radius = now.size / scaleOf(part);
-  let [given, looks] = mixed(surface, []);
+  const radius = state.size / scaleOf(part);
+  let [faceColors, looks] = withFacesColored(surface, []);
   let last = first;
 
   const touch = (hit: Hit | null) => {
@@ -290,10 +298,10 @@ function stroke(part: Part, first: Point): Drag {
     const normal = hit.normal.clone().transformDirection(back).toArray();
     // The face under the pointer takes the color even when it is larger than the brush.
     const faces = [surface.faces.of[hit.triangle], ...facesUnder(surface, middles, at, normal, radius)];
-    [given, looks] = mixed(surface, faces, given);
+    [faceColors, looks] = withFacesColored(surface, faces, faceColors);
   };
   const show = () => {
-    body.colors(painted(surface, given, looks, false));
+    body.colors(painted(surface, faceColors, looks, false));
     stage().draw();
   };
   touch(stage().hit(first.x, first.y, [part.id]));
@@ -308,10 +316,10 @@ function stroke(part: Part, first: Point): Drag {
         touch(hit);
       }
       last = point;
-      if (hit) ring?.show(hit.at, hit.normal, now.size, `${now.color}88`);
+      if (hit) ring?.show(hit.at, hit.normal, state.size, `${state.color}88`);
       show();
     },
-    end: () => commit(part, given, looks),
+    end: () => commit(part, faceColors, looks),
     cancel() {
       body.colors(surface);
       stage().draw();

@@ -8,21 +8,21 @@ import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
 import { redraw, workshop } from '../state.js';
-import { forget, handOn, reshapeTree, shadingOf, treeOf } from '../view/caches.js';
-import type { Drag, Point } from '../view/hand.js';
+import { dropCaches, passCachesOn, reshapeTree, shadingOf, treeOf } from '../view/caches.js';
+import type { Drag, Point } from '../view/pointer_input.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
-import { levels, lightLevel } from './levels.js';
+import { levels, coarserLevel } from './levels.js';
 import type { Mode } from './mode.js';
 import {
-  atWork,
-  folded,
-  keepReady,
+  currentPart,
+  foldedPartsList,
+  keepFacesLoaded,
   longest,
   sayReady,
   scaleOf,
   sidesOf,
-  tookOther,
+  switchedPart,
   workOn,
 } from './one_part.js';
 import { strokeLayers } from './stroke_layers.js';
@@ -35,16 +35,16 @@ const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
   { id: 'inflate', label: 'Inflate', title: sysText`Blows up; with Ctrl it shrinks` },
   { id: 'pinch', label: 'Pinch', title: 'Draws together into an edge' },
 ];
-const now = { brush: 'grab' as Brush, size: 0, strength: 50, both: true };
+const state = { brush: 'grab' as Brush, size: 0, strength: 50, both: true };
 let ring: Ring | null = null;
 
-function set(changes: Partial<typeof now>): void {
-  Object.assign(now, changes);
+function set(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
   redraw();
 }
 
-/** Faces of about this size, in millimetres; `keep` leaves its colors and small forms as they are. */
-const finer = (part: Part, size: number, keep = true) =>
+/** Gives the part faces of about this size, in millimeters. `keep` preserves its colors and small details. */
+const refine = (part: Part, size: number, keep = true) =>
   step('Making it fine enough to shape…', { op: 'sculpt_detail', id: part.id, size, keep });
 
 export const sculptMode: Mode = {
@@ -55,41 +55,41 @@ export const sculptMode: Mode = {
 
   async enter() {
     const ready = await workOn(undefined, true);
-    const part = atWork();
-    if (part) now.size = Math.max(1, Math.round(longest(part) / 6));
+    const part = currentPart();
+    if (part) state.size = Math.max(1, Math.round(longest(part) / 6));
     return ready;
   },
   leave: () => ring?.hide(),
 
   tools: () => [
     BRUSHES.map(({ id, label, title }) =>
-      toolButton({ id, icon: id, label, title, on: now.brush === id, onclick: () => set({ brush: id }) }),
+      toolButton({ id, icon: id, label, title, on: state.brush === id, onclick: () => set({ brush: id }) }),
     ),
   ],
 
   side() {
-    const part = atWork();
-    const most = part ? Math.ceil(longest(part) / 2) : 50;
+    const part = currentPart();
+    const largestBrush = part ? Math.ceil(longest(part) / 2) : 50;
     return [
-      folded(),
+      foldedPartsList(),
       el(
         'section.stack',
         { key: 'brush' },
-        el('h3', BRUSHES.find(({ id }) => id === now.brush)!.label),
-        el('p.hint', BRUSHES.find(({ id }) => id === now.brush)!.title),
+        el('h3', BRUSHES.find(({ id }) => id === state.brush)!.label),
+        el('p.hint', BRUSHES.find(({ id }) => id === state.brush)!.title),
         slider({
           label: 'Brush size',
           min: 1,
-          max: Math.max(4, most),
-          value: now.size,
+          max: Math.max(4, largestBrush),
+          value: state.size,
           oninput: (size) => set({ size }),
         }),
-        now.brush !== 'grab' &&
+        state.brush !== 'grab' &&
           slider({
             label: 'Strength',
             min: 5,
             max: 100,
-            value: now.strength,
+            value: state.strength,
             unit: '%',
             oninput: (strength) => set({ strength }),
           }),
@@ -98,8 +98,8 @@ export const sculptMode: Mode = {
           el('input#wsSymmetry', {
             type: 'checkbox',
             role: 'switch',
-            checked: now.both,
-            onchange: () => set({ both: !now.both }),
+            checked: state.both,
+            onchange: () => set({ both: !state.both }),
           }),
           el('span', 'Both sides alike'),
         ),
@@ -112,8 +112,8 @@ export const sculptMode: Mode = {
           el('p.hint', 'Finer for small details, coarser for large forms.'),
           el(
             'div.row',
-            press('Finer', () => finer(part, 0.8 * faceSize(part)), 'small'),
-            press('Coarser', () => finer(part, 1.7 * faceSize(part), false), 'small'),
+            press('Finer', () => refine(part, 0.8 * faceSize(part)), 'small'),
+            press('Coarser', () => refine(part, 1.7 * faceSize(part), false), 'small'),
             press(
               'Smooth all',
               () => step('Smoothing…', { op: 'sculpt_cleanup', id: part.id, do: 'smooth' }),
@@ -127,28 +127,29 @@ export const sculptMode: Mode = {
           ),
         ),
       part && levels(part),
-      part && lightLevel(part) === null && strokeLayers(part),
+      part && coarserLevel(part) === null && strokeLayers(part),
     ];
   },
 
   hover(point) {
-    const part = atWork();
+    const part = currentPart();
     const hit = point && stage().hit(point.x, point.y, undefined, true);
     ring ??= new Ring(stage());
     stage().hover(hit && hit.id !== part?.id ? hit.id : null);
-    if (hit && hit.id === part?.id) ring.show(hit.at, hit.normal, now.size);
+    if (hit && hit.id === part?.id) ring.show(hit.at, hit.normal, state.size);
     else ring.hide();
   },
 
   press(point) {
     const hit = stage().hit(point.x, point.y);
     if (!hit || workshop.editing!.busy) return null;
-    if (tookOther(hit)) return { move() {}, end() {}, cancel() {} };
-    const part = atWork()!;
-    const size = longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / now.size));
-    // Faces larger than the brush have nothing in between that it could move. Those of a large part get no finer.
-    if (Math.max(...sidesOf(part, hit.triangle)) > Math.max(now.size, 2 * size)) {
-      void sayReady(part.id, finer(part, size), 'Its surface is fine enough now. Go on and shape it.');
+    if (switchedPart(hit)) return { move() {}, end() {}, cancel() {} };
+    const part = currentPart()!;
+    const size = longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / state.size));
+    // A brush moves points, and a face larger than the brush has none inside it. So the faces are made smaller first,
+    // but on a large part they can't become as small as a small brush.
+    if (Math.max(...sidesOf(part, hit.triangle)) > Math.max(state.size, 2 * size)) {
+      void sayReady(part.id, refine(part, size), 'Its surface is fine enough now. Go on and shape it.');
       return { move() {}, end() {}, cancel() {} };
     }
     return stroke(part, point);
@@ -157,16 +158,16 @@ export const sculptMode: Mode = {
   key(event) {
     const brush = BRUSHES[Number(event.key) - 1];
     if (brush) set({ brush: brush.id });
-    else if (event.key === '[') set({ size: Math.max(1, Math.round(now.size * 0.8)) });
-    else if (event.key === ']') set({ size: Math.ceil(now.size * 1.25) });
+    else if (event.key === '[') set({ size: Math.max(1, Math.round(state.size * 0.8)) });
+    else if (event.key === ']') set({ size: Math.ceil(state.size * 1.25) });
     else return false;
     return true;
   },
 
-  changed: keepReady,
+  changed: keepFacesLoaded,
 };
 
-/** The sides of its triangles as they mostly are; some of them tell. */
+/** The average length of the triangles' sides in millimeters, estimated from some of them. */
 function faceSize(part: Part): number {
   const count = part.surface.colors.length;
   const sides: number[] = [];
@@ -174,7 +175,7 @@ function faceSize(part: Part): number {
   return sides.reduce((sum, side) => sum + side, 0) / sides.length;
 }
 
-/** Where each part's middle was found last. */
+/** The symmetry plane that was last found for each part. */
 const middles = new Map<string, number>();
 
 function middleOf({ id, surface }: Part): number {
@@ -185,8 +186,8 @@ function middleOf({ id, surface }: Part): number {
   }
   const tree = treeOf(surface);
   const at = new Vector3();
-  const known = middles.get(id);
-  const planes = [...(known === undefined ? [] : [known]), (low + high) / 2, 0];
+  const lastMiddle = middles.get(id);
+  const planes = [...(lastMiddle === undefined ? [] : [lastMiddle]), (low + high) / 2, 0];
   const middle = middlePlane(
     surface.places,
     planes,
@@ -201,9 +202,9 @@ function stroke(part: Part, first: Point): Drag {
   const body = stage().body(id)!;
   const back = body.matrix.clone().invert();
   const scale = scaleOf(part);
-  const radius = now.size / scale;
-  const clay = new Clay(surface, shadingOf(surface), now.both ? middleOf(part) : null);
-  const brush = first.shift && !first.ctrl ? 'smooth' : now.brush;
+  const radius = state.size / scale;
+  const clay = new Clay(surface, shadingOf(surface), state.both ? middleOf(part) : null);
+  const brush = first.shift && !first.ctrl ? 'smooth' : state.brush;
   const start = stage().hit(first.x, first.y, [id])!;
   const level = new Plane().setFromNormalAndCoplanarPoint(stage().rig.looking, start.at);
   const inside = (at: Vector3) => at.clone().applyMatrix4(back);
@@ -215,10 +216,10 @@ function stroke(part: Part, first: Point): Drag {
     if (!hit || brush === 'grab') return;
     const at = inside(hit.at);
     const normal = hit.normal.clone().transformDirection(back);
-    const strength = (now.strength / 100) * (0.4 + 1.2 * point.force);
+    const strength = (state.strength / 100) * (0.4 + 1.2 * point.force);
     clay.dab(brush, { at: at.toArray(), normal: normal.toArray(), radius, strength, inward: first.ctrl });
     reshapeTree(surface, clay.places, at, radius);
-    ring?.show(hit.at, hit.normal, now.size);
+    ring?.show(hit.at, hit.normal, state.size);
   };
   if (brush === 'grab') clay.grab({ at: from.toArray(), radius });
   else touch(first);
@@ -230,11 +231,11 @@ function stroke(part: Part, first: Point): Drag {
       if (brush === 'grab') {
         const to = stage().ray(point.x, point.y).ray.intersectPlane(level, new Vector3());
         if (to) clay.pull(inside(to).sub(from).toArray());
-        if (to) ring?.show(to, start.normal, now.size);
+        if (to) ring?.show(to, start.normal, state.size);
       } else {
-        // As many touches as the way is long, so that a quick stroke isn't a row of dots.
-        const far = Math.hypot(point.x - last.x, point.y - last.y);
-        const count = Math.min(24, Math.max(1, Math.round(far / 7)));
+        // Adds touches along the way from the last event. Otherwise a quick stroke would be a row of dots.
+        const distance = Math.hypot(point.x - last.x, point.y - last.y);
+        const count = Math.min(24, Math.max(1, Math.round(distance / 7)));
         for (let i = 1; i <= count; i++)
           touch({
             ...point,
@@ -256,16 +257,16 @@ function stroke(part: Part, first: Point): Drag {
         places: clay.places,
         faces: { ...faces, mesh: { ...faces.mesh, places: clay.places } },
       };
-      handOn(surface, next);
+      passCachesOn(surface, next);
       const blob = movedPoints(numbers, places);
-      const level = lightLevel(part);
+      const level = coarserLevel(part);
       workshop.editing!.surface(
         level === null ? { op: 'verts', id, blob } : { op: 'lv_light', id, level, blob },
         next,
       );
     },
     cancel() {
-      forget(surface);
+      dropCaches(surface);
       body.refresh();
       stage().changed();
     },

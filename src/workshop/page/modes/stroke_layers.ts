@@ -4,40 +4,42 @@ import { movedPoints } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
-import { adjust, gestureEnds, valueOf } from '../live.js';
+import { adjust, endGesture, valueOf } from '../live.js';
 import { redraw, workshop } from '../state.js';
 
-/** Strokes that can be turned down later, or taken away: a smile, wrinkles, a dent. */
+/** Sculpting strokes that can be turned down or removed later, as a layer: a smile, wrinkles, a dent. */
 
-/** The surface as it was when the layer was begun, and after how many steps. */
-let begun: { id: string; places: Float32Array; after: number } | null = null;
+/**
+ * The layer that the owner is shaping now: the part's points when it was begun, and the number of steps before that.
+ */
+let newLayer: { id: string; places: Float32Array; after: number } | null = null;
 
-/** Undone past its beginning, or on other faces, there is no layer any more. */
-function current(part: Part): typeof begun {
-  const there =
-    begun?.id === part.id &&
-    begun.places.length === part.surface.places.length &&
-    workshop.editing!.unsaved >= begun.after;
-  return there ? begun : null;
+/** Null if the beginning of the layer was undone, or if the part has other points by now. */
+function currentLayer(part: Part): typeof newLayer {
+  const isThere =
+    newLayer?.id === part.id &&
+    newLayer.places.length === part.surface.places.length &&
+    workshop.editing!.unsaved >= newLayer.after;
+  return isThere ? newLayer : null;
 }
 
-async function keep(part: Part): Promise<void> {
-  const { places } = current(part)!;
+async function keepLayer(part: Part): Promise<void> {
+  const { places } = currentLayer(part)!;
   const now = part.surface.places;
   const offsets = now.map((v, i) => v - places[i]);
   const moved = [...Array(now.length / 3).keys()].filter(
     (p) => offsets[3 * p] || offsets[3 * p + 1] || offsets[3 * p + 2],
   );
-  begun = null;
+  newLayer = null;
   if (!moved.length) return redraw();
   const { strokes = [] } = part.record;
   const taken = new Set(strokes.map(({ name }) => name));
   let number = strokes.length + 1;
   while (taken.has(`Layer ${number}`)) number++;
-  const back = moved.flatMap((p) => [...places.subarray(3 * p, 3 * p + 3)]);
+  const oldPlaces = moved.flatMap((p) => [...places.subarray(3 * p, 3 * p + 3)]);
   await step(
     'Keeping it as a layer…',
-    { op: 'verts', id: part.id, blob: movedPoints(moved, back) },
+    { op: 'verts', id: part.id, blob: movedPoints(moved, oldPlaces) },
     {
       op: 'sculpt_layers',
       id: part.id,
@@ -51,7 +53,7 @@ async function keep(part: Part): Promise<void> {
 export function strokeLayers(part: Part): Drawn {
   const { id, record } = part;
   const { strokes = [] } = record;
-  const shaping = current(part);
+  const shaping = currentLayer(part);
   const op = (rows: readonly { name: string; amount: number }[]) =>
     ({
       op: 'sculpt_layers',
@@ -71,16 +73,16 @@ export function strokeLayers(part: Part): Drawn {
         : 'What you shape in a layer can be turned down later.',
     ),
     !shaping &&
-      strokes.map((one) => {
-        const gesture = `${id} strokes ${one.name}`;
-        const amount = valueOf(gesture, one.amount);
+      strokes.map((layer) => {
+        const gesture = `${id} strokes ${layer.name}`;
+        const amount = valueOf(gesture, layer.amount);
         return el(
           'div.row',
-          { key: one.name },
+          { key: layer.name },
           el(
             'div.grow',
             slider({
-              label: one.name,
+              label: layer.name,
               min: 0,
               max: 100,
               value: Math.round(100 * amount),
@@ -89,17 +91,17 @@ export function strokeLayers(part: Part): Drawn {
                 adjust(
                   gesture,
                   percent / 100,
-                  op(strokes.map((row) => (row === one ? { ...row, amount: percent / 100 } : row))),
+                  op(strokes.map((row) => (row === layer ? { ...row, amount: percent / 100 } : row))),
                   'Changing the layer…',
                 ),
-              onchange: gestureEnds,
+              onchange: endGesture,
             }),
           ),
           press(
             '×',
-            () => step('Taking the layer away…', op(strokes.filter((row) => row !== one))),
+            () => step('Taking the layer away…', op(strokes.filter((row) => row !== layer))),
             'sign small quiet',
-            { 'aria-label': `Remove ${one.name}` },
+            { 'aria-label': `Remove ${layer.name}` },
           ),
         );
       }),
@@ -107,11 +109,11 @@ export function strokeLayers(part: Part): Drawn {
       ? el(
           'div.row',
           { key: 'shaping' },
-          press('Keep as a layer', () => keep(part), 'small'),
+          press('Keep as a layer', () => keepLayer(part), 'small'),
           press(
             'No layer',
             () => {
-              begun = null;
+              newLayer = null;
               redraw();
             },
             'small quiet',
@@ -120,7 +122,7 @@ export function strokeLayers(part: Part): Drawn {
       : press(
           'Begin a layer',
           () => {
-            begun = { id, places: part.surface.places, after: workshop.editing!.unsaved };
+            newLayer = { id, places: part.surface.places, after: workshop.editing!.unsaved };
             redraw();
           },
           'small',

@@ -5,9 +5,9 @@ export interface Preset {
   id: string;
   label: string;
   about: string;
-  /** Only for a starter figure. */
+  /** Set if the preset only works with a figure. */
   figure?: true;
-  /** Its own choices, by the request's field. */
+  /** Further choices of this preset. `field` is the field of the request that they set. */
   more?: readonly { field: string; label: string; options: Options }[];
   request: MotionRequest;
 }
@@ -24,7 +24,7 @@ const CLOTH = {
   ],
 } as const;
 
-/** One click makes each of them good to post; what is below only refines it. */
+/** Each preset makes something good enough to post. The settings below it are optional. */
 export const PRESETS: readonly Preset[] = [
   {
     id: 'still',

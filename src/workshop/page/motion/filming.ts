@@ -5,7 +5,7 @@ import { fieldOf } from '../../../base/page/kit/form.js';
 import type { KeyPose } from '../../../motion/core/spec.js';
 import { slider } from '../frame/tool_button.js';
 import { CAMERAS, LOOKS, MOVES, POSES, PRESETS, SIZES, type Options } from './choices.js';
-import { figureId, isStill, now, preset, set } from './picked.js';
+import { figureId, isStill, filmChoices, preset, set } from './picked.js';
 
 function choice(label: string, value: string, options: Options, choose: (id: string) => void): Drawn {
   return fieldOf(
@@ -18,13 +18,13 @@ function choice(label: string, value: string, options: Options, choose: (id: str
   );
 }
 
-const studio = (change: object) => set({ studio: { ...now.studio, ...change } });
+const studio = (change: object) => set({ studio: { ...filmChoices.studio, ...change } });
 
 function poses(): Drawn {
   return el(
     'div.stack.tight',
     { key: 'poses' },
-    now.keys.map((pose, i) =>
+    filmChoices.keys.map((pose, i) =>
       el(
         'div.row.pose',
         { key: i },
@@ -35,26 +35,27 @@ function poses(): Drawn {
             'aria-label': `Pose ${i + 1}`,
             onchange: (event) =>
               set({
-                keys: now.keys.map((old, k) =>
+                keys: filmChoices.keys.map((old, k) =>
                   k === i ? ((event.target as HTMLSelectElement).value as KeyPose['pose']) : old,
                 ),
               }),
           },
           POSES.map(([id, words]) => el('option', { key: id, value: id }, words)),
         ),
-        now.keys.length > 2 &&
-          press('✕', () => set({ keys: now.keys.filter((_, k) => k !== i) }), 'small quiet', {
+        filmChoices.keys.length > 2 &&
+          press('✕', () => set({ keys: filmChoices.keys.filter((_, k) => k !== i) }), 'small quiet', {
             title: 'Take this pose out',
           }),
       ),
     ),
-    now.keys.length < 8 && press('Add a pose', () => set({ keys: [...now.keys, 'relaxed'] }), 'small'),
+    filmChoices.keys.length < 8 &&
+      press('Add a pose', () => set({ keys: [...filmChoices.keys, 'relaxed'] }), 'small'),
   );
 }
 
-export function filming(): Drawn {
+export function filmSection(): Drawn {
   const figure = figureId();
-  const { look, camera, move, size, quality } = now.studio;
+  const { look, camera, move, size, quality } = filmChoices.studio;
   const { request: chosen } = preset();
   return el(
     'section.stack.tight',
@@ -62,7 +63,7 @@ export function filming(): Drawn {
     el('h3', 'Make a video or photo'),
     el(
       'div.presets',
-      PRESETS.filter((one) => !one.figure || figure).map(({ id, label, about, request: one }) =>
+      PRESETS.filter((preset) => !preset.figure || figure).map(({ id, label, about, request }) =>
         el(
           'button',
           {
@@ -70,16 +71,20 @@ export function filming(): Drawn {
             type: 'button',
             title: about,
             'data-preset': id,
-            'aria-pressed': String(id === now.preset),
+            'aria-pressed': String(id === filmChoices.preset),
             onclick: () =>
               set({
                 preset: id,
-                seconds: one.seconds ?? 4,
+                seconds: request.seconds ?? 4,
                 more: {},
                 studio: {
-                  ...now.studio,
+                  ...filmChoices.studio,
                   size:
-                    one.kind === 'still' ? 'square' : now.studio.size === 'square' ? '720p' : now.studio.size,
+                    request.kind === 'still'
+                      ? 'square'
+                      : filmChoices.studio.size === 'square'
+                        ? '720p'
+                        : filmChoices.studio.size,
                 },
               }),
           },
@@ -90,8 +95,8 @@ export function filming(): Drawn {
     el('p.hint', preset().about),
     chosen.kind === 'pose' && poses(),
     preset().more?.map(({ field, label, options }) =>
-      choice(label, now.more[field] ?? options[0][0], options, (id) =>
-        set({ more: { ...now.more, [field]: id } }),
+      choice(label, filmChoices.more[field] ?? options[0][0], options, (id) =>
+        set({ more: { ...filmChoices.more, [field]: id } }),
       ),
     ),
     choice('Look', look!, LOOKS, (id) => studio({ look: id })),
@@ -110,7 +115,7 @@ export function filming(): Drawn {
             label: 'Length',
             min: 1,
             max: 12,
-            value: now.seconds,
+            value: filmChoices.seconds,
             unit: 's',
             oninput: (seconds) => set({ seconds }),
           }),
@@ -119,8 +124,8 @@ export function filming(): Drawn {
             'label.check',
             el('input', {
               type: 'checkbox',
-              checked: now.studio.transparent === true,
-              onchange: () => studio({ transparent: !now.studio.transparent }),
+              checked: filmChoices.studio.transparent === true,
+              onchange: () => studio({ transparent: !filmChoices.studio.transparent }),
             }),
             el('span', 'No background'),
           ),

@@ -15,7 +15,7 @@ function set(changes: Partial<typeof picked>): void {
 
 const make = () => makeGameFiles({ levels: picked.levels, scale: picked.life ? 'life' : 'printed' });
 
-export function gaming(): Drawn {
+export function gameSection(): Drawn {
   const figure = figureId();
   return el(
     'section.stack.tight',
@@ -32,7 +32,7 @@ export function gaming(): Drawn {
           onchange: () =>
             set({
               levels: picked.levels.includes(id)
-                ? picked.levels.filter((one) => one !== id)
+                ? picked.levels.filter((level) => level !== id)
                 : [...picked.levels, id],
             }),
         }),

@@ -28,7 +28,7 @@ test("a film goes to the phone from its own model, not from another's folder", a
   expect(toPhone()).toBe(0);
 });
 
-test('who opens another model while one is filmed reads which one that is, also after game files were refused', async () => {
+test('while a model is being filmed, other models show its name, even after game files were refused', async () => {
   open('owl');
   Object.assign(workshop.office, { note() {} });
   let filmed = (_answer: never) => {};
@@ -42,7 +42,7 @@ test('who opens another model while one is filmed reads which one that is, also 
   expect(line()).toBe('Getting the model ready');
   open('mug');
   expect(line()).toBe('owl: Getting the model ready');
-  // They were begun before the film had taken their button away.
+  // The game files were started before the film had disabled their button.
   call.mockResolvedValueOnce({ ok: false, error: 'Wait for it, or press Stop.' } as never);
   await makeGameFiles({ levels: ['light'], scale: 'printed' });
   expect(line()).toBe('owl: Getting the model ready');
@@ -50,7 +50,7 @@ test('who opens another model while one is filmed reads which one that is, also 
   await film;
 });
 
-test('whoever went back to the office hears there what came of their film or game files', async () => {
+test('an owner who went back to the office is told there when a film or game files are ready', async () => {
   open('owl');
   const note = vi.fn();
   Object.assign(workshop.office, { note });

@@ -6,17 +6,17 @@ import { running as runningBar } from '../../../base/page/kit/drawn.js';
 import { MOTION_PROGRESS, type MotionCalls } from '../../../motion/core/channels.js';
 import type { GameOptions, MotionRequest } from '../../../motion/core/spec.js';
 import { modelName, shownModel } from '../actions.js';
-import { madeFile } from '../frame/made_file.js';
+import { madeFileRow } from '../frame/made_file.js';
 import { redraw, say, tellOffice, workshop } from '../state.js';
 import { madeToPhone } from '../to_phone.js';
-import { figureId, now, preset } from './picked.js';
+import { figureId, filmChoices, preset } from './picked.js';
 
 const film = calls<MotionCalls>('motion');
 
-/** A job of the back end: it goes on when the panel closes, and when the owner opens another model. */
+/** What the back end is making. It goes on when the panel closes or the owner opens another model. */
 let job: { text: string; pct: number | null; model?: string; title: string } | null = null;
-/** `model`: the uid of the one that it was made of. */
-let made: readonly { token: string; name: string; model?: string }[] = [];
+/** The last files that were made. `model` is the uid of the model that they were made from. */
+let madeFiles: readonly { token: string; name: string; model?: string }[] = [];
 on(MOTION_PROGRESS, (progress) => {
   if (job) job = { ...job, ...progress };
   redraw();
@@ -34,7 +34,7 @@ async function run<T extends { ok: boolean; error?: string; stopped?: boolean }>
   work: Promise<T>,
 ): Promise<T | null> {
   if (job) {
-    // Begun at the same moment: the back end refuses it, and the other keeps its progress.
+    // Another job was started at the same moment. The back end refuses this one, and the other keeps its progress.
     tell((await attempt(work)).error, true);
     return null;
   }
@@ -60,11 +60,11 @@ function request(): MotionRequest {
   const { request: base, figure } = preset();
   return {
     ...base,
-    ...now.more,
-    seconds: now.seconds,
-    studio: now.studio,
+    ...filmChoices.more,
+    seconds: filmChoices.seconds,
+    studio: filmChoices.studio,
     ...(figure && { part: figureId() }),
-    ...(base.kind === 'pose' && { keys: now.keys.map((pose) => ({ pose })) }),
+    ...(base.kind === 'pose' && { keys: filmChoices.keys.map((pose) => ({ pose })) }),
   } as MotionRequest;
 }
 
@@ -72,7 +72,7 @@ export async function makeFilm(): Promise<void> {
   const model = workshop.item?.uid;
   const answer = await run('A film', film.make(...(await shownModel()), request()));
   if (!answer?.ok) return;
-  made = [{ ...answer, model }, ...made].slice(0, 6);
+  madeFiles = [{ ...answer, model }, ...madeFiles].slice(0, 6);
   tell(`${answer.name} is in the model's folder.`);
 }
 
@@ -81,11 +81,10 @@ export async function makeGameFiles(options: GameOptions): Promise<void> {
   const name = modelName();
   const answer = await run('Game files', film.game(...(await shownModel()), options));
   if (!answer?.ok) return;
-  made = [...answer.files.map((file) => ({ ...file, model })), ...made].slice(0, 6);
+  madeFiles = [...answer.files.map((file) => ({ ...file, model })), ...madeFiles].slice(0, 6);
   tell(`The game files of ${name} are in its folder.`);
 }
 
-/** How far the job is; nothing when there is none. */
 export const progress = (): Drawn =>
   job &&
   runningBar({
@@ -95,13 +94,16 @@ export const progress = (): Drawn =>
   });
 
 export const results = (): Drawn =>
-  made.length > 0 &&
+  madeFiles.length > 0 &&
   el(
     'section.stack.tight',
     { key: 'made' },
     el('h3', 'Made just now'),
     el(
       'ul.files',
-      made.map((file) => [madeFile(file, film), file.model === workshop.item?.uid && madeToPhone(file.name)]),
+      madeFiles.map((file) => [
+        madeFileRow(file, film),
+        file.model === workshop.item?.uid && madeToPhone(file.name),
+      ]),
     ),
   );

@@ -3,8 +3,8 @@ import { chosenIds } from '../actions.js';
 import { redraw, workshop } from '../state.js';
 import { PRESETS } from './choices.js';
 
-/** What the owner picked, as long as the app runs. */
-export const now = {
+/** The owner's choices. They are kept until Pelmora closes. */
+export const filmChoices = {
   preset: 'still',
   seconds: 4,
   studio: {
@@ -18,12 +18,12 @@ export const now = {
   more: {} as Record<string, string>,
 };
 
-export function set(changes: Partial<typeof now>): void {
-  Object.assign(now, changes);
+export function set(changes: Partial<typeof filmChoices>): void {
+  Object.assign(filmChoices, changes);
   redraw();
 }
 
-export const preset = () => PRESETS.find(({ id }) => id === now.preset)!;
+export const preset = () => PRESETS.find(({ id }) => id === filmChoices.preset)!;
 export const figureId = () => {
   const figures = workshop.editing?.parts.filter(({ record }) => record.kind === 'figure') ?? [];
   return (figures.find(({ id }) => chosenIds().includes(id)) ?? figures[0])?.id;

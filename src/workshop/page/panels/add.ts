@@ -1,7 +1,7 @@
 import { wontFit } from '../../../base/core/lettering.js';
 import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { viewOf } from '../../core/place.js';
+import { viewOf } from '../../core/geometry.js';
 import { step } from '../actions.js';
 import type { Panel } from '../panel.js';
 import { redraw, workshop } from '../state.js';
@@ -14,22 +14,22 @@ const SHAPES = [
   { shape: 'cone', label: 'Cone' },
   { shape: 'ring', label: 'Ring' },
 ] as const;
-/** New parts get the next filament, so that one tells them apart. */
+/** Each new part gets the next color, so that parts are easy to tell apart. */
 const COLORS = ['#d8392b', '#e2a233', '#27336b', '#8aa653', '#1f7f80', '#eda08f'];
 
 let text = '';
-/** The engine makes no more letters than this. */
-const wrong = () => wontFit(text, { max: 60 });
+/** Why this text can't be made. The engine makes at most 60 letters. */
+const textError = () => wontFit(text, { max: 60 });
 
 async function put(shape: (typeof SHAPES)[number]['shape'] | 'text', words?: string): Promise<void> {
   workshop.panel = null;
   const color = COLORS[(workshop.editing?.parts.length ?? 0) % COLORS.length];
   redraw();
-  // The letters of the tools work at once on what is new.
+  // With the focus on the view, the tools' keyboard shortcuts work on the new part right away.
   stage().canvas.focus({ preventScroll: true });
   const first = !workshop.editing?.parts.length;
-  const done = await step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
-  if (done && first) stage().fit(undefined, viewOf(stage().box()));
+  const isAdded = await step('Adding it…', { op: 'add', shape, color, ...(words && { text: words }) });
+  if (isAdded && first) stage().fit(undefined, viewOf(stage().box()));
 }
 
 export const add: Panel = {
@@ -47,7 +47,7 @@ export const add: Panel = {
       {
         onsubmit: (event) => {
           event.preventDefault();
-          if (wrong()) return;
+          if (textError()) return;
           if (text.trim()) void put('text', text.trim());
           text = '';
         },
@@ -63,6 +63,6 @@ export const add: Panel = {
       }),
       press('Add 3D text', () => {}, 'small', { type: 'submit' }),
     ),
-    wrong() && el('p.message.bad', { role: 'status' }, wrong()),
+    textError() && el('p.message.bad', { role: 'status' }, textError()),
   ],
 };

@@ -3,10 +3,10 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { Part } from '../../core/parts.js';
-import { sizeOf } from '../../core/place.js';
+import { sizeOf } from '../../core/geometry.js';
 import { chosen, step } from '../actions.js';
 import { visit } from '../library/browse.js';
-import { adjust, gestureEnds, valueOf } from '../live.js';
+import { adjust, endGesture, valueOf } from '../live.js';
 import type { Panel } from '../panel.js';
 import { closePanel, LIBRARY, openPanel, redraw, redrawNow, say, workshop } from '../state.js';
 import { colorRow } from '../side/colors.js';
@@ -14,7 +14,9 @@ import { stage } from '../view/view.js';
 
 type Figure = NonNullable<Part['record']['figure']>;
 
-/** For what the engine calls differently than people do; the others are said as they are. */
+/**
+ * Names of poses and other choices, where the engine's own name isn't clear enough. The others are shown as they are.
+ */
 const WORDS: Record<string, string> = {
   hips: 'Hands on hips',
   crossed: 'Arms crossed',
@@ -31,7 +33,7 @@ const WORDS: Record<string, string> = {
   none: 'None',
   auto: 'By itself',
 };
-const said = (id: string) => WORDS[id] ?? id[0].toUpperCase() + id.slice(1).replaceAll('_', ' ');
+const labelOf = (id: string) => WORDS[id] ?? id[0].toUpperCase() + id.slice(1).replaceAll('_', ' ');
 
 const HANDS = ['auto', 'open', 'relaxed', 'fist', 'grip'] as const;
 const FACES = ['neutral', 'smile', 'laugh', 'sad', 'angry', 'surprised', 'wink', 'sleepy'] as const;
@@ -42,7 +44,7 @@ const BASES = [
   { id: 'hex', label: 'Hexagon' },
   { id: 'none', label: 'None' },
 ] as const;
-/** How tall tabletop figures are. */
+/** Usual heights of tabletop figures. */
 const HEIGHTS = [
   { id: '28', label: '28 mm' },
   { id: '32', label: '32 mm' },
@@ -57,52 +59,60 @@ const TABS = [
   { id: 'mini', label: 'Mini' },
 ] as const;
 
-const now = {
+const state = {
   tab: 'pose' as (typeof TABS)[number]['id'],
   height: '32' as (typeof HEIGHTS)[number]['id'],
   base: 'round' as (typeof BASES)[number]['id'],
   resin: false,
 };
 
-function set(changes: Partial<typeof now>): void {
-  Object.assign(now, changes);
+function set(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
   redraw();
 }
 
-/** The chosen figure, or that of the chosen hat; else the first there is. */
+/** The selected figure, or the one that wears the selected part, or else the first one. */
 function figureNow(): Part | undefined {
   const figures = workshop.editing?.parts.filter(({ record }) => record.figure) ?? [];
-  const [one] = chosen();
-  return figures.find(({ id }) => id === one?.id || id === one?.record.on) ?? figures[0];
+  const [selected] = chosen();
+  return figures.find(({ id }) => id === selected?.id || id === selected?.record.on) ?? figures[0];
 }
 
-/** A character from elsewhere gets joints of its own, and then takes poses too. */
-function adopting(): Drawn {
+/** Offers to give an imported character joints, so that it can be posed. */
+function offerJoints(): Drawn {
   const { parts } = workshop.editing!;
-  const [one] = chosen().length ? chosen() : parts;
-  const own = one && !one.record.figure && !one.record.on && ['mesh', 'design'].includes(one.record.kind);
-  if (!own || (!chosen().length && parts.length > 1)) return null;
-  const [wide, deep, high] = sizeOf(one.record);
-  // No box and no ball is offered legs.
-  if (high < 0.8 * wide || high < 1.3 * deep || one.record.faces < 500) return null;
+  const [candidate] = chosen().length ? chosen() : parts;
+  const canGetJoints =
+    candidate &&
+    !candidate.record.figure &&
+    !candidate.record.on &&
+    ['mesh', 'design'].includes(candidate.record.kind);
+  if (!canGetJoints || (!chosen().length && parts.length > 1)) return null;
+  const [wide, deep, high] = sizeOf(candidate.record);
+  // Skips shapes that can't be a character on two legs, such as boxes and balls.
+  if (high < 0.8 * wide || high < 1.3 * deep || candidate.record.faces < 500) return null;
   return el(
     'section.stack.tight',
     { key: 'adopt' },
     el('h3', 'A character of your own'),
     el(
       'p.hint',
-      `Does ${one.record.name} stand on two legs, its arms hanging or stretched out? Then it can learn to move.`,
+      `Does ${candidate.record.name} stand on two legs, its arms hanging or stretched out? Then it can learn to move.`,
     ),
-    press('Make it movable', () => step('Finding its joints…', { op: 'motion_rig', id: one.id }), 'block'),
+    press(
+      'Make it movable',
+      () => step('Finding its joints…', { op: 'motion_rig', id: candidate.id }),
+      'block',
+    ),
   );
 }
 
-/** The figure that a mini was made of can be posed and dressed again, also after saving. */
-function bringBack(): Drawn {
+/** Offers to bring back the figure that a mini was made from. It can be posed and dressed again, even after saving. */
+function offerFigureBack(): Drawn {
   const minis = workshop.editing!.parts.filter(({ record }) => record.instead_of);
   const mini = minis.find(({ id }) => id === chosen()[0]?.id) ?? minis[0];
   if (!mini) return null;
-  // Its copies and pieces stand for the same figure.
+  // Copies and pieces of the mini come from the same figure, so they are replaced too.
   const [first] = mini.record.instead_of!;
   const ids = minis.filter(({ record }) => record.instead_of!.includes(first)).map(({ id }) => id);
   return el(
@@ -122,8 +132,7 @@ function bringBack(): Drawn {
   );
 }
 
-/** Nobody is here yet. */
-const start = () =>
+const noFigure = () =>
   el(
     'section.stack.tight',
     el('p', 'There is no figure here yet.'),
@@ -138,27 +147,27 @@ const start = () =>
     ),
   );
 
-function body(): Drawn {
+function figureSide(): Drawn {
   const part = figureNow();
-  if (!part) return bringBack() ?? [adopting(), start()];
+  if (!part) return offerFigureBack() ?? [offerJoints(), noFigure()];
   const figure = part.record.figure!;
   return [
     el(
       'section.figure-tabs',
       { key: 'tabs' },
-      segments('What to change', TABS, now.tab, (tab) => set({ tab })),
+      segments('What to change', TABS, state.tab, (tab) => set({ tab })),
     ),
-    { pose: posing, body: shaping, outfit: dressing, mini: shrinking }[now.tab](part.id, figure),
-    bringBack(),
-    adopting(),
+    { pose: poseTab, body: bodyTab, outfit: outfitTab, mini: miniTab }[state.tab](part.id, figure),
+    offerFigureBack(),
+    offerJoints(),
   ];
 }
 
-/** A change that shows at once, as one step. */
-function once(name: string, value: string, op: Edit, text = 'Moving…'): void {
-  gestureEnds();
+/** Makes a change with a single click, as an undo step of its own. */
+function changeOnce(name: string, value: string, op: Edit, text = 'Moving…'): void {
+  endGesture();
   adjust(name, value, op, text);
-  gestureEnds();
+  endGesture();
 }
 
 function choices(
@@ -174,25 +183,30 @@ function choices(
       el(
         'button',
         { key: id, type: 'button', 'aria-pressed': String(id === current), onclick: () => pick(id) },
-        said(id),
+        labelOf(id),
       ),
     ),
   );
 }
 
-function posing(id: string, figure: Figure): Drawn {
+function poseTab(id: string, figure: Figure): Drawn {
   const pose = valueOf(`${id} pose`, figure.pose);
   const hands = valueOf(`${id} hands`, figure.hands);
   return el(
     'section.stack.tight',
     { key: 'pose' },
     choices('Pose', figure.poses, pose, (to) =>
-      once(`${id} pose`, to, { op: 'pose', id, pose: to, sliders: straight(figure) }),
+      changeOnce(`${id} pose`, to, { op: 'pose', id, pose: to, sliders: resetSliders(figure) }),
     ),
     figure.outfits.length > 0 && [
       el('h3', 'Hands'),
       choices('Hands', HANDS, hands, (to) =>
-        once(`${id} hands`, to, { op: 'pose', id, pose: 'current', hands: to as (typeof HANDS)[number] }),
+        changeOnce(`${id} hands`, to, {
+          op: 'pose',
+          id,
+          pose: 'current',
+          hands: to as (typeof HANDS)[number],
+        }),
       ),
     ],
     el('h3', 'A little more'),
@@ -200,13 +214,13 @@ function posing(id: string, figure: Figure): Drawn {
   );
 }
 
-/** A pose is taken as it is meant, without what was pulled before. */
-const straight = ({ sliders: all }: Figure) =>
+/** Sets the pose's sliders back to 0, so that a new pose looks as it was designed. */
+const resetSliders = ({ sliders: all }: Figure) =>
   Object.fromEntries(all.filter(({ group }) => group === 'pose').map(({ id }) => [id, 0]));
 
 function sliders(id: string, figure: Figure, group: 'pose' | 'shape'): Drawn {
   return figure.sliders
-    .filter((one) => one.group === group)
+    .filter((slider) => slider.group === group)
     .map(({ id: slider, label, min, max, value: known }) => {
       const name = `${id} ${slider}`;
       const value = valueOf(name, known);
@@ -219,7 +233,7 @@ function sliders(id: string, figure: Figure, group: 'pose' | 'shape'): Drawn {
         if (next !== value) adjust(name, next, op, group === 'pose' ? 'Moving…' : 'Changing the body…');
       };
       const read = (event: Event) => Number((event.target as HTMLInputElement).value);
-      // From the middle, where it was made, to either side.
+      // The slider's bar begins at 0, which is the original shape, and goes to either side.
       const [zero, at] = [0, value].map((v) => (100 * (v - min)) / (max - min));
       return el(
         'label.slider.figure-slider',
@@ -235,19 +249,19 @@ function sliders(id: string, figure: Figure, group: 'pose' | 'shape'): Drawn {
           oninput: (event) => to(read(event)),
           onchange: (event) => {
             to(read(event));
-            gestureEnds();
+            endGesture();
           },
           ondblclick: () => {
             to(0);
-            gestureEnds();
+            endGesture();
           },
         }),
       );
     });
 }
 
-function shaping(id: string, figure: Figure): Drawn {
-  const own = figure.body === 'own';
+function bodyTab(id: string, figure: Figure): Drawn {
+  const isImported = figure.body === 'own';
   const face = valueOf(`${id} face`, figure.face ?? '');
   return el(
     'section.stack.tight',
@@ -256,14 +270,14 @@ function shaping(id: string, figure: Figure): Drawn {
     colorRow(
       'Skin',
       valueOf(`${id} skin`, figure.skin),
-      (color) => once(`${id} skin`, color, { op: 'skin', id, color }, 'Coloring…'),
+      (color) => changeOnce(`${id} skin`, color, { op: 'skin', id, color }, 'Coloring…'),
       7,
       SKINS,
     ),
-    !own && [
+    !isImported && [
       el('h3', 'Expression'),
       choices('Expression', FACES, face, (to) =>
-        once(
+        changeOnce(
           `${id} face`,
           to,
           { op: 'expression', id, face: to as (typeof FACES)[number] },
@@ -278,7 +292,7 @@ function shaping(id: string, figure: Figure): Drawn {
   );
 }
 
-function dressing(id: string, figure: Figure): Drawn {
+function outfitTab(id: string, figure: Figure): Drawn {
   const shelf = (to: string) => () => {
     openPanel(LIBRARY);
     visit(to);
@@ -310,25 +324,25 @@ function dressing(id: string, figure: Figure): Drawn {
   );
 }
 
-function shrinking(id: string): Drawn {
+function miniTab(id: string): Drawn {
   return el(
     'section.stack.tight',
     { key: 'mini' },
     el('p.hint', 'The figure with all it wears becomes one solid piece on a base, ready to print and paint.'),
     el('h3', 'Height'),
-    segments('Height', HEIGHTS, now.height, (height) => set({ height })),
+    segments('Height', HEIGHTS, state.height, (height) => set({ height })),
     el('h3', 'Base'),
-    segments('Base', BASES, now.base, (base) => set({ base })),
+    segments('Base', BASES, state.base, (base) => set({ base })),
     el(
       'label.check',
-      el('input', { type: 'checkbox', checked: now.resin, onchange: () => set({ resin: !now.resin }) }),
+      el('input', { type: 'checkbox', checked: state.resin, onchange: () => set({ resin: !state.resin }) }),
       el('span', 'For a resin printer', el('small', 'Keeps finer detail.')),
     ),
     press(
       'Make the mini',
       async () => {
-        const mini = { height: Number(now.height), base: now.base, resin: now.resin };
-        // Beside it the large one would be printed too.
+        const mini = { height: Number(state.height), base: state.base, resin: state.resin };
+        // The mini takes the figure's place. Otherwise both would be printed.
         if (!(await step('Making your mini…', { op: 'minify', id, ...mini, instead: true }))) return;
         closePanel();
         redrawNow();
@@ -346,15 +360,15 @@ export const figure: Panel = {
   title: 'Pose, shape and dress a figure, or make a mini of it',
   icon: 'pose',
   group: 'change',
-  side: body,
+  side: figureSide,
 };
 
-/** The way there from a chosen figure. */
+/** Buttons that open this panel, among the settings of a selected figure. */
 export function figureSettings(): Drawn {
-  const [one] = chosen();
-  if (!one.record.figure) return null;
-  const open = (tab: typeof now.tab) => () => {
-    now.tab = tab;
+  const [selected] = chosen();
+  if (!selected.record.figure) return null;
+  const open = (tab: typeof state.tab) => () => {
+    state.tab = tab;
     openPanel(figure.id);
   };
   return el(

@@ -17,7 +17,7 @@ const KINDS = [
   { id: 'hole', label: 'Hole', about: 'A round hole. For a peg make it 0.4 mm wider than the peg.' },
 ] as const;
 
-const now = {
+const state = {
   kind: 'magnet' as (typeof KINDS)[number]['id'],
   magnet: MAGNETS[0] as (typeof MAGNETS)[number],
 };
@@ -25,13 +25,13 @@ const size = { peg: { dia: 5, depth: 6 }, hole: { dia: 5.4, depth: 6.4 } };
 
 let ring: Ring | null = null;
 
-function under(x: number, y: number, hovering = false): Hit | null {
+function hitUnder(x: number, y: number, hovering = false): Hit | null {
   const hit = stage().hit(x, y, undefined, hovering);
   const record = workshop.editing?.parts.find(({ id }) => id === hit?.id)?.record;
   return record && !isModel(record) ? null : hit;
 }
 
-const width = () => (now.kind === 'magnet' ? Number.parseInt(now.magnet, 10) : size[now.kind].dia);
+const width = () => (state.kind === 'magnet' ? Number.parseInt(state.magnet, 10) : size[state.kind].dia);
 
 export const joints: Panel = {
   id: 'wsJointBtn',
@@ -48,11 +48,11 @@ export const joints: Panel = {
     stage().canvas.style.cursor = '';
   },
   side: () => {
-    const { kind } = now;
+    const { kind } = state;
     return el(
       'section.stack.tight',
       segments('What to put in', KINDS, kind, (id) => {
-        now.kind = id;
+        state.kind = id;
         redraw();
       }),
       el('p.hint', KINDS.find(({ id }) => id === kind)!.about),
@@ -62,13 +62,13 @@ export const joints: Panel = {
             el(
               'select.input',
               {
-                value: now.magnet,
+                value: state.magnet,
                 onchange: (event) => {
-                  now.magnet = (event.target as HTMLSelectElement).value as typeof now.magnet;
+                  state.magnet = (event.target as HTMLSelectElement).value as typeof state.magnet;
                   redraw();
                 },
               },
-              MAGNETS.map((one) => el('option', { value: one }, `${one.replace('x', ' × ')} mm`)),
+              MAGNETS.map((size) => el('option', { value: size }, `${size.replace('x', ' × ')} mm`)),
             ),
           )
         : el(
@@ -92,25 +92,25 @@ export const joints: Panel = {
       el('p.hint', 'Each click makes one. Undo takes the last one back.'),
     );
   },
-  hand: {
+  pointer: {
     hover(point) {
-      const hit = point && under(point.x, point.y, true);
+      const hit = point && hitUnder(point.x, point.y, true);
       stage().canvas.style.cursor = hit ? 'crosshair' : '';
       if (hit) ring?.show(hit.at, hit.normal, width() / 2, 'rgb(47 107 208 / 55%)');
       else ring?.hide();
     },
     click({ x, y }) {
-      const hit = under(x, y);
+      const hit = hitUnder(x, y);
       if (!hit) return;
       ring?.hide();
-      const { kind } = now;
+      const { kind } = state;
       const op: Edit = {
         op: 'joint',
         id: hit.id,
         kind,
         at: hit.at.toArray(),
         normal: hit.normal.toArray(),
-        ...(kind === 'magnet' ? { magnet: now.magnet } : size[kind]),
+        ...(kind === 'magnet' ? { magnet: state.magnet } : size[kind]),
       };
       void step(`Making the ${kind}…`, op);
     },

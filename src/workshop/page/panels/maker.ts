@@ -11,41 +11,41 @@ import exact from '../../../engine/blender/exact/cad_kinds.json';
 import type { PartParam } from '../../../parts/core/catalogue.js';
 import type { Surface } from '../../core/surface.js';
 import { chosen, modelName, step } from '../actions.js';
-import { madeFile } from '../frame/made_file.js';
-import { remaking, resized, setting } from '../library/params.js';
+import { madeFileRow } from '../frame/made_file.js';
+import { askBeforeRebuild, resizedNote, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
 import type { Panel } from '../panel.js';
-import { redraw, say, workshop, told } from '../state.js';
+import { redraw, say, workshop, showResult } from '../state.js';
 
-/** Parts that are built from their numbers, hardware to buy, and drawings of them. */
+/** Parts that are built from exact sizes, hardware to buy, and drawings of the model. */
 
 const cad = calls<CadCalls>('cad');
 const { kinds, hardware } = exact;
 const kindOf = (id: string | undefined) => kinds.find((kind) => kind.id === id);
 
-const now = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: usualPaper(navigator.language) };
+const state = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: usualPaper(navigator.language) };
 let drawing: (Drawing & { of?: string }) | null = null;
-/** What a check said holds for as long as the part stays as it was. */
+/** Results of "Does it move freely?". They hold as long as the part isn't changed. */
 const checked = new WeakMap<Surface, JointCheck>();
 
-/** The exact part's own numbers, among the settings of what is selected. */
+/** The sizes of an exact part, among the settings of the selected part. */
 export function exactSettings(): Drawn {
-  const [one] = chosen();
-  const kind = kindOf(one.record.exact?.kind);
+  const [part] = chosen();
+  const kind = kindOf(part.record.exact?.kind);
   if (!kind) return null;
-  const { values } = one.record.exact!;
+  const { values } = part.record.exact!;
   const params = kind.values as unknown as PartParam[];
-  const found = checked.get(one.surface);
+  const result = checked.get(part.surface);
   return el(
     'div.wl-params',
-    { key: `exact ${one.id}` },
-    resized(one),
-    remaking(one) ||
+    { key: `exact ${part.id}` },
+    resizedNote(part),
+    askBeforeRebuild(part) ||
       params.map((param) =>
         setting(
-          one.id,
+          part.id,
           param,
-          valueOf(`${one.id} ${param.key}`, values[param.key] ?? param.default),
+          valueOf(`${part.id} ${param.key}`, values[param.key] ?? param.default),
           (id, changed) => ({
             op: 'cad_rebuild',
             id,
@@ -54,7 +54,7 @@ export function exactSettings(): Drawn {
         ),
       ),
     kind.joint && press('Does it move freely?', check, 'small', { id: 'wsCheckJoint' }),
-    kind.joint && found && verdict(found),
+    kind.joint && result && verdict(result),
   );
 }
 
@@ -69,28 +69,28 @@ function verdict({ text, free, safe, strain_pct: strain }: JointCheck): Drawn {
 }
 
 async function check(): Promise<void> {
-  const [one] = chosen();
-  await workshop.keepTrial?.();
+  const [part] = chosen();
+  await workshop.applyPreview?.();
   const answer = await workshop.editing!.make('Moving the joint…', (...shown) =>
-    attempt(cad.check(...shown, one.id)),
+    attempt(cad.check(...shown, part.id)),
   );
-  if (answer.ok) checked.set(one.surface, answer);
-  told(answer);
+  if (answer.ok) checked.set(part.surface, answer);
+  showResult(answer);
 }
 
 async function draw(): Promise<void> {
   const editing = workshop.editing!;
   const title = modelName().slice(0, 60);
-  await workshop.keepTrial?.();
+  await workshop.applyPreview?.();
   const answer = await editing.make('Making your drawing…', (...shown) =>
-    attempt(cad.drawing(...shown, { sheet: now.sheet, title })),
+    attempt(cad.drawing(...shown, { sheet: state.sheet, title })),
   );
-  if (!answer.ok) return void told(answer);
+  if (!answer.ok) return void showResult(answer);
   drawing = { of: editing.sid, ...answer };
   say(`${answer.name} is in the model's folder.`);
 }
 
-function sheets(): Drawn {
+function drawings(): Drawn {
   return el(
     'section.stack.tight',
     { key: 'drawing' },
@@ -99,24 +99,24 @@ function sheets(): Drawn {
     segments(
       'Paper',
       (Object.keys(PAPERS) as Paper[]).map((id) => ({ id, label: PAPERS[id].name })),
-      now.sheet,
+      state.sheet,
       (sheet) => {
-        now.sheet = sheet;
+        state.sheet = sheet;
         redraw();
       },
     ),
     press('Make a drawing', draw, 'block', { id: 'wsDrawing', disabled: !workshop.editing?.parts.length }),
     drawing &&
       drawing.of === workshop.editing?.sid && [
-        el('ul.files', madeFile(drawing, cad)),
+        el('ul.files', madeFileRow(drawing, cad)),
         drawing.buy.length > 0 &&
           el('p.hint', `To buy: ${drawing.buy.map(({ name, qty }) => `${qty} × ${name}`).join(', ')}.`),
       ],
   );
 }
 
-function buying(): Drawn {
-  const { sizes } = hardware.find(({ id }) => id === now.hardware)!;
+function hardwareToBuy(): Drawn {
+  const { sizes } = hardware.find(({ id }) => id === state.hardware)!;
   const select = (label: string, value: string, options: [string, string][], set: (value: string) => void) =>
     fieldOf(
       label,
@@ -141,18 +141,18 @@ function buying(): Drawn {
       'div.pair',
       select(
         'What',
-        now.hardware,
+        state.hardware,
         hardware.map(({ id, name }) => [id, name]),
         (id) => {
-          now.hardware = id;
-          now.size = hardware.find((one) => one.id === id)!.sizes[0];
+          state.hardware = id;
+          state.size = hardware.find((item) => item.id === id)!.sizes[0];
         },
       ),
       select(
         'Size',
-        now.size,
+        state.size,
         sizes.map((size) => [size, size.replace('x', ' × ')]),
-        (size) => (now.size = size),
+        (size) => (state.size = size),
       ),
     ),
     el(
@@ -168,8 +168,8 @@ function buying(): Drawn {
 const place = (hole: boolean) =>
   step(hole ? 'Adding the hole…' : 'Adding it…', {
     op: 'cad_hw_place',
-    hardware: now.hardware,
-    size: now.size,
+    hardware: state.hardware,
+    size: state.size,
     hole,
   });
 
@@ -204,7 +204,7 @@ export const maker: Panel = {
         ),
       ),
     ),
-    buying(),
-    sheets(),
+    hardwareToBuy(),
+    drawings(),
   ],
 };

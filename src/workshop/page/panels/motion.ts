@@ -1,7 +1,7 @@
 import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { filming } from '../motion/filming.js';
-import { gaming } from '../motion/games.js';
+import { filmSection } from '../motion/filming.js';
+import { gameSection } from '../motion/games.js';
 import { isMaking, makeFilm, progress, results } from '../motion/jobs.js';
 import { isStill } from '../motion/picked.js';
 import { canPreview, endPreview, isPlaying, play } from '../motion/preview.js';
@@ -16,7 +16,7 @@ export const motion: Panel = {
   group: 'out',
   closed: endPreview,
   side: () => [
-    filming(),
+    filmSection(),
     el(
       'section.make',
       { key: 'make' },
@@ -35,6 +35,6 @@ export const motion: Panel = {
           ],
     ),
     results(),
-    gaming(),
+    gameSection(),
   ],
 };

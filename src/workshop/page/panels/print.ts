@@ -7,25 +7,25 @@ import { neighbours } from '../../../office/page/api.js';
 import { slicersHere } from '../../../printer/page/api.js';
 import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
 import { PLACES } from '../../core/places.js';
-import { chosenIds, modelName, uncut } from '../actions.js';
-import { fitsOrAnyway, printableNow, splitForSlicer, whatIsLarge } from '../print/fitting.js';
-import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
-import { findSlicers, make, making } from '../print/making.js';
+import { chosenIds, modelName, uncutHoles } from '../actions.js';
+import { mayOpenInSlicer, printableNow, splitForSlicer, whatIsLarge } from '../print/fitting.js';
+import { focusNext, YOUR_PRINTERS } from '../print/in_sight.js';
+import { findSlicers, make, sliceTab } from '../print/making.js';
 import { choices } from '../print/preset.js';
-import { onlyChosen, plateByPlate } from '../print/print_file.js';
+import { printsOnlySelected, whySeveralPrints } from '../print/print_file.js';
 import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
-import { askAll, loadPrinters, printers } from '../print/printers.js';
-import { notNow, sending, trustQuestion } from '../print/send.js';
+import { askAllStatuses, loadPrinters, printers } from '../print/printers.js';
+import { notNow, sendTab, trustQuestion } from '../print/send.js';
 import type { Panel } from '../panel.js';
 import { wait } from '../new_models.js';
-import { openPanel, redraw, say, workshop, told } from '../state.js';
-import { handOver, openModel, pickSlicer, thereToo } from '../slicer.js';
+import { openPanel, redraw, say, workshop, showResult } from '../state.js';
+import { handOver, openModel, pickSlicer, slicerAdvice } from '../slicer.js';
 import { modelToPhone } from '../to_phone.js';
 
-let found: { list: SlicerView[]; pick: string | null } | null = null;
+let ownSlicers: { list: SlicerView[]; pick: string | null } | null = null;
 
-async function look(): Promise<void> {
-  found = await slicersHere();
+async function findOwnSlicer(): Promise<void> {
+  ownSlicers = await slicersHere();
   redraw();
 }
 
@@ -34,10 +34,10 @@ async function openSlicer(): Promise<void> {
   const title = modelName();
   const getting = 'Getting your print file ready…';
   say();
-  await workshop.keepTrial?.();
-  if (editing && plateByPlate()) return say(plateByPlate());
-  if (editing && !(await fitsOrAnyway())) return;
-  const only = onlyChosen() ? { only: chosenIds() } : {};
+  await workshop.applyPreview?.();
+  if (editing && whySeveralPrints()) return say(whySeveralPrints());
+  if (editing && !(await mayOpenInSlicer())) return;
+  const only = printsOnlySelected() ? { only: chosenIds() } : {};
   const answer: HandedOver | Failure = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
     : await wait(
@@ -46,16 +46,16 @@ async function openSlicer(): Promise<void> {
         () => plm.slicer.stop(),
       );
   if ('split' in answer && answer.split) return splitForSlicer();
-  const notes = ['note' in answer && answer.note, editing && thereToo(printableNow().needs), uncut()]
+  const notes = ['note' in answer && answer.note, editing && slicerAdvice(printableNow().needs), uncutHoles()]
     .filter(Boolean)
     .join(' ');
   if (answer.ok) say(`Opened in ${answer.name}. ${notes}`.trim());
   else if ('none' in answer && answer.none) say(notes);
   else {
     say();
-    told(answer);
+    showResult(answer);
   }
-  void look();
+  void findOwnSlicer();
 }
 
 const slicerButton = (look: string) =>
@@ -68,7 +68,7 @@ const slicerButton = (look: string) =>
     }),
   );
 
-/** What one does with a model once it is right. The slicer is in sight while it's made, too. */
+/** Buttons in the footer for a finished model. The slicer's button is also there while the model is being edited. */
 export function finishedButtons(): Drawn {
   const { screen, item, panel } = workshop;
   const open = panel?.id === print.id;
@@ -86,9 +86,9 @@ export function finishedButtons(): Drawn {
   ];
 }
 
-function opensIn(): Drawn {
-  if (!found) return el('p.hint', 'Looking for your slicer…');
-  const { list, pick } = found;
+function slicerHint(): Drawn {
+  if (!ownSlicers) return el('p.hint', 'Looking for your slicer…');
+  const { list, pick } = ownSlicers;
   if (!list.length)
     return el(
       'p.hint',
@@ -106,7 +106,7 @@ function opensIn(): Drawn {
           type: 'button',
           onclick: async () => {
             await pickSlicer(list, pick);
-            await look();
+            await findOwnSlicer();
           },
         },
         'Use another one',
@@ -114,34 +114,34 @@ function opensIn(): Drawn {
   );
 }
 
-/** The owner comes back from installing the slicer that was missing. */
-function back(): void {
-  void look();
+/** Looks for slicers again, because the owner may have left the window to install one. */
+function windowFocused(): void {
+  void findOwnSlicer();
   void findSlicers();
 }
 
 let tab: 'file' | 'send' = 'file';
-let asking = 0;
+let statusTimer = 0;
 
 function show(id: typeof tab): void {
   tab = id;
-  if (tab === 'send') void askAll();
+  if (tab === 'send') void askAllStatuses();
   redraw();
 }
 
 function toPrinters(): void {
   show('send');
-  goOnAt(YOUR_PRINTERS);
+  focusNext(YOUR_PRINTERS);
 }
 
-/** Everything else that a slicer can do. */
+/** For everything that Pelmora's own slicing can't do. */
 const inSlicer = () =>
   el(
     'section.stack.tight',
     { key: 'slicer' },
     el('h4', 'Or slice it in your slicer'),
     slicerButton('block'),
-    opensIn(),
+    slicerHint(),
   );
 
 export const print: Panel = {
@@ -151,21 +151,21 @@ export const print: Panel = {
   icon: 'print',
   group: 'out',
   opened() {
-    void look();
+    void findOwnSlicer();
     void findSlicers();
     void loadPrinters().then(() => {
-      if (tab === 'send') void askAll();
+      if (tab === 'send') void askAllStatuses();
     });
-    addEventListener('focus', back);
-    asking = window.setInterval(() => {
+    addEventListener('focus', windowFocused);
+    statusTimer = window.setInterval(() => {
       const seen = document.getElementById(PLACES.window)?.checkVisibility() && !document.hidden;
-      if (tab === 'send' && seen) void askAll();
+      if (tab === 'send' && seen) void askAllStatuses();
     }, 10_000);
   },
   closed() {
-    clearInterval(asking);
-    removeEventListener('focus', back);
-    // Out of sight it would also hold for the next model.
+    clearInterval(statusTimer);
+    removeEventListener('focus', windowFocused);
+    // Otherwise "The selected part" would still be set for the next model, where the owner doesn't see it.
     choices.what = 'all';
   },
   escape() {
@@ -186,11 +186,11 @@ export const print: Panel = {
       { id: 'wpTabs' },
     ),
     panels('wpTabs', tab, {
-      file: () => el('div.print-tab', making(toPrinters, openSlicer, [inSlicer(), modelToPhone()])),
+      file: () => el('div.print-tab', sliceTab(toPrinters, openSlicer, [inSlicer(), modelToPhone()])),
       send: () =>
         el(
           'div.print-tab',
-          trustQuestion() || (formOpen() ? printerForm() : sending(() => show('file'), make)),
+          trustQuestion() || (formOpen() ? printerForm() : sendTab(() => show('file'), make)),
         ),
     }),
   ],

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
-import { chosen, chosenIds, cutHoles, step, uncut } from '../actions.js';
+import { chosen, chosenIds, cutHoles, step, uncutHoles } from '../actions.js';
 import type { Panel } from '../panel.js';
 import { redraw } from '../state.js';
 import { numberField } from '../side/number.js';
@@ -31,7 +31,7 @@ const BLOCKS = [
   { id: 'wedge', label: 'Wedge' },
 ] as const;
 
-const now = {
+const state = {
   deform: 'bend' as (typeof DEFORMS)[number]['id'],
   axis: 'z' as 'x' | 'y' | 'z',
   amount: 45,
@@ -45,13 +45,13 @@ const now = {
   scatter: 12,
 };
 
-function set(changes: Partial<typeof now>): void {
-  Object.assign(now, changes);
+function set(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
   redraw();
 }
 
-/** Says what to choose, or offers the button. */
-const act = (
+/** A button that makes the change, or a hint on what to select first. */
+const actionButton = (
   label: string,
   text: string,
   ops: () => Edit,
@@ -59,15 +59,15 @@ const act = (
   why = 'Select a part first.',
 ) => (enough ? press(label, () => step(text, ops()), 'block') : el('p.hint', why));
 
-function bending(): Drawn {
-  const kind = DEFORMS.find(({ id }) => id === now.deform)!;
+function bendSection(): Drawn {
+  const kind = DEFORMS.find(({ id }) => id === state.deform)!;
   return el(
     'section.stack.tight',
     el('h3', 'Bend and twist'),
-    segments('What', DEFORMS, now.deform, (deform) =>
+    segments('What', DEFORMS, state.deform, (deform) =>
       set({ deform, amount: DEFORMS.find(({ id }) => id === deform)!.first }),
     ),
-    segments('Along', AXES, now.axis, (axis) => set({ axis })),
+    segments('Along', AXES, state.axis, (axis) => set({ axis })),
     numberField({
       id: 'amount',
       label: 'How much',
@@ -75,64 +75,66 @@ function bending(): Drawn {
       step: kind.by,
       min: kind.min,
       max: kind.max,
-      value: now.amount,
+      value: state.amount,
       onchange: (amount) => set({ amount }),
     }),
-    act(`${kind.label} it`, 'Changing the shape…', () => ({
+    actionButton(`${kind.label} it`, 'Changing the shape…', () => ({
       op: 'deform',
       ids: chosenIds(),
-      kind: now.deform,
-      axis: now.axis,
-      amount: kind.unit === '%' ? now.amount / 100 : now.amount,
+      kind: state.deform,
+      axis: state.axis,
+      amount: kind.unit === '%' ? state.amount / 100 : state.amount,
     })),
   );
 }
 
-function repeating(): Drawn {
-  const circle = now.repeat === 'circle';
+function repeatSection(): Drawn {
+  const circle = state.repeat === 'circle';
   return el(
     'section.stack.tight',
     el('h3', 'Repeat'),
-    segments('How', REPEATS, now.repeat, (repeat) => set({ repeat, along: repeat === 'circle' ? 'z' : 'x' })),
-    !circle && segments('Along', AXES, now.along, (along) => set({ along })),
+    segments('How', REPEATS, state.repeat, (repeat) =>
+      set({ repeat, along: repeat === 'circle' ? 'z' : 'x' }),
+    ),
+    !circle && segments('Along', AXES, state.along, (along) => set({ along })),
     el(
       'div.measures',
       numberField({
         id: 'count',
         label: 'Copies',
         unit: '',
-        value: now.count,
+        value: state.count,
         min: 2,
         max: 200,
         onchange: (count) => set({ count: Math.round(count) }),
       }),
-      now.repeat === 'grid' &&
+      state.repeat === 'grid' &&
         numberField({
           id: 'rows',
           label: 'Rows',
           unit: '',
-          value: now.rows,
+          value: state.rows,
           min: 1,
           max: 50,
           onchange: (rows) => set({ rows: Math.round(rows) }),
         }),
-      !circle && numberField({ id: 'gap', label: 'Gap', value: now.gap, onchange: (gap) => set({ gap }) }),
+      !circle && numberField({ id: 'gap', label: 'Gap', value: state.gap, onchange: (gap) => set({ gap }) }),
     ),
-    act('Repeat it', 'Making copies…', () => ({
+    actionButton('Repeat it', 'Making copies…', () => ({
       op: 'repeat',
       ids: chosenIds(),
-      kind: now.repeat,
-      axis: now.along,
-      count: now.count,
-      ...(circle ? {} : { step: now.gap }),
-      ...(now.repeat === 'grid' && { rows: now.rows }),
+      kind: state.repeat,
+      axis: state.along,
+      count: state.count,
+      ...(circle ? {} : { step: state.gap }),
+      ...(state.repeat === 'grid' && { rows: state.rows }),
     })),
   );
 }
 
-function scattering(): Drawn {
+function scatterSection(): Drawn {
   const two = chosen().length === 2;
-  const [small, large] = [...chosen()].sort((a, b) => spread(a) - spread(b));
+  const [small, large] = [...chosen()].sort((a, b) => volumeOf(a) - volumeOf(b));
   return el(
     'section.stack.tight',
     el('h3', 'Scatter'),
@@ -146,48 +148,48 @@ function scattering(): Drawn {
       id: 'scatter',
       label: 'Copies',
       unit: '',
-      value: now.scatter,
+      value: state.scatter,
       min: 1,
       max: 400,
       onchange: (n) => set({ scatter: Math.round(n) }),
     }),
-    act(
+    actionButton(
       'Scatter them',
       'Scattering…',
-      () => ({ op: 'scatter', id: small.id, on: large.id, count: now.scatter }),
+      () => ({ op: 'scatter', id: small.id, on: large.id, count: state.scatter }),
       two,
       'Select two parts: the small one is scattered over the large one.',
     ),
   );
 }
 
-const spread = ({ record: { low, high } }: ReturnType<typeof chosen>[number]) =>
+const volumeOf = ({ record: { low, high } }: ReturnType<typeof chosen>[number]) =>
   (high[0] - low[0]) * (high[1] - low[1]) * (high[2] - low[2]);
 
-function holes(): Drawn {
+function holesSection(): Drawn {
   const block = (hole: boolean) => (): unknown =>
-    step(hole ? 'Adding a hole…' : 'Adding it…', { op: 'block', shape: now.block, size: now.size, hole });
+    step(hole ? 'Adding a hole…' : 'Adding it…', { op: 'block', shape: state.block, size: state.size, hole });
   return el(
     'section.stack.tight',
     el('h3', 'Blocks and holes'),
-    segments('Shape', BLOCKS, now.block, (shape) => set({ block: shape })),
+    segments('Shape', BLOCKS, state.block, (shape) => set({ block: shape })),
     el(
       'div.measures',
       ['Width', 'Depth', 'Height'].map((label, i) =>
         numberField({
           id: `block ${label}`,
           label,
-          value: now.size[i],
+          value: state.size[i],
           min: 0.2,
           max: 2000,
           onchange: (to) =>
-            set({ size: now.size.map((v, k) => (k === i ? to : v)) as [number, number, number] }),
+            set({ size: state.size.map((v, k) => (k === i ? to : v)) as [number, number, number] }),
         }),
       ),
     ),
     el('div.row', press('Add a block', block(false), 'small'), press('Add a hole', block(true), 'small')),
     el('p.hint', 'Move a hole into a part, then cut it out.'),
-    uncut() && press('Cut all holes', () => cutHoles(), 'block primary'),
+    uncutHoles() && press('Cut all holes', () => cutHoles(), 'block primary'),
   );
 }
 
@@ -197,5 +199,5 @@ export const shapeTools: Panel = {
   title: 'Bend, twist, repeat, scatter, holes',
   icon: 'shapes',
   group: 'change',
-  side: () => [bending(), repeating(), holes(), scattering()],
+  side: () => [bendSection(), repeatSection(), holesSection(), scatterSection()],
 };

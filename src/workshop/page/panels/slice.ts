@@ -6,19 +6,26 @@ import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Vec } from '../../../editor/core/contract.js';
 import { OTHER } from '../../../printer/core/tables.js';
 import type { Part } from '../../core/parts.js';
-import { sizeOf, together, type Box } from '../../core/place.js';
+import { sizeOf, boundsOfAll, type Box } from '../../core/geometry.js';
 import { fitOn } from '../../core/fit.js';
-import { sectionOf, things, type Plane, type Section } from '../../core/section.js';
+import { sectionOf, printedObjects, type Plane, type Section } from '../../core/section.js';
 import { typicalChange } from '../../../office/core/typical_cost.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
-import { kitsTooLarge, overBy, splitToFit } from '../print/fitting.js';
-import { choices, notPicked, ownPlate, ownPrinter, pickPrinter, printerModels } from '../print/preset.js';
+import { kitsTooLarge, howMuchTooLarge, splitToFit } from '../print/fitting.js';
+import {
+  choices,
+  pickPrinterOption,
+  plateSizeFields,
+  ownPrinter,
+  pickPrinter,
+  printerModels,
+} from '../print/preset.js';
 import { redraw, say, workshop } from '../state.js';
 import { numberField } from '../side/number.js';
 import { CutPlane, type PieceLabel } from '../view/cut_plane.js';
-import type { Drag, Point } from '../view/hand.js';
+import type { Drag, Point } from '../view/pointer_input.js';
 import { stage } from '../view/view.js';
 
 const WAYS = [
@@ -52,58 +59,58 @@ const JOINS = [
   { id: 'flat', label: 'Nothing: flat faces for glue' },
 ] as const;
 
-const now = {
+const state = {
   way: 'exact' as (typeof WAYS)[number]['id'],
   axis: 'z' as 'x' | 'y' | 'z',
   /** Percent of the model's length along the axis. */
   where: 50,
   join: 'pegs' as (typeof JOINS)[number]['id'],
-  /** From "Draw a line", or a click: its own plane instead of `where`. */
+  /** A plane that was drawn or clicked. It is used instead of `where`. */
   drawn: null as Plane | null,
   apart: 0,
 };
 
 const bed = () => ownPrinter().bed;
 
-let view: CutPlane | null = null;
+let cutPlane: CutPlane | null = null;
 
-const number = (axis: 'x' | 'y' | 'z') => 'xyz'.indexOf(axis) as 0 | 1 | 2;
+const axisNumber = (axis: 'x' | 'y' | 'z') => 'xyz'.indexOf(axis) as 0 | 1 | 2;
 
-function set(changes: Partial<typeof now>): void {
-  Object.assign(now, changes);
-  stage().explode(now.apart / 100);
+function set(changes: Partial<typeof state>): void {
+  Object.assign(state, changes);
+  stage().explode(state.apart / 100);
   redraw();
 }
 
-/** What can be cut, and its bounds. */
+/** The objects that can be cut, and their bounds. */
 function cuttable(): { found: Part[][]; box: Box | null } {
-  const found = things(workshop.editing?.parts ?? []);
-  return { found, box: together(found.flat().map(({ record }) => record)) };
+  const objects = printedObjects(workshop.editing?.parts ?? []);
+  return { found: objects, box: boundsOfAll(objects.flat().map(({ record }) => record)) };
 }
 
 function planeNow(box: Box): Plane | null {
-  if (now.drawn) return now.drawn;
-  if (now.way !== 'exact') return null;
-  const i = number(now.axis);
+  if (state.drawn) return state.drawn;
+  if (state.way !== 'exact') return null;
+  const i = axisNumber(state.axis);
   const at = [0, 1, 2].map((k) => (box.low[k] + box.high[k]) / 2);
-  at[i] = box.low[i] + (now.where / 100) * (box.high[i] - box.low[i]);
+  at[i] = box.low[i] + (state.where / 100) * (box.high[i] - box.low[i]);
   return { at: at as unknown as Vec, normal: [0, 1, 2].map((k) => (k === i ? 1 : 0)) as unknown as Vec };
 }
 
-/** Going through all triangles is only done for another plane or model. */
-let known: { parts: unknown; key: string; section: Section } | null = null;
+/** The last section. It is only computed again for another plane or model, because that goes through all triangles. */
+let lastSection: { parts: unknown; key: string; section: Section } | null = null;
 function section(plane: Plane, found: Part[][]): Section {
   const key = String([...plane.at, ...plane.normal]);
   const parts = workshop.editing?.parts;
-  if (known?.key !== key || known.parts !== parts)
-    known = { parts, key, section: sectionOf(found.flat(), plane) };
-  return known.section;
+  if (lastSection?.key !== key || lastSection.parts !== parts)
+    lastSection = { parts, key, section: sectionOf(found.flat(), plane) };
+  return lastSection.section;
 }
 
-/** The view follows every change of the panel. */
+/** Shows the cut in the view as it is set in the panel. */
 function showCut(plane: Plane | null, box: Box | null, found: Part[][]): void {
-  if (!plane || !box || now.apart > 0 || workshop.editing?.busy) {
-    view?.show(null);
+  if (!plane || !box || state.apart > 0 || workshop.editing?.busy) {
+    cutPlane?.show(null);
     return;
   }
   const cut = section(plane, found);
@@ -114,7 +121,7 @@ function showCut(plane: Plane | null, box: Box | null, found: Part[][]): void {
     const fits = !fitOn(bed(), [side]).over;
     return { name, size: `${Math.round(sizeOf(side)[i])} mm, ${fits ? 'fits' : 'too big'}`, fits };
   };
-  view?.show({
+  cutPlane?.show({
     plane,
     section: cut,
     box,
@@ -129,13 +136,13 @@ async function cutHere(): Promise<void> {
   const { box } = cuttable();
   const plane = box && planeNow(box);
   if (!plane) return say('Click the model where you want to cut it.', true);
-  if (await step('Cutting…', { op: 'cut', ...plane, join: now.join }))
-    // Slightly apart one sees the cut and its pegs.
+  if (await step('Cutting…', { op: 'cut', ...plane, join: state.join }))
+    // Moves the pieces a little apart, so that the owner sees the cut and its pegs.
     set({ apart: 40, drawn: null });
 }
 
 async function split(): Promise<void> {
-  if (await splitToFit(now.join)) set({ apart: 40, drawn: null });
+  if (await splitToFit(state.join)) set({ apart: 40, drawn: null });
 }
 
 function designersPrice(): string {
@@ -151,25 +158,27 @@ function askDesigner(): void {
   window.dispatchEvent(new CustomEvent('plm-split-ai', { detail: { blend } }));
 }
 
-function cutting(box: Box): Drawn {
-  const i = number(now.axis);
-  const long = box.high[i] - box.low[i];
+function cutSection(box: Box): Drawn {
+  const i = axisNumber(state.axis);
+  const length = box.high[i] - box.low[i];
   const hint = {
     click: 'Click the model where you want to cut it.',
-    line: now.drawn
+    line: state.drawn
       ? 'Turn the view to look at it. Click "Draw a line" again for another one.'
       : 'Draw a line across the model.',
     exact: '',
-  }[now.way];
+  }[state.way];
   return el(
     'section.stack.tight',
     { key: 'cut' },
     el('h3', 'Cut'),
-    segments('How', WAYS, now.way, (way) => set({ way, drawn: null, apart: 0 })),
-    now.way !== 'line' &&
-      segments('Direction', DIRECTIONS, now.axis, (axis) => set({ axis, drawn: null, where: 50, apart: 0 })),
+    segments('How', WAYS, state.way, (way) => set({ way, drawn: null, apart: 0 })),
+    state.way !== 'line' &&
+      segments('Direction', DIRECTIONS, state.axis, (axis) =>
+        set({ axis, drawn: null, where: 50, apart: 0 }),
+      ),
     hint && el('p.hint', hint),
-    now.way === 'exact' &&
+    state.way === 'exact' &&
       el(
         'div.where',
         slider({
@@ -177,17 +186,17 @@ function cutting(box: Box): Drawn {
           min: 1,
           max: 99,
           step: 0.1,
-          value: now.where,
+          value: state.where,
           unit: '',
           oninput: (where) => set({ where, apart: 0 }),
         }),
         numberField({
           id: 'where mm',
           label: 'Where, in millimeters',
-          value: (now.where / 100) * long,
-          min: long / 100,
-          max: long * 0.99,
-          onchange: (mm) => set({ where: (100 * mm) / long, apart: 0 }),
+          value: (state.where / 100) * length,
+          min: length / 100,
+          max: length * 0.99,
+          onchange: (mm) => set({ where: (100 * mm) / length, apart: 0 }),
         }),
       ),
     fieldOf(
@@ -195,7 +204,7 @@ function cutting(box: Box): Drawn {
       el(
         'select.input#wsJoin',
         {
-          value: now.join,
+          value: state.join,
           onchange: (event) => set({ join: (event.target as HTMLSelectElement).value as never }),
         },
         JOINS.map(({ id, label }) => el('option', { value: id }, label)),
@@ -205,8 +214,8 @@ function cutting(box: Box): Drawn {
   );
 }
 
-function fitting(found: Part[][]): Drawn {
-  const over = overBy(found);
+function fitSection(found: Part[][]): Drawn {
+  const over = howMuchTooLarge(found);
   const kit = !over && kitsTooLarge(found).length > 0;
   return el(
     'section.stack.tight',
@@ -219,12 +228,12 @@ function fitting(found: Part[][]): Drawn {
         value: choices.preset.printer,
         onchange: (event) => pickPrinter((event.target as HTMLSelectElement).value),
       },
-      !choices.preset.printer && notPicked(),
+      !choices.preset.printer && pickPrinterOption(),
       printerModels().map(({ id, name, bed: size }) =>
         el('option', { key: id, value: id }, id === OTHER ? name : `${name} (${size.join(' × ')} mm)`),
       ),
     ),
-    ownPlate(),
+    plateSizeFields(),
     el(
       'p#wsFitLine',
       { role: 'status' },
@@ -249,27 +258,27 @@ export const slice: Panel = {
   icon: 'slice',
   group: 'change',
   opened() {
-    view ??= new CutPlane(stage(), (mm) => {
+    cutPlane ??= new CutPlane(stage(), (mm) => {
       const { box } = cuttable();
       if (!box) return;
-      if (now.drawn) {
-        const { at, normal } = now.drawn;
+      if (state.drawn) {
+        const { at, normal } = state.drawn;
         set({ drawn: { normal, at: at.map((v, i) => v + mm * normal[i]) as unknown as Vec } });
         return;
       }
-      const i = number(now.axis);
-      const percent = now.where + (100 * mm) / (box.high[i] - box.low[i]);
+      const i = axisNumber(state.axis);
+      const percent = state.where + (100 * mm) / (box.high[i] - box.low[i]);
       set({ where: Math.min(99, Math.max(1, percent)) });
     });
-    Object.assign(now, { drawn: null, apart: 0 });
+    Object.assign(state, { drawn: null, apart: 0 });
   },
   closed() {
-    view?.show(null);
+    cutPlane?.show(null);
     stage().explode(0);
   },
   side() {
-    const { found, box } = cuttable();
-    showCut(box && planeNow(box), box, found);
+    const { found: objects, box } = cuttable();
+    showCut(box && planeNow(box), box, objects);
     if (!box) return el('section', el('p.hint', 'Put something on the plate first.'));
     return [
       el(
@@ -279,7 +288,7 @@ export const slice: Panel = {
           label: 'Exploded view',
           min: 0,
           max: 100,
-          value: now.apart,
+          value: state.apart,
           unit: '',
           oninput: (apart) => set({ apart }),
         }),
@@ -288,8 +297,8 @@ export const slice: Panel = {
           'Slides the parts apart so you can see how it goes together. Just a view: nothing is changed.',
         ),
       ),
-      cutting(box),
-      fitting(found),
+      cutSection(box),
+      fitSection(objects),
       el(
         'section.stack.tight',
         { key: 'designer' },
@@ -307,27 +316,27 @@ export const slice: Panel = {
       ),
     ];
   },
-  hand: {
+  pointer: {
     hover(point) {
       const hit =
-        now.way === 'click' && now.apart === 0 && point && stage().hit(point.x, point.y, undefined, true);
-      stage().canvas.style.cursor = now.way === 'line' || hit ? 'crosshair' : '';
+        state.way === 'click' && state.apart === 0 && point && stage().hit(point.x, point.y, undefined, true);
+      stage().canvas.style.cursor = state.way === 'line' || hit ? 'crosshair' : '';
     },
     click(point) {
-      if (now.way !== 'click') return;
-      if (now.apart > 0) set({ apart: 0 });
+      if (state.way !== 'click') return;
+      if (state.apart > 0) set({ apart: 0 });
       const hit = stage().hit(point.x, point.y);
       if (!hit) return;
-      const i = number(now.axis);
+      const i = axisNumber(state.axis);
       set({
         drawn: { at: hit.at.toArray(), normal: [0, 1, 2].map((k) => (k === i ? 1 : 0)) as unknown as Vec },
       });
     },
     press(from): Drag | null {
-      if (now.way !== 'line' || now.drawn) return null;
+      if (state.way !== 'line' || state.drawn) return null;
       return {
         move(to) {
-          const drawn = through(from, to);
+          const drawn = planeFromLine(from, to);
           if (drawn) set({ drawn, apart: 0 });
         },
         end() {},
@@ -337,8 +346,8 @@ export const slice: Panel = {
   },
 };
 
-/** The plane that a line across the picture stands for: it goes straight away from the owner. */
-function through(from: Point, to: Point): Plane | null {
+/** The plane that results from drawing a line across the view. It runs straight away from the camera. */
+function planeFromLine(from: Point, to: Point): Plane | null {
   if (Math.hypot(to.x - from.x, to.y - from.y) < 12) return null;
   const [a, b] = [from, to].map(({ x, y }) => stage().ray(x, y).ray);
   const normal = a.direction.clone().cross(b.direction).normalize();

@@ -6,8 +6,8 @@ import { printable } from '../../../printer/page/api.js';
 import { fitOn, isKitTooLarge, looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
 import { triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
-import { together, type Box } from '../../core/place.js';
-import { things } from '../../core/section.js';
+import { boundsOfAll, type Box } from '../../core/geometry.js';
+import { printedObjects } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
 import { openPanel, redraw, say, workshop } from '../state.js';
@@ -16,75 +16,79 @@ import { boundsOf } from '../view/caches.js';
 import { choices, ownPrinter } from './preset.js';
 import { printedParts } from './print_file.js';
 
-/** Going through all triangles is only done once for a thing. */
-const known = new WeakMap<Part, { thing: readonly Part[]; pieces: Box[] }>();
+/** The loose pieces of each object. They are only searched for once, because that goes through all triangles. */
+const loosePieces = new WeakMap<Part, { object: readonly Part[]; pieces: Box[] }>();
 
-const laid = (thing: readonly Part[]): Laid => ({
-  box: together(thing.map(({ record }) => record))!,
+const laidOut = (object: readonly Part[]): Laid => ({
+  box: boundsOfAll(object.map(({ record }) => record))!,
   pieces() {
-    const before = known.get(thing[0]);
-    if (before?.thing.length === thing.length && before.thing.every((part, i) => part === thing[i]))
+    const before = loosePieces.get(object[0]);
+    if (before?.object.length === object.length && before.object.every((part, i) => part === object[i]))
       return before.pieces;
-    const pieces = looseIn(oneList(thing.map(triangles)));
-    known.set(thing[0], { thing, pieces });
+    const pieces = looseIn(oneList(object.map(triangles)));
+    loosePieces.set(object[0], { object, pieces });
     return pieces;
   },
 });
 
-/** "59 mm too wide"; empty when every one of these things fits. */
-export const overBy = (found: readonly Part[][]): string => tooLarge(ownPrinter().bed, found.map(laid));
+/** "59 mm too wide". Empty if all of these objects fit. */
+export const howMuchTooLarge = (found: readonly Part[][]): string =>
+  tooLarge(ownPrinter().bed, found.map(laidOut));
 
-/** Of these things, those whose pieces need several plates but are still one part. */
+/** Objects whose loose pieces fit the printer one by one, but not all on one plate. */
 export const kitsTooLarge = (found: readonly Part[][]): Part[][] =>
-  found.filter((thing) => isKitTooLarge(ownPrinter().bed, laid(thing)));
+  found.filter((object) => isKitTooLarge(ownPrinter().bed, laidOut(object)));
 
 /**
- * Whether what is shown can be printed: what it needs that slicing here doesn't do, and by how much it is too large. A
- * saved model's own file tells it, which everybody else asks, too.
+ * Whether Pelmora can print what is in view: what the model needs that slicing here doesn't do, and by how much it is
+ * too large. For a saved model its file is checked, as everywhere else in Pelmora.
  */
 export function printableNow(): Printable {
   const { editing, item } = workshop;
   if (!editing) return printable(item?.model ?? {}, redraw);
   const { inTheAir = [] } = item?.model ?? {};
   const parts = printedParts().filter((part): part is Part => 'record' in part);
-  // Until something is changed, what was found at the last save holds.
+  // Parts that begin in the air were found at the last save, so they are only certain until something changes.
   const loose = editing.unsaved === 0 && parts.some(({ record }) => inTheAir.includes(record.name));
   return {
     needs: [
       ...(loose ? (['hold'] as const) : []),
       ...waysIn(parts.flatMap(({ record }) => record.needs ?? [])),
     ],
-    over: choices.preset.printer && overBy(things(parts)),
+    over: choices.preset.printer && howMuchTooLarge(printedObjects(parts)),
   };
 }
 
-/** "Tower is" or "2 parts are", where the others fit; empty when it is all of the model. */
+/** Which parts are too large: "Tower is" or "2 parts are". Empty if it is the whole model, or nothing. */
 export function whatIsLarge(): string {
-  const all = printedParts();
+  const parts = printedParts();
   const { bed } = ownPrinter();
-  const large = all.filter(({ surface, matrix }) => fitOn(bed, [boundsOf(surface, matrix)]).over);
-  if (!large.length || large.length === all.length) return '';
+  const large = parts.filter(({ surface, matrix }) => fitOn(bed, [boundsOf(surface, matrix)]).over);
+  if (!large.length || large.length === parts.length) return '';
   if (large.length > 1) return `${large.length} parts are`;
   return `${'record' in large[0] ? large[0].record.name : large[0].name} is`;
 }
 
-/** Cuts what is larger than the plate; the pieces get pegs unless the owner wants something else. */
+/** Cuts everything that is larger than the plate. The pieces get pegs unless the owner wants something else. */
 export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<boolean> {
   const { editing, item, panel } = workshop;
   if (!editing) {
     if (!item || !(await toEdit(item.uid)).ok) return false;
-    // Whoever was about to print goes on there.
+    // Opening the editor has closed the panel. This brings the owner back to it, for example to go on printing.
     if (panel && !workshop.panel) openPanel(panel.id);
   }
   const { bed } = ownPrinter();
-  const all = things(workshop.editing?.parts ?? []);
-  const large = [...all.filter((thing) => overBy([thing])), ...kitsTooLarge(all)];
+  const objects = printedObjects(workshop.editing?.parts ?? []);
+  const large = [...objects.filter((object) => howMuchTooLarge([object])), ...kitsTooLarge(objects)];
   const ids = large.flat().map(({ id }) => id);
   return ids.length > 0 && step('Splitting it to fit…', { op: 'cut', ids, bed, join });
 }
 
-/** Before the slicer opens what is in the editor: false when the owner would rather not print it as it is. */
-export async function fitsOrAnyway(): Promise<boolean> {
+/**
+ * Call this before the slicer opens the model from the editor. Returns false if the owner doesn't want to print it as
+ * it is.
+ */
+export async function mayOpenInSlicer(): Promise<boolean> {
   const { over } = printableNow();
   const wish = over ? await askTooLarge(misfit(over, ownPrinter()), whatIsLarge()) : 'open';
   if (wish === 'split') await splitForSlicer();
@@ -95,7 +99,7 @@ export async function splitForSlicer(): Promise<void> {
   if (await splitToFit()) sayItFits('Click "Open in my slicer" again.');
 }
 
-/** What the cut has to tell stays in sight: without pegs the pieces need glue. */
+/** Keeps what the engine has said about the cut. Pieces without pegs, for example, need glue. */
 export function sayItFits(next = ''): void {
   say(['Now every piece fits.', next, workshop.news?.text].filter(Boolean).join(' '));
 }

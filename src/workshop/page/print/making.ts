@@ -9,11 +9,11 @@ import { MATERIALS, named, QUALITIES, shortName, STRENGTH, SUPPORTS } from '../.
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import { misfit } from '../../core/fit.js';
 import type { Part } from '../../core/parts.js';
-import { chosenIds, cutHoles, uncut } from '../actions.js';
+import { chosenIds, cutHoles, uncutHoles } from '../actions.js';
 import { toEdit } from '../new_models.js';
 import { redraw, workshop } from '../state.js';
 import { printableNow, sayItFits, splitToFit, whatIsLarge } from './fitting.js';
-import { goOnAt } from './in_sight.js';
+import { focusNext } from './in_sight.js';
 import {
   fileNow,
   files,
@@ -21,13 +21,13 @@ import {
   pickFile,
   printedParts,
   saveFile,
-  slicedMeanwhile,
+  otherModelBeingSliced,
   stopMaking,
 } from './print_file.js';
 import {
   choices,
-  notPicked,
-  ownPlate,
+  pickPrinterOption,
+  plateSizeFields,
   ownPrinter,
   pickPrinter,
   printer,
@@ -36,7 +36,7 @@ import {
 } from './preset.js';
 import { chosenPrinter, choosePrinter, printers } from './printers.js';
 import { fileLine } from './send.js';
-import { mayStick } from './stuck.js';
+import { stuckNotice } from './stuck.js';
 
 let slicers: readonly (Named & { family: Family })[] | null = null;
 
@@ -63,8 +63,8 @@ function choice(label: string, id: keyof PrintPreset, all: readonly Named[]): Dr
 
 /** The owner's own printers come first, by their names. */
 function whichPrinter(): Drawn {
-  const own = printers.list ?? [];
-  const mine = chosenPrinter();
+  const savedPrinters = printers.list ?? [];
+  const selected = chosenPrinter();
   const { printer: model } = choices.preset;
   return [
     fieldOf(
@@ -73,20 +73,20 @@ function whichPrinter(): Drawn {
         'select',
         {
           id: 'wp-printer',
-          value: mine?.model === model ? `own ${mine.id}` : model,
+          value: selected?.model === model ? `own ${selected.id}` : model,
           onchange(event) {
             const { value } = event.target as HTMLSelectElement;
-            const saved = own.find(({ id }) => value === `own ${id}`);
+            const saved = savedPrinters.find(({ id }) => value === `own ${id}`);
             if (saved) choosePrinter(saved.id);
             else pickPrinter(value);
           },
         },
-        !model && notPicked(),
-        own.length > 0 &&
+        !model && pickPrinterOption(),
+        savedPrinters.length > 0 &&
           el(
             'optgroup',
             { label: 'Your printers' },
-            own.map(({ id, name }) => el('option', { key: id, value: `own ${id}` }, name)),
+            savedPrinters.map(({ id, name }) => el('option', { key: id, value: `own ${id}` }, name)),
           ),
         el(
           'optgroup',
@@ -95,7 +95,7 @@ function whichPrinter(): Drawn {
         ),
       ),
     ),
-    ownPlate(),
+    plateSizeFields(),
   ];
 }
 
@@ -117,20 +117,20 @@ function whichParts(): Drawn {
   );
 }
 
-/** The six choices, the file that comes of them, and the slicer's own window for everything else. */
-export function making(toPrinter: () => void, openSlicer: () => unknown, inSlicer: Drawn): Drawn {
+/** The choices for slicing, the print file that was made with them, and the way to the owner's own slicer. */
+export function sliceTab(toPrinter: () => void, openSlicer: () => unknown, inSlicer: Drawn): Drawn {
   const { preset } = choices;
   const { family } = ownPrinter();
-  const able = !slicers || slicers.some((slicer) => slicer.family === family);
+  const canSlice = !slicers || slicers.some((slicer) => slicer.family === family);
   const file = fileNow();
   const { slicing } = files;
   const nothingThere = workshop.editing?.parts.length === 0;
-  const holes = uncut();
+  const holes = uncutHoles();
   const colors = colorsShown();
   const { needs, over } = printableNow();
-  const spoils = needs.length > 0 || over !== '';
-  // Where the model itself is wrong, another slicer is no help.
-  const wrong = needs.some((need) => need === 'hold' || need === 'thickness');
+  const hasProblems = needs.length > 0 || over !== '';
+  // If the model itself is wrong, another slicer doesn't help.
+  const modelIsWrong = needs.some((need) => need === 'hold' || need === 'thickness');
   const inTheAir = workshop.item?.model?.inTheAir?.join(', ');
   return [
     over &&
@@ -153,10 +153,12 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
           const named = need === 'hold' && inTheAir ? `${inTheAir} would begin in the air.` : title;
           return el('p', el('b', named), ` ${spoiled} ${printedParts().length > 1 ? among : way}`);
         }),
-        !wrong && press('Open in my slicer', openSlicer, 'primary block'),
-        wrong && !workshop.editing && press('Edit model', () => toEdit(workshop.item!.uid), 'primary block'),
+        !modelIsWrong && press('Open in my slicer', openSlicer, 'primary block'),
+        modelIsWrong &&
+          !workshop.editing &&
+          press('Edit model', () => toEdit(workshop.item!.uid), 'primary block'),
       ),
-    mayStick(printedParts().filter((part): part is Part => 'record' in part)),
+    stuckNotice(printedParts().filter((part): part is Part => 'record' in part)),
     holes &&
       el(
         'div.notice.stack.tight',
@@ -186,7 +188,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
       slicing
         ? running({
             part: slicing.pct === undefined ? undefined : slicing.pct / 100,
-            line: [slicedMeanwhile(), slicing.text.replace('...', '…')].filter(Boolean).join(': '),
+            line: [otherModelBeingSliced(), slicing.text.replace('...', '…')].filter(Boolean).join(': '),
             onstop: stopMaking,
             stopping: slicing.stopping,
           })
@@ -199,15 +201,15 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
                 id: 'wpNext',
                 key: 'next',
               }),
-            able &&
+            canSlice &&
               press(
-                file ? 'Slice it again' : spoils ? 'Slice it anyway' : 'Slice it',
+                file ? 'Slice it again' : hasProblems ? 'Slice it anyway' : 'Slice it',
                 () => make(),
-                `block ${spoils || (file && !file.old) ? '' : 'primary'}`,
+                `block ${hasProblems || (file && !file.old) ? '' : 'primary'}`,
                 { id: 'wpMake', key: 'make', disabled: nothingThere },
               ),
-            !able && !choices.trouble && el('p.hint', { key: 'unable' }, missing(family)),
-            able &&
+            !canSlice && !choices.trouble && el('p.hint', { key: 'unable' }, missing(family)),
+            canSlice &&
               colors > 1 &&
               el(
                 'p.hint',
@@ -233,11 +235,11 @@ async function splitNow(): Promise<void> {
 export async function make(): Promise<boolean> {
   if (!choices.preset.printer) {
     choices.trouble = 'Pick your printer first: what fits depends on its plate.';
-    goOnAt('#wp-printer');
+    focusNext('#wp-printer');
     return false;
   }
-  const mine = chosenPrinter();
-  const forWhom = mine?.model === choices.preset.printer ? mine.name : shortName(ownPrinter().name);
+  const selected = chosenPrinter();
+  const forWhom = selected?.model === choices.preset.printer ? selected.name : shortName(ownPrinter().name);
   return makeFile(choices.preset, forWhom);
 }
 

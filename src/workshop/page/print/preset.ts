@@ -14,33 +14,33 @@ import { redraw, workshop } from '../state.js';
 
 export const printer = calls<PrinterCalls>('printer');
 
-/** Why the last print file came to nothing, and of which model. */
-export const failed = { uid: undefined as string | undefined, why: '' };
+/** Why the last print file couldn't be made, and of which model. */
+export const lastFailure = { uid: undefined as string | undefined, why: '' };
 
-/** What the next print file is made with. */
+/** The owner's choices for the next print file. */
 export const choices = {
-  /** Its printer is empty until the owner has said which one they have. */
+  /** Its `printer` is empty until the owner has picked one. */
   preset: { ...checkPreset(null), printer: '' },
-  /** Of the printer that isn't in the table. */
+  /** The plate of a printer that isn't in the table. */
   plate: PRINTERS[OTHER].bed,
-  /** Which of the owner's saved printers it is. */
+  /** Id of the owner's saved printer that is picked. */
   mine: null as string | null,
   what: 'all' as 'all' | 'chosen',
-  /** Why it came to nothing, for the model in view: another one may well fit. */
+  /** Why the file couldn't be made, if that was the model in view. Another model may work. */
   get trouble() {
-    return failed.uid === workshop.item?.uid ? failed.why : '';
+    return lastFailure.uid === workshop.item?.uid ? lastFailure.why : '';
   },
   set trouble(why) {
-    Object.assign(failed, { uid: workshop.item?.uid, why });
+    Object.assign(lastFailure, { uid: workshop.item?.uid, why });
   },
 };
 
-/** The printer that the owner has, with the plate that everything has to fit. */
+/** The owner's printer, with the plate that everything has to fit. */
 export const ownPrinter = () => printerModel(choices.preset.printer || OTHER, choices.plate);
 export const printerModels = () =>
   Object.keys(PRINTERS).map((id) => ({ id, ...printerModel(id, choices.plate) }));
 
-function take(id: string, plate: Size, mine: string | null): void {
+function setPrinter(id: string, plate: Size, mine: string | null): void {
   Object.assign(choices, { plate, mine });
   setPreset({ printer: id });
 }
@@ -51,29 +51,29 @@ export function setPreset(change: Partial<PrintPreset>): void {
   redraw();
 }
 
-/** There is one choice for the guide, Print and "Cut and fit", whichever of them it was made in. */
+/** Picks a printer for the guide, for Print and for "Cut and fit". They share this choice. */
 export function pickPrinter(id: string, plate?: Size): void {
-  take(id, plate ?? choices.plate, choices.mine);
+  setPrinter(id, plate ?? choices.plate, choices.mine);
   void attempt(printer.remember(id, plate));
 }
 
-export function pickMine({ id, model, bed }: PrinterView): void {
-  take(model, (model === OTHER && bed) || choices.plate, id);
+export function pickSavedPrinter({ id, model, bed }: PrinterView): void {
+  setPrinter(model, (model === OTHER && bed) || choices.plate, id);
   void attempt(printer.remember(id));
 }
 
-on(PRINTER_CHOSEN, ({ printer: id, plate, mine }) => take(id, plate, mine));
+on(PRINTER_CHOSEN, ({ printer: id, plate, mine }) => setPrinter(id, plate, mine));
 void attempt(printer.presets()).then((answer) => {
   if (!answer.ok) return;
   const { last, saved, plate, mine } = answer;
   choices.preset = last;
-  take(saved ? last.printer : '', plate, mine);
+  setPrinter(saved ? last.printer : '', plate, mine);
 });
 
-/** The plate of a printer that no list knows. */
-export const ownPlate = (): Drawn =>
+/** Fields for the plate of a printer that isn't in the table. */
+export const plateSizeFields = (): Drawn =>
   choices.preset.printer === OTHER && plateFields(choices.plate, (plate) => pickPrinter(OTHER, plate));
 
-/** Nobody else's plate is taken for the owner's: the first print would run off it. */
-export const notPicked = (): Drawn =>
+/** No printer is picked in advance. With the plate of another one, the first print could run off the owner's plate. */
+export const pickPrinterOption = (): Drawn =>
   el('option', { key: '', value: '', disabled: true }, 'Pick your printer');

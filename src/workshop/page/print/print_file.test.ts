@@ -1,24 +1,24 @@
 import { expect, test, vi } from 'vitest';
 import { draw } from '../../../base/page/draw.js';
 import type { OfficeApi } from '../../../office/core/context.js';
-import { workshop, type Shown } from '../state.js';
+import { workshop, type ShownModel } from '../state.js';
 import type { Editing } from '../editing.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
 import { choices } from './preset.js';
 import { fileNow, makeFile, stopMaking, type PrintFile } from './print_file.js';
 import { printers, sendTo } from './printers.js';
-import { sending } from './send.js';
+import { sendTab } from './send.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events as soon as they are loaded, so `plm` has to exist before that.
 const call = vi.hoisted(() => {
   const call = vi.fn(async (): Promise<object> => ({ ok: false, error: "It doesn't fit." }));
   vi.stubGlobal('plm', { z48: { on() {}, call } });
   return call;
 });
 
-test('a model that failed to be sliced leaves the next one in peace, also when that came into view meanwhile', async () => {
+test('an error while slicing one model isn’t shown for the next one, even if that came into view meanwhile', async () => {
   workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
-  const [bowl, cup] = ['bowl', 'cup'].map((uid) => ({ uid, title: uid }) as unknown as Shown);
+  const [bowl, cup] = ['bowl', 'cup'].map((uid) => ({ uid, title: uid }) as unknown as ShownModel);
   workshop.item = bowl!;
   const made = makeFile(choices.preset, 'Ruby');
   workshop.item = cup!;
@@ -28,15 +28,15 @@ test('a model that failed to be sliced leaves the next one in peace, also when t
   expect(choices.trouble).toBe("It doesn't fit.");
 });
 
-test('who opens another model while one is sliced reads which one that is', async () => {
+test('while a model is being sliced, other models show its name', async () => {
   workshop.office = { atWork: () => () => {} } as unknown as OfficeApi;
   printers.list = [{ id: 'ruby', kind: 'octoprint', name: 'Ruby', address: '' } as PrinterView];
-  const [bowl, cup] = ['Bowl', 'Cup'].map((task) => ({ uid: task, task }) as Shown);
+  const [bowl, cup] = ['Bowl', 'Cup'].map((task) => ({ uid: task, task }) as ShownModel);
   workshop.item = bowl!;
   const made = makeFile(choices.preset, 'Ruby');
   const nothing = () => {};
   const shown = () => {
-    draw(document.body, sending(nothing, nothing));
+    draw(document.body, sendTab(nothing, nothing));
     return document.body.textContent;
   };
   expect(shown()).toContain('Your model is being sliced.');
@@ -45,7 +45,7 @@ test('who opens another model while one is sliced reads which one that is', asyn
   await made;
 });
 
-test('a print file from before a change is called older, also once that change is saved', async () => {
+test('a print file is marked as older after a change, even once that change is saved', async () => {
   const saved = (blend: string) => {
     Object.assign(workshop, { editing: null, item: { uid: 'bowl', model: { blend } } });
   };
@@ -65,10 +65,10 @@ test('a print file from before a change is called older, also once that change i
   expect(tag()).toBe('Older');
 });
 
-test('whoever went back to the office hears there that a model couldn’t be sliced, or didn’t get to its printer', async () => {
+test('an owner who went back to the office is told there if slicing or sending has failed', async () => {
   const note = vi.fn();
   workshop.office = { atWork: () => () => {}, note } as unknown as OfficeApi;
-  workshop.item = { uid: 'bowl', task: 'Bowl' } as Shown;
+  workshop.item = { uid: 'bowl', task: 'Bowl' } as ShownModel;
   document.body.innerHTML = '<div id="workshop" hidden></div>';
   await makeFile(choices.preset, 'Ruby');
   expect(note).toHaveBeenLastCalledWith("Bowl: It doesn't fit.", true);
@@ -80,7 +80,7 @@ test('whoever went back to the office hears there that a model couldn’t be sli
   await again;
 });
 
-test('Stop holds while the model is still being changed, and ends no slice of My shop', async () => {
+test('Stop works while the model is still being changed, and doesn’t stop slicing for My shop', async () => {
   let changed = () => {};
   const settings = () => new Promise<void>((done) => (changed = done));
   workshop.editing = { sid: 's', parts: [], chosen: [], now: { snap: 0, ops: [] }, settings } as never;

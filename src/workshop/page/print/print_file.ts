@@ -9,11 +9,11 @@ import { PRINTER_PROGRESS, type PrintPreset, type Sliced } from '../../../printe
 import type { SliceNeed } from '../../../printer/core/needs.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
-import { dressed } from '../../core/parts.js';
+import { withWornParts } from '../../core/parts.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, say, tellOffice, workshop } from '../state.js';
-import { goOnAt, showPart } from './in_sight.js';
-import { choices, failed, ownPrinter, printer } from './preset.js';
+import { focusNext, scrollToPart } from './in_sight.js';
+import { choices, lastFailure, ownPrinter, printer } from './preset.js';
 
 const book = calls<MoneyCalls>('money');
 
@@ -22,21 +22,24 @@ export interface PrintFile extends Sliced {
   /** "For Ruby · 3 h 12 min · 46 g · ≈ $1.10". */
   about: string;
   note: string | null;
-  /** What it was sliced without. */
+  /** What the model needs but was sliced without, such as vase mode. */
   needs: readonly SliceNeed[];
   unsupported?: boolean;
   gap?: string;
-  /** What it was made with; null for a file of the owner's. */
+  /** The choices that it was made with. Null for a file that the owner picked. */
   preset: PrintPreset | null;
   /** The plate that it was made for. */
   bed?: Size;
-  /** The model it was made of or picked for; a file of the owner's knows no more. */
+  /**
+   * The model that the file belongs to, and which step and parts of it were sliced. For a file that the owner picked,
+   * only the model is known.
+   */
   of: { uid: string; step?: Step; parts?: string };
-  /** The next one couldn't be made. */
+  /** Whether the next file couldn't be made, so that this one is out of date. */
   outdated?: boolean;
 }
 
-/** What the page knows about print files; a slice goes on when the panel closes. */
+/** The current print file, and what is being sliced. Slicing goes on when the panel closes. */
 export const files = {
   now: null as PrintFile | null,
   slicing: null as {
@@ -44,13 +47,13 @@ export const files = {
     text: string;
     pct?: number;
     stopping?: boolean;
-    /** The slicer was asked for it. Until then it may be at a file of My shop. */
+    /** Whether the slicer has got this model. Until then, it may be reporting on a file of My shop. */
     asked: boolean;
   } | null,
 };
 
-/** What is being sliced, where the owner has another model in view by now. */
-export function slicedMeanwhile(): string {
+/** Title of the model that is being sliced, if another one is in view by now. */
+export function otherModelBeingSliced(): string {
   const { uid, title } = files.slicing?.of ?? {};
   return uid === workshop.item?.uid ? '' : (title ?? '');
 }
@@ -65,26 +68,27 @@ on(PRINTER_PROGRESS, (progress) => {
 type Step = { saved?: string };
 const stepNow = (): Step => workshop.editing?.now ?? { saved: workshop.item?.model?.blend };
 const isSame = (a: Step, b: Step) => a === b || (a.saved !== undefined && a.saved === b.saved);
-export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
-/** Empty: all of them. */
-const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
+export const printsOnlySelected = () => choices.what === 'chosen' && chosenIds().length > 0;
+/** Ids of the parts to print, or empty for all. */
+const partsNow = () => (printsOnlySelected() ? String(chosenIds()) : '');
 
-/** What would be sliced now. */
 export const printedParts = () =>
-  (onlyChosen()
-    ? dressed(workshop.editing!.parts, chosenIds())
+  (printsOnlySelected()
+    ? withWornParts(workshop.editing!.parts, chosenIds())
     : (workshop.editing?.parts ?? workshop.parts)
   ).filter((part) => !('record' in part) || isPrinted(part.record));
 
-/** The file for the model in view; one of another model would be the wrong thing to print. */
+/**
+ * The print file of the model in view. A file of another model isn't offered, as it would be the wrong thing to print.
+ */
 export function fileNow(): (PrintFile & { old: { tag: string; why: string } | null }) | null {
   const { now } = files;
   if (!now || now.of.uid !== workshop.item?.uid) return null;
-  return { ...now, old: whyOld(now) };
+  return { ...now, old: whyOutdated(now) };
 }
 
-/** Why it isn't what the owner would get now. */
-function whyOld({ of, preset, bed, outdated }: PrintFile): { tag: string; why: string } | null {
+/** Why slicing again would give another file. Null if it wouldn't. */
+function whyOutdated({ of, preset, bed, outdated }: PrintFile): { tag: string; why: string } | null {
   if (outdated) return { tag: 'Older', why: "The new file couldn't be made: this is the one before." };
   if (of.step && !isSame(of.step, stepNow())) return { tag: 'Older', why: 'Made before your last change.' };
   if (of.parts !== undefined && of.parts !== partsNow()) return { tag: 'Other', why: 'Made of other parts.' };
@@ -92,36 +96,38 @@ function whyOld({ of, preset, bed, outdated }: PrintFile): { tag: string; why: s
   const { printer: model, ...others } = choices.preset;
   if (!isAlike({ printer: preset.printer, bed: bed ?? null }, { printer: model, bed: ownPrinter().bed }))
     return { tag: 'Other', why: 'Made for another printer.' };
-  const same = Object.entries(others).every(([id, value]) => preset[id as keyof PrintPreset] === value);
-  return same ? null : { tag: 'Older', why: 'Made with other choices.' };
+  const hasSameChoices = Object.entries(others).every(
+    ([id, value]) => preset[id as keyof PrintPreset] === value,
+  );
+  return hasSameChoices ? null : { tag: 'Older', why: 'Made with other choices.' };
 }
 
-/** Plates of the same model are told apart by their names: the printer keeps one file of each. */
+/** Plates of the same model need different names, because the printer keeps only one file of each name. */
 function partsName(): string {
   const [model, names] = [modelName(), chosen().map(({ record }) => record.name)];
-  const own = names.length > 3 ? `${names.length} parts` : names.join(', ');
-  return own.startsWith(model) ? own : `${model}, ${own}`;
+  const partNames = names.length > 3 ? `${names.length} parts` : names.join(', ');
+  return partNames.startsWith(model) ? partNames : `${model}, ${partNames}`;
 }
 
-/** Why all of it can't be one print; empty when it can. */
-export function plateByPlate(): string {
+/** Why the whole model can't be one print. Empty if it can. */
+export function whySeveralPrints(): string {
   const count = workshop.editing
     ? new Set(printedParts().flatMap((part) => ('record' in part && part.record.plate) || [])).size
     : (workshop.item?.model?.plates?.length ?? 0);
   if (count < 2) return '';
-  const way = `${workshop.editing ? 'Select' : 'Click "Edit model", select'} a plate and pick "The selected part" under Print.`;
-  return `This model takes ${count} prints, one for each plate. ${way}`;
+  const howTo = `${workshop.editing ? 'Select' : 'Click "Edit model", select'} a plate and pick "The selected part" under Print.`;
+  return `This model takes ${count} prints, one for each plate. ${howTo}`;
 }
 
 export async function makeFile(preset: PrintPreset, forWhom: string): Promise<boolean> {
   const { item, editing } = workshop;
   if (!item || files.slicing) return false;
-  choices.trouble = plateByPlate();
+  choices.trouble = whySeveralPrints();
   if (choices.trouble) {
     redraw();
     return false;
   }
-  const title = onlyChosen() ? partsName() : modelName();
+  const title = printsOnlySelected() ? partsName() : modelName();
   files.slicing = { of: { uid: item.uid, title }, text: 'Getting the model ready...', asked: !editing };
   redraw();
   const end = workshop.office.atWork({
@@ -140,7 +146,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       ? shownModel().then(async ([sid, base, ops]) => {
           if (files.slicing?.stopping) return { ok: false as const, code: 'ABORT' };
           of = { uid: item.uid, step: stepNow(), parts: partsNow() };
-          const only = onlyChosen() ? { only: chosenIds() } : {};
+          const only = printsOnlySelected() ? { only: chosenIds() } : {};
           files.slicing!.asked = true;
           return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
         })
@@ -162,18 +168,18 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       bed,
       of,
     };
-    // By now the Workshop may show another model.
+    // The Workshop may show another model by now.
     tellOffice(`The print file of ${title} is ready. Open that model in the 3D Workshop and click Print.`);
   } else if (!('code' in answer && answer.code === 'ABORT')) {
     const why = answer.error ?? 'Something went wrong. Try again.';
-    Object.assign(failed, { uid: item.uid, why });
+    Object.assign(lastFailure, { uid: item.uid, why });
     tellOffice(`${title}: ${why}`, true);
     if (files.now?.of.uid === item.uid) files.now.outdated = true;
   }
   files.slicing = null;
   end();
-  goOnAt(answer.ok ? '#wpNext' : '#wpMake');
-  if (choices.trouble) showPart('.message:not(:empty)');
+  focusNext(answer.ok ? '#wpNext' : '#wpMake');
+  if (choices.trouble) scrollToPart('.message:not(:empty)');
   return answer.ok;
 }
 
@@ -183,7 +189,7 @@ export async function stopMaking(): Promise<void> {
   if (files.slicing?.asked) await attempt(printer.slice_cancel());
 }
 
-/** Filament and electricity, at the prices of My shop. */
+/** The cost of filament and electricity, at the prices in My shop. */
 async function costOf(grams: number, seconds: number): Promise<string> {
   const shopState = await attempt(book.state());
   const settings = shopState.ok ? shopState.settings : null;
@@ -206,10 +212,9 @@ export async function pickFile(): Promise<void> {
       of: { uid },
     };
   else if (answer.error) choices.trouble = answer.error;
-  goOnAt(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
+  focusNext(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
 }
 
-/** Answers what the owner reads when it didn't work. */
 export async function saveFile({ job }: Sliced): Promise<void> {
   const answer = await attempt(printer.save_job(job));
   if (answer.ok) say('Your print file is saved.');

@@ -9,9 +9,9 @@ import { OTHER } from '../../../printer/core/tables.js';
 import { plateFields } from '../../../printer/page/api.js';
 import { icon, type IconName } from '../frame/icons.js';
 import { redraw } from '../state.js';
-import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
-import { choices, notPicked, ownPrinter, printer, printerModels } from './preset.js';
-import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
+import { focusNext, scrollToPart, YOUR_PRINTERS } from './in_sight.js';
+import { choices, pickPrinterOption, ownPrinter, printer, printerModels } from './preset.js';
+import { choosePrinter, loadPrinters, printers, showNews, testPrinter } from './printers.js';
 
 export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
   bambu: { name: 'Bambu Lab', icon: 'closedPrinter' },
@@ -19,14 +19,14 @@ export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
   moonraker: { name: 'Klipper', icon: 'framePrinter' },
 };
 
-/** Where the printer itself shows what has to be typed. */
+/** What the owner has to type for each kind of printer, and where to find it. */
 const SECRETS: Record<PrinterKind, { label: string; where: string }> = {
   bambu: { label: 'Access code', where: 'On the printer: Settings > Network' },
   octoprint: { label: 'API key', where: 'OctoPrint: Settings > Application Keys' },
   moonraker: { label: 'API key', where: 'Only if your printer asks for one' },
 };
 
-let before: PrinterView | null = null;
+let savedPrinter: PrinterView | null = null;
 let form: Required<Omit<PrinterForm, 'id' | 'secure'>> & { id?: string } = blank();
 let trouble = '';
 let open = false;
@@ -35,17 +35,20 @@ function familyOf(kind: PrinterKind): Family {
   return kind === 'bambu' ? 'bambu' : 'fff';
 }
 
-/** The printer that the owner has is the likeliest. */
+/** Suggests the kind of printer that the owner has picked for slicing. */
 function kindNow(): PrinterKind {
-  const own = choices.preset.printer && ownPrinter();
-  if (!own || own.family === 'bambu') return 'bambu';
-  return own.flavor === 'klipper' ? 'moonraker' : 'octoprint';
+  const picked = choices.preset.printer && ownPrinter();
+  if (!picked || picked.family === 'bambu') return 'bambu';
+  return picked.flavor === 'klipper' ? 'moonraker' : 'octoprint';
 }
 
-/** Once that one is saved, the next may be any: with another's plate its first print would run off it. */
+/**
+ * Suggests the model that the owner has picked. If that one is already saved, the new printer may be of any model. With
+ * another model's plate size, its first print could run off the plate.
+ */
 function modelFor(kind: PrinterKind): string {
   const { printer: own } = choices.preset;
-  const isOthers = printers.list?.some(({ id, model }) => id !== before?.id && model === own);
+  const isOthers = printers.list?.some(({ id, model }) => id !== savedPrinter?.id && model === own);
   return ownPrinter().family === familyOf(kind) && !isOthers ? own : '';
 }
 
@@ -64,9 +67,9 @@ function blank(kind: PrinterKind = 'bambu'): typeof form {
 
 export const formOpen = () => open;
 
-/** A new printer, or a saved one; its secret stays where it is. */
+/** Opens the form for a new printer, or for a saved one. The saved secret isn't shown. */
 export function openForm(saved: PrinterView | null): void {
-  before = saved;
+  savedPrinter = saved;
   form = saved
     ? {
         ...blank(),
@@ -81,12 +84,12 @@ export function openForm(saved: PrinterView | null): void {
     : blank(kindNow());
   trouble = '';
   open = true;
-  tell();
+  showNews();
 }
 
 export function closeForm(): void {
   open = false;
-  goOnAt(YOUR_PRINTERS);
+  focusNext(YOUR_PRINTERS);
 }
 
 function set(change: Partial<typeof form>): void {
@@ -98,32 +101,33 @@ async function save(): Promise<void> {
   trouble = '';
   if (!form.model) {
     trouble = "Pick your printer's model: what fits depends on its plate.";
-    goOnAt('#wp-model');
+    focusNext('#wp-model');
     return;
   }
   // The owner may open another printer's form before this one is saved and tested.
-  const mine = form;
+  const thisForm = form;
   // Outside the house only encrypted connections are allowed.
-  const secure = mine.outside && mine.kind !== 'bambu';
-  // Called outside, a printer got its https:// from Pelmora. Many at home can't encrypt, and the test finds those that can.
-  const cameHome = before?.outside && !before.trusted && !mine.outside;
-  const typed = cameHome ? mine.address.replace(/^https:\/\/(?=[^:]*$)/, '') : mine.address;
-  const answer = await attempt(printer.save({ ...mine, address: typed, secure }));
+  const secure = thisForm.outside && thisForm.kind !== 'bambu';
+  // For a printer outside the home network, Pelmora adds https:// to the address. At home many printers can't encrypt,
+  // so it is removed again. The test finds those that can.
+  const cameHome = savedPrinter?.outside && !savedPrinter.trusted && !thisForm.outside;
+  const typed = cameHome ? thisForm.address.replace(/^https:\/\/(?=[^:]*$)/, '') : thisForm.address;
+  const answer = await attempt(printer.save({ ...thisForm, address: typed, secure }));
   if (!answer.ok) {
     trouble = answer.error ?? '';
-    return void showPart('.message.bad');
+    return void scrollToPart('.message.bad');
   }
-  // From now on it is there: another press changes it instead of adding it twice.
+  // The printer is saved now. Pressing the button again changes it, instead of adding it a second time.
   const { id, address } = answer.printer;
-  if (form === mine) before = answer.printer;
-  Object.assign(mine, { id, address, secret: '', serial: '' });
+  if (form === thisForm) savedPrinter = answer.printer;
+  Object.assign(thisForm, { id, address, secret: '', serial: '' });
   await loadPrinters();
   choosePrinter(id);
   const answers = await testPrinter(id);
-  if (!open || form !== mine) return;
+  if (!open || form !== thisForm) return;
   if (answers || printers.unknown) return closeForm();
   trouble = `Saved, but not connected yet. ${printers.news?.text ?? ''}`;
-  tell();
+  showNews();
 }
 
 function field(
@@ -146,9 +150,9 @@ function field(
   );
 }
 
-/** A form or a question takes the list's place: it begins at its top. */
-export function enter(part: HTMLElement | null): void {
-  // The drawing gives the focus to what stands nearest; that comes first.
+/** For a form or a question that replaces the list: scrolls to its top, and focuses its first field. */
+export function focusFirst(part: HTMLElement | null): void {
+  // Runs after `draw`, which moves the focus to whatever is nearest.
   queueMicrotask(() => {
     part?.closest('.scroll')?.scrollTo(0, 0);
     const first =
@@ -157,13 +161,13 @@ export function enter(part: HTMLElement | null): void {
   });
 }
 
-/** The saved secret is only for the machine it was typed for. */
-function sameMachine(): boolean {
+/** Whether the form is still about the saved printer. Its secret mustn't be sent to any other. */
+function isSamePrinter(): boolean {
   return (
-    before !== null &&
-    before.kind === form.kind &&
-    before.address === form.address.trim() &&
-    before.outside === form.outside &&
+    savedPrinter !== null &&
+    savedPrinter.kind === form.kind &&
+    savedPrinter.address === form.address.trim() &&
+    savedPrinter.outside === form.outside &&
     !form.serial
   );
 }
@@ -172,18 +176,18 @@ export function printerForm(): Drawn {
   const { kind } = form;
   const models = printerModels().filter(({ family }) => family === familyOf(kind));
   const secret = SECRETS[kind];
-  const saved = sameMachine() && before!.hasSecret;
-  const again = Boolean(before?.hasSecret) && !saved;
+  const saved = isSamePrinter() && savedPrinter!.hasSecret;
+  const needsSecretAgain = Boolean(savedPrinter?.hasSecret) && !saved;
   return el(
     'form.stack',
     {
       key: 'form',
-      ref: enter,
+      ref: focusFirst,
       novalidate: true,
       onsubmit: (event: Event) => event.preventDefault(),
     },
     el('button.link.back', { type: 'button', 'data-escape': '', onclick: closeForm }, '‹ Your printers'),
-    el('h3', before ? `Change ${before.name}` : 'Add printer'),
+    el('h3', savedPrinter ? `Change ${savedPrinter.name}` : 'Add printer'),
     el(
       'fieldset.printer-kinds',
       { 'aria-label': 'What kind of printer is it?' },
@@ -211,7 +215,7 @@ export function printerForm(): Drawn {
           value: form.model,
           onchange: (event) => set({ model: (event.target as HTMLSelectElement).value }),
         },
-        !form.model && notPicked(),
+        !form.model && pickPrinterOption(),
         models.map(({ id, name }) => el('option', { key: id, value: id }, name)),
       ),
     ),
@@ -223,9 +227,9 @@ export function printerForm(): Drawn {
     ),
     kind === 'bambu' &&
       field('Serial number', 'serial', 'On the printer: Settings > Device', {
-        placeholder: before?.kind === 'bambu' ? (before.serial ?? '') : '',
+        placeholder: savedPrinter?.kind === 'bambu' ? (savedPrinter.serial ?? '') : '',
       }),
-    field(secret.label, 'secret', again ? `Type it once more. ${secret.where}` : secret.where, {
+    field(secret.label, 'secret', needsSecretAgain ? `Type it once more. ${secret.where}` : secret.where, {
       type: 'password',
       autocomplete: 'new-password',
       placeholder: saved ? 'Saved' : '',

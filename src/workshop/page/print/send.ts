@@ -5,10 +5,10 @@ import type { PrinterView } from '../../../printer/core/channels.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { NEED_WORDS, statusLine, UNSUPPORTED, WHICH_WORK } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
-import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
+import { focusNext, YOUR_PRINTERS } from './in_sight.js';
 import { choices } from './preset.js';
-import { fileNow, files, pickFile, saveFile, slicedMeanwhile } from './print_file.js';
-import { enter, KINDS, openForm } from './printer_form.js';
+import { fileNow, files, pickFile, saveFile, otherModelBeingSliced } from './print_file.js';
+import { focusFirst, KINDS, openForm } from './printer_form.js';
 import {
   chosenPrinter,
   choosePrinter,
@@ -22,8 +22,8 @@ import {
   trustPrinter,
 } from './printers.js';
 
-/** Where does it print, and is that one free? */
-export function sending(toFile: () => void, make: () => unknown): Drawn {
+/** The saved printers and their state, with the buttons for the selected one. */
+export function sendTab(toFile: () => void, make: () => unknown): Drawn {
   const { list } = printers;
   if (!list) return el('p.hint.spinner', 'Looking for your printers…');
   const file = fileNow();
@@ -63,18 +63,18 @@ export function sending(toFile: () => void, make: () => unknown): Drawn {
   ];
 }
 
-/** What would be sent now. */
+/** The print file that would be sent now. */
 export function fileLine(): Drawn {
   const file = fileNow();
-  const warning =
+  const advice =
     file?.gap ?? (file?.unsupported && `${UNSUPPORTED}: choose "Supports where needed" and slice it again.`);
-  const doubt = file?.old?.tag ?? (file?.needs.length || warning ? 'Check' : null);
+  const warning = file?.old?.tag ?? (file?.needs.length || advice ? 'Check' : null);
   return (
     file &&
     el(
       'div.sliced-file',
       { key: 'file' },
-      el('span.tag', { class: doubt ? 'warn' : 'good' }, doubt ?? 'Ready'),
+      el('span.tag', { class: warning ? 'warn' : 'good' }, warning ?? 'Ready'),
       el(
         'div.grow',
         el('b.clip', { title: file.name }, file.name),
@@ -83,7 +83,7 @@ export function fileLine(): Drawn {
         file.needs.map((need) =>
           el('p.message.warn', `${NEED_WORDS[need].title} ${NEED_WORDS[need].spoiled}`),
         ),
-        warning && el('p.message.warn', warning),
+        advice && el('p.message.warn', advice),
         file.note && el('p.hint', file.note),
       ),
     )
@@ -96,7 +96,9 @@ function noFile(toFile: () => void): Drawn {
     { key: 'nofile' },
     el(
       'p.hint',
-      files.slicing ? `${slicedMeanwhile() || 'Your model'} is being sliced. ` : 'Nothing is sliced yet. ',
+      files.slicing
+        ? `${otherModelBeingSliced() || 'Your model'} is being sliced. `
+        : 'Nothing is sliced yet. ',
       el(
         'button.link',
         { type: 'button', onclick: toFile },
@@ -156,7 +158,7 @@ function stateOf(id: string): Drawn {
   if (!seen.status) {
     if (seen.code === 'CERT_UNTRUSTED') return el('span.state', 'Not tested');
     if (seen.code === 'CERT_CHANGED') return el('span.state.bad', 'Changed');
-    // It is there, but it said no: the reason stands under the list.
+    // The printer is reachable but refused the request. The reason is shown below the list.
     const refused = !seen.code || seen.code === 'HTTP' || seen.code === 'PUBLIC';
     return el('span.state.bad', refused ? 'Check it' : 'No answer');
   }
@@ -180,10 +182,10 @@ function actions(remake: () => unknown): Drawn {
   const seen = printers.seen.get(id);
   const status = seen?.status;
   const busy = printers.sends.has(id);
-  // Other machines have other beds and other first lines.
-  const made = file?.preset && { printer: file.preset.printer, bed: file.bed ?? null };
-  const others = made && !isAlike(made, { printer: printer.model, bed: printer.bed });
-  const old = Boolean(file?.old);
+  // A file for another kind of printer is made for another plate, and begins with other commands.
+  const madeFor = file?.preset && { printer: file.preset.printer, bed: file.bed ?? null };
+  const isForOtherPrinter = madeFor && !isAlike(madeFor, { printer: printer.model, bed: printer.bed });
+  const isOutdated = Boolean(file?.old);
   const spoiled = Boolean(file?.needs.length);
   const quiet = (label: string, work: () => unknown, key = label) =>
     press(label, work, 'quiet small', { key });
@@ -211,7 +213,7 @@ function actions(remake: () => unknown): Drawn {
         onload: ({ target }) => (target as HTMLElement).scrollIntoView({ block: 'nearest' }),
       }),
     news(printers.news?.text, printers.news?.look),
-    others &&
+    isForOtherPrinter &&
       press(
         `Make it for ${printer.name}`,
         () => {
@@ -221,22 +223,24 @@ function actions(remake: () => unknown): Drawn {
         'primary block',
         { id: 'wpRemake', key: 'remake' },
       ),
-    // The wrong name in plastic is hours lost: the older file is never what the yellow button prints.
-    old && !others && press('Slice it again', remake, 'primary block', { id: 'wpRemake', key: 'again' }),
+    // The main button never prints a file that is out of date. Printing an old name, for example, would waste hours.
+    isOutdated &&
+      !isForOtherPrinter &&
+      press('Slice it again', remake, 'primary block', { id: 'wpRemake', key: 'again' }),
     file &&
-      !others &&
+      !isForOtherPrinter &&
       !status?.printing &&
       !busy &&
       press(
-        old ? 'Print the older file' : spoiled ? 'Print it anyway' : 'Send and print',
+        isOutdated ? 'Print the older file' : spoiled ? 'Print it anyway' : 'Send and print',
         () => sendTo(id, file, true),
-        `block ${old || spoiled ? '' : 'primary'}`,
+        `block ${isOutdated || spoiled ? '' : 'primary'}`,
         { id: 'wpSend', key: 'send' },
       ),
     el(
       'div.row.printer-actions',
       { key: 'more' },
-      file && !others && !busy && quiet('Send only', () => sendTo(id, file, false)),
+      file && !isForOtherPrinter && !busy && quiet('Send only', () => sendTo(id, file, false)),
       status && !status.printing && camera('quiet small'),
       quiet('Test', () => testPrinter(id)),
       quiet('Edit', () => openForm(printer)),
@@ -245,7 +249,10 @@ function actions(remake: () => unknown): Drawn {
   );
 }
 
-/** A printer that vouches for itself. Hardly any shows its fingerprint, so at home the address has to do. */
+/**
+ * Asks whether to trust a printer that signed its own certificate. Hardly any printer shows its fingerprint, so at home
+ * it is enough that the address is right.
+ */
 export function trustQuestion(): Drawn {
   const { unknown, list } = printers;
   const printer = list?.find(({ id }) => id === unknown?.id);
@@ -253,7 +260,7 @@ export function trustQuestion(): Drawn {
   const { name, kind, address, outside } = printer;
   return el(
     'div.stack',
-    { key: 'trust', ref: enter },
+    { key: 'trust', ref: focusFirst },
     el('button.link.back', { type: 'button', 'data-escape': '', onclick: notNow }, '‹ Your printers'),
     el(
       'div.choice.shown',
@@ -276,5 +283,5 @@ export function trustQuestion(): Drawn {
 
 export function notNow(): void {
   printers.unknown = null;
-  goOnAt(YOUR_PRINTERS);
+  focusNext(YOUR_PRINTERS);
 }

@@ -1,10 +1,10 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
-import { stuck } from '../../core/needs.js';
+import { stuckJoints } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
 
-/** Says of the first part whose joints were scaled down with it that they may not move. */
-export function mayStick(parts: readonly Part[]): Drawn {
-  const [tight] = stuck(parts);
+/** Warns of the first part whose joints may not move, because it was scaled down and the gaps in them too. */
+export function stuckNotice(parts: readonly Part[]): Drawn {
+  const [tight] = stuckJoints(parts);
   return (
     tight &&
     el(

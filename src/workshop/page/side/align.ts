@@ -7,9 +7,9 @@ const WAYS = [
   { axis: 'y', label: 'Front, back', ends: ['Front', 'Middle', 'Back'] },
   { axis: 'z', label: 'Up, down', ends: ['Bottom', 'Middle', 'Top'] },
 ] as const;
-const TO = ['low', 'middle', 'high'] as const;
+const ENDS = ['low', 'middle', 'high'] as const;
 
-/** Lines the chosen parts up with the first one. */
+/** Lines the selected parts up with the first one. */
 export function align(): Drawn {
   return el(
     'details.fold',
@@ -22,7 +22,7 @@ export function align(): Drawn {
         ends.map((end, i) =>
           press(
             end,
-            () => step('Lining up…', { op: 'align', ids: chosenIds(), axis, to: TO[i] }),
+            () => step('Lining up…', { op: 'align', ids: chosenIds(), axis, to: ENDS[i] }),
             'small quiet',
           ),
         ),

@@ -22,14 +22,16 @@ const FILAMENTS: readonly { name: string; color: string }[] = [
 
 const rgb = (color: string) => [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
 
-/** What a filament this near is called, else the plain name of its hue. */
+/** The name of a filament in nearly this color, or else a plain color name such as "Red". */
 function nameOf(color: string): string {
-  const far = (other: string) => Math.hypot(...rgb(other).map((c, i) => c - rgb(color)[i]));
-  const nearest = FILAMENTS.reduce((best, one) => (far(one.color) < far(best.color) ? one : best));
-  return far(nearest.color) < 48 ? nearest.name : colorNames([color])[0];
+  const difference = (other: string) => Math.hypot(...rgb(other).map((c, i) => c - rgb(color)[i]));
+  const nearest = FILAMENTS.reduce((best, filament) =>
+    difference(filament.color) < difference(best.color) ? filament : best,
+  );
+  return difference(nearest.color) < 48 ? nearest.name : colorNames([color])[0];
 }
 
-/** Alike ones are numbered: "Red", "Red 2". */
+/** Equal names are numbered: "Red", "Red 2". */
 export function namesOf(colors: readonly string[]): string[] {
   const names = colors.map(nameOf);
   return names.map((name, i) => {

@@ -41,7 +41,7 @@ export function modifiers({ id, record: { mods = [] } }: Part): Drawn {
   return el(
     'div.stack.tight',
     el('h4', 'Adjustable changes'),
-    mods.map((mod, i) => one(id, mod, i, mods.length)),
+    mods.map((mod, i) => modifierCard(id, mod, i, mods.length)),
     el(
       'select.input',
       {
@@ -58,7 +58,7 @@ export function modifiers({ id, record: { mods = [] } }: Part): Drawn {
   );
 }
 
-function one(id: string, { id: mod, kind, on, settings }: Mod, at: number, count: number): Drawn {
+function modifierCard(id: string, { id: mod, kind, on, settings }: Mod, at: number, count: number): Drawn {
   const set = (name: string, value: string | number | boolean) =>
     step('Changing the shape…', { op: 'mod_set', id, mod, settings: { [name]: value } });
   return el(

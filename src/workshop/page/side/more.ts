@@ -1,19 +1,19 @@
 import { Matrix4, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { middleOf } from '../../core/place.js';
+import { middleOf } from '../../core/geometry.js';
 import { boxOf, change, chosen, chosenIds, step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import { redraw } from '../state.js';
-import { about } from '../view/gizmo.js';
+import { aroundPoint } from '../view/gizmo.js';
 import { modifiers } from './modifiers.js';
 import { numberField } from './number.js';
 
 let keep = 50;
-/** As the owner typed it; else what suits the chosen parts. */
-let skinSize: number | null = null;
+/** The face size that the owner has typed. Null: it depends on the size of the selected parts. */
+let typedFaceSize: number | null = null;
 
-/** What one needs now and then: turning by numbers, fewer faces, and changes that stay adjustable. */
+/** What owners rarely need: turning by numbers, fewer faces, and changes that stay adjustable. */
 export function more(): Drawn {
   const parts = chosen();
   const faces = parts.reduce((sum, { record }) => sum + record.faces, 0);
@@ -65,7 +65,7 @@ export function more(): Drawn {
         ),
         press(
           'One even skin',
-          () => step('Making one skin…', { op: 'remesh', ids: chosenIds(), size: skin() }),
+          () => step('Making one skin…', { op: 'remesh', ids: chosenIds(), size: faceSize() }),
           'small',
           { title: 'Melts what runs into each other into one closed surface with even faces' },
         ),
@@ -73,11 +73,11 @@ export function more(): Drawn {
       numberField({
         id: 'skin',
         label: 'Face size',
-        value: skin(),
+        value: faceSize(),
         step: 0.1,
         min: 0.05,
         onchange: (size) => {
-          skinSize = size;
+          typedFaceSize = size;
           redraw();
         },
       }),
@@ -86,18 +86,21 @@ export function more(): Drawn {
   );
 }
 
-function skin(): number {
+function faceSize(): number {
   const box = boxOf(chosen());
-  const long = box ? Math.max(...box.high.map((v, i) => v - box.low[i])) : 50;
-  return skinSize ?? Math.max(0.2, Number((long / 120).toFixed(1)));
+  const longestSide = box ? Math.max(...box.high.map((v, i) => v - box.low[i])) : 50;
+  return typedFaceSize ?? Math.max(0.2, Number((longestSide / 120).toFixed(1)));
 }
 
 function turn(axis: number, degrees: number): void {
   const box = boxOf(chosen());
   if (!box) return;
-  const way = new Vector3().setComponent(axis, 1);
+  const axisDirection = new Vector3().setComponent(axis, 1);
   change(
     chosenIds(),
-    about(new Vector3(...middleOf(box)), new Matrix4().makeRotationAxis(way, (degrees * Math.PI) / 180)),
+    aroundPoint(
+      new Vector3(...middleOf(box)),
+      new Matrix4().makeRotationAxis(axisDirection, (degrees * Math.PI) / 180),
+    ),
   );
 }

@@ -3,12 +3,15 @@ import { readAmount } from '../../../base/core/amount.js';
 import { el } from '../../../base/page/draw.js';
 import { redraw } from '../state.js';
 
-/** What is being typed, which must not be drawn over. */
+/** The text that is being typed. Redrawing must not replace it. */
 let typed: { id: string; text: string } | null = null;
 
 export const isTyped = () => typed !== null;
 
-/** A number with its unit. One change when it is done: Enter, Tab, or a click elsewhere; the arrows count too. */
+/**
+ * A number with its unit. `onchange` is called when the owner presses Enter, leaves the field, or presses the up or
+ * down arrow.
+ */
 export function numberField(parts: {
   id: string;
   label: string;
@@ -61,10 +64,10 @@ export function numberField(parts: {
 
   function take(text: string): void {
     typed = null;
-    const given = readAmount(text, unit);
-    // A size of nothing is a slip of the finger.
-    if (given !== null && (given > 0 || !min || min <= 0)) {
-      const fits = Math.min(max ?? Infinity, Math.max(min ?? -Infinity, given));
+    const amount = readAmount(text, unit);
+    // A size of 0 is a typing mistake, so it is ignored.
+    if (amount !== null && (amount > 0 || !min || min <= 0)) {
+      const fits = Math.min(max ?? Infinity, Math.max(min ?? -Infinity, amount));
       if (fits !== Number(shown)) onchange(fits);
     }
     redraw();

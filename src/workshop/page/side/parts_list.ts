@@ -5,7 +5,10 @@ import { stage } from '../view/view.js';
 
 let renaming: string | null = null;
 
-/** Every part with its color. Arrow keys move along; Shift takes more. */
+/**
+ * The list of parts with their colors. The up and down arrows select the next part; with Shift, in addition to the
+ * others.
+ */
 export function partsList(): Drawn {
   const { editing } = workshop;
   if (!editing) return null;
@@ -58,13 +61,13 @@ export function partsList(): Drawn {
               onpointerenter: () => stage().hover(on ? null : id),
               onpointerleave: () => stage().hover(null),
               ref: (row) => {
-                if (row && on && chosen.length === 1 && shown !== id) {
-                  shown = id;
+                if (row && on && chosen.length === 1 && scrolledTo !== id) {
+                  scrolledTo = id;
                   row.scrollIntoView({ block: 'nearest' });
                 }
               },
             },
-            el('i.swatch', { style: `background: ${looks(record.colors)}` }),
+            el('i.swatch', { style: `background: ${swatchOf(record.colors)}` }),
             el('span.clip', record.name),
             record.kind === 'hole' && el('span.tag', 'Hole'),
           ),
@@ -74,24 +77,24 @@ export function partsList(): Drawn {
   );
 }
 
-/** The list scrolls to a part once, when it is chosen, not whenever something is drawn. */
-let shown = '';
+/** The part that the list has last scrolled to. It scrolls only when a part is selected, not at every redraw. */
+let scrolledTo = '';
 
 function nameField(id: string, name: string): Drawn {
-  const done = (event: Event) => {
+  const finish = (event: Event) => {
     if (renaming !== id) return;
     renaming = null;
-    const given = (event.target as HTMLInputElement).value.trim().slice(0, 60);
-    if (given && given !== name) workshop.editing!.rename(id, given);
+    const newName = (event.target as HTMLInputElement).value.trim().slice(0, 60);
+    if (newName && newName !== name) workshop.editing!.rename(id, newName);
     redraw();
   };
   return el('input.input', {
     defaultValue: name,
     'aria-label': 'Name of the part',
     maxlength: 60,
-    onblur: done,
+    onblur: finish,
     onkeydown: (event) => {
-      if (event.key === 'Enter') done(event);
+      if (event.key === 'Enter') finish(event);
       if (event.key !== 'Escape') return;
       event.preventDefault();
       event.stopPropagation();
@@ -105,7 +108,7 @@ function nameField(id: string, name: string): Drawn {
 }
 
 /** Up to three colors side by side. */
-export function looks(colors: readonly string[]): string {
+export function swatchOf(colors: readonly string[]): string {
   const few = [...new Set(colors)].slice(0, 3);
   if (few.length < 2) return few[0] ?? 'none';
   const stops = few.map((color, i) => `${color} ${(100 * i) / few.length}% ${(100 * (i + 1)) / few.length}%`);

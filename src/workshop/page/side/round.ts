@@ -3,11 +3,11 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { readGlb } from '../../core/glb.js';
-import { sizeOf } from '../../core/place.js';
+import { sizeOf } from '../../core/geometry.js';
 import { boxOf, chosen, chosenIds, step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import { redraw, say, workshop } from '../state.js';
-import { inSight } from './in_sight.js';
+import { scrollOnce } from './in_sight.js';
 
 const EDGES = [
   { id: 'all', label: 'All' },
@@ -25,57 +25,57 @@ let radius = 2;
 let edges: (typeof EDGES)[number]['id'] = 'all';
 let shape: (typeof SHAPES)[number]['id'] = 'round';
 let asked = 0;
-/** Until the last change is in view. */
-let looking: Promise<void> | null = null;
-/** What the view shows. */
-let tried: Edit | null = null;
+/** Resolves when the last change is previewed. */
+let previewing: Promise<void> | null = null;
+/** The edit that is previewed in the view. */
+let previewed: Edit | null = null;
 
 const op = (): Edit => ({ op: 'round', ids: chosenIds(), radius, edges, shape });
 
 export function openRound(): void {
   open = open === String(chosenIds()) ? '' : String(chosenIds());
-  if (!open) return forget();
-  // On a small part 2 mm would round away more than its edges.
+  if (!open) return endPreview();
+  // On a small part, 2 mm would round away more than the edges.
   const thin = Math.min(...sizeOf(boxOf(chosen())!));
   radius = Math.min(2, Math.max(0.2, Math.round(thin / 2) / 5));
-  workshop.keepTrial = keep;
-  look();
+  workshop.applyPreview = applyPreview;
+  preview();
 }
 
-function forget(): void {
+function endPreview(): void {
   open = '';
-  tried = workshop.trial = workshop.keepTrial = null;
+  previewed = workshop.preview = workshop.applyPreview = null;
   redraw();
 }
 
-/** Whatever is made of the model now has the edges that the owner sees. */
-async function keep(): Promise<void> {
-  await looking;
-  const edit = tried;
-  const there = workshop.editing?.parts.some(({ id }) => id === workshop.trial?.id);
-  forget();
-  if (edit && there) await step('Rounding the edges…', edit);
+/** Applies the previewed edges, so that whatever is made of the model has them too. */
+async function applyPreview(): Promise<void> {
+  await previewing;
+  const edit = previewed;
+  const partExists = workshop.editing?.parts.some(({ id }) => id === workshop.preview?.id);
+  endPreview();
+  if (edit && partExists) await step('Rounding the edges…', edit);
 }
 
-function look(): void {
-  looking = lookNow();
+function preview(): void {
+  previewing = previewNow();
 }
 
-/** Shows on the part itself how it would look; only the last of several quick changes counts. */
-async function lookNow(): Promise<void> {
+/** Previews the edges on the part itself. Only the last of several quick changes counts. */
+async function previewNow(): Promise<void> {
   redraw();
-  const mine = ++asked;
+  const thisOne = ++asked;
   const [id, ...others] = chosenIds();
   const { editing } = workshop;
   if (!editing || others.length) return;
-  if (!(await editing.idle()) || mine !== asked) return;
+  if (!(await editing.idle()) || thisOne !== asked) return;
   const edit = op();
   const answer = await editing.preview([edit], id);
-  if (mine !== asked || open !== String(chosenIds())) return;
+  if (thisOne !== asked || open !== String(chosenIds())) return;
   if (!answer.ok) return say(answer.error, true);
-  const part = readGlb(answer.glb).find((one) => one.id === id);
-  workshop.trial = part ? { id, surface: part.surface } : null;
-  tried = part ? edit : null;
+  const part = readGlb(answer.glb).find((other) => other.id === id);
+  workshop.preview = part ? { id, surface: part.surface } : null;
+  previewed = part ? edit : null;
   say(answer.notes.join(' '));
 }
 
@@ -84,12 +84,12 @@ export function roundEdges(): Drawn {
   if (open !== String(chosenIds())) {
     // Another part was chosen meanwhile.
     open = '';
-    tried = workshop.trial = workshop.keepTrial = null;
+    previewed = workshop.preview = workshop.applyPreview = null;
     return null;
   }
   return el(
     'div.card.stack.tight',
-    { key: 'round', ref: inSight },
+    { key: 'round', ref: scrollOnce },
     slider({
       label: 'Size',
       min: 0.2,
@@ -100,15 +100,15 @@ export function roundEdges(): Drawn {
         radius = value;
         redraw();
       },
-      onchange: look,
+      onchange: preview,
     }),
     segments('Which edges', EDGES, edges, (to) => {
       edges = to;
-      look();
+      preview();
     }),
     segments('How', SHAPES, shape, (to) => {
       shape = to;
-      look();
+      preview();
     }),
     el(
       'div.row',
@@ -117,12 +117,12 @@ export function roundEdges(): Drawn {
         async () => {
           const edit = op();
           asked++;
-          forget();
+          endPreview();
           await step('Rounding the edges…', edit);
         },
         'small',
       ),
-      press('Cancel', forget, 'small', { 'data-escape': '' }),
+      press('Cancel', endPreview, 'small', { 'data-escape': '' }),
     ),
   );
 }

@@ -3,7 +3,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Vec } from '../../../editor/core/contract.js';
 import { PLACES } from '../../core/places.js';
-import { growth, middleOf, sizeOf, type Box } from '../../core/place.js';
+import { scaleFactor, middleOf, sizeOf, type Box } from '../../core/geometry.js';
 import {
   boxOf,
   changeInView,
@@ -16,37 +16,37 @@ import {
   remove,
   step,
 } from '../actions.js';
-import { colorsItself } from '../library/params.js';
+import { hasColorSettings } from '../library/params.js';
 import { IN_SETTINGS } from '../panels.js';
 import { redraw, workshop } from '../state.js';
-import { about } from '../view/gizmo.js';
+import { aroundPoint } from '../view/gizmo.js';
 import { align } from './align.js';
 import { colorRow } from './colors.js';
-import { inSight } from './in_sight.js';
+import { scrollOnce } from './in_sight.js';
 import { more } from './more.js';
 import { numberField } from './number.js';
 import { openRound, roundEdges } from './round.js';
 
 let keepShape = false;
 let mirroring = false;
-/** Which of a part's colors the row below changes; none means all of it. */
+/** Which one of the part's colors the row of colors changes. Null changes them all. */
 let slot: { id: string; at: number } | null = null;
 
-/** What is chosen: how big, where, what color, and what one does most. */
+/** The settings of the selected parts: size, position, color, and what owners do most. */
 export function settings(): Drawn {
   const parts = chosen();
   const box = boxOf(parts);
   if (!box) return null;
-  const [one] = parts;
-  const name = parts.length === 1 ? one.record.name : `${parts.length} parts`;
+  const [first] = parts;
+  const name = parts.length === 1 ? first.record.name : `${parts.length} parts`;
   return el(
     `section#${PLACES.settings}`,
     { key: 'props' },
     el('h3.clip', { title: name }, name),
-    parts.length > 1 && combining(),
+    parts.length > 1 && combineButtons(),
     parts.length === 1 && IN_SETTINGS.map((draw) => draw()),
     measures(asMoved(box)),
-    !(parts.length === 1 && colorsItself(one)) && colors(),
+    !(parts.length === 1 && hasColorSettings(first)) && colors(),
     el(
       'div.row.actions',
       press('Duplicate', duplicate, 'small', { title: 'Duplicate (Shift+D)' }),
@@ -57,7 +57,7 @@ export function settings(): Drawn {
     mirroring &&
       el(
         'div.row.actions',
-        { key: 'mirror', ref: inSight },
+        { key: 'mirror', ref: scrollOnce },
         press('Left to right', () => mirror('x'), 'small quiet'),
         press('Front to back', () => mirror('y'), 'small quiet'),
         press('Top to bottom', () => mirror('z'), 'small quiet'),
@@ -73,13 +73,13 @@ function toggleMirror(): void {
   redraw();
 }
 
-/** While parts are dragged their fields and handles run along. */
+/** The bounds as they are during a drag, so that the fields and the gizmo follow. */
 export function asMoved(box: Box): Box {
-  const { moving } = workshop;
-  if (!moving) return box;
-  const [low, high] = [box.low, box.high].map((at) => new Vector3(...at).applyMatrix4(moving).toArray());
+  const { dragged } = workshop;
+  if (!dragged) return box;
+  const [low, high] = [box.low, box.high].map((at) => new Vector3(...at).applyMatrix4(dragged).toArray());
   const turns =
-    Math.abs(moving.elements[1]) + Math.abs(moving.elements[2]) + Math.abs(moving.elements[6]) > 1e-6;
+    Math.abs(dragged.elements[1]) + Math.abs(dragged.elements[2]) + Math.abs(dragged.elements[6]) > 1e-6;
   return turns ? box : { low, high };
 }
 
@@ -92,11 +92,11 @@ function measures(box: Box): Drawn {
   const size = sizeOf(box);
   const place = footOf(box);
   const resize = (i: number, to: number) => {
-    const all = keepShape;
+    const proportional = keepShape;
     changeInView(chosenIds(), (now) => {
-      const factor = growth(sizeOf(now)[i], to);
-      const [x, y, z] = [0, 1, 2].map((k) => (all || k === i ? factor : 1));
-      return about(new Vector3(...footOf(now)), new Matrix4().makeScale(x, y, z));
+      const factor = scaleFactor(sizeOf(now)[i], to);
+      const [x, y, z] = [0, 1, 2].map((k) => (proportional || k === i ? factor : 1));
+      return aroundPoint(new Vector3(...footOf(now)), new Matrix4().makeScale(x, y, z));
     });
   };
   return el(
@@ -133,22 +133,22 @@ function measures(box: Box): Drawn {
 
 function colors(): Drawn {
   const parts = chosen();
-  const [one] = parts;
-  const own = parts.length === 1 ? one.record.colors : [];
-  const at = slot?.id === one.id && slot.at < own.length ? slot.at : undefined;
+  const [first] = parts;
+  const partColors = parts.length === 1 ? first.record.colors : [];
+  const at = slot?.id === first.id && slot.at < partColors.length ? slot.at : undefined;
   const pick = (color: string) =>
-    at !== undefined && one.surface.uv
+    at !== undefined && first.surface.uv
       ? // Under a picture only the engine knows which faces print in which color.
         step('Coloring…', { op: 'color', ids: chosenIds(), color, slot: at })
       : workshop.editing!.color(chosenIds(), color, at);
   const choose = (next: number | undefined) => {
-    slot = next === undefined ? null : { id: one.id, at: next };
+    slot = next === undefined ? null : { id: first.id, at: next };
     redraw();
   };
   return el(
     'div.stack.tight',
-    own.length > 1 &&
-      own.length < 13 &&
+    partColors.length > 1 &&
+      partColors.length < 13 &&
       el(
         'div.own-colors',
         { role: 'group', 'aria-label': 'Change one color, or all' },
@@ -157,7 +157,7 @@ function colors(): Drawn {
           { type: 'button', 'aria-pressed': String(at === undefined), onclick: () => choose(undefined) },
           'All',
         ),
-        own.map((color, i) =>
+        partColors.map((color, i) =>
           el('button', {
             key: i,
             type: 'button',
@@ -171,16 +171,16 @@ function colors(): Drawn {
       ),
     colorRow(
       'Color',
-      at === undefined ? (own.length > 1 ? undefined : one.record.colors[0]) : own[at],
+      at === undefined ? (partColors.length > 1 ? undefined : first.record.colors[0]) : partColors[at],
       pick,
       7,
     ),
   );
 }
 
-function combining(): Drawn {
+function combineButtons(): Drawn {
   const parts = chosen();
-  // Clearly larger: of two alike the first one in the list stays.
+  // Only a clearly larger part counts as the largest. Of two equal ones, it is the first in the list.
   const largest = parts.reduce((best, part) =>
     volume(part.record) > 1.02 * volume(best.record) ? part : best,
   );

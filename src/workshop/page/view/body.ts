@@ -26,19 +26,19 @@ import { softMaterial } from './soft_look.js';
 
 export const matrixOf = (m: Matrix) => new Matrix4().set(...(m as Parameters<Matrix4['set']>));
 
-/** Materials are shared by all parts of one look. */
+/** Materials, shared by all parts with the same look. */
 export class Materials {
   private readonly made = new Map<string, Material>();
   private lamp?: Material;
   private readonly textures = new WeakMap<NonNullable<Look['picture']>, Texture>();
-  readonly ink = new LineBasicMaterial({ color: '#1f2747', transparent: true, opacity: 0.28 });
+  readonly edgeMaterial = new LineBasicMaterial({ color: '#1f2747', transparent: true, opacity: 0.28 });
 
   constructor(
     private readonly light: boolean,
     private readonly cuts: Plane[],
     private readonly changed: () => void,
   ) {
-    this.ink.clippingPlanes = cuts;
+    this.edgeMaterial.clippingPlanes = cuts;
   }
 
   of(look: Look): Material {
@@ -59,7 +59,7 @@ export class Materials {
       opacity: alpha,
       depthWrite: !clear,
       side: DoubleSide,
-      // Lets the ink lines lie on top of the faces they border.
+      // Lets the edge lines show on top of the faces beside them.
       polygonOffset: true,
       polygonOffsetFactor: 1,
       polygonOffsetUnits: 1,
@@ -79,8 +79,9 @@ export class Materials {
   }
 
   private texture(picture: NonNullable<Look['picture']>): Texture {
-    // The editor and every copy of a part bring the same pictures anew: until they were read again it would be black.
-    let texture = this.textures.get(picture) ?? this.worn(picture.bytes);
+    // The editor and each copy of a part bring their own copy of the same picture. A new texture would be black until
+    // it is loaded, so one with the same bytes is reused.
+    let texture = this.textures.get(picture) ?? this.findTexture(picture.bytes);
     if (!texture) {
       const url = URL.createObjectURL(new Blob([picture.bytes], { type: picture.type }));
       texture = new TextureLoader().load(url, () => {
@@ -89,7 +90,7 @@ export class Materials {
       });
       texture.colorSpace = SRGBColorSpace;
       texture.flipY = false;
-      // Smaller copies would smear a picture's clear border over the whole part.
+      // Mipmaps would smear a picture's transparent border over the whole part.
       texture.generateMipmaps = false;
       texture.minFilter = LinearFilter;
       texture.userData.bytes = picture.bytes;
@@ -98,13 +99,13 @@ export class Materials {
     return texture;
   }
 
-  private worn(bytes: Uint8Array): Texture | undefined {
+  private findTexture(bytes: Uint8Array): Texture | undefined {
     const maps = [...this.made.values()].flatMap((material) => (material as MeshBasicMaterial).map ?? []);
     return maps.find(({ userData }) => equal(userData.bytes as Uint8Array, bytes));
   }
 
-  /** Pictures take much room on the card: those that nothing wears any more leave it. */
-  sweep(worn: ReadonlySet<Material>): void {
+  /** Frees the pictures that no part shows anymore, because they take a lot of graphics memory. */
+  freeUnused(worn: ReadonlySet<Material>): void {
     for (const [key, material] of this.made) {
       const { map } = material as MeshBasicMaterial;
       if (!map || worn.has(material)) continue;
@@ -115,32 +116,33 @@ export class Materials {
   }
 }
 
-/** A part in the view. */
+/** A part as it is drawn in the view. */
 export class Body extends Group {
   readonly solid = new Mesh<BufferGeometry, Material[]>();
   readonly lines: LineSegments;
   surface!: Surface;
-  private skins: Body[] = [];
-  private whole = new BufferGeometry();
-  /** With fewer triangles, by how many cells they come from. */
+  private pictures: Body[] = [];
+  private fullGeometry = new BufferGeometry();
+  /** Simplified versions of the part, by their number of grid cells. */
   private readonly coarse = new Map<
     number,
     { from: ReturnType<typeof coarserOf>; geometry: BufferGeometry }
   >();
   private shading?: Shaded;
-  /** As they show, which is ahead of the surface during a stroke. */
-  private painted: Surface['colors'] = new Uint16Array();
+  /** The colors in view. During a brush stroke they are newer than the surface's own. */
+  private shownColors: Surface['colors'] = new Uint16Array();
   private looks: Surface['looks'] = [];
-  private round: Sphere | null = null;
+  private localSphere: Sphere | null = null;
 
   constructor(private readonly materials: Materials) {
     super();
     this.matrixAutoUpdate = false;
     this.solid.castShadow = true;
     this.solid.receiveShadow = true;
-    // Models are in view nearly always, and a brush would have to measure them anew with every touch.
+    // Models are nearly always in view. To check that, three.js would measure the part again after every touch of a
+    // brush.
     this.solid.frustumCulled = false;
-    this.lines = new LineSegments(new BufferGeometry(), materials.ink);
+    this.lines = new LineSegments(new BufferGeometry(), materials.edgeMaterial);
     this.lines.frustumCulled = false;
     this.add(this.solid, this.lines);
   }
@@ -149,9 +151,9 @@ export class Body extends Group {
     if (surface === this.surface) return;
     const shading = shadingOf(surface);
     if (shading === this.shading && !surface.light && !this.surface.light) {
-      // A brush has been over it, or it has other colors: most is there already.
+      // Only points or colors have changed, so the geometry can be kept.
       this.surface = surface;
-      if (surface.colors !== this.painted || surface.looks !== this.looks) this.colors(surface);
+      if (surface.colors !== this.shownColors || surface.looks !== this.looks) this.colors(surface);
       return this.shape(surface.places);
     }
     this.free();
@@ -159,11 +161,11 @@ export class Body extends Group {
     this.shading = shading;
     const { points, vertices, normals, uv, edges } = shading;
     const { solid, lines } = this;
-    solid.geometry = this.whole = new BufferGeometry();
+    solid.geometry = this.fullGeometry = new BufferGeometry();
     solid.geometry.setAttribute('position', new BufferAttribute(new Float32Array(3 * points.length), 3));
     solid.geometry.setAttribute('normal', new BufferAttribute(normals, 3));
     if (uv) solid.geometry.setAttribute('uv', new BufferAttribute(uv, 2));
-    if (surface.light) solid.geometry.setAttribute('color', shining(surface.light, points));
+    if (surface.light) solid.geometry.setAttribute('color', litColors(surface.light, points));
     lines.visible = !surface.light;
     solid.geometry.setIndex(new BufferAttribute(new Uint32Array(vertices.length), 1));
     lines.geometry = new BufferGeometry();
@@ -172,15 +174,15 @@ export class Body extends Group {
     this.shape(surface.places);
   }
 
-  /** Pictures that lie on it. */
-  cover(skins: readonly Surface[]): void {
-    if (skins.length === this.skins.length && skins.every((skin, i) => skin === this.skins[i].surface))
+  /** Shows the pictures that lie on the part. */
+  showPictures(skins: readonly Surface[]): void {
+    if (skins.length === this.pictures.length && skins.every((skin, i) => skin === this.pictures[i].surface))
       return;
-    for (const skin of this.skins) {
+    for (const skin of this.pictures) {
       skin.free();
       skin.removeFromParent();
     }
-    this.skins = skins.map((surface) => {
+    this.pictures = skins.map((surface) => {
       const skin = new Body(this.materials);
       skin.show(surface);
       skin.lines.visible = false;
@@ -189,7 +191,7 @@ export class Body extends Group {
     });
   }
 
-  /** Drops what a broken-off stroke left. */
+  /** Removes what a canceled brush stroke has left in the view. */
   refresh(): void {
     const { surface } = this;
     this.surface = undefined as unknown as Surface;
@@ -197,21 +199,21 @@ export class Body extends Group {
     this.show(surface);
   }
 
-  /** New places for the same points, as a brush makes them. The shading's normals belong to the brush. */
+  /** Moves the points, as a brush does. The brush updates the normals itself. */
   shape(places: Float32Array): void {
     const { points, edges } = shadingOf(this.surface);
-    gather(places, points, this.whole);
-    gather(places, edges, this.lines.geometry);
-    this.whole.attributes.normal.needsUpdate = true;
-    this.round = null;
+    copyPoints(places, points, this.fullGeometry);
+    copyPoints(places, edges, this.lines.geometry);
+    this.fullGeometry.attributes.normal.needsUpdate = true;
+    this.localSphere = null;
   }
 
   /** New colors for the same faces. */
   colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
     this.dropCoarse();
-    this.painted = colors;
+    this.shownColors = colors;
     this.looks = looks;
-    const geometry = this.whole;
+    const geometry = this.fullGeometry;
     const { index, groups } = byColor(colors, shadingOf(this.surface).vertices, looks.length);
     (geometry.index!.array as Uint32Array).set(index);
     geometry.index!.needsUpdate = true;
@@ -220,23 +222,23 @@ export class Body extends Group {
     this.solid.material = looks.map((look) => this.materials.of(look));
   }
 
-  /** From how many cells across its triangles come; 0 shows every one of them. */
+  /** Simplifies the part to this many grid cells along its longest side. 0 shows all triangles. */
   detail(cells: number): void {
     this.lines.visible = !cells && !this.surface.light;
     if (!cells || !this.surface.tris.length) {
-      this.solid.geometry = this.whole;
+      this.solid.geometry = this.fullGeometry;
       return;
     }
     const from = coarserOf(this.surface, cells);
     let coarse = this.coarse.get(cells);
     if (coarse?.from !== from) {
-      if (coarse) drop(coarse.geometry);
+      if (coarse) freeCoarse(coarse.geometry);
       const { vertices, triangles } = from;
-      const colors = Uint16Array.from(triangles, (triangle) => this.painted[triangle]);
+      const colors = Uint16Array.from(triangles, (triangle) => this.shownColors[triangle]);
       const { index, groups } = byColor(colors, vertices, this.solid.material.length);
       const geometry = new BufferGeometry();
       this.coarse.set(cells, (coarse = { from, geometry }));
-      for (const [name, attribute] of Object.entries(this.whole.attributes))
+      for (const [name, attribute] of Object.entries(this.fullGeometry.attributes))
         geometry.setAttribute(name, attribute);
       geometry.setIndex(new BufferAttribute(index, 1));
       for (const { look, start, count } of groups) geometry.addGroup(start, count, look);
@@ -245,18 +247,18 @@ export class Body extends Group {
   }
 
   private dropCoarse(): void {
-    this.solid.geometry = this.whole;
-    for (const { geometry } of this.coarse.values()) drop(geometry);
+    this.solid.geometry = this.fullGeometry;
+    for (const { geometry } of this.coarse.values()) freeCoarse(geometry);
     this.coarse.clear();
   }
 
-  /** It lies wholly inside. */
-  get ball(): Sphere {
-    if (!this.round) {
-      this.whole.computeBoundingSphere();
-      this.round = this.whole.boundingSphere!;
+  /** The sphere is in world coordinates. */
+  get boundingSphere(): Sphere {
+    if (!this.localSphere) {
+      this.fullGeometry.computeBoundingSphere();
+      this.localSphere = this.fullGeometry.boundingSphere!;
     }
-    return this.round.clone().applyMatrix4(this.matrixWorld);
+    return this.localSphere.clone().applyMatrix4(this.matrixWorld);
   }
 
   place(matrix: Matrix4): void {
@@ -267,12 +269,12 @@ export class Body extends Group {
   free(): void {
     for (const { geometry } of this.coarse.values()) geometry.dispose();
     this.coarse.clear();
-    this.whole.dispose();
+    this.fullGeometry.dispose();
     this.lines.geometry.dispose();
   }
 }
 
-function gather(places: Float32Array, points: Uint32Array, geometry: BufferGeometry): void {
+function copyPoints(places: Float32Array, points: Uint32Array, geometry: BufferGeometry): void {
   const attribute = geometry.attributes.position;
   const out = attribute.array as Float32Array;
   for (let i = 0; i < points.length; i++) {
@@ -284,15 +286,15 @@ function gather(places: Float32Array, points: Uint32Array, geometry: BufferGeome
   attribute.needsUpdate = true;
 }
 
-/** Its points and normals are those of the whole, which stays. */
-function drop(coarse: BufferGeometry): void {
+/** Frees a simplified version, but not the points and normals that it shares with the full one. */
+function freeCoarse(coarse: BufferGeometry): void {
   for (const name of Object.keys(coarse.attributes)) coarse.deleteAttribute(name);
   coarse.dispose();
 }
 
 const [DARK, BRIGHT] = ['#5f3210', '#fff0cf'].map((color) => new Color(color));
-/** Warm light through white plastic: brown where it is thick. */
-function shining(light: Float32Array, points: Uint32Array): BufferAttribute {
+/** Colors like warm light that shines through white plastic: brown where the plastic is thick. */
+function litColors(light: Float32Array, points: Uint32Array): BufferAttribute {
   const out = new Float32Array(3 * points.length);
   const color = new Color();
   for (let i = 0; i < points.length; i++)

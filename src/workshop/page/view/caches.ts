@@ -1,18 +1,18 @@
 import { BufferAttribute, BufferGeometry, Sphere, type Vector3 } from 'three';
 import { CENTER, INTERSECTED, MeshBVH, NOT_INTERSECTED } from 'three-mesh-bvh';
 import type { Matrix } from '../../../editor/core/contract.js';
-import { bounds, type Box } from '../../core/place.js';
+import { bounds, type Box } from '../../core/geometry.js';
 import { isSheet } from '../../core/sheet.js';
 import { coarser, shade, type Shaded, type Surface } from '../../core/surface.js';
 
-/** What is worked out from a surface, once, as long as somebody holds the surface. */
+/** Caches for what is computed from a surface. They are kept as long as the surface is. */
 const shadings = new WeakMap<Surface, Shaded>();
 const trees = new WeakMap<Surface, MeshBVH>();
 const roughTrees = new WeakMap<Surface, MeshBVH>();
-/** By how many cells they come from. */
-const fewer = new WeakMap<Surface, Map<number, ReturnType<typeof coarser>>>();
+/** Simplified triangles, by their number of grid cells. */
+const simplified = new WeakMap<Surface, Map<number, ReturnType<typeof coarser>>>();
 
-/** Cells across a surface that nobody can tell from the whole one in a full window. */
+/** With this many grid cells, a simplified surface looks the same as the original in a full window. */
 export const ROUGH = 256;
 
 export function shadingOf(surface: Surface): Shaded {
@@ -22,45 +22,48 @@ export function shadingOf(surface: Surface): Shaded {
 }
 
 export function coarserOf(surface: Surface, cells: number): ReturnType<typeof coarser> {
-  const known = fewer.get(surface) ?? new Map<number, ReturnType<typeof coarser>>();
-  fewer.set(surface, known);
+  const known = simplified.get(surface) ?? new Map<number, ReturnType<typeof coarser>>();
+  simplified.set(surface, known);
   let found = known.get(cells);
   if (!found) known.set(cells, (found = coarser(surface, shadingOf(surface), cells)));
   return found;
 }
 
-function grow(places: Float32Array, tris: Uint32Array): MeshBVH {
+function buildTree(places: Float32Array, tris: Uint32Array): MeshBVH {
   const geometry = new BufferGeometry();
   geometry.setAttribute('position', new BufferAttribute(places, 3));
   geometry.setIndex(new BufferAttribute(tris, 1));
-  // "indirect" leaves the triangles in their order, by which everything else counts them.
+  // "indirect" keeps the triangles in their order, because everything else refers to them by number.
   return new MeshBVH(geometry, { strategy: CENTER, indirect: true });
 }
 
 /** The search tree that finds the triangle under the pointer. */
 export function treeOf(surface: Surface): MeshBVH {
   let found = trees.get(surface);
-  if (!found) trees.set(surface, (found = grow(surface.places, surface.tris)));
+  if (!found) trees.set(surface, (found = buildTree(surface.places, surface.tris)));
   return found;
 }
 
-/** A tree for all triangles of a surface this large would stop the pointer for a moment. */
+/** For a surface with more triangles, building the exact search tree would freeze the pointer for a moment. */
 const MANY_TRIANGLES = 250_000;
 
-/** Finds the place under the pointer to a hair, but not always the triangle: its numbers mean nothing. */
+/**
+ * Finds the point under the pointer almost exactly, and quickly on any surface. The triangle numbers that it finds are
+ * meaningless, though.
+ */
 export function roughTreeOf(surface: Surface): MeshBVH {
-  // Who edits its faces needs the whole tree anyway.
+  // Editing separate faces needs the exact tree anyway.
   if (surface.colors.length <= MANY_TRIANGLES || surface.faces || trees.has(surface)) return treeOf(surface);
   let found = roughTrees.get(surface);
   if (!found) {
     const { points } = shadingOf(surface);
     const tris = coarserOf(surface, ROUGH).vertices.map((vertex) => points[vertex]);
-    roughTrees.set(surface, (found = grow(surface.places, tris)));
+    roughTrees.set(surface, (found = buildTree(surface.places, tris)));
   }
   return found;
 }
 
-/** The tree goes by these places from now on; only what a brush touched is looked at again. */
+/** Updates the search tree after points have moved. With `at` and `radius`, only in that area. */
 export function reshapeTree(surface: Surface, places: Float32Array, at?: Vector3, radius = 0): void {
   const tree = treeOf(surface);
   if (tree.geometry.attributes.position.array !== places)
@@ -79,32 +82,33 @@ export function reshapeTree(surface: Surface, places: Float32Array, at?: Vector3
   tree.refit(nodes);
 }
 
-/** A stroke has kept these up to date in place: they now belong to the new surface. */
-export function handOn(from: Surface, to: Surface): void {
+/** After a brush stroke, moves the caches of the old surface to the new one. The stroke has kept them up to date. */
+export function passCachesOn(from: Surface, to: Surface): void {
   roughTrees.delete(from);
-  share(from, to);
-  const coarse = fewer.get(to);
-  forget(from);
-  // While things move the old cells will do, but at rest a pulled-out place would show them.
+  shareCaches(from, to);
+  const coarse = simplified.get(to);
+  dropCaches(from);
+  // This simplified version is shown at rest, where the places that the brush has pulled out would look jagged. The
+  // others are only shown during movement, so they can stay.
   coarse?.delete(ROUGH);
 }
 
-/** Only colors differ. */
-export function share(from: Surface, to: Surface): void {
-  for (const cache of [shadings, trees, roughTrees, fewer] as WeakMap<Surface, unknown>[]) {
+/** Shares the caches of one surface with another one that only has other colors. */
+export function shareCaches(from: Surface, to: Surface): void {
+  for (const cache of [shadings, trees, roughTrees, simplified] as WeakMap<Surface, unknown>[]) {
     const known = cache.get(from);
     if (known) cache.set(to, known);
   }
 }
 
-export function forget(surface: Surface): void {
+export function dropCaches(surface: Surface): void {
   shadings.delete(surface);
   trees.delete(surface);
-  fewer.delete(surface);
+  simplified.delete(surface);
   roughTrees.delete(surface);
 }
 
-/** They grow again with the next click. */
+/** Frees the search trees. The next click builds them again. */
 export function dropTrees(surface: Surface): void {
   trees.delete(surface);
   roughTrees.delete(surface);
@@ -118,7 +122,7 @@ export function isThin(surface: Surface): boolean {
 }
 
 const boxes = new WeakMap<Surface, { matrix: Matrix; box: Box }>();
-/** Around it where it last stood. */
+/** The surface's bounds. They are only remembered for the last matrix. */
 export function boundsOf(surface: Surface, matrix: Matrix): Box {
   const known = boxes.get(surface);
   if (known?.matrix === matrix) return known.box;

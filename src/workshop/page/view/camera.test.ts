@@ -6,7 +6,7 @@ test('a long model that spins stays in the picture all the way round, and fills 
   const rig = new Rig();
   rig.camera.aspect = 1.4;
   rig.camera.updateProjectionMatrix();
-  // Seen from its narrow end at first.
+  // At first, the model is seen from its narrow end.
   rig.fit(
     { low: [-100, -10, 0], high: [100, 10, 5] },
     { view: [Math.PI / 2, -0.4], ease: false, allRound: true },

@@ -1,10 +1,10 @@
 import { PerspectiveCamera, Quaternion, Vector3 } from 'three';
-import type { Box } from '../../core/place.js';
+import type { Box } from '../../core/geometry.js';
 
 const UP = new Vector3(0, 0, 1);
 const STEEPEST = (88 * Math.PI) / 180;
 const EASE_MS = 180;
-/** How much of the picture a model fills. */
+/** The share of the view that a fitted model fills. */
 const FILLS = 0.74;
 
 /** The camera always stays upright, and everything turns and zooms about the point under the pointer. */
@@ -39,12 +39,12 @@ export class Rig {
     this.aim();
   }
 
-  /** `dx`, `dy` in pixels of a view `height` high; the point stays under the pointer. */
+  /** `dx` and `dy` are pixels in a view that is `height` pixels high. The point stays under the pointer. */
   slide(point: Vector3, dx: number, dy: number, height: number): void {
     this.easing = null;
     const { position, fov } = this.camera;
-    const deep = Math.max(1, point.clone().sub(position).dot(this.looking));
-    const pixel = (2 * deep * Math.tan((fov * Math.PI) / 360)) / height;
+    const depth = Math.max(1, point.clone().sub(position).dot(this.looking));
+    const pixel = (2 * depth * Math.tan((fov * Math.PI) / 360)) / height;
     const up = this.right.cross(this.looking);
     position.addScaledVector(this.right, -dx * pixel).addScaledVector(up, dy * pixel);
     this.aim();
@@ -53,13 +53,16 @@ export class Rig {
   zoom(point: Vector3, factor: number): void {
     this.easing = null;
     const away = this.camera.position.clone().sub(point);
-    const long = away.length() * factor;
-    if (long < 2 || long > 20_000) return;
+    const distance = away.length() * factor;
+    if (distance < 2 || distance > 20_000) return;
     this.camera.position.copy(point).add(away.multiplyScalar(factor));
     this.aim();
   }
 
-  /** Shows the whole box. `view` turns the camera too: yaw and pitch in radians. `allRound`: however it spins. */
+  /**
+   * Shows the whole box. `view` also turns the camera: yaw and pitch in radians. With `allRound`, the box stays in view
+   * while it spins.
+   */
   fit(
     box: Box,
     {
@@ -79,25 +82,32 @@ export class Rig {
     const tall = Math.tan((this.camera.fov * Math.PI) / 360);
     const to = low.clone().add(high).multiplyScalar(0.5);
     to.addScaledVector(ahead, -3 * low.distanceTo(high) - 5);
-    // What is nearer looks larger, so the middle of the picture isn't the middle of the box: a few steps find it.
+    // Near things look larger, so the middle of the picture isn't the middle of the box. A few iterations find it.
     for (let i = 0; i < 8; i++) {
       const seen = corners.map((corner) => {
-        const way = corner.clone().sub(to);
-        const deep = way.dot(ahead);
-        return { x: way.dot(right) / deep / tall / this.camera.aspect, y: way.dot(up) / deep / tall, deep };
+        const toCorner = corner.clone().sub(to);
+        const deep = toCorner.dot(ahead);
+        return {
+          x: toCorner.dot(right) / deep / tall / this.camera.aspect,
+          y: toCorner.dot(up) / deep / tall,
+          deep,
+        };
       });
-      const deep = seen.reduce((sum, one) => sum + one.deep, 0) / seen.length;
+      const averageDepth = seen.reduce((sum, corner) => sum + corner.deep, 0) / seen.length;
       const [x, y] = (['x', 'y'] as const).map((side) => {
-        const all = seen.map((one) => one[side]);
+        const all = seen.map((corner) => corner[side]);
         return {
           middle: (Math.max(...all) + Math.min(...all)) / 2,
           half: (Math.max(...all) - Math.min(...all)) / 2,
         };
       });
-      to.addScaledVector(right, x.middle * deep * tall * this.camera.aspect);
-      to.addScaledVector(up, y.middle * deep * tall);
-      const nearest = Math.min(...seen.map((one) => one.deep));
-      to.addScaledVector(ahead, Math.min(nearest * 0.6, deep * (1 - Math.max(x.half, y.half) / FILLS)));
+      to.addScaledVector(right, x.middle * averageDepth * tall * this.camera.aspect);
+      to.addScaledVector(up, y.middle * averageDepth * tall);
+      const nearest = Math.min(...seen.map((corner) => corner.deep));
+      to.addScaledVector(
+        ahead,
+        Math.min(nearest * 0.6, averageDepth * (1 - Math.max(x.half, y.half) / FILLS)),
+      );
     }
     if (ease && !matchMedia('(prefers-reduced-motion: reduce)').matches) {
       this.easing = {
@@ -115,15 +125,15 @@ export class Rig {
     this.aim();
   }
 
-  /** One picture further on the way that `fit` began. */
+  /** Moves the camera on by one frame, in the animation that `fit` has started. */
   step(): void {
-    const way = this.easing;
-    if (!way) return;
-    const t = Math.min(1, (performance.now() - way.began) / EASE_MS);
+    const easing = this.easing;
+    if (!easing) return;
+    const t = Math.min(1, (performance.now() - easing.began) / EASE_MS);
     const eased = 1 - (1 - t) ** 3;
-    this.camera.position.lerpVectors(way.from, way.to, eased);
-    this.yaw = way.yaw[0] + (way.yaw[1] - way.yaw[0]) * eased;
-    this.pitch = way.pitch[0] + (way.pitch[1] - way.pitch[0]) * eased;
+    this.camera.position.lerpVectors(easing.from, easing.to, eased);
+    this.yaw = easing.yaw[0] + (easing.yaw[1] - easing.yaw[0]) * eased;
+    this.pitch = easing.pitch[0] + (easing.pitch[1] - easing.pitch[0]) * eased;
     if (t === 1) this.easing = null;
     this.aim();
   }
@@ -143,7 +153,7 @@ function cornersOf(low: Vector3, high: Vector3): Vector3[] {
   );
 }
 
-/** The upper and lower edge of all the room that a spinning box takes. */
+/** Points on the top and bottom edge of the cylinder that a spinning box takes up. */
 function rims(low: Vector3, high: Vector3): Vector3[] {
   const reach = Math.hypot(high.x - low.x, high.y - low.y) / 2;
   return Array.from({ length: 32 }, (_, i) => {

@@ -4,15 +4,15 @@ import { LineSegments2 } from 'three/examples/jsm/lines/LineSegments2.js';
 import { LineSegmentsGeometry } from 'three/examples/jsm/lines/LineSegmentsGeometry.js';
 import { h } from '../../../base/page/dom.js';
 import type { Vec } from '../../../editor/core/contract.js';
-import type { Box } from '../../core/place.js';
+import type { Box } from '../../core/geometry.js';
 import type { Plane, Section } from '../../core/section.js';
-import { across } from './gizmo.js';
+import { directionsAcross } from './gizmo.js';
 import type { Stage } from './stage.js';
 
 const NS = 'http://www.w3.org/2000/svg';
 const BLUE = '#2f6bd0';
 
-/** One of the two pieces, beside its bracket. */
+/** The label of one of the two pieces, beside its bracket. */
 export interface PieceLabel {
   name: string;
   size: string;
@@ -23,11 +23,11 @@ interface ShownCut {
   plane: Plane;
   section: Section;
   box: Box;
-  /** For cuts along an axis: its number, and the words for what lies below and above the plane. */
+  /** Only for cuts straight across an axis: the axis, and the labels of the pieces on its low and high side. */
   along?: { axis: 0 | 1 | 2; labels: readonly [PieceLabel, PieceLabel] };
 }
 
-/** Where the model will be cut: a pane, the line on the surface, and how large both pieces get. */
+/** Shows where the model will be cut: a pane, the line on the surface, and the size of both pieces. */
 export class CutPlane {
   private readonly group = new Group();
   private readonly pane = new Mesh(
@@ -50,7 +50,7 @@ export class CutPlane {
   private readonly handle = h('div.cut-handle', { 'aria-hidden': 'true' });
   private shown: ShownCut | null = null;
 
-  /** `moved`: the handle was pulled, so many millimetres along the normal. */
+  /** `moved` is called while the handle is dragged, with the distance in millimeters along the plane's normal. */
   constructor(
     private readonly stage: Stage,
     moved: (mm: number) => void,
@@ -76,7 +76,7 @@ export class CutPlane {
     if (cut) {
       const { at, normal } = cut.plane;
       const n = new Vector3(...normal);
-      const [u, v] = across(n);
+      const [u, v] = directionsAcross(n);
       const spans = [u, v].map((way) => reach(cut.box, way));
       const middle = new Vector3(...at);
       for (const [i, way] of [u, v].entries())
@@ -98,7 +98,7 @@ export class CutPlane {
     this.stage.draw();
   }
 
-  /** The drawing over the view goes where the camera sees the plane. */
+  /** Moves the handle, brackets and labels to where the plane appears in the view. */
   private follow(): void {
     const { shown: cut, stage } = this;
     if (!cut) return;
@@ -131,9 +131,9 @@ export class CutPlane {
     let d = '';
     for (const i of [0, 1] as const) {
       const [a, b] = [ends[i], ends[i + 1]];
-      const long = Math.hypot(b.x - a.x, b.y - a.y) || 1;
-      const gap = Math.min(4, long / 3);
-      const [gx, gy] = [((b.x - a.x) / long) * gap, ((b.y - a.y) / long) * gap];
+      const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
+      const gap = Math.min(4, length / 3);
+      const [gx, gy] = [((b.x - a.x) / length) * gap, ((b.y - a.y) / length) * gap];
       const from = { x: a.x + out.x + (i ? gx : 0), y: a.y + out.y + (i ? gy : 0) };
       const to = { x: b.x + out.x - (i ? 0 : gx), y: b.y + out.y - (i ? 0 : gy) };
       d += `M${from.x + tick.x} ${from.y + tick.y}L${from.x} ${from.y}L${to.x} ${to.y}L${to.x + tick.x} ${to.y + tick.y}`;
@@ -156,19 +156,19 @@ export class CutPlane {
   private outerEdge({ low, high }: Box, axis: 0 | 1 | 2): Vec {
     const [a, b] = [0, 1, 2].filter((i) => i !== axis);
     let best: Vec = low;
-    let far = -Infinity;
+    let farthest = -Infinity;
     for (const first of [low, high])
       for (const second of [low, high]) {
         const at = low.map((v, i) => (i === a ? first[i] : i === b ? second[i] : v)) as unknown as Vec;
         if (axis !== 2 && at[2] !== low[2]) continue;
         const { x, y } = this.stage.pixel(at);
         const out = axis === 2 ? -x : y;
-        if (out > far) [best, far] = [at, out];
+        if (out > farthest) [best, farthest] = [at, out];
       }
     return best;
   }
 
-  /** The corner of the pane that looks at the owner. */
+  /** The corner of the pane that is closest to the camera. The handle is there. */
   private gripAt(): Vector3 | null {
     const corners = [
       [-0.5, -0.5],
@@ -177,7 +177,9 @@ export class CutPlane {
       [-0.5, 0.5],
     ].map(([x, y]) => new Vector3(x * 0.86, y * 0.86, 0).applyMatrix4(this.pane.matrix));
     const { position } = this.stage.rig.camera;
-    return corners.reduce((best, one) => (one.distanceTo(position) < best.distanceTo(position) ? one : best));
+    return corners.reduce((best, corner) =>
+      corner.distanceTo(position) < best.distanceTo(position) ? corner : best,
+    );
   }
 
   private pull(event: PointerEvent, moved: (mm: number) => void): void {
@@ -186,11 +188,14 @@ export class CutPlane {
     event.preventDefault();
     const normal = new Vector3(...this.shown.plane.normal);
     const [a, b] = [grip, grip.clone().addScaledVector(normal, 1)].map((at) => this.stage.pixel(at));
-    const way = { x: b.x - a.x, y: b.y - a.y };
-    const square = way.x ** 2 + way.y ** 2 || 1;
+    const perMillimeter = { x: b.x - a.x, y: b.y - a.y };
+    const lengthSquared = perMillimeter.x ** 2 + perMillimeter.y ** 2 || 1;
     let last = event;
     const move = (now: PointerEvent) => {
-      moved(((now.clientX - last.clientX) * way.x + (now.clientY - last.clientY) * way.y) / square);
+      moved(
+        ((now.clientX - last.clientX) * perMillimeter.x + (now.clientY - last.clientY) * perMillimeter.y) /
+          lengthSquared,
+      );
       last = now;
     };
     const end = () => {
@@ -204,8 +209,8 @@ export class CutPlane {
 
 /** How far a box reaches along a direction. */
 function reach({ low, high }: Box, way: Vector3): [number, number] {
-  const all = Array.from({ length: 8 }, (_, corner) =>
+  const distances = Array.from({ length: 8 }, (_, corner) =>
     way.dot(new Vector3(...[0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i]))),
   );
-  return [Math.min(...all), Math.max(...all)];
+  return [Math.min(...distances), Math.max(...distances)];
 }

@@ -1,20 +1,20 @@
 import { Matrix4, Plane, Vector3 } from 'three';
-import { growth, sizeOf, type Box } from '../../core/place.js';
+import { scaleFactor, sizeOf, type Box } from '../../core/geometry.js';
 import type { Stage } from './stage.js';
 
 export type Handles = 'move' | 'rotate' | 'scale';
 
-/** What the gizmo moves. It never changes anything itself. */
-export interface Grip {
+/** What the gizmo moves. The gizmo itself changes nothing: it calls these functions. */
+export interface GizmoTarget {
   handles: Handles;
-  /** Around what is chosen. */
+  /** The bounds of the selection. */
   box: Box;
   snap: boolean;
-  /** While dragging, with the change since the press. */
+  /** Called during a drag, with the whole change since it began. */
   preview(change: Matrix4): void;
-  /** Once at the end. */
+  /** Called once at the end of a drag. */
   done(change: Matrix4): void;
-  /** Escape: everything back. */
+  /** Called when a drag is canceled or has changed nothing, to put everything back. */
   cancel(): void;
 }
 
@@ -24,13 +24,13 @@ const LONG = 86;
 const NS = 'http://www.w3.org/2000/svg';
 
 /**
- * Arrows, rings or cubes around the selection. They lie over the view as a drawing: the same size at any distance,
- * always on top, and sharp without a graphics card.
+ * Arrows, rings or cubes around the selection, to move, turn or resize it. They are an SVG over the view. That way they
+ * have the same size at any distance, are always on top, and look sharp without a graphics card.
  */
 export class Gizmo {
   readonly svg = document.createElementNS(NS, 'svg');
   readonly number = document.createElement('output');
-  private grip: Grip | null = null;
+  private grip: GizmoTarget | null = null;
   private drag: { handle: Handle; start: Vector3; change: Matrix4 } | null = null;
   private readonly parts = new Map<Handle, Record<'back' | 'line' | 'tip' | 'reach', SVGPathElement>>();
 
@@ -42,10 +42,10 @@ export class Gizmo {
       const group = document.createElementNS(NS, 'g');
       group.dataset.handle = handle;
       const path = (name: string) => {
-        const made = document.createElementNS(NS, 'path');
-        made.classList.add(name);
-        group.append(made);
-        return made;
+        const element = document.createElementNS(NS, 'path');
+        element.classList.add(name);
+        group.append(element);
+        return element;
       };
       this.parts.set(handle, {
         back: path('back'),
@@ -63,13 +63,13 @@ export class Gizmo {
     return this.drag !== null;
   }
 
-  show(grip: Grip | null): void {
+  show(grip: GizmoTarget | null): void {
     if (this.drag) return;
     this.grip = grip;
     this.update();
   }
 
-  /** Ends a drag as if it had never begun; answers whether there was one. */
+  /** Cancels the drag. Returns false if there was none. */
   cancel(): boolean {
     if (!this.drag) return false;
     this.drag = null;
@@ -84,11 +84,11 @@ export class Gizmo {
     return new Vector3(...low).add(new Vector3(...high)).multiplyScalar(0.5);
   }
 
-  /** How many millimetres a pixel is at the gizmo. */
+  /** Millimeters per pixel, at the gizmo's distance from the camera. */
   private get pixel(): number {
     const { camera } = this.stage.rig;
-    const deep = Math.max(1, this.middle.sub(camera.position).dot(this.stage.rig.looking));
-    return (2 * deep * Math.tan((camera.fov * Math.PI) / 360)) / this.stage.canvas.clientHeight;
+    const depth = Math.max(1, this.middle.sub(camera.position).dot(this.stage.rig.looking));
+    return (2 * depth * Math.tan((camera.fov * Math.PI) / 360)) / this.stage.canvas.clientHeight;
   }
 
   private update(): void {
@@ -120,18 +120,18 @@ export class Gizmo {
     cube: boolean,
   ): void {
     const [dx, dy] = [to.x - from.x, to.y - from.y];
-    const long = Math.hypot(dx, dy) || 1;
-    const [x, y] = [dx / long, dy / long];
+    const length = Math.hypot(dx, dy) || 1;
+    const [x, y] = [dx / length, dy / length];
     const at = (along: number, aside: number) =>
       `${from.x + x * along - y * aside} ${from.y + y * along + x * aside}`;
-    // Seen from its end an arrow can't be pulled.
-    const seen = long > 20;
-    for (const path of [back, line]) path.setAttribute('d', seen ? `M${at(11, 0)}L${at(long - 8, 0)}` : '');
+    // An arrow that points towards the camera can't be dragged, so it isn't shown.
+    const seen = length > 20;
+    for (const path of [back, line]) path.setAttribute('d', seen ? `M${at(11, 0)}L${at(length - 8, 0)}` : '');
     const shape = cube
-      ? `M${at(long - 9, -7)}L${at(long + 5, -7)}L${at(long + 5, 7)}L${at(long - 9, 7)}Z`
-      : `M${at(long - 10, -8)}L${at(long + 8, 0)}L${at(long - 10, 8)}Z`;
+      ? `M${at(length - 9, -7)}L${at(length + 5, -7)}L${at(length + 5, 7)}L${at(length - 9, 7)}Z`
+      : `M${at(length - 10, -8)}L${at(length + 8, 0)}L${at(length - 10, 8)}Z`;
     tip.setAttribute('d', seen ? shape : '');
-    reach.setAttribute('d', seen ? `M${at(12, 0)}L${at(long + 10, 0)}` : '');
+    reach.setAttribute('d', seen ? `M${at(12, 0)}L${at(length + 10, 0)}` : '');
   }
 
   private ring(
@@ -140,7 +140,7 @@ export class Gizmo {
     radius: number,
     part: Record<'back' | 'line' | 'reach' | 'tip', SVGPathElement>,
   ): void {
-    const [u, v] = across(axis);
+    const [u, v] = directionsAcross(axis);
     const toEye = this.stage.rig.camera.position.clone().sub(middle);
     let [front, back, pen] = ['', '', ''];
     for (let i = 0; i <= 72; i++) {
@@ -162,7 +162,7 @@ export class Gizmo {
     part.tip.setAttribute('d', '');
   }
 
-  /** The place on the handle's own line or plane that the pointer is at. */
+  /** The point under the pointer, on the line or plane along which the handle moves. */
   private under({ clientX, clientY }: PointerEvent, handle: Handle): Vector3 | null {
     const { grip, stage } = this;
     const corner = stage.canvas.getBoundingClientRect();
@@ -234,7 +234,7 @@ export class Gizmo {
     let angle = (Math.atan2(from.clone().cross(to).dot(axis), from.dot(to)) * 180) / Math.PI;
     angle = snap ? Math.round(angle / 15) * 15 : Math.round(angle * 10) / 10;
     return {
-      change: about(middle, new Matrix4().makeRotationAxis(axis, (angle * Math.PI) / 180)),
+      change: aroundPoint(middle, new Matrix4().makeRotationAxis(axis, (angle * Math.PI) / 180)),
       words: `${angle}°`,
     };
   }
@@ -255,13 +255,13 @@ export class Gizmo {
       grown = before + out(now) * 1.2;
     } else grown = before + (i === 2 ? 1 : 2) * now.sub(start).getComponent(i);
     const after = Math.max(0.5, snap ? Math.round(grown) : Math.round(grown * 10) / 10);
-    const factor = growth(before, after);
+    const factor = scaleFactor(before, after);
     const factors =
       handle === 'all' ? [factor, factor, factor] : [0, 1, 2].map((k) => (k === i ? factor : 1));
-    // What stands on the plate stays standing on it.
+    // Resizes from the bottom up, so that a part on the plate still stands on it.
     middle.z = box.low[2];
     return {
-      change: about(middle, new Matrix4().makeScale(factors[0], factors[1], factors[2])),
+      change: aroundPoint(middle, new Matrix4().makeScale(factors[0], factors[1], factors[2])),
       words: `${after} mm`,
     };
   }
@@ -279,13 +279,13 @@ function moveBy(way: Vector3, snap: boolean) {
   return { change: new Matrix4().makeTranslation(way), words };
 }
 
-export function about(middle: Vector3, change: Matrix4): Matrix4 {
+export function aroundPoint(middle: Vector3, change: Matrix4): Matrix4 {
   const back = middle.clone().negate();
   return new Matrix4().makeTranslation(middle).multiply(change).multiply(new Matrix4().makeTranslation(back));
 }
 
-/** Two directions that span the plane across an axis. */
-export function across(axis: Vector3): [Vector3, Vector3] {
+/** Two directions that span the plane perpendicular to an axis. */
+export function directionsAcross(axis: Vector3): [Vector3, Vector3] {
   const u = Math.abs(axis.z) > 0.9 ? new Vector3(1, 0, 0) : new Vector3(0, 0, 1);
   u.cross(axis).normalize();
   return [u, axis.clone().cross(u)];

@@ -1,4 +1,4 @@
-/** Without a graphics card the processor draws, and only a lighter look turns smoothly. */
+/** Whether 3D is drawn without a graphics card. The view then needs a simpler look to turn smoothly. */
 export function softwareOnly(): boolean {
   const wanted = localStorage.getItem('plm.look');
   if (wanted) return wanted === 'light';

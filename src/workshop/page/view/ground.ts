@@ -16,20 +16,20 @@ import {
   type Scene,
   type WebGLRenderer,
 } from 'three';
-import type { Box } from '../../core/place.js';
+import type { Box } from '../../core/geometry.js';
 import { LAMP } from './light.js';
 import { PlateShadow } from './plate_shadow.js';
 
-/** How far a shadow lies from what throws it, for each millimetre of height. */
-const AWAY = [-LAMP[0] / LAMP[2], -LAMP[1] / LAMP[2]];
+/** How far the lamp shifts a shadow in x and y, for each millimeter of height. */
+const SHADOW_SHIFT = [-LAMP[0] / LAMP[2], -LAMP[1] / LAMP[2]];
 
-/** In pixels: the robot helper stands in the lower left corner of the view. */
+/** Width and height in pixels of the robot helper, which covers the lower left corner of the view. */
 const HELPER = [180, 85];
 
-/** The build plate with its 10 mm grid, and the soft shadow that makes things stand on it. */
+/** The build plate with its 10 mm grid, and the model's soft shadows on it. */
 export class Ground extends Group {
   private readonly plate: Mesh<PlaneGeometry, ShaderMaterial>;
-  /** Right under things, dark where they touch the plate. */
+  /** The shadow right below the model, dark where the model touches the plate. */
   private readonly contact = new PlateShadow('#3d2f14', 0.5, {
     uniforms: { reach: { value: 50 } },
     vertexShader: `varying float up;
@@ -41,11 +41,11 @@ export class Ground extends Group {
     fragmentShader: `varying float up; uniform float reach;
       void main() { gl_FragColor = vec4(0., 0., 0., pow(clamp(1. - up / reach, 0., 1.), 2.)); }`,
   });
-  /** What the lamp throws to the side. */
+  /** The shadow that the lamp casts to the side. */
   private readonly cast = new PlateShadow('#4a3a1c', 0.2, {
     vertexShader: `void main() {
         vec4 world = modelMatrix * vec4(position, 1.);
-        world.xy += max(0., world.z) * vec2(${AWAY.map((way) => way.toFixed(4)).join()});
+        world.xy += max(0., world.z) * vec2(${SHADOW_SHIFT.map((way) => way.toFixed(4)).join()});
         gl_Position = projectionMatrix * viewMatrix * world;
       }`,
     fragmentShader: 'void main() { gl_FragColor = vec4(0., 0., 0., 1.); }',
@@ -82,11 +82,11 @@ export class Ground extends Group {
     );
     [this.plate, this.cast, this.contact].forEach((mesh, i) => (mesh.renderOrder = i - 10));
     this.add(this.plate, this.cast, this.contact);
-    this.bed(220, 220);
+    this.setPlate(220, 220);
   }
 
-  /** The printer's plate; its size is written along two of its edges. False when it is there already. */
-  bed(width: number, depth: number): boolean {
+  /** Sets the size of the printer's plate, and writes it along two edges. Returns false if nothing has changed. */
+  setPlate(width: number, depth: number): boolean {
     const { scale } = this.plate;
     if (scale.x === width && scale.y === depth) return false;
     this.remove(...this.labels.map(({ mesh }) => mesh));
@@ -104,8 +104,8 @@ export class Ground extends Group {
     return true;
   }
 
-  /** A size that couldn't be read at its edge stands at the opposite one. */
-  label(camera: Camera, wide: number, high: number): void {
+  /** If a size can't be read at its edge of the plate, it moves to the opposite one. */
+  placeLabels(camera: Camera, wide: number, high: number): void {
     camera.updateMatrixWorld();
     for (const { mesh, near, far } of this.labels) {
       const at = near.clone().project(camera);
@@ -115,22 +115,22 @@ export class Ground extends Group {
     }
   }
 
-  /** Bakes the shadows anew; only needed after a change. */
+  /** Draws the shadows again. Only needed after the model has changed. */
   bake(renderer: WebGLRenderer, scene: Scene, bodies: readonly Object3D[], box: Box | null): void {
     this.contact.visible = this.cast.visible = box !== null;
     if (!box) return;
     const { low, high } = box;
     const [w, d, h] = [0, 1, 2].map((i) => high[i] - low[i]);
     const top = Math.max(0, high[2]);
-    const [x, y] = AWAY.map((way) => way * top);
+    const [x, y] = SHADOW_SHIFT.map((way) => way * top);
 
     const { toneMapping, shadowMap } = renderer;
     const shadows = shadowMap.enabled;
     const lines = bodies.flatMap((body) => body.children.slice(1));
     const hidden = [...scene.children.filter((child) => !bodies.includes(child)), ...lines].filter(
-      (one) => one.visible,
+      (object) => object.visible,
     );
-    for (const one of hidden) one.visible = false;
+    for (const object of hidden) object.visible = false;
     renderer.toneMapping = NoToneMapping;
     shadowMap.enabled = false;
     this.contact.darkness.uniforms.reach.value = Math.max(6, 0.3 * Math.max(w, d, h));
@@ -144,7 +144,7 @@ export class Ground extends Group {
     renderer.setRenderTarget(null);
     shadowMap.enabled = shadows;
     renderer.toneMapping = toneMapping;
-    for (const one of hidden) one.visible = true;
+    for (const object of hidden) object.visible = true;
   }
 }
 
@@ -160,10 +160,10 @@ function label(text: string): Mesh {
   const map = new CanvasTexture(canvas);
   map.colorSpace = SRGBColorSpace;
   map.anisotropy = 8;
-  const made = new Mesh(
+  const mesh = new Mesh(
     new PlaneGeometry(32, 8),
     new MeshBasicMaterial({ map, transparent: true, depthWrite: false, toneMapped: false }),
   );
-  made.renderOrder = -9;
-  return made;
+  mesh.renderOrder = -9;
+  return mesh;
 }

@@ -1,5 +1,5 @@
 import { h } from '../../../base/page/dom.js';
-import type { Drag, Handy, Point } from './hand.js';
+import type { Drag, PointerActions, Point } from './pointer_input.js';
 import type { Stage } from './stage.js';
 
 const STEP = 12;
@@ -10,7 +10,10 @@ const WAYS: Record<string, readonly [number, number]> = {
   ArrowDown: [0, 1],
 };
 
-/** Whoever has no mouse moves this cross with the arrows, and the space bar is its button: held, it drags. */
+/**
+ * A pointer for people without a mouse. The arrow keys move its cross, and the space bar is its button: while it is
+ * pressed, the arrow keys drag.
+ */
 export class KeyPointer {
   private readonly cross = h('div.key-pointer', { hidden: true, 'aria-hidden': 'true' });
   private at: { x: number; y: number } | null = null;
@@ -18,14 +21,14 @@ export class KeyPointer {
 
   constructor(
     private readonly stage: Stage,
-    private readonly handy: () => Handy,
+    private readonly actions: () => PointerActions,
   ) {
     const { canvas } = stage;
     canvas.parentElement!.append(this.cross);
     canvas.addEventListener('pointerdown', () => this.hide());
     canvas.addEventListener('blur', () => {
-      // A brush's ring would stay behind. The mouse sees to its own.
-      if (this.at) this.handy().hover?.(null);
+      // Removes a brush's ring, which would stay behind otherwise. The mouse pointer removes its own.
+      if (this.at) this.actions().hover?.(null);
       this.hide();
     });
     canvas.addEventListener('keyup', (event) => event.key === ' ' && this.release());
@@ -35,28 +38,28 @@ export class KeyPointer {
     return this.pressed !== null;
   }
 
-  /** Answers whether the key was one of its own. */
+  /** Returns whether the key was one of the pointer's own. */
   key(event: KeyboardEvent): boolean {
     const way = WAYS[event.key];
     if (event.key !== ' ' && !way) return false;
     const { clientWidth, clientHeight } = this.stage.canvas;
     const { x, y } = this.at ?? { x: clientWidth / 2, y: clientHeight / 2 };
     const [dx, dy] = this.at && way ? way : [0, 0];
-    const far = event.shiftKey ? 2 : STEP;
+    const pixels = event.shiftKey ? 2 : STEP;
     this.at = {
-      x: Math.min(clientWidth - 1, Math.max(0, x + dx * far)),
-      y: Math.min(clientHeight - 1, Math.max(0, y + dy * far)),
+      x: Math.min(clientWidth - 1, Math.max(0, x + dx * pixels)),
+      y: Math.min(clientHeight - 1, Math.max(0, y + dy * pixels)),
     };
     this.cross.hidden = false;
     this.cross.style.translate = `${this.at.x}px ${this.at.y}px`;
     const point = this.point(this.at);
     if (way && this.pressed) this.pressed.drag?.move(point);
-    else if (way) this.handy().hover?.(point);
-    else if (!event.repeat) this.pressed ??= { drag: this.handy().press?.(point) ?? null };
+    else if (way) this.actions().hover?.(point);
+    else if (!event.repeat) this.pressed ??= { drag: this.actions().press?.(point) ?? null };
     return true;
   }
 
-  /** As if the button had never been pressed. */
+  /** Cancels a press, if there is one. */
   cancel(): boolean {
     const { pressed } = this;
     this.pressed = null;
@@ -68,7 +71,7 @@ export class KeyPointer {
     const { pressed, at } = this;
     this.pressed = null;
     if (pressed?.drag) pressed.drag.end();
-    else if (pressed && at) this.handy().click?.(this.point(at));
+    else if (pressed && at) this.actions().click?.(this.point(at));
   }
 
   private hide(): void {
@@ -77,7 +80,7 @@ export class KeyPointer {
     this.cross.hidden = true;
   }
 
-  /** Shift is for small steps, and Ctrl for the app's own keys. */
+  /** Shift and Ctrl don't count: here, Shift is for small steps and Ctrl for shortcuts. */
   private point(at: { x: number; y: number }): Point {
     return { ...at, shift: false, ctrl: false, alt: false, force: 0.5 };
   }

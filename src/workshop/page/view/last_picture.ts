@@ -9,7 +9,10 @@ import {
   type WebGLRenderer,
 } from 'three';
 
-/** The last picture without its outlines: choosing a part changes only those, and the model is slow to draw again. */
+/**
+ * The last picture without its outlines. When a part is selected, only the outlines change, and the model itself would
+ * be slow to draw again.
+ */
 export class LastPicture {
   private kept: FramebufferTexture | null = null;
   private valid = false;
@@ -30,7 +33,7 @@ export class LastPicture {
     this.sheet.frustumCulled = false;
   }
 
-  /** Something else than the outlines has changed. */
+  /** Call this when something other than the outlines has changed. */
   drop(): void {
     this.valid = false;
   }
@@ -46,7 +49,7 @@ export class LastPicture {
     this.valid = true;
   }
 
-  /** False when there is none: then everything has to be drawn. */
+  /** Returns false if there is no valid picture, so that everything has to be drawn. */
   show(camera: Camera): boolean {
     if (this.valid) this.renderer.render(this.sheet, camera);
     return this.valid;

@@ -10,13 +10,13 @@ import {
   type WebGLRenderer,
 } from 'three';
 import type { Vec } from '../../../editor/core/contract.js';
-import type { Box } from '../../core/place.js';
+import type { Box } from '../../core/geometry.js';
 
-/** Where the lamp is, seen from the model. */
+/** The direction from the model to the lamp. */
 const ASIDE: Vec = [-0.9, -1.35, 1.6];
 export const LAMP = ASIDE.map((way) => way / Math.hypot(...ASIDE));
 
-/** One warm lamp high on the left, and the reflection of a room with soft boxes. Only a graphics card can do it. */
+/** One warm lamp high on the left, and the reflection of a room with soft boxes. Needs a graphics card. */
 export class Light {
   readonly lamp = new DirectionalLight('#fff1da', 1.55);
   readonly sky = new HemisphereLight('#fffaf0', '#cfc2a8', 0.35);
@@ -30,7 +30,7 @@ export class Light {
     scene.add(this.lamp, this.lamp.target, this.sky);
   }
 
-  /** Again after the graphics card has lost everything. */
+  /** Draws the reflection. This has to be done again after the WebGL context was lost. */
   bake(renderer: WebGLRenderer): void {
     const room = new Scene();
     const wall = new Mesh(
@@ -55,7 +55,7 @@ export class Light {
     maker.dispose();
   }
 
-  /** The lamp's shadow covers just the model. */
+  /** Aims the lamp so that its shadow map covers just the model. */
   over(box: Box | null): void {
     const { low, high } = box ?? { low: [-50, -50, 0], high: [50, 50, 50] };
     const reach = Math.hypot(high[0] - low[0], high[1] - low[1], high[2] - low[2]) * 0.75 + 10;

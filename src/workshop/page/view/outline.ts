@@ -16,16 +16,18 @@ import {
 } from 'three';
 import type { Body } from './body.js';
 
-/** Chosen parts in blue, what a click would take in pale blue, what has just come in yellow. */
+/**
+ * Selected parts are blue, the part under the pointer is pale blue, and parts that an agent has just added are yellow.
+ */
 const TINTS = [
   { color: new Color('#2463d1'), strength: 1 },
   { color: new Color('#2463d1'), strength: 0.45 },
   { color: new Color('#f3a01c'), strength: 1 },
 ];
 
-/** An even line around parts, whatever their shape: their picture as a mask, then its border. */
+/** Draws an even line around parts of any shape: first the parts as a mask, then the border of that mask. */
 export class Outline {
-  /** Which parts are in the mask's red, green and blue. */
+  /** The parts in the red, green and blue channel of the mask. */
   private inMask: readonly (readonly Body[])[] = [];
   private readonly target = new WebGLRenderTarget(1, 1);
   private readonly masks: MeshBasicMaterial[];
@@ -75,8 +77,8 @@ export class Outline {
   }
 
   /**
-   * `groups` are coloured by the tints' order. `still`: nothing has moved since the last time. `quick`: things move,
-   * and every pixel costs.
+   * The `groups` get the colors of TINTS, in the same order. `still`: nothing has moved since the last frame. `quick`:
+   * something is moving, so speed matters more than looks.
    */
   draw(
     renderer: WebGLRenderer,
@@ -86,24 +88,24 @@ export class Outline {
     { still, quick }: { still: boolean; quick: boolean },
   ): void {
     const seen = new Set<Body>();
-    const own = groups.map((bodies) => bodies.filter((body) => !seen.has(body) && seen.add(body)));
+    const eachOnce = groups.map((bodies) => bodies.filter((body) => !seen.has(body) && seen.add(body)));
     if (!seen.size) return;
     const size = renderer.getDrawingBufferSize(new Vector2());
     const scale = renderer.getPixelRatio();
-    // Clicking what the pointer is on only changes its color.
-    if (!still || !own.every((bodies) => !bodies.length || this.channel(bodies) >= 0)) {
-      this.mask(renderer, scene, camera, own, size, quick ? 0.5 : 1);
-      this.inMask = own;
+    // The mask can often be reused. A click on the part under the pointer, for example, only changes the line's color.
+    if (!still || !eachOnce.every((bodies) => !bodies.length || this.channel(bodies) >= 0)) {
+      this.mask(renderer, scene, camera, eachOnce, size, quick ? 0.5 : 1);
+      this.inMask = eachOnce;
     }
     const { pixel, tints, fine } = this.border.material.uniforms;
     fine.value = !quick;
     pixel.value.set(scale / size.x, scale / size.y);
     for (const tint of tints.value as Vector4[]) tint.set(0, 0, 0, 0);
-    own.forEach((bodies, i) => {
+    eachOnce.forEach((bodies, i) => {
       const { color, strength } = TINTS[i];
       if (bodies.length) tints.value[this.channel(bodies)].set(color.r, color.g, color.b, strength);
     });
-    // Most of the picture has no line to draw, and every pixel costs.
+    // Only draws the area around the parts, because every pixel takes time.
     const [x, y, width, height] = around([...seen], camera, size).map(Math.round);
     renderer.setScissor(x / scale, y / scale, width / scale, height / scale);
     renderer.setScissorTest(true);
@@ -148,18 +150,18 @@ export class Outline {
   }
 }
 
-/** The part of a picture that these bodies can be in: left, bottom, width and height in pixels. */
+/** The area of the picture that these parts can be in: left, bottom, width and height in pixels. */
 function around(
   bodies: readonly Body[],
   camera: PerspectiveCamera,
   { x: width, y: height }: Vector2,
 ): [number, number, number, number] {
   const [low, high] = [new Vector2(Infinity, Infinity), new Vector2(-Infinity, -Infinity)];
-  for (const { ball } of bodies) {
-    const middle = ball.center.applyMatrix4(camera.matrixWorldInverse);
-    const near = -middle.z - ball.radius;
+  for (const { boundingSphere: sphere } of bodies) {
+    const middle = sphere.center.applyMatrix4(camera.matrixWorldInverse);
+    const near = -middle.z - sphere.radius;
     if (near < camera.near) return [0, 0, width, height];
-    const reach = ((ball.radius / near) * height) / 2 / Math.tan((camera.fov * Math.PI) / 360) + 8;
+    const reach = ((sphere.radius / near) * height) / 2 / Math.tan((camera.fov * Math.PI) / 360) + 8;
     const at = middle.applyMatrix4(camera.projectionMatrix);
     const pixel = new Vector2(((at.x + 1) * width) / 2, ((at.y + 1) * height) / 2);
     low.min(pixel.clone().subScalar(reach));

@@ -1,43 +1,49 @@
 const STILL_MS = 160;
 
-/** Whether the view moves: then its pictures have to be quick rather than fine. */
+/** Tracks whether something in the view is moving. If so, frames have to be fast rather than detailed. */
 export class Pace {
   moving = false;
-  /** The camera or the parts move, not only what a brush does: fewer triangles will do. */
-  turned = false;
-  /** A button is held: whoever stops for a moment goes on. */
-  private held = false;
+  /** Whether the camera or parts are moving, and not just a brush. Then fewer triangles are enough. */
+  cameraOrPartsMove = false;
+  /** Whether a mouse button is pressed. A drag that pauses still counts as moving. */
+  private buttonPressed = false;
   private resting = 0;
 
   constructor(
     canvas: HTMLCanvasElement,
-    /** Nothing has moved for a moment. */
+    /** Called once nothing has moved for a moment. */
     private readonly rested: () => void,
   ) {
-    canvas.addEventListener('pointerdown', () => (this.held = true));
+    canvas.addEventListener('pointerdown', () => (this.buttonPressed = true));
     for (const end of ['pointerup', 'pointercancel'])
       canvas.addEventListener(end, () => {
-        this.held = false;
-        this.rest();
+        this.buttonPressed = false;
+        this.afterFrame();
       });
   }
 
-  turn(): void {
+  cameraOrPartsMoved(): void {
     clearTimeout(this.resting);
-    this.moving = this.turned = true;
+    this.moving = this.cameraOrPartsMove = true;
   }
 
-  /** A brush draws too, but what it does has to be seen. */
-  beforePicture(glides: boolean): void {
-    if (glides || this.held) this.moving = true;
+  /**
+   * A pressed button may belong to a brush. What the brush does has to be seen in detail, so this doesn't set
+   * `cameraOrPartsMove`.
+   */
+  beforeFrame(glides: boolean): void {
+    if (glides || this.buttonPressed) this.moving = true;
   }
 
-  /** After a picture: counted from there on, a slow computer would never get to the next one otherwise. */
-  rest(): void {
+  /**
+   * Call this after each frame. The view counts as still some time after its last frame, not after the last movement: on a
+   * slow computer, that time would be over before the first frame is drawn.
+   */
+  afterFrame(): void {
     clearTimeout(this.resting);
-    if (!this.moving || this.held) return;
+    if (!this.moving || this.buttonPressed) return;
     this.resting = window.setTimeout(() => {
-      this.moving = this.turned = false;
+      this.moving = this.cameraOrPartsMove = false;
       this.rested();
     }, STILL_MS);
   }

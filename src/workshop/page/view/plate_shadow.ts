@@ -15,7 +15,7 @@ import type { Vec } from '../../../editor/core/contract.js';
 
 const PIXELS = 256;
 
-/** Softens a picture along one way. */
+/** Blurs a picture in one direction. */
 const blur = new Mesh(
   new PlaneGeometry(2, 2),
   new ShaderMaterial({
@@ -34,10 +34,13 @@ const blur = new Mesh(
       }`,
   }),
 );
-// It is always in front of the camera, wherever that is.
+// This plane fills the whole picture, wherever the camera is.
 blur.frustumCulled = false;
 
-/** A soft shadow lying on the plate: the model seen from below, drawn in a material that tells how dark it is where. */
+/**
+ * A soft shadow on the plate. It is a picture of the model from below, drawn in a material that says how dark each spot
+ * is.
+ */
 export class PlateShadow extends Mesh<PlaneGeometry, MeshBasicMaterial> {
   readonly darkness: ShaderMaterial;
   private readonly below = new OrthographicCamera(-0.5, 0.5, 0.5, -0.5, 0, 1);
@@ -59,7 +62,7 @@ export class PlateShadow extends Mesh<PlaneGeometry, MeshBasicMaterial> {
     this.darkness = new ShaderMaterial({ side: DoubleSide, ...darkness });
   }
 
-  /** Only the model may be visible in the scene. */
+  /** Draws the shadow again. Everything but the model has to be hidden in the scene. */
   bake(renderer: WebGLRenderer, scene: Scene, low: Vec, high: Vec): void {
     const size = Math.max(high[0] - low[0], high[1] - low[1]) * 1.5 + 10;
     const [x, y] = [0, 1].map((i) => (low[i] + high[i]) / 2);

@@ -1,10 +1,10 @@
 import { Vector3 } from 'three';
-import { across } from './gizmo.js';
+import { directionsAcross } from './gizmo.js';
 import type { Stage } from './stage.js';
 
 const NS = 'http://www.w3.org/2000/svg';
 
-/** The brush's ring: it lies on the surface and shows what a press would do. */
+/** A ring on the model's surface that shows what the brush would reach. */
 export class Ring {
   private readonly svg = document.createElementNS(NS, 'svg');
   private readonly path = document.createElementNS(NS, 'path');
@@ -16,7 +16,7 @@ export class Ring {
   }
 
   show(at: Vector3, normal: Vector3, radius: number, color = 'none'): void {
-    const [u, v] = across(normal);
+    const [u, v] = directionsAcross(normal);
     const points = Array.from({ length: 40 }, (_, i) => {
       const a = (i * Math.PI) / 20;
       const rim = at

@@ -1,34 +1,37 @@
 import { Vector2, type WebGLRenderer } from 'three';
 
 /**
- * Pixels of a picture, at most: with a graphics card; without one while something moves; and once it rests, when each
- * pixel of the screen is made of four, which is what smooth edges are.
+ * The most pixels that a frame may have. `card`: with a graphics card. `moving` and `still`: without one, while
+ * something moves and at rest. At rest each screen pixel is drawn as four, which smooths the edges.
  */
 const PIXELS = { card: 9e6, moving: [0.75e6, 1.3e6, 2.8e6, 6e6], still: 6e6 };
-/** A quick picture that takes less lets the next ones be finer; one that takes more, coarser. */
+/**
+ * In milliseconds. If a frame during movement takes less than `finer`, the next ones get more pixels. If it takes more
+ * than `coarser`, they get fewer.
+ */
 const QUICK_MS = { finer: 14, coarser: 34 };
-/** Where quick pictures take this long, a fine one would keep the next click waiting. */
+/** In milliseconds. If frames during movement take this long, a detailed one would delay the next click. */
 const SLOW_MS = 350;
-/** So many in a row: the first ones also bring the model to the card. */
-const SLOW_ONES = 4;
+/** How many slow frames in a row it takes. The first ones also upload the model, so they don't prove anything. */
+const SLOW_FRAMES = 4;
 
-/** How many pixels a picture has: as many as the computer can draw in time. */
+/** Chooses how many pixels a frame has, so that the computer can draw it in time. */
 export class Sharpness {
-  /** How many quick pictures in a row were slow. */
-  private slow = 0;
-  /** Which number of pixels moving pictures have now. */
+  /** How many frames in a row were slow. */
+  private slowFrames = 0;
+  /** Index into `PIXELS.moving`. */
   private fineness = 0;
 
   constructor(
     private readonly renderer: WebGLRenderer,
-    /** Without a graphics card. */
+    /** Whether there is no graphics card. */
     private readonly soft: boolean,
   ) {}
 
-  /** Before a picture of a view this large. */
+  /** Call this before each frame, with the size of the view. */
   fit(width: number, height: number, moving: boolean): void {
     const { renderer, soft } = this;
-    const quick = moving || this.slow >= SLOW_ONES;
+    const quick = moving || this.slowFrames >= SLOW_FRAMES;
     const most = soft ? (quick ? PIXELS.moving[this.fineness] : PIXELS.still) : PIXELS.card;
     const ratio = Math.min(soft ? 2 : Math.min(2, devicePixelRatio), Math.sqrt(most / width / height));
     const before = renderer.getSize(new Vector2());
@@ -36,7 +39,10 @@ export class Sharpness {
     if (before.x !== width || before.y !== height) renderer.setSize(width, height, false);
   }
 
-  /** After a quick picture. Drawing goes on after the commands are given, so one has to ask until it's done. */
+  /**
+   * Call this after each frame during movement. WebGL goes on drawing after it has got its commands, so this polls
+   * until the frame is done.
+   */
   time(): void {
     if (!this.soft) return;
     const gl = this.renderer.getContext() as WebGL2RenderingContext;
@@ -48,7 +54,7 @@ export class Sharpness {
       if (gl.getSyncParameter(done, gl.SYNC_STATUS) === gl.UNSIGNALED) return void setTimeout(ask, 8);
       gl.deleteSync(done);
       const took = performance.now() - began;
-      this.slow = took > SLOW_MS ? this.slow + 1 : 0;
+      this.slowFrames = took > SLOW_MS ? this.slowFrames + 1 : 0;
       if (took < QUICK_MS.finer) this.fineness = Math.min(PIXELS.moving.length - 1, this.fineness + 1);
       else if (took > QUICK_MS.coarser) this.fineness = Math.max(0, this.fineness - 1);
     };

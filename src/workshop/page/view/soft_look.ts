@@ -4,8 +4,8 @@ import { LAMP } from './light.js';
 const float = (value: number) => value.toFixed(4);
 
 /**
- * The light of the room for computers without a graphics card. It is worked out for the points only, of which there are
- * far fewer than pixels: a third of the time of the plainest material that is lit, and it still shines.
+ * The light of the room, for computers without a graphics card. It is computed for each vertex instead of each pixel.
+ * That takes a third of the time of three.js's simplest lit material, and still shows highlights.
  */
 export function softMaterial(
   look: MeshBasicMaterialParameters,
@@ -35,7 +35,7 @@ export function softMaterial(
         vec3 eye = normalize(cameraPosition - (modelMatrix * vec4(transformed, 1.)).xyz);
         float shine = pow(max(0., dot(n, normalize(LAMP + eye))), 18.) + .35 * pow(1. - max(0., dot(n, eye)), 4.) * (.5 + .5 * n.z);
         front = vec4(lit(n), shine * gloss);
-        // A few triangles of a coarse model look the wrong way; their points don't.
+        // A few triangles of a simplified model face the wrong way, but their normals are right.
         back = vec4(lit(-n), dot(n, eye));`,
       );
     shader.fragmentShader = shader.fragmentShader

@@ -14,7 +14,7 @@ import {
   type Material,
 } from 'three';
 import type { Matrix, Vec } from '../../../editor/core/contract.js';
-import { bounds, together, type Box } from '../../core/place.js';
+import { bounds, boundsOfAll, type Box } from '../../core/geometry.js';
 import type { Surface } from '../../core/surface.js';
 import { Body, Materials, matrixOf } from './body.js';
 import { boundsOf, coarserOf, dropTrees, ROUGH, roughTreeOf, treeOf } from './caches.js';
@@ -34,29 +34,38 @@ export interface InView {
   skins?: readonly Surface[];
 }
 
-/** What lies under a pixel. */
+/** The point of the model that is under a pixel. */
 export interface Hit {
   id: string;
-  /** In the world, as is the normal, which looks at the camera. */
+  /** In world coordinates, like the normal. The normal points towards the camera. */
   at: Vector3;
   normal: Vector3;
   triangle: number;
 }
 
 const SPIN_A_SECOND = 0.35;
-/** Models with more triangles are drawn with fewer: while they turn, and at rest; with a graphics card, and without. */
+/**
+ * Models with more triangles than this are simplified in the view: `moving` while something moves, `still` otherwise.
+ * The limits are lower without a graphics card.
+ */
 const HEAVY = { card: { moving: 1_500_000, still: Infinity }, none: { moving: 120_000, still: 200_000 } };
-/** Cells across a heavy model that moves, without a graphics card. */
+/**
+ * While a large model moves and there is no graphics card, it is simplified to this many grid cells along its longest
+ * side.
+ */
 const COARSE = 128;
-/** With so few a face loses its eyes: only where the others still leave more triangles than can turn in time. */
+/**
+ * Used instead of COARSE if more than MOST_TURNING triangles would be left. This is so coarse that a face loses its
+ * eyes.
+ */
 const COARSEST = 64;
 const MOST_TURNING = 60_000;
 
-/** The 3D view: draws the parts only when something changed, and tells what lies under a pixel. */
+/** The 3D view. It only draws when something has changed. */
 export class Stage {
   readonly scene = new Scene();
   readonly rig = new Rig();
-  /** What the Slice panel hides of the model. */
+  /** Clipping planes that hide a part of the model. Nothing uses them at the moment. */
   readonly cuts: Plane[] = [];
   readonly soft: boolean;
   private readonly renderer: WebGLRenderer;
@@ -72,18 +81,18 @@ export class Stage {
   private chosen: readonly string[] = [];
   private hovered: string | null = null;
   private fresh: readonly string[] = [];
-  private apart = 0;
-  private waiting = 0;
-  private stale = true;
+  private exploded = 0;
+  private frameRequest = 0;
+  private shadowsOutdated = true;
   private width = 0;
   private height = 0;
-  private last = 0;
+  private lastFrame = 0;
   private resting = false;
-  /** Turns the model slowly while nobody touches it. */
+  /** Whether the model turns slowly by itself. */
   spinning = false;
-  /** The owner has chosen this view since it was last fitted. */
+  /** Whether the owner has moved the camera since the model was last fitted into the view. */
   byHand = false;
-  private readonly afters: (() => void)[] = [];
+  private readonly afterFrame: (() => void)[] = [];
 
   constructor(readonly canvas: HTMLCanvasElement) {
     this.soft = softwareOnly();
@@ -120,7 +129,7 @@ export class Stage {
     this.resize();
   }
 
-  /** Gives back what the view keeps on the graphics card, and what is quickly worked out again. */
+  /** Frees the view's graphics memory, and data that can be computed again quickly. */
   rest(): void {
     if (this.resting) return;
     this.resting = true;
@@ -128,16 +137,16 @@ export class Stage {
     for (const { surface } of this.items) dropTrees(surface);
   }
 
-  /** The picture comes back by itself. */
+  /** Brings the view back after `rest`. It redraws by itself. */
   wake(): void {
     if (!this.resting) return;
     this.resting = false;
     this.renderer.forceContextRestore();
   }
 
-  /** Runs after each picture: for what lies over the view and has to follow it. */
+  /** `after` runs after each frame, for elements over the view that have to follow the model. */
   whenDrawn(after: () => void): void {
-    this.afters.push(after);
+    this.afterFrame.push(after);
   }
 
   show(items: readonly InView[]): void {
@@ -146,7 +155,7 @@ export class Stage {
     const ids = new Set(items.map(({ id }) => id));
     for (const [id, body] of this.bodies)
       if (!ids.has(id)) {
-        body.cover([]);
+        body.showPictures([]);
         body.free();
         this.scene.remove(body);
         this.bodies.delete(id);
@@ -158,11 +167,13 @@ export class Stage {
         this.scene.add(body);
       }
       body.show(surface);
-      body.cover(skins ?? []);
+      body.showPictures(skins ?? []);
     }
     const worn = new Set<Material>();
-    this.scene.traverse((one) => one instanceof Body && one.solid.material.forEach((m) => worn.add(m)));
-    this.materials.sweep(worn);
+    this.scene.traverse(
+      (object) => object instanceof Body && object.solid.material.forEach((m) => worn.add(m)),
+    );
+    this.materials.freeUnused(worn);
     this.restore();
   }
 
@@ -170,16 +181,16 @@ export class Stage {
     if (String(chosen) === String(this.chosen) && String(fresh) === String(this.fresh)) return;
     this.chosen = chosen;
     this.fresh = fresh;
-    this.soon();
+    this.requestFrame();
   }
 
   hover(id: string | null): void {
     if (id === this.hovered) return;
     this.hovered = id;
-    this.soon();
+    this.requestFrame();
   }
 
-  /** Shows parts moved, before anything is changed. */
+  /** Shows parts in another position, without changing the model. */
   preview(ids: readonly string[], change: Matrix4): void {
     for (const item of this.items)
       if (ids.includes(item.id))
@@ -187,17 +198,19 @@ export class Stage {
     this.changed();
   }
 
-  /** Back to where the parts really are. */
+  /** Shows the parts where they are in the model, or slid apart by `explode`. */
   restore(): void {
     const middle = this.box();
     for (const { id, matrix, surface } of this.items) {
       const place = matrixOf(matrix);
-      if (this.apart && middle) {
-        const own = bounds(surface.places, matrix);
+      if (this.exploded && middle) {
+        const partBox = bounds(surface.places, matrix);
         const away = [0, 1, 2].map(
-          (i) => ((own.low[i] + own.high[i] - middle.low[i] - middle.high[i]) / 2) * this.apart,
+          (i) => ((partBox.low[i] + partBox.high[i] - middle.low[i] - middle.high[i]) / 2) * this.exploded,
         );
-        place.premultiply(new Matrix4().makeTranslation(away[0], away[1], Math.max(away[2], -own.low[2])));
+        place.premultiply(
+          new Matrix4().makeTranslation(away[0], away[1], Math.max(away[2], -partBox.low[2])),
+        );
       }
       this.bodies.get(id)!.place(place);
     }
@@ -206,7 +219,7 @@ export class Stage {
 
   /** Slides the parts away from their common middle: 0 is together, 1 twice as far apart. */
   explode(amount: number): void {
-    this.apart = amount;
+    this.exploded = amount;
     this.restore();
   }
 
@@ -214,33 +227,36 @@ export class Stage {
     return this.bodies.get(id);
   }
 
-  bed([width, depth]: Vec): void {
-    if (this.ground.bed(width, depth)) this.draw();
+  setPlate([width, depth]: Vec): void {
+    if (this.ground.setPlate(width, depth)) this.draw();
   }
 
-  /** Around these parts, or all, as they are shown now. */
+  /** The bounds of these parts, or of all parts in view. */
   box(ids?: readonly string[]): Box | null {
     const chosen = this.items.filter(
       ({ id, surface }) => surface.places.length && (!ids || ids.includes(id)),
     );
-    return together(chosen.map(({ surface, matrix }) => boundsOf(surface, matrix)));
+    return boundsOfAll(chosen.map(({ surface, matrix }) => boundsOf(surface, matrix)));
   }
 
   fit(ids?: readonly string[], view?: readonly [number, number], ease = true): void {
-    // The view may just have been given another place.
+    // The size of the view may have just changed.
     this.resize();
     this.byHand = false;
     const box = this.box(ids?.length ? ids : undefined) ?? { low: [-60, -60, 0], high: [60, 60, 60] };
     const push = (v: Vec, by: number) => v.map((c) => c * (1 + by)) as unknown as Vec;
-    this.rig.fit(this.apart ? { low: push(box.low, this.apart), high: push(box.high, this.apart) } : box, {
-      view,
-      ease,
-      allRound: this.spinning,
-    });
+    this.rig.fit(
+      this.exploded ? { low: push(box.low, this.exploded), high: push(box.high, this.exploded) } : box,
+      {
+        view,
+        ease,
+        allRound: this.spinning,
+      },
+    );
     this.draw();
   }
 
-  /** Whether these parts are wholly in the picture. */
+  /** Whether these parts are completely in view. */
   sees(ids: readonly string[]): boolean {
     const box = this.box(ids);
     const { clientWidth, clientHeight } = this.canvas;
@@ -263,7 +279,10 @@ export class Stage {
     return caster;
   }
 
-  /** `x` and `y` are pixels from the view's corner. `roughly` is quick on any model, but doesn't know the triangle. */
+  /**
+   * `x` and `y` are pixels from the view's top left corner. `roughly` is fast for any model, but then `triangle` is
+   * meaningless.
+   */
   hit(x: number, y: number, only?: readonly string[], roughly = false): Hit | null {
     const { ray } = this.ray(x, y);
     let best: (Intersection & { id: string; body: Body }) | null = null;
@@ -271,12 +290,12 @@ export class Stage {
       const { surface } = body;
       if (!surface.tris.length || (only && !only.includes(id))) continue;
       const back = body.matrix.clone().invert();
-      const found = (roughly ? roughTreeOf : treeOf)(surface)
+      const hits = (roughly ? roughTreeOf : treeOf)(surface)
         .raycast(ray.clone().applyMatrix4(back), DoubleSide)
-        .map((one) => ({ ...one, point: one.point.applyMatrix4(body.matrix) }))
+        .map((hit) => ({ ...hit, point: hit.point.applyMatrix4(body.matrix) }))
         .filter(({ point }) => this.cuts.every((cut) => cut.distanceToPoint(point) >= 0))
-        .map((one) => ({ ...one, distance: one.point.distanceTo(ray.origin), id, body }));
-      for (const one of found) if (!best || one.distance < best.distance) best = one;
+        .map((hit) => ({ ...hit, distance: hit.point.distanceTo(ray.origin), id, body }));
+      for (const hit of hits) if (!best || hit.distance < best.distance) best = hit;
     }
     if (!best) return null;
     const normal = best.face!.normal.clone().transformDirection(best.body.matrix);
@@ -284,7 +303,10 @@ export class Stage {
     return { id: best.id, at: best.point, normal, triangle: best.faceIndex! };
   }
 
-  /** Where a place of the world shows: pixels from the view's corner, and whether it is in front of the camera. */
+  /**
+   * Where a point of the world appears, in pixels from the view's top left corner. `ahead`: whether it is in front of
+   * the camera.
+   */
   pixel(at: Vector3 | Vec): { x: number; y: number; ahead: boolean } {
     const point = at instanceof Vector3 ? at.clone() : new Vector3(...at);
     const ahead = point.clone().sub(this.rig.camera.position).dot(this.rig.looking) > 0;
@@ -293,35 +315,35 @@ export class Stage {
     return { x: ((point.x + 1) / 2) * clientWidth, y: ((1 - point.y) / 2) * clientHeight, ahead };
   }
 
-  /** The model changed its shape or place: shadows too. */
+  /** Call this when the model's shape or position has changed. It updates the shadows too. */
   changed(): void {
-    this.stale = true;
-    this.turning();
+    this.shadowsOutdated = true;
+    this.drawMoving();
   }
 
   draw(): void {
     this.lastPicture.drop();
-    this.soon();
+    this.requestFrame();
   }
 
-  /** With the next picture, for which the last one will do if only the outlines changed. */
-  private soon(): void {
-    this.waiting ||= requestAnimationFrame((now) => this.paint(now));
+  /** Draws the next frame. If only the outlines have changed, the last picture of the model is reused. */
+  private requestFrame(): void {
+    this.frameRequest ||= requestAnimationFrame((now) => this.drawFrame(now));
   }
 
-  /** The camera moves: drawn more coarsely until it rests. */
-  private turning(): void {
-    this.pace.turn();
+  /** Draws with fewer triangles until the camera and the model are still again. */
+  private drawMoving(): void {
+    this.pace.cameraOrPartsMoved();
     this.draw();
   }
 
-  /** The owner moved the camera. */
-  turned(): void {
+  /** Call this when the owner has moved the camera. */
+  cameraMoved(): void {
     this.byHand = true;
-    this.turning();
+    this.drawMoving();
   }
 
-  /** What the next click, turn or stroke would have to wait for, a little at a time while nobody does anything. */
+  /** Computes what the next click, turn or brush stroke will need, a little at a time while the browser is idle. */
   private prepare(): void {
     const { items, soft } = this;
     const heavy = this.triangles > HEAVY[soft ? 'none' : 'card'].moving;
@@ -330,7 +352,7 @@ export class Stage {
       .flatMap(({ surface }) => [
         () => roughTreeOf(surface),
         () => heavy && soft && coarserOf(surface, COARSE),
-        () => heavy && soft && coarserOf(surface, this.coarse),
+        () => heavy && soft && coarserOf(surface, this.coarseCells),
       ]);
     const next = () => {
       if (items !== this.items || this.pace.moving) return;
@@ -340,7 +362,7 @@ export class Stage {
     requestIdleCallback(next);
   }
 
-  private get coarse(): number {
+  private get coarseCells(): number {
     const solid = this.items.filter(({ surface }) => surface.tris.length);
     const left = solid.reduce((sum, { surface }) => sum + coarserOf(surface, COARSE).triangles.length, 0);
     return left > MOST_TURNING ? COARSEST : COARSE;
@@ -350,55 +372,55 @@ export class Stage {
     return this.items.reduce((sum, { surface }) => sum + surface.colors.length, 0);
   }
 
-  /** As many triangles as can be drawn in time. */
-  private detail(): void {
+  /** Chooses how many triangles to draw, so that the view stays smooth. */
+  private chooseDetail(): void {
     const { pace, soft, bodies } = this;
     const heavy = this.triangles;
     const { moving: most, still } = HEAVY[soft ? 'none' : 'card'];
     let cells = heavy > still ? ROUGH : 0;
-    // What a brush does has to be seen.
-    if (heavy > most && soft && pace.moving) cells = pace.turned ? this.coarse : COARSE;
-    else if (heavy > most && pace.turned) cells = ROUGH;
+    // Under a brush the model keeps more detail, so that the owner sees what the brush does.
+    if (heavy > most && soft && pace.moving) cells = pace.cameraOrPartsMove ? this.coarseCells : COARSE;
+    else if (heavy > most && pace.cameraOrPartsMove) cells = ROUGH;
     for (const body of bodies.values()) body.detail(cells);
   }
 
-  private paint(now: number): void {
-    this.waiting = 0;
+  private drawFrame(now: number): void {
+    this.frameRequest = 0;
     if (!this.canvas.clientWidth || this.resting) return;
     const { renderer, rig, pace } = this;
     const still = this.lastPicture.show(rig.camera);
-    if (!still) this.model(now);
+    if (!still) this.drawModel(now);
     const groups = [this.chosen, this.hovered ? [this.hovered] : [], this.fresh].map((ids) =>
       ids.flatMap((id) => this.bodies.get(id) ?? []),
     );
     this.outline.draw(renderer, this.scene, rig.camera, groups, { still, quick: this.soft && pace.moving });
-    for (const after of this.afters) after();
-    // Who watches from outside can tell when the view has come to rest.
+    for (const after of this.afterFrame) after();
+    // Tests read this number to find out when the view has stopped drawing.
     this.canvas.dataset.drawn = String(Number(this.canvas.dataset.drawn ?? 0) + 1);
-    pace.rest();
+    pace.afterFrame();
     if (pace.moving) this.sharpness.time();
     if (this.spinning || rig.moving) this.draw();
   }
 
-  /** Everything but the outlines. */
-  private model(now: number): void {
+  /** Draws everything but the outlines. */
+  private drawModel(now: number): void {
     const { renderer, scene, rig, pace, sharpness } = this;
     const { camera } = rig;
     const box = this.box();
-    if (this.spinning && this.last && box && !rig.moving) {
-      this.turning();
+    if (this.spinning && this.lastFrame && box && !rig.moving) {
+      this.drawMoving();
       const middle = new Vector3(...box.low).add(new Vector3(...box.high)).multiplyScalar(0.5);
-      rig.turn(middle, Math.min(0.1, (now - this.last) / 1000) * SPIN_A_SECOND, 0);
+      rig.turn(middle, Math.min(0.1, (now - this.lastFrame) / 1000) * SPIN_A_SECOND, 0);
     }
-    this.last = this.spinning ? now : 0;
-    pace.beforePicture(rig.moving);
+    this.lastFrame = this.spinning ? now : 0;
+    pace.beforeFrame(rig.moving);
     rig.step();
     sharpness.fit(this.width, this.height, pace.moving);
-    this.detail();
-    if (this.stale) {
-      // A new or restored context clears to solid black until something was drawn.
+    this.chooseDetail();
+    if (this.shadowsOutdated) {
+      // A new or restored WebGL context clears to solid black otherwise.
       renderer.setClearAlpha(0);
-      this.stale = false;
+      this.shadowsOutdated = false;
       const bodies = [...this.bodies.values()];
       this.light?.over(box);
       this.ground.bake(renderer, scene, bodies, box);
@@ -409,7 +431,7 @@ export class Stage {
     camera.near = Math.max(0.5, far / 4000);
     camera.far = far;
     camera.updateProjectionMatrix();
-    this.ground.label(camera, this.width, this.height);
+    this.ground.placeLabels(camera, this.width, this.height);
     renderer.clear();
     renderer.render(scene, camera);
     if (this.soft && !pace.moving && !this.spinning) this.lastPicture.keep();
@@ -422,8 +444,8 @@ export class Stage {
     this.rig.camera.aspect = width / height;
     this.rig.camera.updateProjectionMatrix();
     this.lastPicture.drop();
-    // At once: the browser has emptied the canvas already.
-    cancelAnimationFrame(this.waiting);
-    this.paint(performance.now());
+    // Draws right away, because resizing has already emptied the canvas.
+    cancelAnimationFrame(this.frameRequest);
+    this.drawFrame(performance.now());
   }
 }

@@ -8,30 +8,30 @@ const canvas = h('canvas#wsCanvas', {
   'aria-label': sysText`The model in 3D. Arrow keys move what is chosen, or the pointer; the space bar presses it. Alt and arrows turn the view.`,
 });
 /** The canvas and what is drawn over it. */
-export const place = h('div.view3d', canvas);
+export const viewElement = h('div.view3d', canvas);
 
-let made: { stage: Stage; gizmo: Gizmo } | null = null;
+let created: { stage: Stage; gizmo: Gizmo } | null = null;
 let broken = false;
 
-/** Made when it is first needed; null where the computer can't show 3D at all. */
-function make() {
-  if (made || broken) return made;
+/** Creates the view when it is first needed. Returns null if the computer can't show 3D. */
+function create() {
+  if (created || broken) return created;
   try {
     const stage = new Stage(canvas);
     const gizmo = new Gizmo(stage);
-    place.append(gizmo.svg, gizmo.number);
-    made = { stage, gizmo };
+    viewElement.append(gizmo.svg, gizmo.number);
+    created = { stage, gizmo };
   } catch (error) {
     reportError(error);
     broken = true;
   }
-  return made;
+  return created;
 }
 
-export const canShow = () => make() !== null;
+export const canShow = () => create() !== null;
 export function stage(): Stage {
-  return make()!.stage;
+  return create()!.stage;
 }
 export function gizmo(): Gizmo {
-  return make()!.gizmo;
+  return create()!.gizmo;
 }

@@ -1,26 +1,45 @@
 import { expect, test } from 'vitest';
 import { isMouse } from './wheel.js';
 
+interface Turn {
+  platform: 'win32' | 'darwin';
+  deltaY: number;
+  wheelDeltaY: number;
+  /** How much the page is enlarged, as `devicePixelRatio`. */
+  ratio?: number;
+  /** Milliseconds since the event before. By default they are so far apart that none counts as part of the same turn. */
+  after?: number;
+}
+
 let now = 0;
-/** Far apart, so that none belongs to the roll before it. */
-const turned = (platform: string, deltaY: number, wheelDeltaY: number, ratio = 1, after = 10_000) =>
-  isMouse({ deltaMode: 0, deltaX: 0, deltaY, wheelDeltaY, timeStamp: (now += after) }, platform, ratio);
+function comesFromMouse({ platform, deltaY, wheelDeltaY, ratio = 1, after = 10_000 }: Turn): boolean {
+  now += after;
+  return isMouse({ deltaMode: 0, deltaX: 0, deltaY, wheelDeltaY, timeStamp: now }, platform, ratio);
+}
 
-test.each([
-  ['a notch on Windows', 'win32', 100, -120, 1, true],
-  ['the same where all is shown half as large again', 'win32', 100 / 1.5, -120, 1.5, true],
-  ['a touchpad on Windows', 'win32', 7, -8, 1, false],
-  ["a mouse's slow wheel on a Mac", 'darwin', 4.000244140625, -12, 2, true],
-  ['the same on an enlarged page', 'darwin', 4.000244140625 / 1.2, -12, 2.4, true],
-  ['a touchpad on a Mac', 'darwin', 3, -9, 2, false],
-  ['the same on an enlarged page', 'darwin', 7 / 1.2, -21, 2.4, false],
-  ['a swipe over it that is as long as a notch', 'darwin', 40, -120, 2, false],
-])('%s', (_name, platform, deltaY, wheelDeltaY, ratio, mouse) =>
-  expect(turned(platform, deltaY, wheelDeltaY, ratio)).toBe(mouse),
-);
+/** What a Mac reports for a slow turn of a mouse wheel. */
+const SLOW = 4.000244140625;
 
-test("a Mac's wheel stays one when it happens to move by whole pixels", () => {
-  turned('darwin', 4.000244140625, -12);
-  expect(turned('darwin', 60, -180, 1, 30)).toBe(true);
-  expect(turned('darwin', 60, -180, 1, 2000)).toBe(false);
+test.each<[string, Turn]>([
+  ['a notch on Windows', { platform: 'win32', deltaY: 100, wheelDeltaY: -120 }],
+  ['a notch on an enlarged screen', { platform: 'win32', deltaY: 100 / 1.5, wheelDeltaY: -120, ratio: 1.5 }],
+  ['a slow turn on a Mac', { platform: 'darwin', deltaY: SLOW, wheelDeltaY: -12, ratio: 2 }],
+  [
+    'a slow turn on an enlarged page',
+    { platform: 'darwin', deltaY: SLOW / 1.2, wheelDeltaY: -12, ratio: 2.4 },
+  ],
+])('%s comes from a mouse', (_, turn) => expect(comesFromMouse(turn)).toBe(true));
+
+test.each<[string, Turn]>([
+  ['a swipe on Windows', { platform: 'win32', deltaY: 7, wheelDeltaY: -8 }],
+  ['a swipe on a Mac', { platform: 'darwin', deltaY: 3, wheelDeltaY: -9, ratio: 2 }],
+  ['a swipe on an enlarged page', { platform: 'darwin', deltaY: 7 / 1.2, wheelDeltaY: -21, ratio: 2.4 }],
+  ['a swipe as long as a notch', { platform: 'darwin', deltaY: 40, wheelDeltaY: -120, ratio: 2 }],
+])('%s comes from a touchpad', (_, turn) => expect(comesFromMouse(turn)).toBe(false));
+
+test("a Mac's mouse wheel is still recognized when it happens to move by whole pixels", () => {
+  comesFromMouse({ platform: 'darwin', deltaY: SLOW, wheelDeltaY: -12 });
+  const wholePixels: Turn = { platform: 'darwin', deltaY: 60, wheelDeltaY: -180 };
+  expect(comesFromMouse({ ...wholePixels, after: 30 })).toBe(true);
+  expect(comesFromMouse({ ...wholePixels, after: 2000 })).toBe(false);
 });

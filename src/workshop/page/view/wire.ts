@@ -18,7 +18,7 @@ import type { Surface } from '../../core/surface.js';
 
 const CHOSEN = '#f39c12';
 
-/** Points, edges and chosen faces over a part. */
+/** Shows the points, edges and selected faces of a part. */
 export class Wire extends Group {
   private readonly lines = new LineSegments(
     new BufferGeometry(),
@@ -67,7 +67,7 @@ export class Wire extends Group {
     });
   }
 
-  /** `change` moves the chosen points before anything is done. */
+  /** `change` shows the selected points in another position, without changing the part. */
   show(surface: Surface, matrix: Matrix4, chosen: Elements, dots: boolean, change?: Matrix4): void {
     this.matrix.copy(matrix);
     this.updateMatrixWorld(true);
@@ -77,12 +77,12 @@ export class Wire extends Group {
       this.surface = surface;
       const edges = allEdges(faces);
       this.lines.geometry.setIndex(new BufferAttribute(edges, 1));
-      // Very many lines would black out what they are on.
+      // Many edges get fainter lines. Otherwise they would black out the surface.
       this.lines.material.opacity = Math.min(0.45, Math.max(0.08, 4000 / edges.length));
     }
     const attribute = new BufferAttribute(places, 3);
-    for (const one of [this.lines, this.dots, this.chosenFaces, this.chosenDots])
-      one.geometry.setAttribute('position', attribute);
+    for (const drawn of [this.lines, this.dots, this.chosenFaces, this.chosenDots])
+      drawn.geometry.setAttribute('position', attribute);
     this.dots.visible = dots;
     const tris: number[] = [];
     if (chosen.faces.size)

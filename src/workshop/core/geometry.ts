@@ -1,13 +1,13 @@
 import type { Matrix, Vec } from '../../editor/core/contract.js';
 
-/** Places and turns of parts: 4 by 4, row after row. */
-export const NO_CHANGE: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+/** The identity matrix. Like all matrices here, it is row-major. */
+export const IDENTITY: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 
 /**
- * Whether it slants what was upright, as pulling a turned part wider does. The engine keeps a place, a turn and a size
- * for each part, and no slant.
+ * Whether a matrix has shear, as after making a rotated part wider. The engine keeps only a position, a rotation and a
+ * size for each part.
  */
-export function slants(m: Matrix): boolean {
+export function hasShear(m: Matrix): boolean {
   const column = (i: number) => [m[i], m[4 + i], m[8 + i]];
   const dot = (a: number[], b: number[]) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
   return [
@@ -20,12 +20,12 @@ export function slants(m: Matrix): boolean {
   });
 }
 
-/** Whether a part is as large as before and turned the same way. */
-export const shifted = (before: Matrix, now: Matrix): boolean =>
+/** Whether a part has the same size and rotation as before. */
+export const isOnlyMoved = (before: Matrix, now: Matrix): boolean =>
   now.every((v, i) => i % 4 === 3 || Math.abs(v - before[i]) < 1e-6);
 
-/** Whether another side of a part looks up than before. */
-export function tipped(before: Matrix, now: Matrix): boolean {
+/** Whether a different side of a part faces up than before. */
+export function isTipped(before: Matrix, now: Matrix): boolean {
   const [a, b] = [before, now].map((m) => {
     const up = m.slice(8, 11);
     return up.map((v) => v / Math.hypot(...up));
@@ -53,7 +53,7 @@ export function bounds(places: Float32Array, matrix: Matrix): Box {
   return { low: low as unknown as Vec, high: high as unknown as Vec };
 }
 
-export function together(boxes: readonly Box[]): Box | null {
+export function boundsOfAll(boxes: readonly Box[]): Box | null {
   if (!boxes.length) return null;
   const pick = (best: (...all: number[]) => number, side: 'low' | 'high') =>
     [0, 1, 2].map((i) => best(...boxes.map((box) => box[side][i]))) as unknown as Vec;
@@ -61,10 +61,13 @@ export function together(boxes: readonly Box[]): Box | null {
 }
 
 export const sizeOf = ({ low, high }: Box): Vec => [high[0] - low[0], high[1] - low[1], high[2] - low[2]];
-/** How many times as large it gets. What is flat stays so: after some tries the engine would refuse the numbers. */
-export const growth = (size: number, to: number): number => (size < 0.001 ? 1 : to / size);
-/** Whether they touch, or nearly do. */
-export const meet = (a: Box, b: Box): boolean =>
+/**
+ * The factor that turns `size` into `to`. Something flat stays flat: its factor would be huge, and the engine refuses
+ * such numbers.
+ */
+export const scaleFactor = (size: number, to: number): number => (size < 0.001 ? 1 : to / size);
+/** Whether two boxes touch, or nearly do. */
+export const touches = (a: Box, b: Box): boolean =>
   a.low.every((low, i) => low < b.high[i] + 0.1 && b.low[i] < a.high[i] + 0.1);
 export const middleOf = ({ low, high }: Box): Vec => [
   (low[0] + high[0]) / 2,
@@ -72,7 +75,7 @@ export const middleOf = ({ low, high }: Box): Vec => [
   (low[2] + high[2]) / 2,
 ];
 
-/** From the front, a little from the right and above; what lies flat is read from above. */
+/** From the front, a little from the right and above. Flat models are seen from above, so that they can be read. */
 export const FRONT = [0.5, -0.34] as const;
 export function viewOf(box: Box | null): readonly [number, number] {
   const [x, y, z] = box ? sizeOf(box) : [1, 1, 1];

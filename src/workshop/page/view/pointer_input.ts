@@ -5,7 +5,7 @@ import { isMouse } from './wheel.js';
 export interface Point {
   x: number;
   y: number;
-  /** Adds to what is chosen: Shift, or Ctrl. */
+  /** Whether the click adds to the selection: Shift, Ctrl or Command is pressed. */
   shift: boolean;
   ctrl: boolean;
   alt: boolean;
@@ -13,22 +13,22 @@ export interface Point {
   force: number;
 }
 
-/** A drag that belongs to the mode: a brush stroke, a part that is pulled. */
+/** A drag that a mode or a panel handles, such as a brush stroke or moving a part. */
 export interface Drag {
   move(point: Point): void;
   end(): void;
-  /** Escape: as if it had never begun. */
+  /** Undoes the drag, for example on Escape. */
   cancel(): void;
 }
 
 /** What the pointer does in the view besides turning and zooming. */
-export interface Handy {
-  /** At the press. Without an answer the drag turns the view. */
+export interface PointerActions {
+  /** Called when the button is pressed. If it returns no drag, moving the mouse turns the view. */
   press?(point: Point): Drag | null;
   click?(point: Point): void;
   double?(point: Point): void;
   hover?(point: Point | null): void;
-  /** Shift and a drag beside everything: all that lies inside. */
+  /** Called after a Shift+drag that began beside the model, with the rectangle that it has covered. */
   boxed?(box: { x: number; y: number; width: number; height: number }): void;
 }
 
@@ -36,14 +36,14 @@ const CLICK_PX = 4;
 const TURN = 0.008;
 
 /** Mouse, touchpad, pen and fingers over the view. */
-export class Hand {
+export class PointerInput {
   private drag: Drag | null = null;
   private readonly frame = document.createElement('div');
   private readonly fingers = new Map<number, PointerEvent>();
 
   constructor(
     private readonly stage: Stage,
-    private readonly handy: () => Handy,
+    private readonly actions: () => PointerActions,
   ) {
     const { canvas } = stage;
     this.frame.className = 'picking-box';
@@ -51,10 +51,10 @@ export class Hand {
     canvas.parentElement!.append(this.frame);
     canvas.addEventListener('pointerdown', (event) => this.press(event));
     canvas.addEventListener('pointermove', (event) => {
-      if (!event.buttons) this.handy().hover?.(this.point(event));
+      if (!event.buttons) this.actions().hover?.(this.point(event));
     });
-    canvas.addEventListener('pointerleave', () => this.handy().hover?.(null));
-    canvas.addEventListener('dblclick', (event) => this.handy().double?.(this.point(event)));
+    canvas.addEventListener('pointerleave', () => this.actions().hover?.(null));
+    canvas.addEventListener('dblclick', (event) => this.actions().double?.(this.point(event)));
     canvas.addEventListener('contextmenu', (event) => event.preventDefault());
     canvas.addEventListener('wheel', (event) => this.wheel(event), { passive: false });
   }
@@ -83,7 +83,7 @@ export class Hand {
     };
   }
 
-  /** What turning goes about: the place under the pointer, else the middle of the model. */
+  /** The point to turn and zoom around: the one under the pointer, else the middle of the model. */
   private center(
     { x, y }: Pick<Point, 'x' | 'y'>,
     hit: Hit | null = this.stage.hit(x, y, undefined, true),
@@ -105,23 +105,23 @@ export class Hand {
     const from = this.point(event);
     const slides = event.button !== 0;
     const boxes =
-      !slides && from.shift && this.handy().boxed && !this.stage.hit(from.x, from.y, undefined, true);
-    this.drag = slides || boxes ? null : (this.handy().press?.(from) ?? null);
+      !slides && from.shift && this.actions().boxed && !this.stage.hit(from.x, from.y, undefined, true);
+    this.drag = slides || boxes ? null : (this.actions().press?.(from) ?? null);
     const about = this.center(from);
     let last = from;
-    let far = false;
+    let hasMoved = false;
     canvas.setPointerCapture(event.pointerId);
 
     const move = (next: PointerEvent) => {
       if (this.fingers.size > 1) return;
       const now = this.point(next);
-      far ||= Math.hypot(now.x - from.x, now.y - from.y) > CLICK_PX;
+      hasMoved ||= Math.hypot(now.x - from.x, now.y - from.y) > CLICK_PX;
       if (this.drag) this.drag.move(now);
-      else if (far && boxes) this.stretch(from, now);
-      else if (far && slides) rig.slide(about, now.x - last.x, now.y - last.y, canvas.clientHeight);
-      else if (far) rig.turn(about, -(now.x - last.x) * TURN, -(now.y - last.y) * TURN);
-      if (far || this.drag) last = now;
-      if (far && !this.drag && !boxes) this.stage.turned();
+      else if (hasMoved && boxes) this.stretch(from, now);
+      else if (hasMoved && slides) rig.slide(about, now.x - last.x, now.y - last.y, canvas.clientHeight);
+      else if (hasMoved) rig.turn(about, -(now.x - last.x) * TURN, -(now.y - last.y) * TURN);
+      if (hasMoved || this.drag) last = now;
+      if (hasMoved && !this.drag && !boxes) this.stage.cameraMoved();
     };
     const end = (up: PointerEvent) => {
       canvas.removeEventListener('pointermove', move);
@@ -134,14 +134,14 @@ export class Hand {
       if (up.type === 'pointercancel') return drag?.cancel();
       if (drag) return drag.end();
       const now = this.point(up);
-      if (far && boxes)
-        this.handy().boxed?.({
+      if (hasMoved && boxes)
+        this.actions().boxed?.({
           x: Math.min(from.x, now.x),
           y: Math.min(from.y, now.y),
           width: Math.abs(now.x - from.x),
           height: Math.abs(now.y - from.y),
         });
-      else if (!far && !slides) this.handy().click?.(now);
+      else if (!hasMoved && !slides) this.actions().click?.(now);
     };
     canvas.addEventListener('pointermove', move);
     canvas.addEventListener('pointerup', end);
@@ -175,7 +175,7 @@ export class Hand {
       rig.zoom(about, last.wide / Math.max(1, now.wide));
       rig.slide(about, now.x - last.x, now.y - last.y, canvas.clientHeight);
       last = now;
-      this.stage.turned();
+      this.stage.cameraMoved();
     };
     const end = (event: PointerEvent) => {
       this.fingers.delete(event.pointerId);
@@ -198,9 +198,9 @@ export class Hand {
     else if (isMouse(event)) rig.zoom(about, Math.exp(notch(event.deltaY) * 0.0016));
     else if (event.shiftKey) rig.slide(about, -event.deltaX, -event.deltaY, canvas.clientHeight);
     else rig.turn(about, event.deltaX * 0.005, event.deltaY * 0.005);
-    this.stage.turned();
+    this.stage.cameraMoved();
   }
 }
 
-/** A Mac begins a roll of the wheel with a few pixels, which nobody would see. */
+/** On a Mac, a turn of the wheel starts with a few pixels, which would hardly zoom at all. */
 const notch = (delta: number) => Math.sign(delta) * Math.min(240, Math.max(30, Math.abs(delta)));
