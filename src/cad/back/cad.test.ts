@@ -13,7 +13,7 @@ const { ctx, base, call, dir, shown } = model;
 register(ctx);
 const [hinge, box] = model.parts;
 
-test('a drawing of the model as it is shown lies in its folder, under a name of its own', async () => {
+test('a drawing of the model as it is shown is saved in its folder, and never overwrites another', async () => {
   const bigger = { op: 'rename', id: box.id, name: 'Spacer block' };
   const first = await call<Drawing>('cad:drawing', 'open', base, [bigger], {
     title: 'Shelf bracket / final',
@@ -30,12 +30,12 @@ test('a drawing of the model as it is shown lies in its folder, under a name of 
   rmSync(join(dir, first.name));
   for (const token of [first.token, 'f'.repeat(24), join(dir, second.name)])
     expect(await call('cad:show', token)).toEqual({ ok: false, error: 'That drawing is no longer there.' });
-  // The renamed part was only in the drawing.
+  // The part was only renamed for the drawing.
   const { parts } = await model.session.apply(base, []);
   expect(parts.map(({ name }) => name)).not.toContain('Spacer block');
 });
 
-test('a hinge folds freely, made much smaller it sticks; anything else is no joint', async () => {
+test("a hinge moves freely, but sticks if it is made much smaller, and a box isn't a joint", async () => {
   expect(await call<JointCheck>('cad:check', 'open', base, [], hinge.id)).toMatchObject({
     ok: true,
     free: true,
@@ -65,7 +65,7 @@ test.each([
   expect(readdirSync(dir)).toEqual(before);
 });
 
-test("a model's folder that its owner renamed meanwhile isn't made anew for a drawing", async () => {
+test("a model's folder that the owner has renamed isn't created again for a drawing", async () => {
   renameSync(dir, `${dir} for Ann`);
   expect(await call('cad:drawing', 'open', base, [], {})).toEqual({
     ok: false,

@@ -5,7 +5,7 @@ import type { Edit } from '../../editor/core/contract.js';
 interface DrawingOptions {
   sheet?: Paper;
   title?: string;
-  /** Only these parts. */
+  /** The ids of the parts to draw, if not all. */
   ids?: readonly string[];
 }
 
@@ -13,7 +13,7 @@ export interface Drawing {
   token: string;
   name: string;
   pages: number;
-  /** What to print, and what to buy. */
+  /** The parts to print. Those to buy, such as screws, are in `buy`. */
   list: { name: string | number; kind: string | number; size: string | number; qty: string | number }[];
   buy: { name: string | number; qty: string | number }[];
 }
@@ -21,7 +21,7 @@ export interface Drawing {
 export interface JointCheck {
   kind: string;
   free: boolean;
-  /** Where it stops: degrees, or for threads the play. */
+  /** The angle at which the joint stops, in degrees. For threads, the play in millimeters. */
   at: number | null;
   text: string;
   strain_pct: number | null;
@@ -29,7 +29,7 @@ export interface JointCheck {
   safe: boolean;
 }
 
-/** What the Part maker needs beside edits: the open model as a drawing, and whether its joints move. */
+/** What the Part maker needs besides edits: drawings of the open model, and whether its joints move. */
 export interface CadCalls {
   drawing(sid: string, base: number, ops: readonly Edit[], options: DrawingOptions): Result<Drawing>;
   check(sid: string, base: number, ops: readonly Edit[], part: string): Result<JointCheck>;

@@ -51,7 +51,7 @@ function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEn
   return { call, unsaved, edits, reload: (crashed?: boolean) => reload(crashed), told };
 }
 
-test('two models at most; opening one again replaces its editor; a reload ends them all', async () => {
+test('at most two models can be open, opening one again closes its old editor, and a reload closes all of them', async () => {
   const { call, edits, reload } = editor();
   const [a, b] = await Promise.all([call('open', models[0]), call('open', models[1])]);
   expect([a, b]).toMatchObject([{ ok: true, snap: 0 }, { ok: true }]);
@@ -75,7 +75,7 @@ test('two models at most; opening one again replaces its editor; a reload ends t
   expect(sessions.filter(({ work }) => existsSync(work))).toEqual([]);
 });
 
-test('a page that is gone when the engine is ready gets no editor', async () => {
+test('no editor opens if the page is reloaded before the engine is ready', async () => {
   let ready = (_exe: string) => {};
   const { call, edits, reload } = editor(() => new Promise((done) => (ready = done)));
   const opened = call('open', models[0]);
@@ -85,7 +85,7 @@ test('a page that is gone when the engine is ready gets no editor', async () => 
   expect(edits.size).toBe(0);
 });
 
-test('an opening that is stopped leaves no engine and no place taken', async () => {
+test('a model that is stopped while it opens leaves no engine and no session behind', async () => {
   const waits: AbortSignal[] = [];
   const waiting = editor((_status, signal) => {
     waits.push(signal);
@@ -112,7 +112,7 @@ test('an opening that is stopped leaves no engine and no place taken', async () 
   expect(await call('cancel', models[0])).toEqual({ ok: false });
 });
 
-test('only project files inside the Models folder open', async () => {
+test('only project files inside the Models folder can be opened', async () => {
   const { call } = editor();
   const outside = join(tempDir(), 'x.blend');
   writeFileSync(outside, '');
@@ -124,7 +124,7 @@ test('only project files inside the Models folder open', async () => {
     });
 });
 
-test('the first save ends a draft and the editor', async () => {
+test('the first save turns a draft into a normal model and closes the editor', async () => {
   const { call, told } = editor();
   const draft = join(root, 'b', '.plm-draft');
   writeFileSync(draft, '');
@@ -138,7 +138,7 @@ test('the first save ends a draft and the editor', async () => {
   rmSync(join(root, 'b'), { recursive: true });
 });
 
-test('what was not saved outlives the temporary folder, also after it was printed', async () => {
+test('unsaved changes survive when the temporary folder is deleted, even after an export for printing', async () => {
   const { call, unsaved, edits } = editor();
   const { sid } = await call('open', models[0]);
   const box = { op: 'add', shape: 'box', size: [10, 10, 10], color: '#ff0000' };
@@ -150,7 +150,7 @@ test('what was not saved outlives the temporary folder, also after it was printe
   expect(await call('apply', sid, 1, [box])).toMatchObject({ ok: true, parts: [{}, {}] });
 });
 
-test('what was not saved when Pelmora crashed goes on in another model, and is kept no longer than needed', async () => {
+test('unsaved changes can be resumed after a crash, and are deleted when nobody needs them', async () => {
   const data = tempDir();
   const { call, unsaved, reload } = editor(undefined, data);
   const { sid } = await call('open', models[0]);
@@ -158,7 +158,7 @@ test('what was not saved when Pelmora crashed goes on in another model, and is k
   const { parts } = (await call('apply', sid, 0, [box])) as { parts: { id: string }[] };
   await call('apply', sid, 1, [box]);
   const painted = { op: 'color', ids: [parts[0]!.id], color: '#00ff00' };
-  // Two steps, one of them undone, and a color that the engine hasn't heard of.
+  // First both steps. Then the second one is undone, and a color is changed that the engine hasn't applied yet.
   for (const [base, ops] of [
     [2, []],
     [1, [painted]],
@@ -181,7 +181,7 @@ test('what was not saved when Pelmora crashed goes on in another model, and is k
     next.unsaved('keep', other.sid, base, [], { task: 'Box', uid: '' }).then(() => left());
   const left = () => readdirSync(join(data, 'unsaved models'));
   expect(await keep(back.snap)).toEqual([other.sid]);
-  // Undone to what was opened, and done again; and whoever closes the page has been asked.
+  // Undoing everything deletes the changes, and redoing keeps them again. A reload deletes them: the owner was asked.
   expect(await keep(0)).toEqual([]);
   expect(await keep(back.snap)).toEqual([other.sid]);
   next.reload();

@@ -11,19 +11,19 @@ import { checkOps, type EditOp } from '../core/edit_ops.js';
 import { sessionOf } from './open_sessions.js';
 import type { EditSession } from './session.js';
 
-/** For features that make something of the open model: drawings, videos, game files. */
+/** Helpers for features that make files from the open model: drawings, videos, game files. */
 
 const ELSEWHERE = "This model isn't in your Models folder.";
 const MOVED = "The model's folder isn't where it was. Give it its old name and place again, then try again.";
 
-/** The model as the page shows it: a step of the editor, with changes the engine doesn't know yet. */
+/** The model as the page shows it now: snapshot `base`, plus the changes `ops` that the engine hasn't applied yet. */
 export interface ModelNow {
   session: EditSession;
   base: number;
   ops: unknown[];
 }
 
-/** Fails with the owner's sentence. */
+/** Throws an error whose message can be shown to the owner. */
 export function modelNow(
   ctx: Pick<ModuleContext, 'edits' | 'inModels'>,
   sid: unknown,
@@ -38,7 +38,10 @@ export function modelNow(
   return { session, base: base as number, ops };
 }
 
-/** Runs engine work on the model as it is shown; the editor's own steps wait meanwhile. Nothing of it is kept. */
+/**
+ * Runs engine work on the model as the page shows it now, without adding a snapshot. Other steps of the editor wait
+ * until it ends.
+ */
 export function onModel<T>({ session, base, ops }: ModelNow, work: () => Promise<T>): Promise<T> {
   return session.stoppable(async () => {
     const checked: EditOp[] = checkOps(ops);
@@ -54,7 +57,7 @@ export const partIdOf = (id: unknown): string | null =>
 export const partIds = (ids: unknown): string[] =>
   list(ids).filter((id): id is string => partIdOf(id) !== null);
 
-/** Letters that every file system takes. */
+/** Turns a title into a file name that every file system accepts. Returns `otherwise` if no letters are left. */
 export function plainName(title: string, otherwise: string): string {
   const name = plainLetters(title)
     .replace(/[^\w -]+/g, ' ')
@@ -63,10 +66,10 @@ export function plainName(title: string, otherwise: string): string {
   return name.slice(0, 40).trim() || otherwise;
 }
 
-/** The words of the model folder's name. */
+/** The title from the model folder's name: "2026-05-01 0930 red-mug" gives "red-mug". */
 export const titleOf = ({ session }: ModelNow): string => plainName(wordsIn(basename(session.dir)), 'Model');
 
-/** A folder beside the model's files, made when it isn't there. */
+/** Returns a folder inside the model's folder, or the model's folder itself for ''. Creates it if it is missing. */
 export function outDir(
   ctx: Pick<ModuleContext, 'inModels'>,
   { session }: ModelNow,
@@ -74,26 +77,29 @@ export function outDir(
 ): string {
   const dir = ctx.inModels(join(session.dir, name));
   if (!dir) throw new PlainError(ELSEWHERE);
-  // Made anew, it would get the model's next versions, apart from the others.
+  // Don't create a missing model folder. The next versions would be saved there, apart from the earlier ones.
   if (!existsSync(session.dir)) throw new PlainError(MOVED);
   if (!existsSync(dir)) mkdirSync(dir);
   return dir;
 }
 
-/** Files made since the start. The page names them by tokens, never by paths. */
+/**
+ * Files that a feature has made since Pelmora started. The page names them by tokens, so it can't open any other
+ * file.
+ */
 export class MadeFiles {
   private readonly files = new Map<string, string>();
 
   constructor(
     private readonly ctx: Pick<ModuleContext, 'inModels' | 'shell' | 'log'>,
-    private readonly most: number,
+    private readonly maxFiles: number,
     private readonly words: { gone: string; noProgram: string },
   ) {}
 
   add(path: string): string {
     const token = randomBytes(12).toString('hex');
     this.files.set(token, path);
-    if (this.files.size > this.most) this.files.delete(this.files.keys().next().value!);
+    if (this.files.size > this.maxFiles) this.files.delete(this.files.keys().next().value!);
     return token;
   }
 

@@ -26,7 +26,7 @@ beforeAll(async () => {
   thread = pathToFileURL(outfile);
 });
 
-test('a thread writes the file, one part a colour', async () => {
+test('a worker thread writes a 3MF with one part per color', async () => {
   const colors = ['#FF0000', '#00FF00', '#0000FF'];
   colors.forEach((_, i) => file(`lamp.c${i}.stl`, stl(i + 1)));
   const parts = colorParts(file('lamp.stl'), colors)!;
@@ -41,7 +41,7 @@ test('a thread writes the file, one part a colour', async () => {
   expect(colorParts(file('lamp.stl'), [...colors, '#FFFFFF'])).toBeNull();
 });
 
-test('whatever fails there is told in a sentence', async () => {
+test('a failed conversion says why', async () => {
   const convert = (job: object, by = thread) => to3mfFile(job, out, undefined, by);
   await expect(convert({ stl: file('none.stl') })).rejects.toThrow("The model file couldn't be found.");
   await expect(convert({ stl: file('bad.stl', 'solid') })).rejects.toThrow("That model file can't be read.");
@@ -55,7 +55,7 @@ test('whatever fails there is told in a sentence', async () => {
   await expect(convert({}, script(full))).rejects.toThrow('Your disk is full.');
 });
 
-test('Stop ends a conversion and leaves no half file', async () => {
+test('stopping a conversion deletes its unfinished file', async () => {
   const half = file('half.3mf');
   const slow = script(`
     import { writeFileSync } from 'node:fs';

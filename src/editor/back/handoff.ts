@@ -15,91 +15,96 @@ import { printModel, type PrintModel } from '../core/print_model.js';
 import { COMPONENTS, MODEL, modelTo3mf, RANGES, type Form } from '../core/threemf.js';
 import { read3mf } from '../core/threemf_reader.js';
 
-/** An STL that holds the triangles of one colour. */
 export interface ColorStl {
   file: string;
   hex: string;
 }
 
-/** One conversion: from one STL, from a colour OBJ with its materials, from one STL per colour, or from our own 3MF. */
+/**
+ * A conversion to 3MF. The source is one STL, a color OBJ with its materials, one STL per color, or a 3MF that
+ * Pelmora wrote.
+ */
 export interface HandoffJob {
   stl?: string;
   obj?: string;
   mtl?: string;
   parts?: ColorStl[];
   threemf?: string;
-  /** Cut pieces lie side by side in it. Each becomes an object of its own. */
+  /** The model was cut into pieces that lie side by side. Each becomes an object of its own. */
   apart?: boolean;
-  /** What it is to be printed on: loose things that reach beyond it come apart, too. */
+  /** The size of the printer's plate. If the model doesn't fit, its loose things become objects of their own, too. */
   bed?: Size;
-  /** The one that the slicer understands. */
+  /** How the slicer expects the parts to be listed. */
   form?: Form;
   title?: string;
   outPath?: string;
 }
 
-interface Made {
+interface Converted {
   bytes: Buffer;
-  /** How many plates its things take. */
   plates?: number;
 }
 
-function made(job: HandoffJob): Made {
-  const { stl, obj, mtl, parts = [], threemf, apart, bed = ENDLESS, form = 'components', title } = job;
-  if (threemf) return inForm(readFileSync(threemf), title, form, bed);
+function make3mf(job: HandoffJob): Converted {
+  const { stl, obj, mtl, parts = [], threemf, apart, bed = NO_LIMIT, form = 'components', title } = job;
+  if (threemf) return rewrite3mf(readFileSync(threemf), title, form, bed);
   const colors = obj
     ? readObjParts(readFileSync(obj), mtl && existsSync(mtl) ? readFileSync(mtl) : null)
     : (stl ? [{ file: stl, hex: '' }] : parts).map(({ file, hex }) => ({
         f: readStl(readFileSync(file)),
         hex,
       }));
-  return packed(ontoPlates(printModel(colors), bed, apart), title, form);
+  return pack(ontoPlates(printModel(colors), bed, apart), title, form);
 }
 
-const packed = (model: PrintModel, title: string | undefined, form: Form): Made => ({
+const pack = (model: PrintModel, title: string | undefined, form: Form): Converted => ({
   bytes: zip(modelTo3mf(model, title, form)),
   plates: model.plates,
 });
 
-const ENDLESS: Size = [Infinity, Infinity, Infinity];
+const NO_LIMIT: Size = [Infinity, Infinity, Infinity];
 
-/** A 3MF of ours, its parts told in the way asked for. Any other file stays as it is. */
-function inForm(file: Buffer, title: string | undefined, form: Form, bed: Size): Made {
+/**
+ * Rewrites a 3MF that Pelmora wrote: lists its parts in the given form and lays them out on plates. Returns files of
+ * other programs unchanged.
+ */
+function rewrite3mf(file: Buffer, title: string | undefined, form: Form, bed: Size): Converted {
   try {
-    const ranges = unzipEntry(file, RANGES, MOST);
-    const now = ranges?.includes('<volume ') ? 'ranges' : unzipEntry(file, COMPONENTS, MOST) && 'components';
-    const model = unzipEntry(file, MODEL, MOST);
-    const read = model && read3mf(model, ranges);
-    const laid = read && ontoPlates(read, bed);
-    return laid && (laid !== read || now !== form) ? packed(laid, title, form) : { bytes: file };
+    const ranges = unzipEntry(file, RANGES, MAX_BYTES);
+    const oldForm = ranges?.includes('<volume ')
+      ? 'ranges'
+      : unzipEntry(file, COMPONENTS, MAX_BYTES) && 'components';
+    const model = unzipEntry(file, MODEL, MAX_BYTES);
+    const parsed = model && read3mf(model, ranges);
+    const laidOut = parsed && ontoPlates(parsed, bed);
+    return laidOut && (laidOut !== parsed || oldForm !== form) ? pack(laidOut, title, form) : { bytes: file };
   } catch {
     return { bytes: file };
   }
 }
 
-const MOST = 2 ** 30;
+const MAX_BYTES = 2 ** 30;
 const FAILED = "The model couldn't be converted.";
 const TOO_BIG = 'The model was too big to convert. Try Save STL and open that in your slicer.';
 
-/** Answers how many plates it takes. */
+/** Writes the 3MF to `outPath`. Returns how many plates it takes. */
 export function convert(job: HandoffJob): number {
   try {
-    const { bytes, plates = 1 } = made(job);
+    const { bytes, plates = 1 } = make3mf(job);
     writeFileSync(job.outPath!, bytes);
     return plates;
   } catch (error) {
-    throw outgrown(error) ? new PlainError(TOO_BIG) : error;
+    throw wasTooLarge(error) ? new PlainError(TOO_BIG) : error;
   }
 }
 
-/** More than one text, one array or the zip format can hold; the engine's own words would tell the owner nothing. */
-function outgrown(error: unknown): boolean {
+/** Whether the model was larger than a string, an array or the zip format can hold. */
+function wasTooLarge(error: unknown): boolean {
   return error instanceof RangeError || (isRecord(error) && error.code === 'ERR_STRING_TOO_LONG');
 }
 
 /**
- * Converts on a thread of its own: a large scan takes seconds and gigabytes. Answers how many plates it takes, or rejects with
- * a sentence for the owner.
+ * Converts on a worker thread, because a large scan takes seconds and gigabytes. Resolves with the number of plates.
  */
 export function to3mfFile(
   job: HandoffJob,
@@ -107,13 +112,13 @@ export function to3mfFile(
   signal?: AbortSignal,
   thread = new URL('./handoff_worker.js', import.meta.url),
 ): Promise<number> {
-  const whole = { ...job, outPath, title: job.title || 'Model' };
+  const fullJob = { ...job, outPath, title: job.title || 'Model' };
   return new Promise((resolve, reject) => {
     let worker: Worker;
     try {
-      worker = new Worker(thread, { workerData: whole, resourceLimits: { maxOldGenerationSizeMb: 4096 } });
+      worker = new Worker(thread, { workerData: fullJob, resourceLimits: { maxOldGenerationSizeMb: 4096 } });
     } catch {
-      resolve(convert(whole));
+      resolve(convert(fullJob));
       return;
     }
     signal?.addEventListener('abort', () => {
@@ -136,7 +141,10 @@ export function to3mfFile(
 
 export const mtlOf = (obj: string) => obj.replace(/\.obj$/i, '.mtl');
 
-/** The per-colour files beside an exported STL; null unless every one is there. The engine never names a path. */
+/**
+ * Returns the STLs, one per color, that the engine wrote beside an exported STL, or null if one is missing. Their
+ * names are built here, because a path from the engine can't be trusted.
+ */
 export function colorParts(dest: string, colors: unknown): ColorStl[] | null {
   if (!Array.isArray(colors) || colors.length < 2 || colors.length > 64) return null;
   const parts = colors.map((hex, k) => ({
@@ -146,7 +154,7 @@ export function colorParts(dest: string, colors: unknown): ColorStl[] | null {
   return parts.every(({ file, hex }) => /^#[0-9a-f]{6}$/i.test(hex) && existsSync(file)) ? parts : null;
 }
 
-/** How many colours a colour OBJ's materials hold; 0 when that can't be told. */
+/** Returns how many colors the materials of an OBJ define, or 0 if its material file is missing or too large. */
 export function objColorCount(obj: string): number {
   try {
     const mtl = mtlOf(obj);

@@ -21,22 +21,25 @@ import { renamed } from '../../base/core/task_name.js';
 
 const DAY = 86_400_000;
 export const PRINTABLE = /\.(?:3mf|stl|obj)$/i;
-/** Windows keeps these names for devices, whatever follows the first point. */
+/** Windows reserves these names for devices, with any extension: "con.3mf" is one, too. */
 const DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 const isDevice = (name: string) => DEVICE.test(name.split('.')[0]!.trim());
 
 const SLICER_DIR = ownTemp('pelmora-slicer');
 
-/** The path of a new print file for a slicer, in a folder of its own. */
+/** Returns the path of a new print file, in a new folder of its own. Removes old print files first. */
 export function slicerFile(title: string, ext: string): string {
   mkdirSync(SLICER_DIR, { recursive: true, mode: 0o700 });
-  sweep();
+  removeOld();
   const folder = join(SLICER_DIR, randomBytes(4).toString('hex'));
   mkdirSync(folder);
   return join(folder, `${fileSlug(title)}.${ext}`);
 }
 
-/** A title as a file name that every slicer and printer takes. It never begins like an option of a command line. */
+/**
+ * Turns a title into a file name that every slicer and printer accepts. It never begins with a hyphen, which a
+ * program would take for a command-line option.
+ */
 export function fileSlug(title: string, longest = 48): string {
   const words = plainLetters(title)
     .replace(/[^a-zA-Z0-9 _-]+/g, ' ')
@@ -45,24 +48,32 @@ export function fileSlug(title: string, longest = 48): string {
   return isDevice(slug) ? `${slug}-model` : slug;
 }
 
-/** Written once a print file is finished: what is newer in its folder, the owner has saved there. */
-const MADE = '.made';
-export const markMade = (file: string): void => writeFileSync(join(dirname(file), MADE), '');
+/**
+ * An empty file that is written when a print file is finished. Newer files in the same folder were saved by the
+ * owner.
+ */
+const FINISHED = '.made';
+export const markFinished = (file: string): void => writeFileSync(join(dirname(file), FINISHED), '');
 
-/** What slicers call the owner's project. Those for resin keep supports in it that were set one by one. */
+/** Project files of slicers. They hold the owner's work, such as supports placed by hand. */
 const PROJECT = /\.(?:3mf|lys|chitubox)$/i;
 
-/** Slicers propose to save the owner's project where their print file lies, and under its name. */
+/**
+ * Whether the owner has saved a project in this folder. Slicers suggest the print file's own folder and name for it.
+ */
 function hasProject(dir: string): boolean {
   const savedAt = (name: string) => statSync(join(dir, name)).mtimeMs;
   return (
-    existsSync(join(dir, MADE)) &&
-    readdirSync(dir).some((name) => PROJECT.test(name) && savedAt(name) > savedAt(MADE))
+    existsSync(join(dir, FINISHED)) &&
+    readdirSync(dir).some((name) => PROJECT.test(name) && savedAt(name) > savedAt(FINISHED))
   );
 }
 
-/** A slicer may still have a file open: the newest stay for a week, the others for a day. */
-function sweep(): void {
+/**
+ * Removes old print files. A slicer may still have one open, so the newest 20 are kept for a week and the others for
+ * a day.
+ */
+function removeOld(): void {
   const entries = readdirSync(SLICER_DIR).flatMap((name) => {
     const path = join(SLICER_DIR, name);
     try {
@@ -76,7 +87,7 @@ function sweep(): void {
       try {
         if (!hasProject(path)) rmSync(path, { recursive: true, force: true });
       } catch {
-        // In use: another time.
+        // Another program has a file open. The folder is removed another time.
       }
 }
 
@@ -88,7 +99,7 @@ export function cleanName(title: string): string {
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[. ]+$/, '')
-    // Macs and Linux hide what begins with a point.
+    // Macs and Linux hide files whose names begin with a dot.
     .replace(/^\./, '_.')
     .slice(0, 80)
     .trim();
@@ -96,8 +107,9 @@ export function cleanName(title: string): string {
 }
 
 /**
- * Keeps a copy where the owner finds it. No file of theirs is written over. `shared`: the owner's other computers get it,
- * and may keep another of the same title before they hear of this one.
+ * Saves a copy of a print file where the owner finds it, and never overwrites a file. `shared` means that the folder
+ * syncs with the owner's other computers. The name then gets a random ending, because another computer may save a
+ * file with the same title before it hears of this one.
  */
 export async function keepPrintFile(
   file: string,
@@ -110,19 +122,19 @@ export async function keepPrintFile(
     await whileHeld(() => mkdir(folder, { recursive: true }), delays);
     if (!lstatSync(folder).isDirectory()) throw new Error('not a folder');
     const name = cleanName(title);
-    const kept = freeName(folder, shared ? renamed(name) : name, extname(file).toLowerCase());
-    const part = `${kept}.part`;
+    const target = freeName(folder, shared ? renamed(name) : name, extname(file).toLowerCase());
+    const part = `${target}.part`;
     try {
       await whileHeld(() => copyFile(file, part, constants.COPYFILE_EXCL), delays);
-      if (existsSync(kept)) throw Object.assign(new Error('name taken'), { code: 'EEXIST' });
-      await whileHeld(() => rename(part, kept), delays);
+      if (existsSync(target)) throw Object.assign(new Error('name taken'), { code: 'EEXIST' });
+      await whileHeld(() => rename(part, target), delays);
     } catch (error) {
-      // One that lay there before is somebody else's.
-      const theirs = isRecord(error) && error.code === 'EEXIST' && error.syscall === 'copyfile';
-      if (!theirs) await rm(part, { force: true }).catch(() => {});
+      // A .part file that was there before isn't ours to delete.
+      const wasThere = isRecord(error) && error.code === 'EEXIST' && error.syscall === 'copyfile';
+      if (!wasThere) await rm(part, { force: true }).catch(() => {});
       throw error;
     }
-    return { ok: true, file: kept };
+    return { ok: true, file: target };
   } catch (error) {
     log?.('print file', error);
     const why = isRecord(error) ? (error.code ?? error.message) : error;

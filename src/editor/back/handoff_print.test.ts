@@ -19,7 +19,7 @@ import { EditSession } from './session.js';
 import { registerSlicers } from './slicer_calls.js';
 import { slicerIO } from './slicers.js';
 
-// There is no built thread here: the conversion then runs in place.
+// The worker's script isn't built in tests. Without a worker, the conversion runs in this thread.
 vi.mock('node:worker_threads', () => ({
   Worker: class {
     constructor() {
@@ -30,7 +30,7 @@ vi.mock('node:worker_threads', () => ({
 
 const box = (size: number[], at: number[], color: string) =>
   ({ op: 'add', shape: 'box', size, at, color }) as unknown as Edit;
-/** A plate with letters of two colors on it: 5.6 mm, or 3 with its parts sunk. */
+/** A tag with letters in two colors. It is 5.4 mm high, or only 3 mm if a slicer drops the letters onto the plate. */
 const KEYCHAIN = [
   box([60, 30, 3], [0, 0, 1.5], '#16a34a'),
   box([10, 10, 2.6], [-15, 0, 4.3], '#e11d48'),
@@ -49,7 +49,7 @@ async function handing(first: readonly Edit[]) {
     expect(answer).toMatchObject({ none: true, kept: true });
     return answer.file;
   };
-  /** The Studio's color file of a saved model. */
+  /** Makes the Studio's 3MF with colors from a saved model. */
   const inColors = async (open: string) => {
     const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
     const params = { default_color: '#ffffff', merge: 'exact', max_colors: 8, ...bed };
@@ -65,7 +65,7 @@ async function handing(first: readonly Edit[]) {
   return { ...model, keep, inColors };
 }
 
-test('letters stay on their plate, each color on its filament, from the open model and from the saved one', async () => {
+test('letters stay on top of a tag, and each color gets its filament, for an open model and a saved one', async () => {
   const { session, base, keep, dir, parts } = await handing(KEYCHAIN);
   const open = printedBy(await keep({ sid: 'open', base, ops: [] }));
   expect(open).toMatchObject({ objects: 1, tools: [0, 1, 2] });
@@ -78,7 +78,7 @@ test('letters stay on their plate, each color on its filament, from the open mod
   const obj = await keep({ files: [files.obj] });
   expect(unzipEntry(readFileSync(obj), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
 
-  // Several of them on one plate, beside a piece of one other color, and two of whichever is there.
+  // A plate with two tags, a coin in another color, and two models that can take any filament on the plate.
   const all = { op: 'delete', ids: parts.map(({ id }) => id) } as unknown as Edit;
   const coin = await session.save(base, [all, box([20, 20, 2], [0, 0, 1], '#facc15')]);
   const design = { op: 'part', part: 'journal_stencil', params: {}, plate: true } as unknown as Edit;
@@ -98,7 +98,7 @@ test('letters stay on their plate, each color on its filament, from the open mod
   expect(unzipEntry(readFileSync(path), '3D/3dmodel.model')!.toString()).not.toContain('Filament 5');
 });
 
-test('paint prints', async () => {
+test('painted faces are printed in their colors', async () => {
   const { session, base, parts, keep, inColors } = await handing([box([20, 30, 10], [0, 0, 5], '#ffffff')]);
   const blob = new Uint8Array(Uint16Array.of(0, 1, 2, 0, 0, 0).buffer);
   const painted = await session.apply(base, [
@@ -110,7 +110,7 @@ test('paint prints', async () => {
   expect(printedBy(await inColors(files.blend))).toMatchObject(whole);
 });
 
-test('cut pieces are objects of their own', async () => {
+test('cut pieces become separate objects', async () => {
   const { session, base, parts, keep } = await handing([box([400, 300, 20], [0, 0, 10], '#16a34a')]);
   const cut = await session.apply(base, [
     { op: 'cut', ids: [parts[0].id], bed: [256, 256, 256], join: 'flat' } as unknown as Edit,
@@ -125,7 +125,7 @@ test('cut pieces are objects of their own', async () => {
   });
 });
 
-test('a picture laid on prints in its colors, from the open model, the saved one and the Studio', async () => {
+test('a picture on a model is printed in its colors, from the open model, the saved one and the Studio', async () => {
   const { session, base, parts, keep, inColors } = await handing([box([40, 30, 6], [0, 0, 3], '#ffffff')]);
   const place = { at: [0, 0, 6], normal: [0, 0, 1], up: [0, 1, 0], size: 20 };
   const blob = new Uint8Array([255, 0, 0, 255, 0, 0, 255, 255]);
@@ -137,7 +137,7 @@ test('a picture laid on prints in its colors, from the open model, the saved one
   const { files } = await session.save(laid.snap, []);
   expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject(whole);
   expect(printedBy(await inColors(files.blend))).toMatchObject(whole);
-  // The picture itself stays as sharp as it is.
+  // The model itself keeps the picture, in full detail.
   expect((await session.apply(laid.snap, [])).parts[0].layers).toHaveLength(1);
 });
 
@@ -157,7 +157,7 @@ test('a model split by the Studio keeps its colors', async () => {
   expect(printedBy(threemf)).toMatchObject({ objects: 2, tools: [0, 1, 2] });
 });
 
-test('what is larger than its plate is cut into pieces that lie on it', async () => {
+test('a model that is larger than the plate is cut into pieces that fit on it', async () => {
   const parts = [box([239, 60, 10], [0, 0, 5], '#16a34a'), box([20, 20, 30], [0, 90, 15], '#e11d48')];
   const { session, base, dir } = await handing(parts);
   const { files } = await session.save(base, []);
@@ -169,11 +169,11 @@ test('what is larger than its plate is cut into pieces that lie on it', async ()
     readStl(readFileSync(stl)),
   );
   expect(tooLarge([180, 150, 180], plates.map(laidOf))).toBe('');
-  // Two signs in two pieces each, and the posts beside them.
+  // Two signs in two pieces each, and one post for each sign.
   expect(plates.flatMap(sideBySide)).toHaveLength(6);
 });
 
-test('a model of two plates stays one when it is saved again, also where only its folder tells of it', async () => {
+test('a model of two plates still has two after it is saved again, also when it is found by its folder', async () => {
   const { session, base, dir } = await handing([box([150, 150, 10], [0, 0, 5], '#16a34a')]);
   const { files } = await session.save(base, []);
   const plates = join(dirname(dir), '2026-05-02 0930 plates');
@@ -195,7 +195,7 @@ test('a model of two plates stays one when it is saved again, also where only it
   expect(found).toMatchObject({ version: 2, files: { plates: saved.files.plates } });
 });
 
-test('a file tells that a part of it begins in the air, until that part is set down', async () => {
+test('an exported file notes that a part starts in the air, unless that part is exported alone', async () => {
   const { session, base, dir, parts } = await handing([
     box([20, 20, 5], [0, 0, 2.5], '#16a34a'),
     box([5, 5, 5], [0, 0, 20], '#e11d48'),
@@ -226,7 +226,7 @@ test('a vase needs vase mode until something is joined to it', async () => {
   expect(await edit('difference')).toEqual([['vase_mode']]);
 });
 
-test('loose things of one part are parted first, and only what is too large is cut', async () => {
+test('a part is first split into its loose things, and only those that are too large are cut', async () => {
   const boxes = [box([100, 20, 10], [0, 0, 5], '#16a34a'), box([40, 20, 30], [0, 40, 15], '#e11d48')];
   const { session, base, parts, keep } = await handing(boxes);
   const fit = (id: string, side: number) =>
@@ -239,6 +239,7 @@ test('loose things of one part are parted first, and only what is too large is c
   const lamp = await session.apply(0, [{ op: 'part', part: 'toadstool_lamp', params: {}, plate: true }]);
   const heights = ({ parts }: typeof lamp) => Math.max(...parts.map(({ high }) => high[2]));
   const loose = await session.apply(lamp.snap, [fit(lamp.parts[0].id, 180)]);
-  expect([loose.parts.length, heights(loose)]).toEqual([4, heights(lamp)]);
+  expect(loose.parts).toHaveLength(4);
+  expect(heights(loose)).toBe(heights(lamp));
   expect(printedBy(await keep({ sid: 'open', base: loose.snap, ops: [] })).objects).toBe(4);
 });

@@ -8,7 +8,7 @@ import type { FoundSlicer } from './slicers.js';
 
 const UNSAFE = /["\0\r\n]/;
 
-/** Opens a print file in a slicer that detection found. The slicer lives on when Pelmora quits. */
+/** Opens a print file in a detected slicer. The slicer keeps running when Pelmora quits. */
 export async function launchSlicer(slicer: FoundSlicer, file: string, platform?: string): Promise<void> {
   const path = inSlicerDir(file);
   if (!slicer.exe || !path || !PRINTABLE.test(path) || UNSAFE.test(path) || !isFile(path))
@@ -18,10 +18,10 @@ export async function launchSlicer(slicer: FoundSlicer, file: string, platform?:
   const mac = isMac(platform);
   if (mac && (!/\.app$/i.test(app) || !isAbsolute(app) || UNSAFE.test(app))) throw new PlainError(sorry);
   const [program, args] = mac
-    ? // A slicer that runs already opens the file, instead of starting twice.
+    ? // `open` gives the file to a running slicer instead of starting a second one.
       ['/usr/bin/open', ['-a', app, path]]
     : slicer.how === 'flatpak'
-      ? // A Flatpak sees no file of ours that isn't passed in.
+      ? // A Flatpak can only read the files that are forwarded to it.
         ['flatpak', ['run', '--file-forwarding', basename(exe), '@@', path, '@@']]
       : [exe, [path]];
   await new Promise<void>((resolve, reject) => {

@@ -3,7 +3,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import { CLOSED, type EditSession } from './session.js';
 
-/** The open model of that id; fails with the one sentence that everybody uses for it. */
+/** Returns the open session with that id. Throws an error whose message can be shown to the owner. */
 export function sessionOf({ edits }: Pick<ModuleContext, 'edits'>, sid: unknown): EditSession {
   const session = edits.get(text(sid));
   if (!session) throw new PlainError(CLOSED);
@@ -12,16 +12,16 @@ export function sessionOf({ edits }: Pick<ModuleContext, 'edits'>, sid: unknown)
 
 const closingEdits = new Map<string, Promise<void>>();
 
-export async function closing(dir: string, end: Promise<void>): Promise<void> {
+export async function trackClosing(dir: string, end: Promise<void>): Promise<void> {
   closingEdits.set(dir, end);
   await end;
   if (closingEdits.get(dir) === end) closingEdits.delete(dir);
 }
 
-/** Waits until an editor that is closing has let go of the folder, not longer than 15 seconds. */
+/** Waits until a closing editor no longer uses the model's folder, but at most 15 seconds. */
 export async function editorLeft(dir: string): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
-  const enough = new Promise<void>((done) => (timer = setTimeout(done, 15_000)));
-  await Promise.race([closingEdits.get(dir), enough]);
+  const timeout = new Promise<void>((done) => (timer = setTimeout(done, 15_000)));
+  await Promise.race([closingEdits.get(dir), timeout]);
   clearTimeout(timer);
 }

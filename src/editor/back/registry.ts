@@ -8,11 +8,11 @@ export const REG_ROOTS = [
 
 export interface RegEntry {
   key: string;
-  /** The key's default value stands under the empty name. */
+  /** The name of the key's default value is an empty string. */
   values: Map<string, string>;
 }
 
-/** Reads what "reg query <key> /s" prints. */
+/** Parses the output of "reg query <key> /s". */
 export function parseReg(printed: string): RegEntry[] {
   const entries: RegEntry[] = [];
   for (const line of printed.split(/\r?\n/)) {
@@ -23,14 +23,14 @@ export function parseReg(printed: string): RegEntry[] {
     const [, name, data] = /^\s+(\S.*?)\s+REG_(?:EXPAND_)?SZ(?:\s+(.*))?$/.exec(line) ?? [];
     const values = entries.at(-1)?.values;
     if (!values || name === undefined) continue;
-    // In parentheses: the word for "default" in the system's language.
+    // The default value is printed as "(Default)", in the system's language.
     const key = /^\(.*\)$/.test(name.trim()) ? '' : name.trim();
     if (key || !values.has('')) values.set(key, (data ?? '').trim());
   }
   return entries;
 }
 
-/** A path as the registry has it, without its quotes and its icon number. */
+/** Removes the quotes and the icon number from a registry path: `"C:\x.exe",-1` gives `C:\x.exe`. */
 export function unquote(value = ''): string {
   return value
     .trim()

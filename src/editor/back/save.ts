@@ -22,21 +22,23 @@ const NO_FOLDER =
   "The model's folder isn't where it was. Give it its old name and place again, then save again.";
 const NOT_SAVED = "The model couldn't be saved. Check there's free space on the disk, then save again.";
 
-/** What saving needs of the open editor session. */
+/** The members of an editor session that saving uses. */
 interface EditSession {
   dir: string;
   work: string;
   goTo: (base: unknown) => Promise<void>;
   goBack: (base: unknown) => Promise<void>;
   change: (ops: readonly EditOp[], onProgress?: (text: string) => void) => Promise<unknown>;
-  /** Set when the owner stopped the save. */
   cancelled: boolean;
   cutHoles: () => Promise<void>;
   ask: (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
   send: (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
 }
 
-/** Runs as one step of the session. Stopped at any moment, it leaves the model folder as it was. */
+/**
+ * Saves the model as its next version. Call it as one step of the session. If the owner stops it, the model folder
+ * stays as it was.
+ */
 export async function saveVersion(
   session: EditSession,
   base: unknown,
@@ -58,82 +60,85 @@ export async function saveVersion(
   const written = await writeVersion(session);
   const { version, names, solids } = written;
   try {
-    const model = await addFiles(asker(session), session.dir, names, solids);
+    const model = await addFiles(askUnlessStopped(session), session.dir, names, solids);
     const glb = await whileHeld(() => readFile(names.glb));
-    unlessStopped(session);
+    throwIfStopped(session);
     return { ...model, version, glb };
   } catch (error) {
-    if (session.cancelled) await takeBack(names);
+    if (session.cancelled) await removeVersion(names);
     throw error;
   }
 }
 
-/** The picture of the version just saved. Nobody waits for it: it takes longer than all the rest. */
+/** Renders the picture of a saved version. This takes longer than saving, so the owner doesn't wait for it. */
 export async function takePicture(
   session: Pick<EditSession, 'work' | 'send'>,
   { dir, blend }: SavedVersion['files'],
   version: number,
 ): Promise<SavedPicture | null> {
-  const aside = join(session.work, 'picture.png');
+  const temporary = join(session.work, 'picture.png');
   const file = join(dir, `preview_v${version}.png`);
   try {
     await session.send(
-      { cmd: 'preview', path: aside, view: 'iso', size: 768, samples: 6, seconds: 3 },
+      { cmd: 'preview', path: temporary, view: 'iso', size: 768, samples: 6, seconds: 3 },
       120_000,
     );
-    const png = await readFile(aside);
-    return blend && (await moveIn(aside, file)) ? { blend, file, png: png.toString('base64') } : null;
+    const png = await readFile(temporary);
+    return blend && (await moveIn(temporary, file)) ? { blend, file, png: png.toString('base64') } : null;
   } catch {
     return null;
   }
 }
 
-/** Everything is written aside first: no file in the model folder is ever half a model. */
+/**
+ * Writes a version's files to the work folder and then moves them, so that the model folder never has a half-written
+ * file.
+ */
 async function writeVersion(
   session: EditSession,
 ): Promise<{ version: number; names: ModelNames; solids: Solids }> {
   let claim = claimVersion(session.dir);
   const tag = join(session.work, `~plm-saving-${randomBytes(4).toString('hex')}-v${claim.n}`);
-  const aside = { blend: `${tag}.blend`, glb: `${tag}.glb`, stl: `${tag}.stl`, mini: `${tag}.mini.stl` };
+  const temporary = { blend: `${tag}.blend`, glb: `${tag}.glb`, stl: `${tag}.stl`, mini: `${tag}.mini.stl` };
   try {
-    const made = await writeShape(asker(session), aside, NOT_SAVED);
-    // The owner's other computer may have brought a version of that number meanwhile.
-    while (!(await moveIn(aside.blend, modelNames(session.dir, claim.n).blend))) {
+    const shape = await writeShape(askUnlessStopped(session), temporary, NOT_SAVED);
+    // In the meantime, sync may have brought a version with this number from the owner's other computer.
+    while (!(await moveIn(temporary.blend, modelNames(session.dir, claim.n).blend))) {
       claim.release();
       claim = claimVersion(session.dir);
     }
     const names = modelNames(session.dir, claim.n);
-    await moveIn(aside.glb, names.glb);
-    if (made.photos) tellPhotos(names.blend, made.photos);
+    await moveIn(temporary.glb, names.glb);
+    if (shape.photos) indexPhotos(names.blend, shape.photos);
     const solids = {
-      stl: made.stl && (await moveIn(aside.stl, names.stl)),
-      mini: made.mini && (await moveIn(aside.mini, names.mini)),
+      stl: shape.stl && (await moveIn(temporary.stl, names.stl)),
+      mini: shape.mini && (await moveIn(temporary.mini, names.mini)),
     };
     return { version: claim.n, names, solids };
   } finally {
     claim.release();
-    for (const path of Object.values(aside)) await remove(path);
+    for (const path of Object.values(temporary)) await remove(path);
   }
 }
 
-/** Asks the session's engine until the owner stops the save. */
-function asker(session: EditSession): Ask {
+/** Returns a function that sends commands to the engine, and throws once the owner has stopped the save. */
+function askUnlessStopped(session: EditSession): Ask {
   return async (cmd, ms) => {
     const reply = await session.ask(cmd, ms).catch((error: unknown) => {
-      unlessStopped(session);
+      throwIfStopped(session);
       throw error;
     });
-    unlessStopped(session);
+    throwIfStopped(session);
     return reply;
   };
 }
 
-function unlessStopped({ cancelled }: EditSession): void {
+function throwIfStopped({ cancelled }: EditSession): void {
   if (cancelled) throw stopError();
 }
 
-/** The project file goes first: without it the rest is no version. */
-async function takeBack(names: ModelNames): Promise<void> {
+/** Deletes a version's files. The project file goes first, because the others don't count as a version without it. */
+async function removeVersion(names: ModelNames): Promise<void> {
   for (const path of Object.values(names)) await remove(path);
 }
 
@@ -141,10 +146,10 @@ async function remove(path: string): Promise<void> {
   await rm(path, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
 }
 
-function tellPhotos(file: string, names: unknown[]): void {
+function indexPhotos(file: string, names: unknown[]): void {
   try {
     Bridge.onPhotos?.(file, names);
   } catch {
-    // The index of photos is made up for at the model's next opening.
+    // The photo index catches up when the model is opened next time.
   }
 }

@@ -10,7 +10,7 @@ import { readStl } from '../core/stl.js';
 import { EditSession } from './session.js';
 import { sweepSaving } from './versions.js';
 
-/** What another program holds can't be removed. */
+/** Names of files that can't be deleted, as if another program had them open. */
 const held = vi.hoisted((): string[] => []);
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
@@ -37,7 +37,7 @@ beforeAll(async () => {
 });
 afterAll(() => open.forEach((session) => session.kill()));
 
-/** A model folder with an empty model, open in the editor. */
+/** Opens an empty model in the editor. */
 async function editor(dir = folder(), file = 'model.blend') {
   mkdirSync(dir, { recursive: true });
   const src = join(dir, file);
@@ -47,13 +47,13 @@ async function editor(dir = folder(), file = 'model.blend') {
   const first = await session.open();
   return { session, dir, first };
 }
-/** Starts listening; the answer tells which commands were sent since. */
+/** Returns a function that lists the commands which the engine was sent since this call. */
 function commands() {
   const { calls } = vi.mocked(Bridge.prototype.send).mock;
   const before = calls.length;
   return () => calls.slice(before).map(([cmd]) => cmd);
 }
-/** Does this the moment the engine has been given that command, once. */
+/** Calls `before` just before the command `at` is sent to the engine, and `end` right after it. Works once. */
 function when(at: string, end: () => unknown, before: () => unknown = () => {}): void {
   const spy = vi.mocked(Bridge.prototype.send);
   const send = spy.getMockImplementation()!;
@@ -76,8 +76,8 @@ const box = (size: number): Edit<'add'> => ({
   color: '#ff0000',
 });
 
-describe('one model in the editor', () => {
-  test('edits, goes back two steps, edits again and saves a version beside the original', async () => {
+describe('a model in the editor', () => {
+  test('can be edited, undone, edited again and saved as a new version', async () => {
     const { session, dir, first } = await editor();
     expect(first).toMatchObject({ snap: 0, faces: 0, parts: [] });
     const sent = commands();
@@ -100,7 +100,7 @@ describe('one model in the editor', () => {
     writeFileSync(join(dir, 'model_v3.blend'), '');
     const pictures: SavedPicture[] = [];
     const saved = await session.save(3, [box(30)], undefined, (picture) => picture && pictures.push(picture));
-    // Nobody waits for it.
+    // Saving doesn't wait for the picture.
     expect(pictures).toEqual([]);
     expect(saved).toMatchObject({ version: 4, openEdges: 0, files: { blend: join(dir, 'model_v4.blend') } });
     expect(saved.files.mini).toBeUndefined();
@@ -132,7 +132,7 @@ describe('one model in the editor', () => {
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
 
-  test('a save that is stopped or cut off leaves the earlier versions and the changes', async () => {
+  test('a save that is stopped or fails keeps the earlier versions and the unsaved changes', async () => {
     const { session, dir } = await editor();
     await session.apply(0, [box(10)]);
     const kill = () => !!session.bridge?.proc?.kill('SIGKILL');
@@ -151,19 +151,19 @@ describe('one model in the editor', () => {
       expect(readdirSync(dir)).toEqual(['model.blend']);
       expect(session.cancel()).toBe(false);
     }
-    // Once the version is in place, an engine that dies costs no more than its picture.
+    // If the engine dies once the project file is in place, the version counts, though it lacks some files.
     when('obj', () => {}, kill);
     expect(await session.save(1, [box(20)])).toMatchObject({ version: 2, files: { obj: null } });
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
   });
 
-  test('a step goes on in a new engine when the engine dies over it', async () => {
+  test('if the engine dies during a step, a new engine repeats the step', async () => {
     const { session } = await editor();
     for (const [base, at] of ['edit_apply', 'edit_snapshot'].entries()) {
       when(at, () => session.bridge!.proc!.kill('SIGKILL'));
       expect((await session.apply(base, [box(10)])).parts, at).toHaveLength(base + 1);
     }
-    // Also when the new one dies before it is ready.
+    // The same goes for a new engine that dies before it is ready.
     session.bridge!.kill();
     const { start } = Bridge.prototype;
     vi.spyOn(Bridge.prototype, 'start').mockImplementationOnce(function (this: Bridge) {
@@ -174,7 +174,7 @@ describe('one model in the editor', () => {
     expect((await session.apply(1, [box(10)])).parts).toHaveLength(2);
   });
 
-  test('an export leaves hole blocks out, the next step still has them', async () => {
+  test('an export leaves out hole blocks, but the model keeps them', async () => {
     const { session, dir } = await editor();
     const block: Edit<'block'> = { op: 'block', shape: 'box', size: [4, 4, 40], at: [0, 0, 0], hole: true };
     const made = await session.apply(0, [{ ...box(20), at: [0, 0, 0] }, block]);
@@ -187,7 +187,7 @@ describe('one model in the editor', () => {
     await expect(session.exportStl(0, [], join(dir, 'none.stl'))).rejects.toThrow('nothing printable');
   });
 
-  test('bytes travel as files that are gone afterwards', async () => {
+  test('the bytes of a change are sent as files, which are deleted afterwards', async () => {
     const { session } = await editor();
     const sent = commands();
     const op = { op: 'verts', id: 'none', blob: new Uint8Array([1, 2, 3]).subarray(1) };
@@ -200,14 +200,14 @@ describe('one model in the editor', () => {
   });
 });
 
-test('a step holds though an antivirus still reads the file that it was shown from', async () => {
+test('a step works even if an antivirus has its display file open', async () => {
   const { session } = await editor();
   held.push('s1.glb');
   expect((await session.apply(0, [{ op: 'add', shape: 'box' }])).parts).toHaveLength(1);
   held.pop();
 });
 
-test('two editors that save into one folder at once take two versions', async () => {
+test('two editors that save into the same folder at once get different version numbers', async () => {
   const dir = folder();
   const [a, b] = [await editor(dir), await editor(dir, 'model_v2.blend')];
   const saved = await Promise.all([a.session.save(0, [box(1)]), b.session.save(0, [box(2)])]);
@@ -215,7 +215,7 @@ test('two editors that save into one folder at once take two versions', async ()
   expect(saved.map(({ size }) => size![0])).toEqual([1, 2]);
 });
 
-test('what a crash left is swept once it is old, and nothing else', async () => {
+test('only half-saved files of a crash are deleted, once they are old', async () => {
   const old = new Date(Date.now() - 13 * 3_600_000);
   const dir = tempDir();
   const make = (at: string, name: string, time: Date) => {

@@ -28,82 +28,83 @@ export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
 const NOTHING = "There's nothing printable in the model yet.";
 
-/** No snapshot: the engine's scene is none that could be gone back to. */
+/** The value of `loaded` while the engine's scene equals no snapshot. */
 const NONE = -1;
 
 interface ColoredStl {
   file: string;
-  /** Null for a model of one color. */
+  /** One STL per color, or null for a model of one color. */
   parts: ColorStl[] | null;
-  /** Cut pieces lie side by side in it. */
+  /** The file holds cut pieces that lie side by side. */
   apart?: boolean;
 }
 
 /**
- * One model open in the editor: an engine that holds its scene, and a work folder with one snapshot for each
- * step. Numbers of snapshots only grow; every step names the one it starts from, so undo and redo are nothing
- * but another `base`. The files the model was opened from are never written.
+ * A model that is open in the editor. It has an engine that holds the scene, and a work folder with one snapshot for
+ * each step. Each step names the snapshot that it starts from as its `base`, so undo and redo only need another
+ * `base`. The files that the model was opened from never change.
  */
 export class EditSession {
   readonly exe: string;
-  /** Not beside the model, which a cloud drive may be watching. */
+  /** Not in the model's folder: a cloud drive would upload every snapshot. */
   readonly work = workPath(EDITOR_WORK);
-  /** Where the newest snapshot lies too, while it isn't saved. */
+  /** A folder with a second copy of the newest snapshot, as long as that isn't saved. See `UnsavedWork`. */
   unsaved = this.work;
-  /** The number of the next snapshot. */
-  n = 0;
-  /** The snapshot that the engine's scene equals. Whoever changes the scene first sets it to -1. */
+  nextSnapshot = 0;
+  /** The number of the snapshot that the engine's scene equals. Set it to `NONE` before changing the scene. */
   loaded = NONE;
   bridge: Bridge | null = null;
   closed = false;
-  private readonly place: () => string;
+  private readonly findSource: () => string;
   private chain: Promise<unknown> = Promise.resolve();
   private blobN = 0;
-  /** The owner stopped the running step. */
+  /** The owner has stopped the running step. */
   cancelled = false;
-  /** Ends the running step; null while there is none. */
   private running: AbortController | null = null;
 
   constructor({ exe, src, inModels }: { exe: string; src: string; inModels?: ModuleContext['inModels'] }) {
     this.exe = exe;
-    this.place = () => (inModels ? whereNow(src, inModels) : src);
+    this.findSource = () => (inModels ? whereNow(src, inModels) : src);
   }
 
   get src(): string {
-    return this.place();
+    return this.findSource();
   }
 
   get dir(): string {
     return dirname(this.src);
   }
 
-  /** Runs a step once every earlier one has ended. All engine work on a session goes through here. */
-  q<T>(step: () => Promise<T>): Promise<T> {
+  /**
+   * Runs a step after all earlier ones have ended. All work with the engine goes through this queue, because the
+   * engine has only one scene.
+   */
+  enqueue<T>(step: () => Promise<T>): Promise<T> {
     const result = this.chain.then(step, step);
     this.chain = result.catch(() => {});
     return result;
   }
 
-  snap(k: number, ext: string): string {
+  snapshotPath(k: number, ext: string): string {
     return join(this.work, `s${k}.${ext}`);
   }
 
-  /** Resolves with a refusal too. */
+  /** Sends a command to the engine. If the engine refuses it, this doesn't throw: check `ok`. */
   async ask(cmd: EngineCommand, ms?: number, onProgress?: (text: string) => void): Promise<EngineReply> {
     if (!this.bridge) throw new PlainError(CLOSED);
     return this.bridge.send(cmd, ms, onProgress);
   }
 
-  /** A refusal fails, in the engine's words when they are fit for the owner. */
+  /** Sends a command to the engine. Throws a `Refusal` if the engine refuses it. */
   async send(cmd: EngineCommand, ms?: number, onProgress?: (text: string) => void): Promise<EngineReply> {
     const reply = await this.ask(cmd, ms, onProgress);
     if (reply.ok) return reply;
-    // It may never work again; the next step begins with a new one.
+    // After a fault, the engine may be broken for good. The next step starts a new one.
     if (reply.fault) this.bridge?.kill();
     throw new Refusal(reply);
   }
 
-  async ensure(): Promise<void> {
+  async ensureEngine(): Promise<void> {
     if (this.closed) throw new PlainError(CLOSED);
     if (this.bridge && !this.bridge.dead) return;
     this.loaded = NONE;
@@ -112,32 +113,35 @@ export class EditSession {
     await (spare?.ready ?? this.bridge.start());
   }
 
-  /** The project file of that snapshot. */
-  known(base: unknown): string {
-    const known = Number.isInteger(base) && (base as number) >= 0 && (base as number) < this.n;
-    const file = this.snap(base as number, 'blend');
+  /** Returns the project file of a snapshot. Throws if that snapshot doesn't exist. */
+  projectFile(base: unknown): string {
+    const exists = Number.isInteger(base) && (base as number) >= 0 && (base as number) < this.nextSnapshot;
+    const file = this.snapshotPath(base as number, 'blend');
     if (this.closed) throw new PlainError(CLOSED);
-    const kept = join(this.unsaved, basename(file));
-    if (known && !existsSync(file) && existsSync(kept)) {
-      // Some systems clear out temporary files that are days old, also of an open editor.
+    const copy = join(this.unsaved, basename(file));
+    if (exists && !existsSync(file) && existsSync(copy)) {
+      // Some systems delete temporary files after a few days, even while the editor is open. Restore the second copy.
       ownFolder(this.work);
-      copyFileSync(kept, file);
+      copyFileSync(copy, file);
     }
-    if (!known || !existsSync(file)) throw new PlainError(GONE);
+    if (!exists || !existsSync(file)) throw new PlainError(GONE);
     return file;
   }
 
-  /** Makes the engine hold that snapshot. */
+  /** Loads a snapshot into the engine, unless it is loaded already. */
   async goTo(base: unknown): Promise<void> {
-    const path = this.known(base);
-    await this.ensure();
+    const path = this.projectFile(base);
+    await this.ensureEngine();
     if (this.loaded === base) return;
     this.loaded = NONE;
     await this.send({ cmd: 'edit_open', path });
     this.loaded = base as number;
   }
 
-  /** Large data goes to the engine as files, whose names only we choose. */
+  /**
+   * Writes the changes' bytes to files for the engine. The file names are chosen here, so that the page can't make
+   * the engine read any other file.
+   */
   async withBlobs(ops: readonly EditOp[]): Promise<EditOp[]> {
     const sent: EditOp[] = [];
     for (const op of ops) {
@@ -159,7 +163,7 @@ export class EditSession {
       await rm(join(this.work, name), { force: true }).catch(() => {});
   }
 
-  /** Applies changes to the held scene, which then equals no snapshot. */
+  /** Applies changes to the engine's scene. It then equals no snapshot. */
   async change(ops: readonly EditOp[], onProgress?: (text: string) => void): Promise<EngineReply> {
     this.loaded = NONE;
     try {
@@ -169,23 +173,23 @@ export class EditSession {
     }
   }
 
-  /** Half-done changes are thrown away; the next step starts from where this one did. */
+  /** Loads the snapshot `base` again after a step has failed halfway. */
   async goBack(base: unknown): Promise<void> {
     this.loaded = NONE;
-    const back = () => this.goTo(base).catch(() => {});
-    // Whoever pressed Stop waits for no new engine.
-    if (this.cancelled) void this.q(back);
-    else await back();
+    const reload = () => this.goTo(base).catch(() => {});
+    // The owner has pressed Stop and shouldn't have to wait until a new engine has started.
+    if (this.cancelled) void this.enqueue(reload);
+    else await reload();
   }
 
   private async snapshot(reply: Fields): Promise<EditSnapshot> {
-    const k = this.n++;
-    await this.send({ cmd: 'edit_snapshot', path: this.snap(k, 'blend') });
-    await this.send({ cmd: 'edit_glb', path: this.snap(k, 'glb') });
+    const k = this.nextSnapshot++;
+    await this.send({ cmd: 'edit_snapshot', path: this.snapshotPath(k, 'blend') });
+    await this.send({ cmd: 'edit_glb', path: this.snapshotPath(k, 'glb') });
     this.loaded = k;
     return {
       snap: k,
-      glb: await takeFile(this.snap(k, 'glb')),
+      glb: await takeFile(this.snapshotPath(k, 'glb')),
       parts: list(reply.parts) as EditSnapshot['parts'],
       size: sceneSize(reply),
       faces: sceneFaces(reply),
@@ -194,24 +198,24 @@ export class EditSession {
   }
 
   open(): Promise<EditSnapshot> {
-    return this.q(async () => {
+    return this.enqueue(async () => {
       if (this.closed) throw new PlainError(CLOSED);
       ownFolder(this.work);
-      const first = async () => {
-        this.n = 0;
-        await this.ensure();
+      const openModel = async () => {
+        this.nextSnapshot = 0;
+        await this.ensureEngine();
         return this.snapshot(await this.send({ cmd: 'edit_open', path: this.src }));
       };
-      return survive(first, () => this.closed);
+      return survive(openModel, () => this.closed);
     });
   }
 
-  /** Takes a project file in as one more step; answers the step's number. */
+  /** Adds a project file as a new snapshot. Returns its number. */
   adopt(file: string): Promise<number> {
-    return this.q(async () => {
+    return this.enqueue(async () => {
       if (this.closed) throw new PlainError(CLOSED);
-      const k = this.n++;
-      await copyFile(file, this.snap(k, 'blend'));
+      const k = this.nextSnapshot++;
+      await copyFile(file, this.snapshotPath(k, 'blend'));
       return k;
     });
   }
@@ -233,14 +237,14 @@ export class EditSession {
   }
 
   /**
-   * A step that `cancel` ends; it then fails with that sentence. It begins with `goTo` and bears being begun anew.
-   * `signal` is for work outside the engine.
+   * Runs a step that `cancel` can stop. It then throws an error with the message `stopped`. If the engine crashes,
+   * `work` is called a second time, so it has to begin with `goTo`. `signal` is for work outside the engine.
    */
   stoppable<T>(
     work: (signal: AbortSignal) => Promise<T>,
     stopped = 'Stopped. Nothing was changed.',
   ): Promise<T> {
-    return this.q(async () => {
+    return this.enqueue(async () => {
       this.cancelled = false;
       this.running = new AbortController();
       try {
@@ -257,7 +261,7 @@ export class EditSession {
     });
   }
 
-  /** Ends the running step at once; false when there is none. */
+  /** Stops the running step at once. Returns false if there is none. */
   cancel(): boolean {
     if (!this.running || !this.bridge || this.bridge.dead) return false;
     this.cancelled = true;
@@ -266,7 +270,7 @@ export class EditSession {
     return true;
   }
 
-  /** One part as the changes would make it; nothing of it is kept. */
+  /** Returns one part as the changes would make it, without keeping the changes. */
   preview(
     base: unknown,
     given: unknown,
@@ -289,7 +293,7 @@ export class EditSession {
     });
   }
 
-  /** The surface of one part for the Edit mode; `readMesh` reads it. */
+  /** Returns the surface of one part for Edit mode. `readMesh` parses it. */
   meshGet(base: unknown, part: unknown): Promise<Uint8Array> {
     return this.stoppable(async () => {
       const id = partId(part);
@@ -304,16 +308,19 @@ export class EditSession {
     });
   }
 
-  /** Where a starter figure's arms, legs and head are. */
+  /** Returns where the arms, legs and head of starter figures are. */
   landmarks(base: unknown, targets: unknown): Promise<unknown[]> {
-    return this.q(async () => {
+    return this.enqueue(async () => {
       await this.goTo(base);
       const cmd = { cmd: 'helper_landmarks', targets: list(targets).slice(0, 4) };
       return list((await this.send(cmd, 45_000)).bodies);
     });
   }
 
-  /** Writes the model as it is at that step, with changes still to come, as one STL; also one a color if asked. */
+  /**
+   * Writes snapshot `base` with the changes `given` as an STL: the whole model, or only the parts in `only`. With
+   * `colors`, also writes one STL per color.
+   */
   exportStl(base: unknown, given: unknown, dest: string, only?: unknown): Promise<string>;
   exportStl(
     base: unknown,
@@ -341,7 +348,7 @@ export class EditSession {
       const reply = await this.ask(cmd);
       const parts = colors && reply.ok ? colorParts(dest, reply.colors) : null;
       if (colors && !parts)
-        // Per-color files that can't be used must not lie in the slicer's folder.
+        // The per-color files aren't usable. Don't leave any in the slicer's folder.
         for (const k of list(reply.colors).slice(0, 64).keys())
           await rm(dest.replace(/(?:\.stl)?$/i, `.c${k}.stl`), { force: true });
       if (!reply.ok || (!parts && !existsSync(dest))) throw new PlainError(NOTHING, { cause: reply.error });
@@ -349,13 +356,13 @@ export class EditSession {
     });
   }
 
-  /** Hole blocks that weren't cut out never print as solid parts. The scene then equals no snapshot. */
+  /** Hides the hole blocks that weren't cut out, because they would be printed as solid parts. */
   async cutHoles(): Promise<void> {
     this.loaded = NONE;
     await this.send({ cmd: 'edit_holes' });
   }
 
-  /** Writes the next version beside the files the model was opened from. */
+  /** Saves the model as its next version, beside the files that it was opened from. */
   async save(
     base: unknown,
     given: unknown,
@@ -366,13 +373,16 @@ export class EditSession {
       () => saveVersion(this, base, checkOps(given), onProgress),
       'Stopped. No new version was saved.',
     );
-    void this.q(async () => {
+    void this.enqueue(async () => {
       onPicture?.(await takePicture(this, saved.files, saved.version), saved.files.blend);
     });
     return saved;
   }
 
-  /** Ends the session after the steps before it; later ones fail. */
+  /**
+   * Ends the session after its running step, and after the picture of a version that was just saved. Other steps fail
+   * from now on.
+   */
   async close(): Promise<void> {
     this.closed = true;
     await this.chain;
@@ -389,7 +399,7 @@ export class EditSession {
     try {
       rmSync(this.work, { recursive: true, force: true });
     } catch {
-      // Still held by the engine: a later start sweeps it.
+      // The engine still has a file open. The next start of Pelmora removes the folder.
     }
   }
 }
@@ -405,12 +415,12 @@ function partId(id: unknown): string {
   return id;
 }
 
-/** Undo needs only the project file, so a view's copy is read once. */
+/** Reads a file and deletes it. Undo only needs a snapshot's project file, so the copy for the page is read once. */
 async function takeFile(path: string): Promise<Uint8Array> {
   try {
     return await readFile(path);
   } finally {
-    // One that an antivirus still reads goes with the work folder.
+    // If an antivirus has the file open, it is deleted later, with the work folder.
     await rm(path, { force: true }).catch(() => {});
   }
 }

@@ -48,7 +48,7 @@ const box = (id: number, [w, d, h]: number[], z = 0) => {
 const item = (x: number, y: number, turn = '1 0 0 0 1 0 0 0 1') =>
   `<item objectid="3" transform="${turn} ${x} ${y} 0"/>`;
 
-/** As Bambu Studio and its relatives save it: all plates beside each other, each a fifth of its width apart. */
+/** A project as Bambu Studio saves it: its plates are beside each other, a fifth of their width apart. */
 function project(size: number[], ...items: string[]) {
   const part = (id: number, filament: number) =>
     `<part id="${id}" subtype="normal_part"><metadata key="extruder" value="${filament}"/></part>`;
@@ -99,7 +99,7 @@ const HALF = Math.SQRT1_2;
 const PLATE = [100, 60, 5];
 const over = (stl: string) => tooLarge([256, 256, 256], [laidOf(readStl(readFileSync(stl)))]);
 
-test('a project of three plates reaches the slicer in items that fit on one, and opens again as it is then', async () => {
+test('a project of three plates goes to the slicer as objects that each fit on a plate, and can be imported again', async () => {
   const turned = item(400, 0, `${HALF} ${HALF} 0 -${HALF} ${HALF} 0 0 0 1`);
   const larger = item(700, 0, '1.5 0 0 0 1.5 0 0 0 1');
   const { files, keep } = await opened(project(PLATE, item(50, 0), turned, larger));
@@ -115,7 +115,7 @@ test('a project of three plates reaches the slicer in items that fit on one, and
   expect(Math.max(...after.size)).toBeLessThan(256.01);
 });
 
-test('a project of one plate stays as it lies, and an item that is too large is no smaller', async () => {
+test("a project of one plate stays as it is, and an object that is too large isn't made smaller", async () => {
   const one = await opened(project(PLATE, item(0, 0), item(110, 0), item(0, 80)));
   expect(printedBy(await one.keep({ files: [one.files.obj, one.files.stl] })).objects).toBe(1);
   const large = await opened(project(PLATE, item(50, 0), item(400, 0, '3 0 0 0 3 0 0 0 1')));
@@ -123,13 +123,13 @@ test('a project of one plate stays as it lies, and an item that is too large is 
   expect(printedBy(await large.keep({ files: [large.files.obj, large.files.stl] })).objects).toBe(2);
 });
 
-test('an order of a kit that reaches beyond the plate is laid out on plates, in its colors', async () => {
+test('a kit that is larger than the plate is laid out on several plates and keeps its colors', async () => {
   const { files, engine, dir } = await opened(project(PLATE, item(50, 0), item(357, 0), item(664, 0)));
   const bed = { bed: 'custom', bed_w: 180, bed_d: 180, bed_h: 180, spacing: 5, rotate: true, split: false };
   const tag = { op: 'add', shape: 'box', size: [9, 9, 7], color: '#d4a63a' };
   await engine.send({ cmd: 'reset' });
   await engine.send({ cmd: 'edit_apply', ops: [tag] });
-  // Only one of them says its color: the other is a file of the seller's own.
+  // Only `gold` has a GLB, which tells its color. `any` is like a file of the seller's own.
   const [gold, any] = [join(dir, 'gold'), join(dir, 'any')];
   for (const path of [`${gold}.stl`, `${any}.stl`]) await engine.send({ cmd: 'stl', path });
   await engine.send({ cmd: 'glb', path: `${gold}.glb` });

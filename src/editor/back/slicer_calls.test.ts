@@ -28,13 +28,13 @@ import { launchSlicer } from './launch.js';
 import { EditSession } from './session.js';
 import { registerSlicers } from './slicer_calls.js';
 
-// One of these tests empties the folder of print files, in which others may just be writing.
+// One of these tests empties the folder of print files. Other test files may be writing there, so use a separate folder.
 await vi.hoisted(async () => {
   const { mkdtempSync } = await import('node:fs');
   process.env.TMPDIR = mkdtempSync(`${process.env.TMPDIR}/`);
 });
 
-// There is no built thread here: the conversion then runs in place.
+// The worker's script isn't built in tests. Without a worker, the conversion runs in this thread.
 vi.mock('node:worker_threads', () => ({
   Worker: class {
     constructor() {
@@ -46,7 +46,7 @@ vi.mock('node:worker_threads', () => ({
 const HANDOFFS = ownTemp('pelmora-slicer');
 const STL = 'solid x\nfacet\nvertex 0 0 0\nvertex 9 0 0\nvertex 0 9 0\nendfacet';
 
-/** Slicers that write down what they were started with. */
+/** Makes fake slicers that write their arguments to a file. Returns their folder. */
 function programs(...names: string[]): string {
   const root = tempDir();
   for (const name of names) {
@@ -90,7 +90,7 @@ function slicers(edits: ModuleContext['edits'] = new Map()) {
   return { call, file, open, home, prefs: () => prefs };
 }
 
-test("the owner's choice is kept, and shown while that slicer is here", async () => {
+test("the owner's choice of slicer is saved, and returned as long as that slicer is installed", async () => {
   const { call, file, prefs } = slicers();
   const list = [
     { id: 'bambu', name: 'Bambu Studio', prefers: '3mf' },
@@ -121,7 +121,7 @@ test('a slicer that was installed after the clock was set back is listed', async
 });
 
 describe('a saved model', () => {
-  test('opens in the slicer with one file of the kind it likes', async () => {
+  test('opens in the slicer as a file of the type that it prefers', async () => {
     const { open, file } = slicers();
     const stl = file('model_v2.stl');
     const files = [file('original.stl'), '/etc/passwd', stl];
@@ -150,7 +150,7 @@ describe('a saved model', () => {
     });
   });
 
-  test('without a slicer the print file is kept and no other written over', async () => {
+  test('is saved as a print file if there is no slicer, without overwriting another file', async () => {
     const { open, file, home, prefs } = slicers();
     const folder = join(home, 'Pelmora', 'Print files');
     const files = [file('model.3mf')];
@@ -168,7 +168,7 @@ describe('a saved model', () => {
   });
 });
 
-test('the open model goes as one part a color, and a real slicer takes it as it is', async () => {
+test('the open model is sent with one part per color, and a real slicer needs no repairs', async () => {
   const { home } = slicers();
   const engine = new Bridge(realEngine());
   await engine.start();
@@ -207,7 +207,7 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
   expect(readFileSync(gcode, 'utf8')).toMatch(/G1 X/);
 });
 
-test('names that Windows keeps for devices are never file names, nor do others hide the file', async () => {
+test('file names are never device names of Windows, and never begin with a dot', async () => {
   expect(basename(slicerFile('CON', '3mf'))).toBe('CON-model.3mf');
   expect(basename(slicerFile('Überraschung größe', '3mf'))).toBe('Uberraschung-grosse.3mf');
   const names = {
@@ -221,7 +221,7 @@ test('names that Windows keeps for devices are never file names, nor do others h
   expect(Object.keys(names).map(cleanName)).toEqual(Object.values(names));
 });
 
-test('old print files go, the newest stay for a week', () => {
+test('old print files are deleted, but the newest 20 are kept for a week', () => {
   rmSync(HANDOFFS, { recursive: true, force: true });
   mkdirSync(HANDOFFS);
   const made = (days: number) =>
@@ -233,7 +233,7 @@ test('old print files go, the newest stay for a week', () => {
       utimesSync(dir, at, at);
       return dir;
     });
-  // One that can't be looked at, as an antivirus may hold it, stands in nobody's way.
+  // A file that can't be read, as if an antivirus had it open, is skipped.
   symlinkSync('held', join(HANDOFFS, 'held'));
   const recent = made(2);
   slicerFile('x', 'stl');
@@ -243,7 +243,7 @@ test('old print files go, the newest stay for a week', () => {
   expect(old.filter(existsSync)).toEqual([]);
 });
 
-test('a project that the owner saved over the print file or beside it stays', async () => {
+test("a project that the owner saved over a print file or beside it isn't deleted", async () => {
   const { open, file } = slicers();
   const now = Date.now() / 1000;
   const stays = async (savedAt: number, name?: string) => {
@@ -260,7 +260,7 @@ test('a project that the owner saved over the print file or beside it stays', as
   expect(await stays(now + 60, 'owl.lys')).toBe(true);
 });
 
-test('only a print file in its own folder is handed to a program', async () => {
+test('only print files in the folder for slicers are opened in a program', async () => {
   const outside = join(tempDir(), 'x.stl');
   writeFileSync(outside, STL);
   const inside = slicerFile('x', 'stl');

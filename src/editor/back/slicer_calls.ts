@@ -18,23 +18,23 @@ import { isSpread } from '../core/on_plate.js';
 import { readStl } from '../core/stl.js';
 import type { Form } from '../core/threemf.js';
 import { mtlOf, objColorCount, to3mfFile, type HandoffJob } from './handoff.js';
-import { keepPrintFile, markMade, PRINTABLE, slicerFile } from './handoff_files.js';
+import { keepPrintFile, markFinished, PRINTABLE, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
 import { sessionOf } from './open_sessions.js';
 import { detectSlicers, SLICERS, slicersOf, type FoundSlicer, type SlicerIO } from './slicers.js';
 import { PREFS_FILE } from '../../shell/core/data.js';
 
-const FRESH = 60_000;
+const CACHE_MS = 60_000;
 
 type Context = Pick<ModuleContext, 'handle' | 'app' | 'edits' | 'inModels' | 'log' | 'prefs' | 'writeJSON'>;
 
-/** Hands models to the owner's slicer, or keeps the print file where there is none. */
+/** Opens models in the owner's slicer. If none is installed, saves the print file in Documents instead. */
 export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): void {
   const converting = new Set<AbortController>();
   let slicerCache: { at: number; found: FoundSlicer[] } | null = null;
 
   async function slicerList(fresh: boolean): Promise<FoundSlicer[]> {
-    if (!fresh && slicerCache && Math.abs(Date.now() - slicerCache.at) < FRESH) return slicerCache.found;
+    if (!fresh && slicerCache && Math.abs(Date.now() - slicerCache.at) < CACHE_MS) return slicerCache.found;
     const found = await detectSlicers(io).catch((error: unknown) => {
       ctx.log('slicers', error);
       return [];
@@ -43,11 +43,11 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
     return found;
   }
 
-  /** The last scan will do while the program is still there. */
-  async function picked(id: string): Promise<FoundSlicer | undefined> {
-    const mine = (found: FoundSlicer[]) => found.find((slicer) => slicer.id === id);
-    const known = mine(slicerCache?.found ?? []);
-    return known && isFile(known.exe) ? known : mine(await slicerList(true));
+  /** Finds a slicer by its id. Uses the last search as long as the program is still there. */
+  async function findSlicer(id: string): Promise<FoundSlicer | undefined> {
+    const byId = (found: FoundSlicer[]) => found.find((slicer) => slicer.id === id);
+    const known = byId(slicerCache?.found ?? []);
+    return known && isFile(known.exe) ? known : byId(await slicerList(true));
   }
 
   answerPage(ctx, SLICER, {
@@ -71,28 +71,28 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
     },
     open: async (given): Promise<SlicerAnswer> => {
       const request = fields(given);
-      const slicer = request.slicer ? await picked(text(request.slicer)) : undefined;
+      const slicer = request.slicer ? await findSlicer(text(request.slicer)) : undefined;
       if (request.slicer && !slicer)
         return { ok: false, error: sysText`That slicer isn't on this PC anymore. Pick another one.` };
       const title = (text(request.title) || 'model').slice(0, 80);
-      const making = new AbortController();
-      converting.add(making);
-      let made: Handed;
+      const stop = new AbortController();
+      converting.add(stop);
+      let handedOver: PrintFile;
       try {
-        made = await (request.sid == null
-          ? fromFiles(ctx, request, title, slicer, making.signal)
+        handedOver = await (request.sid == null
+          ? fromFiles(ctx, request, title, slicer, stop.signal)
           : fromEditor(ctx, request, title, slicer));
-        // Stop may come when there is nothing to convert, or just after it.
-        making.signal.throwIfAborted();
-        markMade(made.file);
+        // The owner may have pressed Stop when no conversion was running that could notice it.
+        stop.signal.throwIfAborted();
+        markFinished(handedOver.file);
       } catch (error) {
-        if (making.signal.aborted) return { ok: false, stopped: true };
+        if (stop.signal.aborted) return { ok: false, stopped: true };
         const sorry = "The print file couldn't be made. Try again.";
         return failure(ctx.log, 'slicer file', error, { sorry, folder: WHERE });
       } finally {
-        converting.delete(making);
+        converting.delete(stop);
       }
-      const { file, plates = 1 } = made;
+      const { file, plates = 1 } = handedOver;
       const more = plates > 1 ? { plates } : {};
       if (!slicer) {
         const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
@@ -118,10 +118,10 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
   });
 }
 
-/** A print file that is kept may be opened by any slicer. */
+/** Without a slicer, the print file may later be opened in any of them. All can read `ranges`. */
 const formFor = (slicer?: FoundSlicer): Form => SLICERS.find(({ id }) => id === slicer?.id)?.form ?? 'ranges';
 
-interface Handed {
+interface PrintFile {
   file: string;
   plates?: number;
 }
@@ -129,15 +129,16 @@ interface Handed {
 const bedOf = (given: unknown): Size => (given ? checkPlate(given) : slicerBed());
 
 /**
- * Bambu Studio warns about a 3MF without its own printer settings, and bringing some would replace the owner's: it gets
- * what is one piece of one color as an STL, unless that would hold loose things for several plates as one.
+ * Whether Bambu Studio gets this STL instead of a 3MF. It warns about a 3MF without printer settings, and if we
+ * included some, they would replace the owner's. So a model of one color stays an STL. If its loose things need
+ * several plates, it has to be a 3MF, because an STL would keep them together as one object.
  */
-async function staysStl(stl: string, bed: Size, slicer?: FoundSlicer): Promise<boolean> {
+async function isSentAsStl(stl: string, bed: Size, slicer?: FoundSlicer): Promise<boolean> {
   if (slicer?.id !== 'bambu') return false;
   try {
     return !isSpread(readStl(await readFile(stl)), bed);
   } catch {
-    // The slicer will say what it thinks of it.
+    // The STL can't be read. The slicer will tell the owner why.
     return true;
   }
 }
@@ -147,7 +148,7 @@ async function fromEditor(
   { sid, base, ops = [], only, bed: given }: Fields,
   title: string,
   slicer?: FoundSlicer,
-): Promise<Handed> {
+): Promise<PrintFile> {
   const bed = bedOf(given);
   const session = sessionOf(ctx, sid);
   const stl = slicerFile(title, 'stl');
@@ -156,11 +157,11 @@ async function fromEditor(
     return { file: stl };
   }
   const { parts, apart } = await session.exportStl(base, ops, stl, only, { colors: true });
-  if (!parts && !apart && (await staysStl(stl, bed, slicer))) return { file: stl };
+  if (!parts && !apart && (await isSentAsStl(stl, bed, slicer))) return { file: stl };
   const file = stl.replace(/stl$/, '3mf');
   const job = { ...(parts ? { parts } : { stl }), apart, bed, title, form: formFor(slicer) };
   try {
-    // The editor waits for it too, so that its Stop ends all of it.
+    // Runs as a step of the editor, so that the editor's Stop button ends the conversion, too.
     return { file, plates: await session.stoppable((signal) => to3mfFile(job, file, signal)) };
   } finally {
     for (const left of [...(parts ?? []).map((part) => part.file), stl])
@@ -174,12 +175,13 @@ async function fromFiles(
   title: string,
   slicer: FoundSlicer | undefined,
   signal: AbortSignal,
-): Promise<Handed> {
+): Promise<PrintFile> {
   const usable = list(files)
     .slice(0, 20)
     .map(ctx.inModels)
     .filter((file) => file !== null)
-    // The owner's own imported file is never handed on unchecked.
+    // `original.*` is the file that the owner imported. The slicer gets the saved model instead, because an imported
+    // file may be damaged or in another unit.
     .filter((file) => PRINTABLE.test(file) && !/^original\./i.test(basename(file)) && isFile(file));
   const first = (kind: string) => usable.find((file) => extname(file).toLowerCase() === `.${kind}`);
   const found = { threemf: first('3mf'), stl: first('stl'), obj: first('obj') };
@@ -197,15 +199,15 @@ async function fromFiles(
   return { file };
 }
 
-/** What a 3MF is made of; null where the file that is there will do. */
+/** Returns what to convert to 3MF, or null if the model's file can be used as it is. */
 async function jobOf(
   { threemf, stl, obj }: { threemf?: string; stl?: string; obj?: string },
   bed: Size,
   slicer?: FoundSlicer,
 ): Promise<HandoffJob | null> {
   if (threemf) return { threemf };
-  // A save writes the pieces of a model that was cut into a folder beside it, too.
+  // If this folder exists, the model was cut into pieces: saving writes them there.
   const apart = existsSync(piecesBeside((stl ?? obj)!));
   if (obj !== undefined && objColorCount(obj) > 1) return { obj, mtl: mtlOf(obj), apart };
-  return stl && (apart || !(await staysStl(stl, bed, slicer))) ? { stl, apart } : null;
+  return stl && (apart || !(await isSentAsStl(stl, bed, slicer))) ? { stl, apart } : null;
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { detectSlicers, type SlicerIO } from './slicers.js';
 
 const PF = 'C:\\Program Files';
-/** A Windows computer with these files; `reg` gives the printed registry by the end of the key. */
+/** A fake Windows computer with these files. `reg` has the output of reg.exe, by the end of the key. */
 function windows(files: string[], reg: Record<string, string> = {}): SlicerIO & { read: string[] } {
   const read: string[] = [];
   return {
@@ -29,7 +29,7 @@ function windows(files: string[], reg: Record<string, string> = {}): SlicerIO & 
 }
 const found = async (io: SlicerIO) => (await detectSlicers(io)).map(({ id, exe, how }) => [id, exe, how]);
 
-test('program folders give the newest version, also one folder deeper', async () => {
+test('the newest version is found in program folders, even one folder deeper', async () => {
   const cura = (version: string) => `${PF}\\UltiMaker Cura ${version}\\UltiMaker-Cura.exe`;
   const creality = `${PF}\\Creality\\Creality Print 5.1\\CrealityPrint.exe`;
   const io = windows([creality, cura('5.7.2'), cura('5.10.0'), cura('5.8.1'), `${PF}\\Cura notes\\Cura.exe`]);
@@ -39,7 +39,7 @@ test('program folders give the newest version, also one folder deeper', async ()
   ]);
 });
 
-test('the registry fills in what is missing, whatever language it speaks', async () => {
+test('other slicers are found in the registry, whatever the language of Windows', async () => {
   const at = (name: string) => `D:\\Tools\\${name}`;
   const io = windows([at('prusa-slicer.exe'), at('Lychee.exe'), at('orca-slicer.exe'), at('evil.exe')], {
     'App Paths': `HKEY_LOCAL_MACHINE\\x\\App Paths\\PRUSA-SLICER.exe\r\n    (Standard)    REG_SZ    "${at('prusa-slicer.exe')}"\r\n`,
@@ -63,7 +63,7 @@ test('the registry fills in what is missing, whatever language it speaks', async
   ]);
 });
 
-test('a Mac has bundles, in Applications or wherever Spotlight knows them', async () => {
+test('on a Mac, slicers are found in Applications or by Spotlight', async () => {
   const io: SlicerIO = {
     platform: 'darwin',
     path: posix,
@@ -84,7 +84,7 @@ test('a Mac has bundles, in Applications or wherever Spotlight knows them', asyn
   ]);
 });
 
-test('Linux has them on the PATH, as one file, or as a Flatpak', async () => {
+test('on Linux, slicers are found on the PATH, as an AppImage or as a Flatpak', async () => {
   const home = '/home/a';
   const files = [
     '/usr/bin/prusa-slicer',

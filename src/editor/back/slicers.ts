@@ -11,22 +11,24 @@ import type { Form } from '../core/threemf.js';
 import { APP_PATHS, parseReg, REG_ROOTS, unquote } from './registry.js';
 
 interface Slicer extends SlicerView {
-  /** Its program files, parted by |, without ".exe". */
+  /** Names of its program files without ".exe", separated by |. */
   programs: string;
-  /** The folders it installs into. */
+  /** Matches the names of the folders that it is installed in. */
   folder: RegExp;
-  /** Its name, of its bundle on a Mac or in Windows' list of programs, where that differs. */
+  /**
+   * Matches its name in Windows' list of programs and that of its Mac bundle. Left out if `folder` matches them, too.
+   */
   entry?: RegExp;
-  /** What it is called as a Flatpak, parted by |. */
+  /** Its Flatpak ids, separated by |. */
   flatpak?: string;
-  /** How it likes its 3MF files best. Left out: in the form that none of them takes apart. */
+  /** The form of 3MF that it reads best. Left out means `ranges`, which no slicer takes apart. */
   form?: Form;
 }
 
 const CURA = /^ulti ?maker ?cura/i;
 const LYCHEE = /^(?:lychee ?slicer|mango3d)/i;
 
-/** The only programs that a model is ever handed to. */
+/** The slicers that Pelmora can open models in. It never opens them in any other program. */
 export const SLICERS: readonly Slicer[] = [
   {
     id: 'bambu',
@@ -92,24 +94,24 @@ export const SLICERS: readonly Slicer[] = [
 const programsOf = ({ programs }: Slicer) => programs.split('|').map((program) => `${program}.exe`);
 const isProgramOf = (slicer: Slicer, file: string) =>
   programsOf(slicer).some((program) => program.toLowerCase() === file.toLowerCase());
-/** Its maker has other programs, too, such as Creality Scan. */
+/** Whether a program is this slicer. Its maker may have others, such as Creality Scan. */
 const isNamed = ({ entry, folder }: Slicer, program: string) => (entry ?? folder).test(program);
 
 export interface FoundSlicer extends SlicerView {
   exe: string;
   how: 'folder' | 'registry' | 'spotlight' | 'path' | 'flatpak';
-  /** On a Mac the bundle, which is what gets opened. */
+  /** The application bundle on a Mac. It is opened instead of `exe`. */
   app?: string;
 }
 
-/** All that detection sees of the computer. */
+/** Everything that detection reads from the computer, so that tests can replace it. */
 export interface SlicerIO {
   platform: string;
   env: NodeJS.ProcessEnv;
   path: PlatformPath;
   isFile: (path: string) => boolean;
   listDirs: (path: string) => string[];
-  /** Files that can be started. */
+  /** Returns the names of the executable files in a folder. */
   listPrograms?: (path: string) => string[];
   reg?: (key: string) => Promise<string>;
   home?: string;
@@ -127,7 +129,7 @@ export function slicerIO(): SlicerIO {
     listPrograms,
     reg: (key) => {
       const system = win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32');
-      // It prints in the console's code page, which spoils accents unless that is UTF-8.
+      // reg.exe prints in the console's code page. Unless that is UTF-8, letters with accents are garbled.
       const command = `${system}\\chcp.com 65001 >nul & ${system}\\reg.exe query "${key}" /s`;
       return output(win32.join(system, 'cmd.exe'), ['/d', '/s', '/c', `"${command}"`]);
     },
@@ -143,7 +145,10 @@ export function slicerIO(): SlicerIO {
   };
 }
 
-/** This computer; development builds may look for slicers in one folder of their own. */
+/**
+ * Lets detection read this computer. In development builds, PLM_TEST_SLICER_ROOT can name one folder to search
+ * instead.
+ */
 export function slicersOf({ app }: { app: { packaged: boolean } }): SlicerIO {
   const io = slicerIO();
   const root = app.packaged ? undefined : process.env.PLM_TEST_SLICER_ROOT;
@@ -176,7 +181,7 @@ function listPrograms(path: string): string[] {
   }
 }
 
-/** Whatever it printed, also before a failure. */
+/** Runs a program and returns what it printed, even if it failed. */
 function output(program: string, args: string[]): Promise<string> {
   const limits = {
     timeout: 8000,
@@ -189,11 +194,11 @@ function output(program: string, args: string[]): Promise<string> {
   });
 }
 
-const LONGEST = 400;
+const MAX_PATH = 400;
 const byVersion = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 const newestFirst = (names: string[]) => names.toSorted((a, b) => byVersion.compare(b, a));
 
-/** What a search has found so far: of each slicer the first place. */
+/** The slicers found so far. The first place where a slicer is found counts. */
 class Found {
   private readonly slicers = new Map<string, FoundSlicer>();
 
@@ -211,22 +216,22 @@ class Found {
   }
 }
 
-/** The slicers on this computer, each in its newest version. */
+/** Finds the slicers on this computer, each in its newest version. */
 export async function detectSlicers(io: SlicerIO = slicerIO()): Promise<FoundSlicer[]> {
   if (isMac(io.platform)) return detectMacSlicers(io);
   if (io.platform === 'linux') return detectLinuxSlicers(io);
   const found = new Found();
   const { path, env } = io;
   const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
-    if (found.has(slicer.id) || !exe || exe.length > LONGEST || !path.isAbsolute(exe)) return;
+    if (found.has(slicer.id) || !exe || exe.length > MAX_PATH || !path.isAbsolute(exe)) return;
     if (isProgramOf(slicer, path.basename(exe)) && io.isFile(exe)) found.keep(slicer, { exe, how });
   };
-  const { LOCALAPPDATA: own } = env;
+  const { LOCALAPPDATA: localData } = env;
   const roots = [
     env.ProgramW6432,
     env.ProgramFiles,
     env['ProgramFiles(x86)'],
-    own && path.join(own, 'Programs'),
+    localData && path.join(localData, 'Programs'),
   ];
   const folders = new Set(roots.filter((root) => root !== undefined && path.isAbsolute(root)) as string[]);
   for (const slicer of SLICERS)
@@ -261,7 +266,7 @@ export async function detectSlicers(io: SlicerIO = slicerIO()): Promise<FoundSli
 export async function detectMacSlicers(io: SlicerIO = slicerIO()): Promise<FoundSlicer[]> {
   const found = new Found();
   const attempt = (slicer: Slicer, app: string, how: FoundSlicer['how']) => {
-    if (found.has(slicer.id) || app.length > LONGEST || !posix.isAbsolute(app)) return;
+    if (found.has(slicer.id) || app.length > MAX_PATH || !posix.isAbsolute(app)) return;
     if (!/\.app$/i.test(app) || /\.app\//i.test(app)) return;
     if (!isNamed(slicer, posix.basename(app).slice(0, -4))) return;
     const exe = io.bundleExe?.(app)?.exe;
@@ -277,11 +282,11 @@ export async function detectMacSlicers(io: SlicerIO = slicerIO()): Promise<Found
   return found.list();
 }
 
-/** Installed by the system, as a Flatpak, or one file from the maker's website. */
+/** Finds slicers that were installed as packages or Flatpaks, or downloaded as an AppImage. */
 function detectLinuxSlicers({ env, home, isFile: has, listPrograms: programsIn }: SlicerIO): FoundSlicer[] {
   const found = new Found();
   const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
-    if (!found.has(slicer.id) && exe.length <= LONGEST && has(exe)) found.keep(slicer, { exe, how });
+    if (!found.has(slicer.id) && exe.length <= MAX_PATH && has(exe)) found.keep(slicer, { exe, how });
   };
   const inHome = (...names: string[]) => (home ? names.map((name) => posix.join(home, name)) : []);
   const path = (env.PATH ?? '').split(':').filter((dir) => posix.isAbsolute(dir));

@@ -22,19 +22,19 @@ function open() {
   return { root, work, keep };
 }
 
-test('changes are kept while an antivirus reads the files', async () => {
+test('unsaved changes are kept even if an antivirus has the files open', async () => {
   const { root, work, keep } = open();
   await keep('first');
   vi.mocked(files.rename).mockImplementationOnce(held);
   vi.mocked(files.rm).mockImplementationOnce(held);
   await keep('second');
-  expect(await work.left(() => false)).toMatchObject([{ task: 'second' }]);
+  expect(await work.leftovers(() => false)).toMatchObject([{ task: 'second' }]);
   await keep('third');
   expect(anyUnsaved(() => root)).toBe(true);
   expect(fs.readdirSync(join(root, ID))).toHaveLength(3);
 });
 
-test('changes that were thrown away stay away, also while somebody holds their folder', async () => {
+test("discarded changes don't come back, even if their folder can't be deleted", async () => {
   const { root, work, keep } = open();
   await keep('box');
   const { rmSync } = await vi.importActual<typeof fs>('node:fs');
@@ -44,14 +44,14 @@ test('changes that were thrown away stay away, also while somebody holds their f
   });
   work.drop(ID);
   expect(fs.existsSync(join(root, ID))).toBe(true);
-  expect(await work.left(() => false)).toEqual([]);
+  expect(await work.leftovers(() => false)).toEqual([]);
   expect(anyUnsaved(() => tempDir())).toBe(false);
 });
 
-test('work that was done while the clock was years wrong is still there when it is right', async () => {
+test('changes that were made while the clock was years behind are kept after it is corrected', async () => {
   const { work, keep } = open();
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.UTC(2001, 0, 1));
   await keep('box');
   clock.mockRestore();
-  expect(await work.left(() => false)).toMatchObject([{ task: 'box' }]);
+  expect(await work.leftovers(() => false)).toMatchObject([{ task: 'box' }]);
 });

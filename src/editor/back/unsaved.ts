@@ -8,31 +8,32 @@ import type { UnsavedModel } from '../core/channels.js';
 import { UNSAVED_MODELS } from '../core/data.js';
 import type { EditOp } from '../core/edit_ops.js';
 
-/** So many models that nobody has come back for. */
-const MOST = 3;
+/** How many models with unsaved changes are kept until the owner comes back for them. */
+const MAX_MODELS = 3;
 const ID = /^[0-9a-f]{16}$/;
-const NOTE = 'model.json';
+const NOTE_FILE = 'model.json';
 
-interface Kept {
-  /** A project file, and the changes that it doesn't have yet. */
+interface SavedState {
+  /** The project file of the newest snapshot. It doesn't have the changes `ops` yet. */
   blend: string;
   ops: EditOp[];
 }
 
 /**
- * What isn't saved of the open models, by session, in the data folder: the temporary folder is emptied when some
- * computers start. Each has its newest state alone. Its note is written last and names the files, so that a power cut
- * leaves the state before or the new one.
+ * Keeps the unsaved changes of open models, so that a crash or a power cut doesn't lose them. Each session has a
+ * folder with its newest state. It lies in the data folder, because some computers empty the temporary folder when
+ * they start. `model.json` names the other files and is written last, so after a power cut it describes either the
+ * old state or the new one.
  */
 export class UnsavedWork {
   private readonly writing = new Map<string, Promise<unknown>>();
-  /** What is still being written of them goes away too. */
+  /** Ids of dropped sessions. If one is still being written, its files are removed afterwards. */
   private readonly dropped = new Set<string>();
-  private n = 0;
+  private nextOps = 0;
 
   constructor(private readonly root: () => string) {}
 
-  /** `blend` is never changed by anybody afterwards. */
+  /** Saves the newest state of a session. `blend` must not change afterwards, because it is copied only once. */
   async keep(
     id: string,
     blend: string,
@@ -41,9 +42,9 @@ export class UnsavedWork {
   ): Promise<void> {
     this.dropped.delete(id);
     const before = this.writing.get(id) ?? Promise.resolve();
-    const mine = before.catch(() => {}).then(() => this.write(id, blend, ops, model));
-    this.writing.set(id, mine);
-    await mine.finally(() => this.writing.get(id) === mine && this.writing.delete(id));
+    const writing = before.catch(() => {}).then(() => this.write(id, blend, ops, model));
+    this.writing.set(id, writing);
+    await writing.finally(() => this.writing.get(id) === writing && this.writing.delete(id));
   }
 
   private async write(
@@ -55,38 +56,39 @@ export class UnsavedWork {
     if (this.dropped.has(id)) return;
     const dir = join(this.root(), id);
     await mkdir(dir, { recursive: true, mode: 0o700 });
-    const there = await readdir(dir);
-    const names = { blend: basename(blend), ops: `${this.n++}.ops` };
-    if (!there.includes(names.blend)) {
+    const oldNames = await readdir(dir);
+    const names = { blend: basename(blend), ops: `${this.nextOps++}.ops` };
+    if (!oldNames.includes(names.blend)) {
       await copyOut(blend, join(dir, names.blend));
       await whileHeld(() => flush(join(dir, names.blend)));
     }
     await writeFile(join(dir, names.ops), serialize(ops), { flush: true });
-    const note = join(dir, `${NOTE}.part`);
+    const note = join(dir, `${NOTE_FILE}.part`);
     await writeFile(note, JSON.stringify({ ...model, ...names, at: Date.now() }), { flush: true });
-    await whileHeld(() => rename(note, join(dir, NOTE)));
-    // What somebody holds goes away the next time.
-    for (const name of there)
-      if (name !== names.blend && name !== NOTE) await rm(join(dir, name), { force: true }).catch(() => {});
+    await whileHeld(() => rename(note, join(dir, NOTE_FILE)));
+    // Files that another program has open are removed the next time.
+    for (const name of oldNames)
+      if (name !== names.blend && name !== NOTE_FILE)
+        await rm(join(dir, name), { force: true }).catch(() => {});
     if (this.dropped.has(id)) this.drop(id);
   }
 
-  /** At once: the application may be about to end. */
+  /** Removes the unsaved changes of a session. This is synchronous, because the application may be about to quit. */
   drop(id: string): void {
     if (!ID.test(id)) return;
     this.dropped.add(id);
     const dir = join(this.root(), id);
     try {
-      rmSync(join(dir, NOTE), { force: true });
+      rmSync(join(dir, NOTE_FILE), { force: true });
       rmSync(dir, { recursive: true, force: true });
     } catch {
-      // Somebody holds a file. Without its note it is swept at the next start.
+      // Another program has a file open. Without model.json, `leftovers` removes the folder later.
     }
   }
 
-  private async note(id: string) {
+  private async readNote(id: string) {
     try {
-      const written = await whileHeld(() => readFile(join(this.root(), id, NOTE), 'utf8'));
+      const written = await whileHeld(() => readFile(join(this.root(), id, NOTE_FILE), 'utf8'));
       const note = fields(JSON.parse(written));
       const model = { id, task: text(note.task), uid: text(note.uid), at: Number(note.at) };
       return { model, blend: basename(text(note.blend)), ops: basename(text(note.ops)) };
@@ -96,30 +98,30 @@ export class UnsavedWork {
   }
 
   /**
-   * Newest first; what is beyond the number that is kept goes away. Nothing does for its age: after a clock was set right,
-   * this morning's work can look years old.
+   * Returns the models with unsaved changes, newest first, and removes all beyond the newest three. Their age doesn't
+   * matter: after the clock was corrected, this morning's work can look years old.
    */
-  async left(isOpen: (id: string) => boolean): Promise<UnsavedModel[]> {
+  async leftovers(isOpen: (id: string) => boolean): Promise<UnsavedModel[]> {
     const ids = (await readdir(this.root()).catch(() => [])).filter((id) => ID.test(id) && !isOpen(id));
     const found: UnsavedModel[] = [];
     for (const id of ids) {
-      const note = await this.note(id);
+      const note = await this.readNote(id);
       if (note && note.model.at > 0) found.push(note.model);
       else this.drop(id);
     }
     found.sort((a, b) => b.at - a.at);
-    for (const { id } of found.splice(MOST)) this.drop(id);
+    for (const { id } of found.splice(MAX_MODELS)) this.drop(id);
     return found;
   }
 
-  async read(id: string): Promise<Kept | null> {
-    const note = ID.test(id) ? await this.note(id) : null;
+  async read(id: string): Promise<SavedState | null> {
+    const note = ID.test(id) ? await this.readNote(id) : null;
     if (!note) return null;
     const dir = join(this.root(), id);
     const bytes = await whileHeld(() => readFile(join(dir, note.ops))).catch(() => null);
     return {
       blend: join(dir, note.blend),
-      // The changes are a little of the work, the project file is most of it.
+      // If the latest changes can't be read, the project file still has most of the work.
       ops: bytes ? (list(deserialize(bytes)) as EditOp[]) : [],
     };
   }

@@ -11,9 +11,13 @@ afterEach(() => void vi.restoreAllMocks());
 const held = () => Promise.reject(Object.assign(new Error('held'), { code: 'EBUSY' }));
 
 test.each([
-  ['an antivirus reads the new file', () => vi.mocked(files.rename).mockImplementationOnce(held), ['to']],
-  ['it reads the old one longer', () => vi.mocked(files.rm).mockImplementation(held), ['from', 'to']],
-])('a version gets its place while %s', async (_who, holds, left) => {
+  ['an antivirus has the new file open', () => vi.mocked(files.rename).mockImplementationOnce(held), ['to']],
+  [
+    'an antivirus keeps the old file open',
+    () => vi.mocked(files.rm).mockImplementation(held),
+    ['from', 'to'],
+  ],
+])('a version is moved into place while %s', async (_who, holds, left) => {
   const dir = tempDir();
   const [from, to] = [join(dir, 'from'), join(dir, 'to')];
   writeFileSync(from, 'model');
@@ -22,7 +26,7 @@ test.each([
   expect(await moveIn(from, to, [1, 1])).toBe(true);
   expect(readFileSync(to, 'utf8')).toBe('model');
   expect(readdirSync(dir).toSorted()).toEqual(left);
-  // Never over another one.
+  // It never overwrites another file.
   writeFileSync(from, 'other');
   expect(await moveIn(from, to, [1])).toBe(false);
   expect(readFileSync(to, 'utf8')).toBe('model');

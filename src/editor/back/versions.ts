@@ -7,25 +7,25 @@ import { isRecord } from '../../base/core/result.js';
 
 const HOUR = 3_600_000;
 const TEMPORARY = /^~plm-saving-[0-9a-f]{8}-v\d+(?:\.mini)?\.(?:blend|glb|stl)$/;
-/** Work folders of editors are called so, and 12 more digits. */
+/** Names of editors' work folders begin like this. Twelve random digits follow. */
 export const EDITOR_WORK = 'pelmora-edit-';
 const VERSION = /^model(?:_v(\d+))?\.blend$/i;
 
-/** The versions that saves under way have chosen, by folder: two editors may show models of one folder. */
+/** The version numbers that running saves use, by folder. Two editors may have models from the same folder open. */
 const claimed = new Map<string, Set<number>>();
 
-/** The number of a model's next version. A file left over from a version that was deleted is not written over. */
+/** Returns the number of a model's next version. Skips numbers that files of a deleted version still have. */
 export function nextVersion(dir: string): number {
   const names = readdirSync(dir);
   const taken = claimed.get(realPath(dir)) ?? new Set();
   const saved = names.map((name) => VERSION.exec(name)).filter((found) => found !== null);
   let next = Math.max(1, ...saved.map(([, n]) => Number(n ?? 1)), ...taken) + 1;
-  const isLeft = () => names.some((name) => new RegExp(`^(?:model|preview)_v${next}[._]`, 'i').test(name));
-  while (isLeft()) next++;
+  const isUsed = () => names.some((name) => new RegExp(`^(?:model|preview)_v${next}[._]`, 'i').test(name));
+  while (isUsed()) next++;
   return next;
 }
 
-/** Keeps the next version's number for one save until `release`. */
+/** Reserves the next version's number for one save, until it calls `release`. */
 export function claimVersion(dir: string): { n: number; release: () => void } {
   const n = nextVersion(dir);
   const key = realPath(dir);
@@ -41,14 +41,15 @@ export function claimVersion(dir: string): { n: number; release: () => void } {
 }
 
 /**
- * Puts a finished file in its place, whole or not at all. False when something has that name already. An antivirus that
- * reads a new file lets it go after a moment.
+ * Moves a finished file into place, so that it is there completely or not at all. Returns false if that name is
+ * taken. Retries for a moment, because an antivirus may be reading the new file.
  */
 export async function moveIn(from: string, to: string, waits?: readonly number[]): Promise<boolean> {
   const linked = await linkTo(from, to);
   if (linked === 'taken') return false;
   if (linked === 'no') {
-    // Another drive, one that knows no links, or somebody holds the file.
+    // The file can't be linked. It may be on another drive, the drive may not support links, or another program has
+    // the file open.
     const part = `${to}.~part`;
     try {
       await whileHeld(() => copyFile(from, part, constants.COPYFILE_FICLONE), waits);
@@ -58,12 +59,12 @@ export async function moveIn(from: string, to: string, waits?: readonly number[]
       await rm(part, { force: true }).catch(() => {});
     }
   }
-  // It is in place: a leftover in the work folder goes with that folder.
+  // If this fails, the file is removed later, with the work folder.
   await rm(from, { force: true }).catch(() => {});
   return true;
 }
 
-/** A link, unlike a rename, never takes another file's place. */
+/** Creates a link instead of renaming, because a rename could overwrite a file. */
 async function linkTo(from: string, to: string): Promise<'yes' | 'taken' | 'no'> {
   try {
     await link(from, to);
@@ -78,5 +79,5 @@ export async function sweepSaving(dir: string, age = HOUR): Promise<void> {
   await sweep(dir, TEMPORARY, age);
 }
 
-/** Removes the work folders of editors that a crash ended. */
+/** Removes the work folders that crashed editors have left. */
 export const sweepStale = () => sweepWorkFolders(EDITOR_WORK);

@@ -3,19 +3,33 @@ import type { Failure, Result } from '../../base/core/result.js';
 import type { ModelResult, Size } from '../../models/core/model.js';
 import type { Edit, MeshSelection, ScenePart } from './contract.js';
 
-/** The open model after a step. `snap` is the step's number, which later calls name as their `base`. */
+/*
+ * Words of the editor:
+ * - session: a model that is open in the editor. It has an engine of its own. `sid` is its id.
+ * - step: one piece of work on an open model, such as a change, an export or a save. The steps of a session run one by one.
+ * - snapshot: the model after a step that changed it. `base` is the number of the snapshot that a step starts from.
+ * - ops: a list of changes to apply to a snapshot. contract.ts lists all kinds.
+ * - version: the model as the owner has saved it, such as model_v3.blend. That is its project file.
+ * - print file: the 3MF, STL or OBJ that a slicer opens.
+ * - thing: an object that stands on the printer's plate by itself. It can have several parts.
+ */
+
+/** The open model after a step. Later calls refer to it by the number `snap`, as their `base`. */
 export interface EditSnapshot {
   snap: number;
-  /** For the view; lengths are millimetres. */
+  /** The model for display, in millimeters. */
   glb: Uint8Array;
   parts: ScenePart[];
   size: Size | null;
   faces: number;
-  /** The parts to select now. */
+  /** Ids of the parts to select now. */
   select: string[] | null;
 }
 
-/** What the engine says about its work: lines for the owner, and facts by the operation's name for them. */
+/**
+ * What the engine reports about a step: `notes` for the owner, and `info` for the page, such as the ids of new pieces
+ * after a cut.
+ */
 export interface EditNotes {
   notes: string[];
   info: Record<string, unknown>;
@@ -28,7 +42,7 @@ export type SavedVersion = ModelResult & {
   glb: Uint8Array;
 };
 
-/** What a saved version looks like; it comes some seconds after the version. */
+/** The picture of a saved version. It arrives some seconds after the version was saved. */
 export interface SavedPicture {
   blend: string;
   file: string;
@@ -39,7 +53,7 @@ export interface SavedPicture {
 export const EDITOR = {
   editOpen: call<(path: string) => Result<EditSnapshot & { sid: string }>>('3d:edit-open'),
   editApply: call<(sid: string, base: number, ops: readonly Edit[]) => Result<EditedModel>>('3d:edit-apply'),
-  /** One part's surface; `readMesh` reads it. */
+  /** Returns the surface of one part. `readMesh` parses it. */
   editMesh: call<(sid: string, base: number, id: string) => Result<{ data: Uint8Array }>>('3d:edit-mesh'),
   editSave: call<(sid: string, base: number, ops: readonly Edit[]) => Result<SavedVersion>>('3d:edit-save'),
   editClose: call<(sid: string) => true>('3d:edit-close'),
@@ -52,35 +66,42 @@ export const EDITOR = {
         part: string,
       ) => Result<EditNotes & { glb: Uint8Array; faces: number }>
     >('3d:edit-preview'),
-  /** Also stops a model that is still opening, named by its path. Not ok: nothing was running. */
+  /**
+   * Stops the running step. To stop a model that is still opening, pass its path. `ok` is false if nothing was
+   * running.
+   */
   editCancel: call<(sid: string) => { ok: boolean }>('3d:edit-cancel'),
   onEditPicture: event<SavedPicture>('3d:edit-picture'),
-  /** None will come. */
+  /** The picture of a saved version couldn't be rendered. */
   onNoPicture: event<Pick<SavedPicture, 'blend'>>('3d:edit-no-picture'),
   onEditProgress: event<{ sid: string; text: string }>('3d:edit-progress'),
 };
 
-/** Changes that were not saved when Pelmora ended by itself. */
+/** A model with changes that weren't saved when Pelmora crashed. */
 export interface UnsavedModel {
   id: string;
   task: string;
-  /** Its Inbox item; empty for a model that was never saved. */
+  /** The id of its Inbox item. Empty for a model that was never saved. */
   uid: string;
   /** When it was last changed, in milliseconds. */
   at: number;
 }
 
-/** What a crash or a power cut would take of the open model is kept beside it, and offered at the next start. */
+/**
+ * Keeps unsaved changes on disk and offers them at the next start, so that a crash or a power cut doesn't lose them.
+ */
 export interface UnsavedCalls {
-  /** The model as it is shown: a step, with changes that the engine doesn't know yet. */
+  /**
+   * Keeps the model as the page shows it: snapshot `base`, plus the changes `ops` that the engine hasn't applied yet.
+   */
   keep(sid: string, base: number, ops: readonly Edit[], model: Pick<UnsavedModel, 'task' | 'uid'>): Result;
   newest(): Result<{ model: UnsavedModel | null }>;
-  /** Makes it one more step of an open model. */
+  /** Loads the unsaved changes `id` into the open model `sid`, as one more step. */
   resume(sid: string, id: string): Result<EditedModel>;
   drop(id: string): Result;
 }
 
-/** A slicer on this computer. Its path never reaches the page. */
+/** A slicer on this computer, as the page knows it. The page never gets its path. */
 export interface SlicerView {
   id: string;
   name: string;
@@ -88,33 +109,39 @@ export interface SlicerView {
 }
 
 export interface SlicerRequest {
-  /** Missing: none is installed, and the print file is kept. */
+  /** The slicer's id. Left out if none is installed: the print file is then saved in Documents. */
   slicer?: string;
   title?: string;
-  /** The model open in the editor, at step `base` with `ops` still to apply; `only` these parts. */
+  /**
+   * A model that is open in the editor: snapshot `base`, plus the changes `ops`. `only` are the ids of the parts to
+   * print, if not all.
+   */
   sid?: string;
   base?: number;
   ops?: readonly Edit[];
   only?: readonly string[];
-  /** Without `sid`: the files of a saved model. */
+  /** The files of a saved model. Only used without `sid`. */
   files?: readonly string[];
-  /** The plate that it is meant for, if not the one of the owner's usual printer. */
+  /** The size of the plate, if it isn't that of the owner's usual printer. */
   bed?: Size;
 }
 
-/** `plates`: how many it takes, if that is more than one. */
+/** `plates` is how many plates the model takes, if more than one. */
 export type SlicerAnswer =
   | { ok: true; name: string; file: string; plates?: number }
-  /** `none`: no slicer is here; `kept`: the print file now lies with the owner's others. */
+  /** `none` means that no slicer is installed. `kept` means that the print file was saved in Documents instead. */
   | (Failure & { none?: boolean; kept?: boolean; file?: string; plates?: number });
 
-/** `note`: what its owner has to know of it now. `split`: they want it cut to fit instead. */
+/**
+ * `note` is what the owner should know before printing. `split` means that the model is too large, and the owner
+ * wants it cut to fit.
+ */
 export type HandedOver = SlicerAnswer & { note?: string; split?: boolean };
 
 export const SLICER = {
   list: call<(fresh?: boolean) => { list: SlicerView[]; pick: string | null }>('slicer:list'),
   pick: call<(id: string) => Result>('slicer:pick'),
   open: call<(request: SlicerRequest) => SlicerAnswer>('slicer:open'),
-  /** Ends the print files that are being made of saved models; an open model's is stopped like its other steps. */
+  /** Stops making print files of saved models. To stop that for an open model, call `editCancel`. */
   stop: call<() => void>('slicer:stop'),
 };

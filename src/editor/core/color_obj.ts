@@ -3,9 +3,9 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { earBudget, earClip } from './ear_clip.js';
 import { GREY, linHex, NOTHING, TriGatherer, type ColorTris, type Point3 } from './mesh.js';
 
-/** Reads the colour OBJ that an editor save writes. */
+/** Parses the color OBJ that Pelmora writes when a model is saved. */
 export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTris[] {
-  const colours = mtl ? materials(latin1(mtl)) : new Map<string, string>();
+  const colors = mtl ? materials(latin1(mtl)) : new Map<string, string>();
   const groups = new Map([[GREY, new TriGatherer()]]);
   let hex = GREY;
   let corners = new Float64Array(3 * 4096);
@@ -35,10 +35,10 @@ export function readObjParts(obj: Uint8Array, mtl?: Uint8Array | null): ColorTri
       if (!group) groups.set(hex, (group = new TriGatherer()));
       for (const triangle of earClip(points, budget))
         for (const corner of triangle) group.add(...points[corner]);
-    } else if (line.startsWith('usemtl')) hex = colours.get(line.slice(6).trim()) ?? GREY;
+    } else if (line.startsWith('usemtl')) hex = colors.get(line.slice(6).trim()) ?? GREY;
   }
-  const parts = [...groups].flatMap(([colour, group]) =>
-    group.length ? { f: group.done(), hex: colour } : [],
+  const parts = [...groups].flatMap(([color, group]) =>
+    group.length ? { f: group.done(), hex: color } : [],
   );
   if (!parts.length) throw new PlainError(NOTHING);
   return parts;
@@ -58,19 +58,19 @@ function* lines(text: string): Generator<string> {
 }
 
 function materials(text: string): Map<string, string> {
-  const colours = new Map<string, string>();
+  const colors = new Map<string, string>();
   let name: string | undefined;
   for (const [, keyword, rest] of text.matchAll(/^[^\S\r\n]*(newmtl|Kd)[^\S\r\n]+(.*)$/gm)) {
     if (keyword === 'newmtl') name = rest.trimEnd();
     else if (name !== undefined) {
       const rgb = rest.trim().split(/\s+/).slice(0, 3).map(Number);
-      if (rgb.length === 3 && rgb.every(Number.isFinite)) colours.set(name, linHex(rgb));
+      if (rgb.length === 3 && rgb.every(Number.isFinite)) colors.set(name, linHex(rgb));
     }
   }
-  return colours;
+  return colors;
 }
 
-/** How many different colours a material file defines, used or not. */
+/** Returns how many different colors a material file defines, even if no face uses them. */
 export function colorCount(mtl: string): number {
   const kd = mtl.matchAll(/^[^\S\r\n]*Kd[^\S\r\n]+(\S+)[^\S\r\n]+(\S+)[^\S\r\n]+(\S+)/gm);
   return new Set([...kd].map(([, r, g, b]) => linHex([r, g, b]))).size;

@@ -16,11 +16,17 @@ it('reads a surface from bytes that start anywhere', () => {
   mesh.setUint16(32 + 36 + 12, 3, true);
   mesh.setUint16(32 + 36 + 14, 7, true);
   const read = readMesh(bytes.subarray(1));
-  expect([read.places[0], read.corners[2], read.sizes[0], read.colors[0]]).toEqual([1.5, 2, 3, 7]);
+  const { places, corners, sizes, colors } = read;
+  expect({ place: places[0], corner: corners[2], size: sizes[0], color: colors[0] }).toEqual({
+    place: 1.5,
+    corner: 2,
+    size: 3,
+    color: 7,
+  });
   expect(() => readMesh(bytes.subarray(1, 80))).toThrow(/couldn't be read/);
 });
 
-it('packs moved points as numbers, then places', () => {
+it('packs moved points as point numbers, followed by positions', () => {
   const bytes = movedPoints([5, 9], [1, 2, 3, 4, 5, 6]);
   expect([...new Int32Array(bytes.buffer, 0, 2), ...new Float32Array(bytes.buffer, 8)]).toEqual([
     5, 9, 1, 2, 3, 4, 5, 6,

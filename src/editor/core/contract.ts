@@ -1,21 +1,21 @@
 import { PlainError } from '../../base/core/plain_error.js';
 
 /**
- * What the 3D Workshop page and the engine's scripts say to each other about an open model. Both sides go by
- * this file: the page through the types, the engine through `engine/blender/edit/fields.json`, which is
- * written from FIELDS (`npx vitest run src/editor/core/contract -u`).
+ * Defines the changes that the page of the 3D Workshop sends to the engine, and what the engine returns about an open
+ * model. The page uses the types. The engine uses `engine/blender/edit/fields.json`, which `npx vitest run
+ * src/editor/core/contract -u` writes from FIELDS.
  *
- * Lengths are millimetres, angles degrees. Z is up, a model's front looks towards -Y. A part id stays the
- * same for as long as the part exists, through snapshots, saves and reopening. Point and face numbers hold
- * within one snapshot; an edge is named by its two points.
+ * Lengths are in millimeters, angles in degrees. Z is up, and a model's front faces -Y. A part keeps its id for as
+ * long as it exists, also after saving and reopening. The numbers of points and faces are only valid within one
+ * snapshot. An edge is named by its two points.
  */
 export type Vec = readonly [number, number, number];
-/** 4 by 4, row after row; the last column moves. */
+/** A 4 × 4 matrix, row by row. Its last column is the translation. */
 export type Matrix = readonly number[];
 
 interface Kinds {
   id: string;
-  /** At least one part, unless the operation says that none means all. */
+  /** Ids of parts: at least one, unless the change says that none means all. */
   ids: readonly string[];
   text: string;
   texts: readonly string[];
@@ -29,26 +29,32 @@ interface Kinds {
   numbers: readonly number[];
   /** Edges, each as its two point numbers. */
   pairs: readonly (readonly [number, number])[];
-  /** Settings by name, each a text, a number or a flag. */
   record: Readonly<Record<string, string | number | boolean>>;
   points: Readonly<Record<string, Vec>>;
   moves: readonly { readonly id: string; readonly matrix: Matrix }[];
 }
 
-/** Words parted by | are a choice; a ? at the end marks a field that may be left out. */
+/**
+ * Every change with its fields. Words separated by | are the allowed values. A ? at the end marks an optional field.
+ */
 export const FIELDS = {
-  // Parts as wholes. The first three are what the page shows at once and sends later.
-  /** A part's new place in the world, with its turn and size. A slant goes into its points. */
+  // Changes to whole parts. The page shows the first three at once and sends them to the engine later.
+  /**
+   * Each part's new position, rotation and scale in the world. The engine applies shear to the part's points instead.
+   */
   xform: { items: 'moves' },
   delete: { ids: 'ids' },
-  /** `slot` recolors one of the part's colors; without it the whole part becomes one color. */
+  /** `slot` is the number of the part's color to replace. Without it, the whole part becomes one color. */
   color: { ids: 'ids', color: 'color', slot: 'number?' },
   rename: { id: 'id', name: 'text' },
-  /** Copies are selected afterwards. Without `by` they stand beside the originals, where there is room. */
+  /**
+   * Selects the copies. They are moved by `by`. Without it, they are placed beside the originals, where there is
+   * room.
+   */
   duplicate: { ids: 'ids', by: 'vec?' },
-  /** Around the middle of the parts together; `copy` keeps the originals. */
+  /** Mirrors the parts across their common center. `copy` keeps the originals. */
   mirror: { ids: 'ids', axis: 'x|y|z', copy: 'flag?' },
-  /** Stands on the plate, beside what is there, unless `at` (the middle of its foot) is given. */
+  /** `at` is the center of the shape's bottom. Without it, the shape is placed on the plate, beside the other parts. */
   add: {
     shape: 'box|cylinder|sphere|cone|ring|text',
     size: 'vec?',
@@ -57,7 +63,7 @@ export const FIELDS = {
     text: 'text?',
     font: 'text?',
   },
-  /** The first part keeps its id, name and colors; `keep` leaves the others in place. */
+  /** The part `id` keeps its id, name and colors. With `keep`, the parts in `with` aren't deleted. */
   union: { id: 'id', with: 'ids', keep: 'flag?' },
   difference: { id: 'id', with: 'ids', keep: 'flag?' },
   intersect: { id: 'id', with: 'ids', keep: 'flag?' },
@@ -66,7 +72,7 @@ export const FIELDS = {
   /** `keep` is the share of faces to keep, 0.02 to 1. */
   simplify: { ids: 'ids', keep: 'number' },
 
-  // Modifiers: changes that stay adjustable. A part lists them in `mods`.
+  // Modifiers are changes that stay adjustable. A part lists its modifiers in `mods`.
   mod_add: {
     id: 'id',
     kind: 'mirror|array|bevel|thicken|smooth|simplify|twist|bend|taper|wire',
@@ -77,18 +83,21 @@ export const FIELDS = {
   mod_move: { id: 'id', mod: 'text', to: 'number' },
   mod_apply: { id: 'id', mod: 'text' },
   mod_remove: { id: 'id', mod: 'text' },
-  /** Modifiers and settings become plain geometry. */
+  /** Turns parts into plain meshes, without modifiers or settings. */
   tomesh: { ids: 'ids' },
-  /** `size`: the length of the new edges. */
+  /** `size` is the length of the new edges. */
   remesh: { ids: 'ids', size: 'number' },
   subdiv: { ids: 'ids', levels: 'number', smooth: 'flag?' },
 
   // Points, edges and faces.
-  /** Bytes: n point numbers (i32), then n places (3 × f32) in the part's own space. */
+  /** Moves points. Bytes: n point numbers (i32), then their n positions (3 × f32) in the part's own space. */
   verts: { id: 'id' },
-  /** Bytes: one color number (u16) for each face; `colors` is the part's whole new list. */
+  /**
+   * Colors every face. Bytes: one index into `colors` (u16) for each face. `colors` replaces the part's list of
+   * colors.
+   */
   facemat: { id: 'id', colors: 'colors' },
-  /** What is selected goes in `points`, `edges` or `faces`; the answer's `msel` is the new selection. */
+  /** The selection is in `points`, `edges` or `faces`. The response has the new selection in `msel`. */
   mesh: {
     id: 'id',
     do: 'extrude|inset|bevel|delete|dissolve|fill|merge|subdivide|loopcut|bridge|smooth|flatten|flip|separate',
@@ -101,9 +110,12 @@ export const FIELDS = {
 
   // Cutting and joining for print.
   /**
-   * One cut through `at` along `normal`; or `target`, a joint of a starter figure such as "arm_l@shoulder"; or
-   * `bed` (width, depth, height): as many cuts as it takes to fit. No `ids` cuts every part it meets.
-   * The answer's `info.pieces` lists the new parts' ids.
+   * Where to cut is given in one of three ways:
+   * - `at` and `normal`: one plane.
+   * - `target`: a joint of a starter figure, such as "arm_l@shoulder".
+   * - `bed` (width, depth, height): as many cuts as it takes until all pieces fit.
+   *
+   * Without `ids`, every part in the way is cut. The response lists the ids of the new parts in `info.pieces`.
    */
   cut: {
     ids: 'ids?',
@@ -114,7 +126,10 @@ export const FIELDS = {
     join: 'pegs|magnets|flat',
     magnet: '6x2|8x3|10x2|10x3?',
   },
-  /** `normal` looks out of the surface. A peg grows there, a pocket or hole goes in. */
+  /**
+   * Adds a peg, a hole or a pocket for a magnet. `normal` points out of the surface. A peg grows in that direction,
+   * the others go the opposite way.
+   */
   joint: {
     id: 'id',
     kind: 'magnet|peg|hole',
@@ -124,7 +139,7 @@ export const FIELDS = {
     dia: 'number?',
     depth: 'number?',
   },
-  /** `edges`: every sharp edge, or those of the top, the foot, or the upright ones. */
+  /** `edges` selects all sharp edges, only those at the top or the bottom, or only the upright ones. */
   round: {
     ids: 'ids',
     radius: 'number',
@@ -133,30 +148,37 @@ export const FIELDS = {
   },
 
   // The Library.
-  /** `on`: the figure that wears or holds it. `replace`: the placed design whose place it takes. */
+  /**
+   * Adds a Library design. `on` is the figure that wears or holds it. `replace` is an earlier design that it
+   * replaces.
+   */
   part: { part: 'text', params: 'record', plate: 'flag?', on: 'id?', replace: 'id?' },
   part_update: { id: 'id', params: 'record' },
 
-  // Starter figures. Slider names are those of `figure.sliders` in the part's record.
+  // Starter figures. The names of sliders are the ids in the part's `figure.sliders`.
   pose: { id: 'id', pose: 'text', hands: 'auto|open|relaxed|fist|grip?', sliders: 'record?' },
   skin: { id: 'id', color: 'color' },
   shape: { id: 'id', sliders: 'record' },
   expression: { id: 'id', face: 'neutral|smile|laugh|sad|angry|surprised|wink|sleepy', strength: 'number?' },
-  /** Takes off what it wears and puts on the named set. */
+  /** Replaces everything that the figure wears with the named outfit. */
   dress: { id: 'id', outfit: 'text', colors: 'colors?' },
   /**
-   * The figure with all it wears as one printable body, `height` tall, on a base; a part of its own marked `mini`.
-   * `instead`: in the figure's place. Deleting the mini brings the figure back.
+   * Makes a mini: a new part of kind `mini`, which is the figure with everything it wears as one printable body,
+   * `height` tall, on a base. With `instead`, the mini replaces the figure. Deleting the mini then brings the figure
+   * back.
    */
   minify: { id: 'id', height: 'number', base: 'none|round|square|hex', resin: 'flag?', instead: 'flag?' },
 
   // Shape tools.
   /**
-   * `axis`: the way the shape is long. `amount`: degrees over its whole length for bend and twist; for taper and
-   * stretch the factor at the far end, 1 for none.
+   * `axis` is the direction of the shape's length. For bend and twist, `amount` is in degrees over the whole length.
+   * For taper and stretch, it is the factor at the far end, and 1 changes nothing.
    */
   deform: { ids: 'ids', kind: 'bend|twist|taper|stretch', axis: 'x|y|z', amount: 'number' },
-  /** `step`: the gap between copies on a line or in a grid; `angle`: how far a circle goes round. */
+  /**
+   * `step` is the gap between copies on a line or in a grid. `angle` is the part of a full circle that the copies
+   * fill.
+   */
   repeat: {
     ids: 'ids',
     kind: 'line|grid|circle',
@@ -167,7 +189,7 @@ export const FIELDS = {
     radius: 'number?',
     angle: 'number?',
   },
-  /** Copies of `id` over the surface of `on`, standing on it. */
+  /** Places copies of `id` all over the surface of `on`. */
   scatter: { id: 'id', on: 'id', count: 'number', seed: 'number?', smallest: 'number?', largest: 'number?' },
   block: {
     shape: 'box|cylinder|sphere|cone|wedge',
@@ -177,38 +199,45 @@ export const FIELDS = {
     hole: 'flag',
     color: 'color?',
   },
-  /** Without `ids`: every hole block. */
+  /** Cuts out these hole blocks, or all of them without `ids`. */
   hole_cut: { ids: 'ids?' },
-  /** `plate` sets each down; `spread` shares the gaps evenly; else against the first part. */
+  /**
+   * `plate` puts each part down on the plate. `plate_center` moves all of them to its center. `spread` makes the gaps
+   * between them equal. The others line the parts up with the first one.
+   */
   align: { ids: 'ids', axis: 'x|y|z', to: 'low|middle|high|plate|spread|plate_center' },
 
-  // Sculpting. Strokes come back as `verts`; these are the steps around them.
+  // Sculpting. The page sends the strokes themselves as `verts`.
   /**
-   * Faces of about `size` to sculpt on: even ones. With `keep` larger ones are split and all detail stays; `split` does so
-   * always, and leaves the shape exactly as it is.
+   * Prepares a part for sculpting, with even faces of about `size`. That can lose detail. With `keep`, a part that
+   * has some keeps it: only its larger faces are split. `split` always does that and never changes the shape.
    */
   sculpt_detail: { id: 'id', size: 'number', keep: 'flag?', split: 'flag?' },
   sculpt_cleanup: { id: 'id', do: 'holes|smooth|loose|all' },
   /**
-   * Named layers of strokes that can be turned down later. Bytes: for each name one offset (3 × f32) a point, or only for
-   * the last one, which is new then.
-   * `amounts` are 0 to 1. With no bytes the named layers keep their strokes and only the amounts change.
+   * Stores strokes in named layers, so that each can be weakened later. `amounts` are 0 to 1, one per name.
+   *
+   * Bytes: offsets (3 × f32) for every point, either of each layer in turn, or only of the last one if that is new.
+   * Without bytes, only the amounts change.
    */
   sculpt_layers: { id: 'id', names: 'texts', amounts: 'numbers' },
-  /** Finer levels of the same surface: large forms on the light one, detail on the fine one. */
+  /** Adds finer levels of a surface. Large forms are sculpted on a coarse level, and details on a fine one. */
   sculpt_levels: { id: 'id', do: 'add|remove|apply|show', level: 'number?' },
-  /** Strokes made on a lighter level. Bytes as in `verts`. */
+  /** Strokes on a coarser level. Bytes as in `verts`. */
   lv_light: { id: 'id', level: 'number' },
-  /** Resin supports under everything, or taken away. `gap` from pillar to pillar; `lift` above the plate. */
+  /**
+   * Adds resin supports under the whole model, or removes them. `gap` is the distance between pillars. `lift` is how
+   * high the model is raised above the plate.
+   */
   supports: { on: 'flag', gap: 'number?', tip: 'number?', lift: 'number?' },
 
-  // Exact parts. Kinds and their numbers: cad_kinds.json beside the engine's exact parts.
+  // Exact parts. Their kinds and dimensions are in the engine's cad_kinds.json.
   cad_new: { kind: 'text', values: 'record' },
   cad_rebuild: { id: 'id', values: 'record' },
   cad_hw_place: { hardware: 'text', size: 'text', at: 'vec?', hole: 'flag?' },
 
-  // Motion, and looks.
-  /** Without `joints` the engine finds them itself. */
+  // Motion and paint.
+  /** Without `joints`, the engine finds them itself. */
   motion_rig: { id: 'id', joints: 'points?' },
   paint_finish: { ids: 'ids', finish: 'matte|silk|shiny|metal|wood|marble|glow|clear' },
   paint_layer: {
@@ -218,7 +247,7 @@ export const FIELDS = {
     amount: 'number?',
     color: 'color?',
   },
-  /** A picture laid on at `at`, `size` wide, its top towards `up`. Bytes: RGBA, `width` × `height`. */
+  /** Puts a picture on the surface at `at`, `size` wide, with its top towards `up`. Bytes: RGBA, `width` × `height`. */
   paint_image: {
     id: 'id',
     width: 'number',
@@ -229,7 +258,9 @@ export const FIELDS = {
     size: 'number',
     name: 'text?',
   },
-  /** Pictures and layers become face colors that a printer can print; `colors` at most. */
+  /**
+   * Turns pictures and layers into face colors, which a printer can print. `colors` is the largest number of colors.
+   */
   paint_flatten: { id: 'id', colors: 'number' },
 } as const;
 
@@ -244,25 +275,25 @@ type Extra<F> = {
 
 export type OpName = keyof typeof FIELDS;
 type WithBytes = 'verts' | 'facemat' | 'sculpt_layers' | 'lv_light' | 'paint_image';
-/** One change to an open model, with its own fields. */
+/** One change to an open model, with the fields that FIELDS lists for it. */
 export type Edit<N extends OpName = OpName> = {
   [K in N]: { readonly op: K } & Needed<(typeof FIELDS)[K]> &
     Extra<(typeof FIELDS)[K]> &
     (K extends WithBytes ? { readonly blob: Uint8Array } : unknown);
 }[N];
 
-/** One part of the open model: a row of the answers' `parts`. */
+/** A part of the open model, as the engine describes it. */
 export interface ScenePart {
   id: string;
   name: string;
-  /** text, design, figure, worn, exact, hole: what made it, and so which settings it has. */
+  /** How the part was made. This decides which settings it has. */
   kind: 'mesh' | 'text' | 'design' | 'figure' | 'worn' | 'exact' | 'hole' | 'support' | 'mini';
   faces: number;
   points: number;
-  /** Its bounds in the world. */
+  /** The corners of its bounding box in the world. */
   low: Vec;
   high: Vec;
-  /** Face colors; a face's color number points here. */
+  /** The colors of its faces. The color number of a face is an index into this list. */
   colors: readonly string[];
   finish?: string;
   mods?: readonly {
@@ -271,11 +302,13 @@ export interface ScenePart {
     on: boolean;
     settings: Record<string, string | number | boolean>;
   }[];
-  /** A Library design with its settings. */
   design?: { part: string; params: Record<string, string | number | boolean> };
-  /** Shaped or painted since its settings made it: another setting would make it anew, without that. */
+  /**
+   * The owner has shaped or painted the part since it was made from its settings. Changing a setting makes it anew
+   * and loses that.
+   */
   byHand?: boolean;
-  /** What the figure can do; `body` is the starter it comes from. */
+  /** The settings of a starter figure. `body` is the starter that it comes from. */
   figure?: {
     body: string;
     pose: string;
@@ -284,7 +317,7 @@ export interface ScenePart {
     /** Its expression; an imported character has none. */
     face?: string;
     poses: readonly string[];
-    /** Body shape and pose sliders: name, label, lowest, highest, now. */
+    /** Sliders for body shape and pose. `value` is the current position. */
     sliders: readonly {
       id: string;
       label: string;
@@ -295,38 +328,46 @@ export interface ScenePart {
     }[];
     outfits: readonly string[];
   };
-  /** The figure it is worn or held by. */
+  /** The id of the figure that wears or holds this part. */
   on?: string;
-  /** What to ask for in a shop: a screw is bought, so it shows in the model and is neither printed nor cut. */
+  /** What to ask for in a shop, such as a screw. The part is shown in the model, but neither printed nor cut. */
   buy?: string;
-  /** What a slicer has to do for it. */
+  /** What has to be set in the slicer to print this part. */
   needs?: readonly ('solid_infill' | 'vase_mode')[];
-  /** Its pieces are printed in each other and move. A number: how large their gaps are in its mesh, 1 as designed. */
+  /**
+   * The part consists of pieces that are printed inside each other and can move. A number is the scale of their gaps
+   * in the mesh: 1 means as designed.
+   */
   moves?: boolean | number;
-  /** It was cut off from another one, to be printed by itself. */
+  /** The part was cut off another one, to be printed by itself. */
   piece?: boolean;
-  /** The number of the print that it belongs to, in a model that takes several. */
+  /** The number of the plate that the part belongs to, if the model takes several. */
   plate?: number;
-  /** Parts that the project file keeps out of the model while this one stands in their place. */
+  /** Ids of hidden parts that this one replaces. The project file keeps them. */
   instead_of?: readonly string[];
-  /** Of 3D text, which `cad_rebuild` changes like an exact part's numbers. */
+  /** The text and font of 3D text. `cad_rebuild` changes them, as it changes the dimensions of an exact part. */
   letters?: { text: string; font: string };
   exact?: { kind: string; values: Record<string, string | number | boolean> };
-  /** Paint layers, lowest first. A picture is a node of its own below the part's in the viewer copy: `extras.layer`. */
+  /**
+   * Paint layers, lowest first. In the GLB for the page, a picture is a node below its part, marked by
+   * `extras.layer`.
+   */
   layers?: readonly { id: string; name: string; on: boolean; amount: number; color?: string }[];
-  /** Layers of sculpting strokes. */
   strokes?: readonly { name: string; amount: number }[];
-  /** Sculpting levels: how many there are and which one shows. */
+  /** Sculpting levels: how many there are, and which one is shown. */
   levels?: { count: number; now: number };
 }
 
-/** Whether a printer makes it: holes are cut out, and screws are bought. */
+/** Whether the part is printed. Holes are cut out, and screws are bought. */
 export const isPrinted = ({ kind, buy }: ScenePart) => kind !== 'hole' && !buy;
 
-/** The same without resin supports: they follow the model by themselves. */
+/**
+ * Whether the part is printed and belongs to the model itself. Resin supports don't: they follow the model by
+ * themselves.
+ */
 export const isModel = (part: ScenePart) => isPrinted(part) && part.kind !== 'support';
 
-/** The selection after a `mesh` operation. */
+/** The selection after a `mesh` change. */
 export interface MeshSelection {
   id: string;
   points: readonly number[];
@@ -334,25 +375,29 @@ export interface MeshSelection {
 }
 
 /**
- * The editable surface of one part, as the engine writes it: 32 bytes of head (the text "PLMM", then as u32: 1,
- * points, corners, faces, triangles, twice 0), then places (3 × f32 a point, in the part's own space), the point of each
- * corner (i32), the corners of each face (u16), the color number of each face (u16), the triangles (3 × i32).
- * Little-endian.
+ * The editable surface of one part. The engine writes it as little-endian bytes:
+ * - a header of 32 bytes: the text "PLMM", then as u32 the number 1, the numbers of points, corners, faces and
+ *   triangles, and two zeros
+ * - the position of each point (3 × f32), in the part's own space
+ * - the point number of each corner (i32)
+ * - the number of corners of each face (u16)
+ * - the color number of each face (u16)
+ * - the triangles (3 × i32)
  *
- * The engine alone decides how a face is split: one with four corners from its first to its third, larger ones as the
- * triangles say, face after face.
+ * The engine alone decides how a face is split into triangles. A face with four corners is split from its first to
+ * its third corner. For larger faces, the triangles are listed, face by face.
  */
 export interface EditMesh {
   places: Float32Array;
   corners: Int32Array;
   sizes: Uint16Array;
   colors: Uint16Array;
-  /** Of the faces with more than four corners. */
+  /** Only of the faces with more than four corners. */
   triangles: Int32Array;
 }
 
 export function readMesh(bytes: Uint8Array): EditMesh {
-  // A copy where the bytes don't start at a multiple of four, which typed arrays need.
+  // Typed arrays need bytes that start at a multiple of four. If these don't, copy them.
   const own = bytes.byteOffset % 4 ? bytes.slice() : bytes;
   const head = new DataView(own.buffer, own.byteOffset, own.byteLength);
   const [points, corners, faces, large] = [8, 12, 16, 20].map((at) => head.getUint32(at, true)) as [
@@ -373,7 +418,7 @@ export function readMesh(bytes: Uint8Array): EditMesh {
   return { places, corners: cornerPoints, sizes, colors, triangles };
 }
 
-/** The bytes of `verts` and `lv_light`. */
+/** Returns the bytes for `verts` and `lv_light`. */
 export function movedPoints(numbers: ArrayLike<number>, places: ArrayLike<number>): Uint8Array {
   const bytes = new Uint8Array(numbers.length * 16);
   new Int32Array(bytes.buffer, 0, numbers.length).set(numbers);

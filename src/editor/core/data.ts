@@ -1,2 +1,2 @@
-/** The folder in the data folder that keeps what isn't saved of open models. */
+/** The folder for unsaved changes of open models. It lies in the data folder. */
 export const UNSAVED_MODELS = 'unsaved models';

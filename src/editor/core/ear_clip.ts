@@ -1,9 +1,9 @@
 import type { Point3 } from './mesh.js';
 
-/** Faces with more corners are split as a fan: clipping costs up to the cube of their number. */
+/** Faces with more corners are split as a fan, because the time for clipping grows with the cube of their number. */
 const EAR_MAX = 256;
 
-/** Steps that one file may spend on clipping. */
+/** How many steps are left for clipping the faces of a file. */
 interface EarBudget {
   left: number;
 }
@@ -11,7 +11,7 @@ export const earBudget = (): EarBudget => ({ left: 6e7 });
 
 type Corners = [number, number, number];
 
-/** Splits a face into triangles that keep its dents and its winding. */
+/** Splits a face into triangles. They keep its concave corners and its winding order. */
 export function earClip(points: readonly Point3[], budget: EarBudget = earBudget()): Corners[] {
   const all = points.map((_, i) => i);
   if (points.length <= 3 || points.length > EAR_MAX || budget.left <= 0) return fan(all);
@@ -36,7 +36,7 @@ export function earClip(points: readonly Point3[], budget: EarBudget = earBudget
       rest = rest.filter((corner) => corner !== b);
       continue clipping;
     }
-    // No ear anywhere: the face is twisted.
+    // No corner can be clipped, because the face is twisted.
     return [...triangles, ...fan(rest)];
   }
   return [...triangles, ...fan(rest)];
@@ -46,7 +46,10 @@ function fan(corners: readonly number[]): Corners[] {
   return corners.slice(1, -1).map((corner, i) => [corners[0], corner, corners[i + 2]]);
 }
 
-/** How three corners turn, seen on the plane that the face mostly lies in. */
+/**
+ * Returns a function that tells which way three corners turn: it is positive if they turn the same way as the whole
+ * face. It looks along the axis that is closest to the face's normal.
+ */
 function turnOn(points: readonly Point3[]): (a: number, b: number, c: number) => number {
   const normal: Point3 = [0, 0, 0];
   points.forEach((a, i) => {

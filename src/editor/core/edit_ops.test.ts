@@ -5,7 +5,7 @@ const xform = { op: 'xform' };
 const verts = (blob: unknown) => ({ op: 'verts', blob });
 const big = new Uint8Array(MAX_BLOB);
 
-describe('lists that pass come back unchanged', () => {
+describe('valid lists are returned unchanged', () => {
   test.each([
     ['nothing', []],
     ['500 changes', Array(500).fill(xform)],
@@ -34,6 +34,7 @@ test.each([
   expect(() => checkOps(ops)).toThrow(sentence);
 });
 
-test('a mini gets more time', () => {
-  expect([stepMs([xform]), stepMs([xform, { op: 'minify' }])]).toEqual([300_000, 900_000]);
+test('making a mini gets more time', () => {
+  expect(stepMs([xform])).toBe(300_000);
+  expect(stepMs([xform, { op: 'minify' }])).toBe(900_000);
 });

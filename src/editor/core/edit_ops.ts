@@ -1,7 +1,7 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { FIELDS } from './contract.js';
 
-/** Points, faces, sculpt layers and pictures are too large for lists: they travel as bytes. */
+/** The changes that send their points, faces or pictures as bytes in `blob`, because these are too large for JSON. */
 export const BLOB_OPS: ReadonlySet<string> = new Set([
   'verts',
   'facemat',
@@ -21,7 +21,10 @@ const MAX_OPS = 500;
 export const MAX_BLOB = 80 * 1024 * 1024;
 const MAX_JSON = 32_000_000;
 
-/** Gives the list back, or throws a sentence for the owner. File names are only ever chosen by the back end. */
+/**
+ * Returns the list if it is valid. Throws an error whose message can be shown to the owner if it isn't. A `path` is
+ * refused, because only the back end may choose files.
+ */
 export function checkOps(ops: unknown): EditOp[] {
   const refuse = (why: string): never => {
     throw new PlainError(why);
@@ -44,14 +47,17 @@ export function checkOps(ops: unknown): EditOp[] {
   return ops as EditOp[];
 }
 
-/** The length of the list as JSON without its bytes. A replacer is slow on long selections: only the few long lists need it. */
+/**
+ * Returns the length of the list as JSON, without blobs. The replacer also finds nested ones, but it is slow on long
+ * selections, so it only runs when the list seems too long.
+ */
 function jsonLength(ops: readonly EditOp[]): number {
   const { length } = JSON.stringify(ops.map((op) => (op.blob ? { ...op, blob: 0 } : op)));
   if (length <= MAX_JSON) return length;
   return JSON.stringify(ops, (key, value: unknown) => (key === 'blob' ? 0 : value)).length;
 }
 
-/** How long the engine may work on a list; making a mini can take minutes. */
+/** Returns the engine's time limit for these changes, in milliseconds. Making a mini can take minutes. */
 export function stepMs(ops: readonly EditOp[]): number {
   return ops.some((op) => op.op === 'minify') ? 900_000 : 300_000;
 }

@@ -1,7 +1,7 @@
 import { GREY, type ColorTris, type TriList } from './mesh.js';
 
-/** Slicers take at most this many filaments. */
-const MOST = 16;
+/** No slicer accepts more filaments. */
+const MAX_FILAMENTS = 16;
 
 export function triArea(f: TriList): number {
   let sum = 0;
@@ -16,29 +16,32 @@ export function triArea(f: TriList): number {
 const rgb = (hex: string) => [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16));
 
 export interface Filaments {
-  /** The one with the most surface first. */
+  /** The color of each filament. The one with the largest surface comes first. */
   hexes: string[];
-  /** The number, from 0, of the filament that a colour prints with. */
+  /** Returns the number of the filament that a color is printed with, from 0. */
   of: (hex: string) => number;
 }
 
-/** One filament a colour; colours beyond the last filament join the nearest. */
+/**
+ * Gives each color a filament. If there are too many colors, those with the smallest surface share the filament of
+ * the nearest color.
+ */
 export function filamentsFor(colors: readonly ColorTris[]): Filaments {
   const areas = new Map<string, number>();
   for (const { f, hex } of colors)
-    if (f.length) areas.set(known(hex), (areas.get(known(hex)) ?? 0) + triArea(f));
+    if (f.length) areas.set(validColor(hex), (areas.get(validColor(hex)) ?? 0) + triArea(f));
   const sorted = [...areas].toSorted(([, a], [, b]) => b - a).map(([hex]) => hex);
-  const hexes = sorted.slice(0, MOST);
+  const hexes = sorted.slice(0, MAX_FILAMENTS);
   const numbers = new Map(hexes.map((hex, k) => [hex, k]));
-  for (const extra of sorted.slice(MOST)) {
+  for (const extra of sorted.slice(MAX_FILAMENTS)) {
     const distance = (hex: string) => rgb(hex).reduce((sum, c, i) => sum + (c - rgb(extra)[i]) ** 2, 0);
     const near = hexes.reduce((best, hex) => (distance(hex) < distance(best) ? hex : best));
     numbers.set(extra, numbers.get(near)!);
   }
-  return { hexes, of: (hex) => numbers.get(known(hex))! };
+  return { hexes, of: (hex) => numbers.get(validColor(hex))! };
 }
 
-const known = (hex: string) => (/^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : GREY);
+const validColor = (hex: string) => (/^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : GREY);
 
 export function joined(lists: readonly TriList[]): TriList {
   if (lists.length === 1) return lists[0];
@@ -51,7 +54,7 @@ export function joined(lists: readonly TriList[]): TriList {
   return out;
 }
 
-/** Plain names for the parts in the slicer: "Red", "Red 2". */
+/** Returns plain names for the parts in the slicer: "Red", "Red 2". */
 export function colorNames(hexes: readonly string[]): string[] {
   const seen = new Map<string, number>();
   return hexes.map((hex) => {

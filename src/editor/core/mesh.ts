@@ -1,10 +1,10 @@
 import { PlainError } from '../../base/core/plain_error.js';
 
-/** Nine 32-bit floats a triangle: x, y and z of its three corners, in millimetres for our own files. */
+/** Nine floats per triangle: x, y and z of its three corners. Files that Pelmora wrote are in millimeters. */
 export type TriList = Float32Array;
 export type Point3 = [x: number, y: number, z: number];
 
-/** The triangles of one colour, "#RRGGBB". */
+/** The triangles of one color, "#RRGGBB". */
 export interface ColorTris {
   f: TriList;
   hex: string;
@@ -12,10 +12,10 @@ export interface ColorTris {
 
 export const UNREADABLE = "That model file can't be read.";
 export const NOTHING = "There's nothing printable in the model yet.";
-/** The colour of faces without a known material. */
+/** The color of faces without a known material. */
 export const GREY = '#CCCCCC';
 
-/** Gathers triangles one corner at a time. A plain array of that many numbers would need gigabytes. */
+/** Collects triangles one corner at a time. A plain array with all numbers of a large model would need gigabytes. */
 export class TriGatherer {
   private values = new Float32Array(9 * 1024);
   length = 0;
@@ -31,7 +31,7 @@ export class TriGatherer {
     this.values[this.length++] = z;
   }
 
-  /** A number that is none, or too large for 32 bits, makes the file unreadable. */
+  /** Returns the triangles. Throws if a value isn't a number or is too large for 32 bits. */
   done(): TriList {
     return readable(this.values.subarray(0, this.length));
   }
@@ -42,7 +42,7 @@ export function readable(values: TriList): TriList {
   return values;
 }
 
-/** A linear colour as "#RRGGBB". */
+/** Converts a color from linear RGB (0 to 1) to "#RRGGBB" in sRGB. */
 export function linHex(rgb: readonly unknown[]): string {
   const digits = [0, 1, 2].map((i) => {
     const c = Math.min(1, Math.max(0, Number(rgb[i]) || 0));

@@ -42,13 +42,13 @@ describe('STL', () => {
   });
 });
 
-describe('a colour OBJ', () => {
+describe('a color OBJ', () => {
   const square = 'v 0 0 0\nv 2 0 0\nv 2 2 0\nv 0 2 0\n';
   const mtl = text(
     'newmtl red\r\n  Kd 1 0 0\r\nnewmtl pink one\nKd 1 0 0\nnewmtl g\nKd 0.5 0.5 0.5\nnewmtl bad\nKd x 0 0',
   );
 
-  test('gives its triangles by colour', () => {
+  test('gives its triangles by color', () => {
     const obj = `${square}f 1/1/1 2/1/1 3/1/1 4/1/1\nusemtl red\nf -4 -3 -2\nusemtl pink one\nf 1 2 4\nusemtl bad\nf 1 3 4\nf 0 1 2\nf 1 2 9\n f 1 2 3`;
     const parts = readObjParts(text(obj), mtl);
     expect(parts.map(({ hex, f }) => [hex, f.length / 9])).toEqual([
@@ -58,20 +58,20 @@ describe('a colour OBJ', () => {
     expect(Array.from(parts[1].f.subarray(0, 9))).toEqual([0, 0, 0, 2, 0, 0, 2, 2, 0]);
   });
 
-  test('without faces, or with a used corner that is no place, is refused', () => {
+  test('is refused without faces, or if a face uses a corner without a position', () => {
     expect(() => readObjParts(text(square))).toThrow(NOTHING);
     expect(() => readObjParts(text(`${square}v 1\nf 1 2 5`))).toThrow(UNREADABLE);
     expect(readObjParts(text(`${square}v 1\nf 1 2 3`))).toHaveLength(1);
-    // Node ends the whole process when a text gets too long.
+    // A string this long has to throw a RangeError here: otherwise, Node ends the whole process.
     expect(() => readObjParts(new Uint8Array(2 ** 29))).toThrow(RangeError);
   });
 
-  test('lists a colour when its first triangle comes', () => {
+  test('lists its colors in the order of their first triangles', () => {
     const order = readObjParts(text(`${square}usemtl red\nusemtl g\nf 1 2 3\nusemtl red\nf 1 2 3`), mtl);
     expect(order.map(({ hex }) => hex)).toEqual(['#BCBCBC', '#FF0000']);
   });
 
-  test('counts its colours', () => {
+  test('counts its colors', () => {
     expect(colorCount(mtl.toString('latin1'))).toBe(3);
     expect(linHex([0.5, -1, 2])).toBe('#BC00FF');
   });
@@ -84,7 +84,7 @@ describe('faces with many corners', () => {
       return sum + ((q[0] - p[0]) * (r[1] - p[1]) - (q[1] - p[1]) * (r[0] - p[0])) / 2;
     }, 0);
 
-  test('keep their dents, whichever way they face', () => {
+  test('keep their concave corners, whichever way they face', () => {
     const letterL: Point3[] = [
       [0, 0, 0],
       [3, 0, 0],
@@ -102,7 +102,7 @@ describe('faces with many corners', () => {
     expect(area(back, earClip(back))).toBe(-5);
   });
 
-  test('become a fan when they are too many, twisted, or the file has used up its time', () => {
+  test('are split as a fan when they have too many corners, are twisted, or the file has used up its steps', () => {
     const ring = Array.from({ length: 300 }, (_, i): Point3 => [Math.cos(i / 48), Math.sin(i / 48), 0]);
     expect(earClip(ring)[297]).toEqual([0, 298, 299]);
     expect(earClip(ring.slice(0, 9), { left: 0 })[0]).toEqual([0, 1, 2]);

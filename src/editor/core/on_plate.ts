@@ -3,7 +3,7 @@ import type { TriList } from './mesh.js';
 import type { PrintModel, PrintPart, PrintThing } from './print_model.js';
 import { around, shadowsOf, type Around, type Flat } from './side_by_side.js';
 
-/** Between two pieces, with room for a brim around each. */
+/** Between two things, in millimeters. It leaves room for a brim around each. */
 const GAP = 8;
 
 interface Spot {
@@ -11,12 +11,13 @@ interface Spot {
   y: number;
   turned: boolean;
 }
-/** From the left front corner to the right back one. */
+/** A free rectangle of the plate, from its left front corner to its right back corner. */
 type Room = [x0: number, y0: number, x1: number, y1: number];
 
 /**
- * The left front corners of things of these sizes, the largest first, each where it leaves the least beside it. `among`: only
- * these of them. What finds no room is left out.
+ * Places things of these sizes on one plate, the largest first, each where it leaves the least room beside it.
+ * Returns the left front corner of each, by its index in `sizes`. Things that don't fit are left out. `among` are the
+ * indexes to place, if not all.
  */
 export function onePlate(
   sizes: readonly Flat[],
@@ -24,7 +25,8 @@ export function onePlate(
   among = sizes.map((_, i) => i),
 ): Map<number, Spot> {
   const spots = new Map<number, Spot>();
-  // What lies at the edge needs no gap beyond it. The rooms may overlap.
+  // Every thing takes its size plus the gap. The plate is larger by one gap, because a thing at its edge needs none
+  // there. The rooms may overlap.
   let rooms: Room[] = [[0, 0, wide + GAP, deep + GAP]];
   for (const i of among.toSorted((a, b) => Math.max(...sizes[b]) - Math.max(...sizes[a]))) {
     let best: (Spot & { left: number; taken: Room }) | undefined;
@@ -39,27 +41,27 @@ export function onePlate(
     if (!best) continue;
     spots.set(i, best);
     const [a, b, c, d] = best.taken;
-    const parted = rooms.flatMap((room): Room[] => {
+    const cut = rooms.flatMap((room): Room[] => {
       const [x0, y0, x1, y1] = room;
       if (a >= x1 || c <= x0 || b >= y1 || d <= y0) return [room];
-      const around: Room[] = [
+      const beside: Room[] = [
         [x0, y0, a, y1],
         [c, y0, x1, y1],
         [x0, y0, x1, b],
         [x0, d, x1, y1],
       ];
-      return around.filter((one) => one[2] - one[0] > GAP && one[3] - one[1] > GAP);
+      return beside.filter((free) => free[2] - free[0] > GAP && free[3] - free[1] > GAP);
     });
-    const holds = (o: Room, r: Room) => o[0] <= r[0] && o[1] <= r[1] && o[2] >= r[2] && o[3] >= r[3];
-    rooms = parted.filter(
+    const contains = (o: Room, r: Room) => o[0] <= r[0] && o[1] <= r[1] && o[2] >= r[2] && o[3] >= r[3];
+    rooms = cut.filter(
       (room, k) =>
-        !parted.some((other, j) => j !== k && holds(other, room) && (j < k || !holds(room, other))),
+        !cut.some((other, j) => j !== k && contains(other, room) && (j < k || !contains(room, other))),
     );
   }
   return spots;
 }
 
-/** Corners as x, y, z, put where the spot says. */
+/** Returns corners (x, y, z) moved to the spot, and turned if it says so. */
 export function moved<T extends Float32Array | Float64Array>(
   corners: T,
   { low, size }: Around,
@@ -75,8 +77,9 @@ export function moved<T extends Float32Array | Float64Array>(
 }
 
 /**
- * What reaches beyond the plate as it lies comes apart into its loose things, closer together: a kit, or all plates of a
- * project. Those that don't fit on one plate lie as on others beside it. `apart`: they are things of their own anyway.
+ * Lays out a model that reaches beyond the plate, such as a kit or a project of several plates. The model is split
+ * into its loose things, and these are moved closer together. If they need several plates, those lie beside each
+ * other. With `apart`, loose things become objects of their own even if the model fits.
  */
 export function ontoPlates(model: PrintModel, [wide, deep]: Size, apart = false): PrintModel {
   const fits = (parts: readonly PrintPart[]) => isOn([wide, deep], aroundParts(parts));
@@ -92,7 +95,7 @@ export function ontoPlates(model: PrintModel, [wide, deep]: Size, apart = false)
     left = left.filter((i) => !plates.at(-1)!.has(i))
   ) {
     const plate = onePlate(sizes, [wide, deep], left);
-    // What is larger than any plate stays as it is, by itself.
+    // A thing that is larger than the plate gets one of its own.
     plates.push(plate.size > 0 ? plate : new Map([[left[0], { x: 0, y: 0, turned: false }]]));
   }
   const step = [0, 1].map((axis) => Math.max([wide, deep][axis], ...sizes.map((size) => size[axis])) + GAP);
@@ -108,17 +111,17 @@ export function ontoPlates(model: PrintModel, [wide, deep]: Size, apart = false)
   return { ...model, things, ...(plates.length > 1 && { plates: plates.length }) };
 }
 
-/** Whether loose things lie beyond the plate: as one, nobody could print them. */
+/** Whether a model reaches beyond the plate and consists of loose things. As one object, it couldn't be printed. */
 export const isSpread = (f: TriList, [wide, deep]: Size): boolean =>
   !isOn([wide, deep], around([f])) && shadowsOf([f]).count > 1;
 
-/** Files round. */
+/** In millimeters. Files round their numbers. */
 const SLACK = 0.01;
 const isOn = ([wide, deep]: Flat, { size }: Around) => size[0] <= wide + SLACK && size[1] <= deep + SLACK;
 
 const aroundParts = (parts: readonly PrintPart[]) => around(parts.map(({ verts }) => verts));
 
-/** Its loose things, each with its own share of the parts. */
+/** Splits a thing into its loose things. Each gets its own triangles of every part. */
 function looseOf({ name, parts }: PrintThing): PrintThing[] {
   const lists = parts.map(({ verts, tri }) => {
     const f = new Float32Array(3 * tri.length);
@@ -135,14 +138,17 @@ function looseOf({ name, parts }: PrintThing): PrintThing[] {
   return things.filter((own) => own.length > 0).map((own) => ({ parts: own }));
 }
 
-/** Each corner belongs to a single thing: those that share one would be none. */
+/**
+ * Splits a part's triangles by the loose thing that they belong to. Loose things never share a corner, so each corner
+ * needs only one new number.
+ */
 function sharesOf(part: PrintPart, thingOf: (triangle: number) => number): [number, PrintPart][] {
   const { verts, tri, paint } = part;
   const shares = new Map<number, Record<'verts' | 'tri' | 'paint', number[]>>();
   const numbers = new Int32Array(verts.length / 3).fill(-1);
   for (let t = 0; t < tri.length / 3; t++) {
     const [a, b, c] = tri.subarray(3 * t, 3 * t + 3);
-    // Slicers refuse a part of nothing but collapsed ones.
+    // Leave out collapsed triangles: slicers refuse a part that has no others.
     if (a === b || b === c || a === c) continue;
     const thing = thingOf(t);
     const share = shares.get(thing) ?? { verts: [], tri: [], paint: [] };

@@ -3,32 +3,32 @@ import { colorNames, filamentsFor, joined, type Filaments } from './filaments.js
 import { NOTHING, type ColorTris } from './mesh.js';
 import { weld } from './weld.js';
 
-/** A closed solid. Filaments count from 1. */
+/** A closed solid. Filaments are numbered from 1. */
 export interface PrintPart {
   name: string;
   verts: Float32Array | Float64Array;
-  /** Three corners a triangle, collapsed ones among them. */
+  /** Three corner numbers per triangle. Some triangles are collapsed: two of their corners are the same. */
   tri: Uint32Array;
   filament: number;
-  /** The filament of each triangle's face, where the solid was painted. */
+  /** The filament of each triangle, if the solid was painted. */
   paint?: Uint8Array;
 }
 
 export interface PrintModel {
   filaments: { name: string; hex: string }[];
   things: PrintThing[];
-  /** How many plates it is laid out on, if that is more than one. */
+  /** How many plates the model takes, if more than one. */
   plates?: number;
 }
 
-/** What stands on the plate by itself: parts that keep their places against each other. */
+/** An object that stands on the plate by itself. Its parts keep their positions relative to each other. */
 export interface PrintThing {
-  /** Missing: called like the model. */
+  /** Left out if the thing has the model's name. */
   name?: string;
   parts: PrintPart[];
 }
 
-/** One part a colour. */
+/** Makes a model with one part per color. */
 export function printModel(colors: readonly ColorTris[]): PrintModel {
   const filaments = filamentsFor(colors);
   const names = colorNames(filaments.hexes);

@@ -1,11 +1,11 @@
 import type { TriList } from './mesh.js';
 
-/** In millimetres. */
-const WIDEST = 3000;
+/** In millimeters. A larger model isn't split, because its raster would take too much memory. */
+const MAX_WIDTH = 3000;
 
 export type Flat = readonly [wide: number, deep: number];
 
-/** What corners take of the plate. */
+/** The rectangle that a mesh covers on the plate. */
 export interface Around {
   low: Flat;
   size: Flat;
@@ -24,25 +24,26 @@ export function around(lists: readonly (Float32Array | Float64Array)[]): Around 
 }
 
 /**
- * Which triangles are one thing, of all that lie on the plate in any order: `at` answers a number for the place of a corner.
- * What a millimetre's raster of their shadows parts is loose: all that lies 2 mm apart.
+ * Finds the loose things in a model. Draws the triangles' shadows on the plate into a raster of 1 mm cells. Shadows
+ * that don't touch there belong to different things, so things that are 2 mm apart are always told apart. `count` is
+ * how many there are, and `at` returns the number of the thing at a corner's position, from 0.
  */
 export function shadowsOf(lists: readonly TriList[]): {
   count: number;
   at: (x: number, y: number) => number;
 } {
   const { low, size } = around(lists);
-  if (!(Math.max(...size) < WIDEST)) return { count: 1, at: () => 0 };
-  // An empty cell all around spares looking for the edge.
+  if (!(Math.max(...size) < MAX_WIDTH)) return { count: 1, at: () => 0 };
+  // Leave an empty cell all around, so that `numberGroups` needn't check for the raster's edge.
   const place = (value: number, axis: number) => value - low[axis] + 1;
   const [wide, deep] = size.map((mm) => Math.floor(mm + 1) + 2);
   const cells = new Int32Array(wide * deep);
   for (const f of lists) for (let i = 0; i < f.length; i += 9) shade(f, i, place, cells, wide);
-  const count = numbered(cells, wide);
+  const count = numberGroups(cells, wide);
   return { count, at: (x, y) => cells[Math.floor(place(y, 1)) * wide + Math.floor(place(x, 0))] - 1 };
 }
 
-/** The loose things among these triangles. */
+/** Splits a model into its loose things. */
 export function sideBySide(f: TriList): TriList[] {
   const { count, at } = shadowsOf([f]);
   if (count < 2) return [f];
@@ -85,8 +86,11 @@ function shade(
   }
 }
 
-/** Gives marked cells that touch, also by a corner, the same number from 1 on; answers how many there are. */
-function numbered(cells: Int32Array, wide: number): number {
+/**
+ * Numbers the groups of marked cells from 1. Cells that touch, even at a corner, are one group. Returns how many
+ * groups there are.
+ */
+function numberGroups(cells: Int32Array, wide: number): number {
   let count = 0;
   for (let start = 0; start < cells.length; start++) {
     if (cells[start] !== -1) continue;

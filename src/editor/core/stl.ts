@@ -5,10 +5,9 @@ import { readable, TriGatherer, UNREADABLE, type TriList } from './mesh.js';
 const HEADER = 84;
 const TRIANGLE = 50;
 
-/** Reads an STL file, binary or text. */
 export function readStl(bytes: Uint8Array): TriList {
   const head = latin1(bytes.subarray(0, 1024));
-  // Binary ones may begin with "solid", too: their size tells.
+  // Binary files may begin with "solid", too, so check their size first.
   const isText =
     !isBinaryStl(bytes) && /^\s*solid\b/i.test(head) && /\b(?:facet|vertex)\b|endsolid/i.test(head);
   return !isText && bytes.length >= HEADER + TRIANGLE ? readBinary(bytes) : readText(latin1(bytes));
@@ -16,13 +15,16 @@ export function readStl(bytes: Uint8Array): TriList {
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
-/** Whether it is a binary file with just what it says. Its beginning will do, with the size of all of it. */
+/**
+ * Whether the file is a binary STL whose size matches its number of triangles. The first 84 bytes are enough if
+ * `size` is given.
+ */
 export const isBinaryStl = (bytes: Uint8Array, size = bytes.length): boolean =>
   size >= HEADER && size === HEADER + TRIANGLE * viewOf(bytes).getUint32(80, true);
 
 function readBinary(bytes: Uint8Array): TriList {
   const view = viewOf(bytes);
-  // Some writers leave the count at 0 or pad the end.
+  // Some programs write 0 as the count, or add bytes at the end.
   const fit = Math.floor((bytes.length - HEADER) / TRIANGLE);
   const stated = view.getUint32(80, true);
   const count = stated >= 1 && stated <= fit ? stated : fit;
@@ -41,7 +43,10 @@ function readText(text: string): TriList {
   return corners.done();
 }
 
-/** A binary STL. Without normals some slicers take a model of round sizes for text, and fail. */
+/**
+ * Writes a binary STL. It needs normals: without them, some slicers mistake a model with round sizes for a text file,
+ * and fail.
+ */
 export function stlBytes(f: TriList): Uint8Array {
   const count = f.length / 9;
   const bytes = new Uint8Array(HEADER + count * TRIANGLE);

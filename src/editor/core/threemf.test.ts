@@ -13,7 +13,7 @@ const member = (members: Members, name: string) =>
 const packed = (colors: ColorTris[], title: string) => modelTo3mf(printModel(colors), title, 'components');
 const model = (members: Members) => member(members, '3D/3dmodel.model');
 
-test('corners at the same place are one, -0 and 0 too; collapsed triangles count nothing', () => {
+test("corners at the same position are merged, and collapsed triangles aren't counted", () => {
   const mesh = weld(
     Float32Array.from([0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 0, -0, 1, 1, 0, 0, 1, 0, 5, 5, 5, 5, 5, 5, 1, 0, 0]),
   );
@@ -21,7 +21,7 @@ test('corners at the same place are one, -0 and 0 too; collapsed triangles count
   expect([...mesh.tri]).toEqual([0, 1, 2, 1, 3, 2, 4, 4, 1]);
 });
 
-test('one colour is one object, with plain numbers', () => {
+test('a model of one color becomes one object, with rounded numbers', () => {
   const f = Float32Array.from([12.34567, 2, -0.00004, 1, 0, 0, 0, 1, 0]);
   const members = packed([{ f, hex: '' }], 'A "big" <dragon>\n');
   expect(members.map((m) => m.name)).toEqual(['[Content_Types].xml', '_rels/.rels', '3D/3dmodel.model']);
@@ -31,7 +31,7 @@ test('one colour is one object, with plain numbers', () => {
   expect(() => packed([{ f: new Float32Array(9), hex: '' }], '')).toThrow(NOTHING);
 });
 
-test('several colours are parts on their filaments, on the bed, the largest first', () => {
+test('several colors become parts with a filament each, the largest first, and the lowest stands on the bed', () => {
   const members = packed(
     [
       { f: triangle(3, 5), hex: '#ff0000' },
@@ -51,7 +51,7 @@ test('several colours are parts on their filaments, on the bed, the largest firs
   );
 });
 
-test('a colour without a real triangle leaves a plain model', () => {
+test('a color that has only collapsed triangles is left out', () => {
   const members = packed(
     [
       { f: triangle(1, 5), hex: '#FF0000' },
@@ -63,7 +63,7 @@ test('a colour without a real triangle leaves a plain model', () => {
   expect(model(members)).toContain('z="5"');
 });
 
-test("a maker's older file, which PrusaSlicer opened empty, tells its things and their paint", () => {
+test('the things and their paint are read from an older file of a Studio maker', () => {
   const corners = [0, 1, 2].map((i) => `<vertex x="${i}.0000" y="${i * i}.0000" z="0.0000"/>`).join('');
   const thing = (id: number, name: string, look = '') =>
     `<object id="${id}" type="model" name=${name} pid="1" pindex="1"><mesh><vertices>${corners}</vertices><triangles><triangle v1="0" v2="1" v3="2"/><triangle v1="0" v2="2" v3="1"${look}/></triangles></mesh></object>`;
@@ -85,7 +85,7 @@ test("a maker's older file, which PrusaSlicer opened empty, tells its things and
 });
 
 describe('filaments', () => {
-  test('the seventeenth colour joins the nearest', () => {
+  test('the seventeenth color shares the filament of the nearest color', () => {
     const colors = Array.from({ length: 17 }, (_, i) => ({
       f: triangle(20 - i),
       hex: `#${(i === 16 ? 0x30 : i * 16).toString(16).padStart(2, '0')}0000`.replace(
@@ -98,7 +98,7 @@ describe('filaments', () => {
     expect(hexes[of('#310000')]).toBe('#300000');
   });
 
-  test('colours have plain names', () => {
+  test('colors have plain names', () => {
     expect(
       colorNames([
         '#800080',

@@ -1,15 +1,18 @@
 import { joinBytes, toUtf8 } from '../../base/core/bytes.js';
 import type { PrintModel, PrintPart } from './print_model.js';
 
-/** The members of a 3MF package, in order. No printer or filament settings: the slicer keeps the owner's own. */
+/**
+ * The files in a 3MF package, in order. Printer and filament settings are left out, so that the slicer keeps the
+ * owner's.
+ */
 export type Members = { name: string; data: Uint8Array }[];
 
 /**
- * How slicers are told which parts make up one thing. No file suits all of them:
- * - `components`: parts are objects of their own, put together by another. Bambu Studio and OrcaSlicer open it without
- *   a word; PrusaSlicer takes it apart and lets each part sink onto the plate.
- * - `ranges`: one mesh, whose parts are ranges of its triangles. PrusaSlicer's own way, which the others read too,
- *   OrcaSlicer after a notice.
+ * How a 3MF lists the parts of a thing. No form suits all slicers:
+ * - `components`: each part is an object, and another object combines them. Bambu Studio and OrcaSlicer open this
+ *   without a message, but PrusaSlicer separates the parts and drops each onto the plate.
+ * - `ranges`: all parts are one mesh, each a range of its triangles. This is PrusaSlicer's own form. The other
+ *   slicers can read it, too, but OrcaSlicer shows a notice first.
  */
 export type Form = 'components' | 'ranges';
 
@@ -23,7 +26,7 @@ export const COMPONENTS = 'Metadata/model_settings.config';
 export const RANGES = 'Metadata/Slic3r_PE_model.config';
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\n';
 
-/** Gathers text as bytes: a large scan makes hundreds of megabytes, more than one text can hold. */
+/** Collects text as bytes. A large scan makes hundreds of megabytes, more than a string can hold. */
 export function xmlOut(): { add(text: string): void; bytes(): Uint8Array } {
   const pieces: Uint8Array[] = [];
   let text = '';
@@ -44,7 +47,7 @@ export function xmlOut(): { add(text: string): void; bytes(): Uint8Array } {
 }
 type Out = ReturnType<typeof xmlOut>;
 
-/** Free of everything that XML forbids or would have to escape. */
+/** Removes the characters that XML forbids or that would have to be escaped. */
 export function cleanTitle(title: unknown): string {
   const text = (typeof title === 'string' ? title : '')
     .replace(/[<>&"'\0-\x1f\x7f\ufffe\uffff]/g, '')
@@ -59,8 +62,10 @@ function decimal(value: number): string {
   return Math.abs(rounded) < 1e21 ? String(rounded) : String(BigInt(rounded));
 }
 
-/** The number of a filament, from 1, as slicers write it on a face that was painted all over. */
-const brush = (filament: number) =>
+/**
+ * The code with which slicers mark a face that is completely painted in one filament. Filaments are numbered from 1.
+ */
+const paintCode = (filament: number) =>
   filament < 3 ? '48'[filament - 1] : `${(filament - 3).toString(16).toUpperCase()}C`;
 
 function addCorners(out: Out, { verts }: PrintPart, dz: number): void {
@@ -70,11 +75,14 @@ function addCorners(out: Out, { verts }: PrintPart, dz: number): void {
   }
 }
 
-/** Answers how many there are: collapsed ones are left out. `first` is the number of the part's first corner. */
+/**
+ * Writes a part's triangles, but leaves out collapsed ones. Returns how many it wrote. `first` is the number of the
+ * part's first corner.
+ */
 function addTriangles(out: Out, { tri, paint, filament }: PrintPart, object: number, first = 0): number {
-  const looks = new Map<number, string>();
-  const lookOf = (color: number) => {
-    const code = brush(color);
+  const attributes = new Map<number, string>();
+  const attributesOf = (color: number) => {
+    const code = paintCode(color);
     return [
       color !== object && ` pid="1" p1="${color - 1}"`,
       color !== filament && ` paint_color="${code}" slic3rpe:mmu_segmentation="${code}"`,
@@ -87,9 +95,9 @@ function addTriangles(out: Out, { tri, paint, filament }: PrintPart, object: num
     const [a, b, c] = [tri[i], tri[i + 1], tri[i + 2]];
     if (a === b || b === c || a === c) continue;
     const color = paint?.[i / 3] ?? filament;
-    let look = looks.get(color);
-    if (look === undefined) looks.set(color, (look = lookOf(color)));
-    out.add(`<triangle v1="${a + first}" v2="${b + first}" v3="${c + first}"${look}/>\n`);
+    let attribute = attributes.get(color);
+    if (attribute === undefined) attributes.set(color, (attribute = attributesOf(color)));
+    out.add(`<triangle v1="${a + first}" v2="${b + first}" v3="${c + first}"${attribute}/>\n`);
     count++;
   }
   return count;
@@ -110,7 +118,8 @@ function addMesh(out: Out, parts: readonly PrintPart[], dz: number): number[] {
 }
 
 function addHead(out: Out, title: string, form: Form, painted: boolean): void {
-  // The other slicers look for PrusaSlicer's name before they read ranges. It mustn't come first: that is a version.
+  // Other slicers only read ranges if PrusaSlicer's name is in here. It mustn't come first, because its version would
+  // have to follow.
   const by = form === 'ranges' ? 'Pelmora, parts as in PrusaSlicer' : 'Pelmora';
   out.add(
     `${DECLARATION}<model unit="millimeter" xml:lang="en-US" xmlns="${CORE}"${painted ? ` xmlns:slic3rpe="${SLIC3R}"` : ''}>\n` +
@@ -144,7 +153,10 @@ function pack3mf(model: Uint8Array, settings?: { name: string; text: string }): 
   return list;
 }
 
-/** One thing of one colour is one plain mesh, which every slicer reads the same way. */
+/**
+ * Returns the files of a 3MF. A single part without paint becomes one plain mesh, which every slicer reads the same
+ * way.
+ */
 export function modelTo3mf({ filaments, things }: PrintModel, title: unknown, form: Form): Members {
   const name = cleanTitle(title);
   const out = xmlOut();
@@ -178,7 +190,7 @@ export function modelTo3mf({ filaments, things }: PrintModel, title: unknown, fo
   return pack3mf(out.bytes(), settings);
 }
 
-/** An object of the package, with the numbers that it got there. */
+/** A thing with the object ids that it gets in the package. */
 interface Written {
   id: number;
   name: string;

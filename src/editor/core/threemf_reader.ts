@@ -6,7 +6,7 @@ interface Mesh {
   name: string;
   verts: Float64Array;
   tri: Uint32Array;
-  /** The filament of each triangle's face, from 1. */
+  /** The filament of each triangle, numbered from 1. */
   faces: Uint8Array;
   main: number;
 }
@@ -15,14 +15,17 @@ const ELEMENT = /<(vertex|triangle|object|base|component|item|\/object)(?=[ >])(
 const CORNER = /x="([^"]+)" y="([^"]+)" z="([^"]+)"/;
 const TRIANGLE = /v1="(\d+)" v2="(\d+)" v3="(\d+)"(?: pid="1" p1="(\d+)")?/;
 
-/** Reads what either of our writers made; null for any other program's file. `ranges` is its list of parts. */
+/**
+ * Parses a 3MF that Pelmora wrote. Returns null for files of other programs. `ranges` is the file that lists the
+ * parts of a mesh, if there is one.
+ */
 export function read3mf(model: Uint8Array, ranges: Uint8Array | null): PrintModel | null {
   const text = fromUtf8(model);
   if (!/<metadata name="Application">Pelmora/.test(text.slice(0, 2000))) return null;
 
   const filaments: PrintModel['filaments'] = [];
   const meshes = new Map<string, Mesh>();
-  const wholes = new Map<string, { name: string; kids: string[] }>();
+  const combined = new Map<string, { name: string; kids: string[] }>();
   const items: string[] = [];
   let object = '';
   let verts: number[] = [];
@@ -47,7 +50,7 @@ export function read3mf(model: Uint8Array, ranges: Uint8Array | null): PrintMode
     } else {
       const id = value(object, 'id');
       const name = value(object, 'name');
-      if (kids.length) wholes.set(id, { name, kids });
+      if (kids.length) combined.set(id, { name, kids });
       const main = Number(value(object, 'pindex')) + 1;
       meshes.set(id, {
         name,
@@ -60,7 +63,7 @@ export function read3mf(model: Uint8Array, ranges: Uint8Array | null): PrintMode
 
   const volumes = volumesOf(ranges ? fromUtf8(ranges) : '');
   const things = items.map((item) => {
-    const { name, kids: own } = wholes.get(item) ?? { name: meshes.get(item)?.name, kids: [item] };
+    const { name, kids: own } = combined.get(item) ?? { name: meshes.get(item)?.name, kids: [item] };
     const parts = own.flatMap((id) => {
       const mesh = meshes.get(id);
       if (!mesh?.tri.length) return [];
@@ -99,7 +102,10 @@ function volumesOf(settings: string): Map<string, Volume[]> {
   return new Map(found.filter(([, volumes]) => volumes.length > 0));
 }
 
-/** The corners of a range stand together too: parts share none. */
+/**
+ * Returns a mesh as a part, or only one range of its triangles. Parts share no corners, so those of a range are next
+ * to each other.
+ */
 function partOf(mesh: Mesh, volume?: Volume): PrintPart {
   const { first, last, name, filament } = volume ?? {
     first: 0,

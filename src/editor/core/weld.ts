@@ -6,11 +6,14 @@ export interface WeldedMesh {
   /** For every input corner, the number of its distinct corner. */
   tri: Uint32Array;
   nv: number;
-  /** Triangles that aren't collapsed. */
+  /** How many triangles aren't collapsed. */
   nt: number;
 }
 
-/** Merges corners at exactly the same place: slicers see a closed shape only when neighbours share them. */
+/**
+ * Merges corners at exactly the same position. Slicers see a closed shape only if neighboring triangles share their
+ * corners.
+ */
 export function weld(f: TriList): WeldedMesh {
   const corners = f.length / 3;
   const verts = new Float32Array(f.length);
@@ -20,7 +23,8 @@ export function weld(f: TriList): WeldedMesh {
   const mask = slots.length - 1;
   let nv = 0;
   for (let i = 0; i < corners; i++) {
-    // Written where the next new corner would stand; adding 0 makes -0 the same corner as 0.
+    // Write the corner where the next new one would go. If it is known already, the next corner overwrites it. Adding
+    // 0 turns -0 into 0, so that both are the same corner.
     const at = 3 * nv;
     verts[at] = f[3 * i] + 0;
     verts[at + 1] = f[3 * i + 1] + 0;

@@ -1,2 +1,2 @@
-/** A round number that the Library certainly has. */
+/** A round number. The Library has at least this many designs. */
 export const DESIGNS = 650;

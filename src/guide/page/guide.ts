@@ -9,7 +9,7 @@ addFeature({
       guide: {
         start: async () => (await load()).start(),
         running: () => guide?.running() ?? false,
-        // Whoever has answered the offer needs nothing of this until they ask for it.
+        // Owners who have answered the offer don't need the rest of the guide, so it isn't loaded.
         maybeOffer: async (fresh) => {
           const { guide: asked } = office.S.settings;
           if (asked ? asked.state === 'offered' : fresh) (await load()).offer();

@@ -4,16 +4,16 @@ import type { OfficeState } from '../../office/core/state.js';
 
 const TOAST_MS = 7000;
 
-/** The small card at the bottom left of the office, which blocks nothing, and the guide's own short messages. */
+/** The small card in the office that offers the guide, and the guide's own short messages. */
 export function makeOffer(S: OfficeState, save: () => void, start: () => unknown) {
-  const put = (state: string) => {
+  const saveState = (state: string) => {
     S.settings.guide = { state, at: Date.now() };
     save();
   };
   const hide = () => (card.hidden = true);
   const later = () => {
     hide();
-    put('skipped');
+    saveState('skipped');
     toast('No problem. Settings > 3D Workshop has the first-print guide whenever you want it.');
   };
   const card = h(
@@ -47,14 +47,17 @@ export function makeOffer(S: OfficeState, save: () => void, start: () => unknown
   return {
     toast,
     hide,
-    /** Nobody who prints has to be told how. */
-    printed() {
+    /**
+     * Called when the owner has started a print or opened a slicer. They don't need the guide anymore, so the offer
+     * is hidden.
+     */
+    hideAfterPrint() {
       if (card.hidden) return;
       hide();
-      put('done');
+      saveState('done');
     },
     show() {
-      if (S.settings.guide?.state !== 'offered') put('offered');
+      if (S.settings.guide?.state !== 'offered') saveState('offered');
       card.hidden = false;
     },
   };

@@ -13,7 +13,7 @@ const right = (box: Box) => box.left + box.width;
 const bottom = (box: Box) => box.top + box.height;
 const within = (value: number, most: number) => Math.max(MARGIN, Math.min(value, most - MARGIN));
 
-/** The ring around what is pointed at, inside the window. */
+/** Returns the ring around the target. The ring stays inside the window. */
 export function ringAround(target: Box, wide: number, high: number): Box {
   const left = Math.max(2, target.left - RING);
   const top = Math.max(2, target.top - RING);
@@ -25,8 +25,7 @@ export function ringAround(target: Box, wide: number, high: number): Box {
   };
 }
 
-/** How much of one box the other hides. */
-function covered(box: Box, by: Box): number {
+function overlap(box: Box, by: Box): number {
   const across = Math.min(right(box), right(by)) - Math.max(box.left, by.left);
   const down = Math.min(bottom(box), bottom(by)) - Math.max(box.top, by.top);
   return Math.max(0, across) * Math.max(0, down);
@@ -34,19 +33,22 @@ function covered(box: Box, by: Box): number {
 
 type Side = 'below' | 'above' | 'right' | 'left' | 'over';
 
-/** In a small window, or at a large size of text, nothing is free: the corner or edge that covers least of the ring. */
-function leastOver(ring: Box, tip: { width: number; height: number }, wide: number, high: number) {
+/**
+ * Returns the place at the window's edge where the tip covers the least of the ring. Used if the tip fits nowhere
+ * beside the ring, as in a small window or with large text.
+ */
+function leastCoveringPlace(ring: Box, tip: { width: number; height: number }, wide: number, high: number) {
   const [far, low] = [wide - MARGIN - tip.width, high - MARGIN - tip.height];
   const places = [low, MARGIN].flatMap((top) =>
     [(MARGIN + far) / 2, MARGIN, far].map((left) => ({ left, top, side: 'over' as const })),
   );
-  const hides = (place: { left: number; top: number }) => covered(ring, { ...place, ...tip });
+  const hides = (place: { left: number; top: number }) => overlap(ring, { ...place, ...tip });
   return places.reduce((best, place) => (hides(place) < hides(best) ? place : best));
 }
 
 /**
- * Where the tip stands so that it covers nothing that matters: beside the ring, or beside the box `around` it, whose words
- * the owner has to read, and off the `model` that they shall judge.
+ * Returns a place for the tip where it covers nothing important. It goes next to the ring, or next to `around`: a box
+ * with text that the owner has to read. It also avoids the `model`, because the owner wants to see how it changes.
  */
 export function besideRing(
   ring: Box,
@@ -57,8 +59,8 @@ export function besideRing(
 ): { left: number; top: number; side: Side } {
   const across = within(ring.left + ring.width / 2 - tip.width / 2, wide - tip.width);
   const level = within(ring.top + ring.height / 2 - tip.height / 2, high - tip.height);
-  const hides = (top: number) => (model ? covered(model, { left: model.left, top, ...tip }) : 0);
-  const updown = [level, ring.top, bottom(ring) - tip.height, MARGIN].reduce((best, top) =>
+  const hides = (top: number) => (model ? overlap(model, { left: model.left, top, ...tip }) : 0);
+  const sideTop = [level, ring.top, bottom(ring) - tip.height, MARGIN].reduce((best, top) =>
     hides(top) < hides(best) ? top : best,
   );
   const places: { left: number; top: number; side: Side }[] = [
@@ -70,8 +72,8 @@ export function besideRing(
       : []),
     { left: across, top: bottom(ring) + GAP, side: 'below' },
     { left: across, top: ring.top - GAP - tip.height, side: 'above' },
-    { left: right(ring) + GAP, top: updown, side: 'right' },
-    { left: ring.left - GAP - tip.width, top: updown, side: 'left' },
+    { left: right(ring) + GAP, top: sideTop, side: 'right' },
+    { left: ring.left - GAP - tip.width, top: sideTop, side: 'left' },
   ];
   const fits = places.find(
     ({ left, top }) =>
@@ -80,6 +82,6 @@ export function besideRing(
       left + tip.width <= wide - MARGIN &&
       top + tip.height <= high - MARGIN,
   );
-  const { left, top, side } = fits ?? leastOver(ring, tip, wide, high);
+  const { left, top, side } = fits ?? leastCoveringPlace(ring, tip, wide, high);
   return { left: Math.round(left), top: Math.round(top), side };
 }

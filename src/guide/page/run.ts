@@ -17,10 +17,10 @@ import {
   look,
   modelBox,
   present,
-  seenPart,
+  visiblePart,
   settings,
   TEXT_IN,
-  turnToGifts,
+  openGiftsShelf,
   visible,
   wayBack,
   type Seen,
@@ -35,8 +35,9 @@ const SOON_MS = 30_000;
 export type Guide = ReturnType<typeof makeGuide>;
 
 /**
- * Leads a newcomer to their first print by pointing at the real buttons. It never blocks anything: it looks at what is
- * on the screen and follows the owner, whichever way they go.
+ * Leads a newcomer to their first print by pointing at the real buttons. The tip is the speech bubble with the
+ * instructions, and the ring marks what to click. The guide never blocks anything. It keeps checking what is on the
+ * screen, and follows the owner wherever they go.
  */
 export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' | 'openSettings'>) {
   const { S, save, track } = office;
@@ -49,11 +50,11 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   let engine: EngineState = { state: 'idle' };
   let timer = 0;
   let paused = false;
-  let from: Element | null = null;
+  let focusedBefore: Element | null = null;
 
   plm.t3d.onEngine((state) => (engine = state));
 
-  async function warmUp(): Promise<void> {
+  async function setUpEngine(): Promise<void> {
     const { found, engine: state } = await plm.t3d.status();
     engine = found ? { state: 'ready' } : state;
     if (found || ['downloading', 'checking', 'unpacking'].includes(state.state)) return;
@@ -61,9 +62,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   }
 
   async function start(): Promise<void> {
-    drop();
+    removeGuide();
     offer.hide();
-    const mine: GuideRun = (run = {
+    const thisRun: GuideRun = (run = {
       step: 'printer',
       printer: '',
       plate: PRINTERS[OTHER].bed,
@@ -76,17 +77,17 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       busySince: 0,
       before: { editing: false, parts: 0 },
     });
-    from = document.activeElement;
+    focusedBefore = document.activeElement;
     track('guide:start');
     document.body.classList.add('ob-running');
-    void warmUp().catch(() => {});
-    // It may have been picked elsewhere since the last time.
+    void setUpEngine().catch(() => {});
+    // The owner may have picked a printer elsewhere in the meantime.
     const answer = await printer.presets().catch(() => null);
     if (answer?.ok) known = answer;
-    // Started again, or ended, while the printers were being fetched.
-    if (run !== mine) return;
-    if (known) mine.plate = known.plate;
-    if (known?.saved) mine.printer = known.last.printer;
+    // The guide was ended or started again while the printers were loading.
+    if (run !== thisRun) return;
+    if (known) thisRun.plate = known.plate;
+    if (known?.saved) thisRun.printer = known.last.printer;
     go('printer');
     timer = window.setInterval(tick, TICK_MS);
   }
@@ -96,11 +97,11 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     const seen = look();
     Object.assign(run, { step, since: Date.now(), busySince: 0 });
     if (step === 'library' || step === 'design') run.before = { editing: seen.editing, parts: seen.parts };
-    if (step === 'design') turnToGifts();
+    if (step === 'design') openGiftsShelf();
     if (step === 'change') Object.assign(run, { changed: false, entered: false, lost: false });
     tick();
-    const mine = run;
-    setTimeout(() => run === mine && mine.step === step && !paused && focusIn(), 60);
+    const thisRun = run;
+    setTimeout(() => run === thisRun && thisRun.step === step && !paused && focusIn(), 60);
   }
 
   function focusIn(): void {
@@ -110,15 +111,15 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       field.select();
       return;
     }
-    // Never "Skip guide": the next Enter would end it.
+    // Never focus "Skip guide", or the next Enter would end the guide.
     const first = ['#obPrinter', '.ob-acts .primary', '.ob-acts button']
-      .map((one) => tip.querySelector<HTMLElement>(one))
+      .map((selector) => tip.querySelector<HTMLElement>(selector))
       .find(visible);
     (first ?? tip).focus({ preventScroll: true });
   }
 
-  /** The design has taken in what was typed: "Next" is one Enter away. */
-  function onToNext(seen: Seen): void {
+  /** Focuses "Next" once the design shows what the owner has typed, so that another Enter goes on. */
+  function focusNextButton(seen: Seen): void {
     if (!run?.entered || seen.busy) return;
     run.entered = false;
     const at = document.activeElement;
@@ -152,10 +153,10 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     const designer = Object.values(S.team).find((agent) => agent.t3d)?.name;
     const focused = document.activeElement;
     draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer, actions }));
-    // The button that had the focus is gone, and the drawing took the nearest one.
+    // If the focused button was removed, `draw` has focused the nearest one. That must not be "Skip guide".
     if (document.activeElement !== focused && document.activeElement?.id === 'obSkip') tip.focus();
-    onToNext(seen);
-    const box = at && seenPart(at);
+    focusNextButton(seen);
+    const box = at && visiblePart(at);
     ring.hidden = !box;
     place(at, box);
   }
@@ -166,7 +167,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     at?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
-  /** A dialog that the guide doesn't point into is the owner's own business: the guide waits. */
+  /** Whether a dialog is open that the guide doesn't point into. The guide is hidden until the owner closes it. */
   function blocked(at: HTMLElement | null): boolean {
     return [...document.querySelectorAll<HTMLElement>('body > .modal')].some(
       (box) => visible(box) && !(at && box.contains(at)),
@@ -200,8 +201,8 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     tip.style.setProperty('--arrow', `${Math.max(16, Math.min(long - 16, middle))}px`);
   }
 
-  /** Takes the guide off the screen; nothing is remembered. */
-  function drop(): void {
+  /** Removes the guide from the screen without saving anything. */
+  function removeGuide(): void {
     clearInterval(timer);
     run = null;
     paused = false;
@@ -213,9 +214,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   function end(finished: boolean): void {
     if (!run) return;
     const { step, kept } = run;
-    // The print file is made: that is a first print, however the owner leaves.
+    // Once the print file is made, the guide counts as finished, even if the owner skips the rest.
     const done = finished || step === 'saved' || step === 'done';
-    drop();
+    removeGuide();
     const before = S.settings.guide?.state;
     S.settings.guide = { state: done || before === 'done' ? 'done' : 'skipped', at: Date.now() };
     save();
@@ -223,8 +224,13 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (step === 'saved' && kept) offer.toast('Your print file is in Documents > Pelmora > Print files.');
     else if (!done)
       offer.toast('Guide closed. Settings > 3D Workshop has it whenever you want to try again.');
-    if (from instanceof HTMLElement && from.isConnected && !tip.contains(from) && from.checkVisibility())
-      from.focus({ preventScroll: true });
+    if (
+      focusedBefore instanceof HTMLElement &&
+      focusedBefore.isConnected &&
+      !tip.contains(focusedBefore) &&
+      focusedBefore.checkVisibility()
+    )
+      focusedBefore.focus({ preventScroll: true });
   }
 
   const click = (id: Place) => byId(id)?.click();
@@ -240,11 +246,11 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     library: openLibrary,
     design(seen) {
       if (!seen.library) openLibrary();
-      const mine = run;
+      const thisRun = run;
       clickSoon(() => {
-        if (run !== mine || run?.step !== 'design' || look().busy) return null;
-        // Asked for by name, it matters more than what was searched for.
-        if (!present(keychain())) turnToGifts(true);
+        if (run !== thisRun || run?.step !== 'design' || look().busy) return null;
+        // The owner has asked for the keychain, so it may replace their search.
+        if (!present(keychain())) openGiftsShelf(true);
         return keychain();
       });
     },
@@ -263,8 +269,8 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
         void printer.remember(run.printer, run.printer === OTHER ? plate : undefined).catch(() => {});
       const { slicers, editing, empty } = look();
       if (step === 'saved' && slicers) click(PLACES.closeSlicers);
-      // Whoever has something on the plate needs no other design.
-      go(step === 'printer' && editing && !empty ? 'change' : after(step));
+      // If a design is already on the build plate, the owner needn't pick another one.
+      go(step === 'printer' && editing && !empty ? 'change' : stepAfter(step));
     },
     doIt() {
       const seen = look();
@@ -277,7 +283,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       if (!look().workshop) click(PLACES.openWindow);
       clickSoon(() => {
         const { editing, busy } = look();
-        // It helps with an open model; after saving, that is the one in view.
+        // The helper works on an open model. After saving, the model is only displayed, so open it.
         if (!editing && !busy) click(PLACES.edit);
         return byId(PLACES.helper);
       });
@@ -305,7 +311,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   };
 
   addEventListener('resize', tick);
-  // A design follows while one types, and its colors are buttons.
+  // `input` counts too, because a design changes while the owner types. So do clicks, because its colors are buttons.
   const changed = ({ target: at }: Event) => {
     if (run?.step === 'change' && settings()?.contains(at as Node)) run.changed = true;
   };
@@ -322,10 +328,10 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     true,
   );
   on(PRINTER_PROGRESS, (progress) => {
-    if (progress.what === 'send' && progress.pct === 100) offer.printed();
+    if (progress.what === 'send' && progress.pct === 100) offer.hideAfterPrint();
   });
   addEventListener('plm-slicer', ({ detail }) => {
-    if (detail.ok) offer.printed();
+    if (detail.ok) offer.hideAfterPrint();
     if (!detail.ok || (run?.step !== 'print' && run?.step !== 'saved')) return;
     run.opened = detail.name || 'your slicer';
     go('done');
@@ -333,7 +339,8 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   addEventListener('plm-printfile', ({ detail }) => {
     if (run) run.kept = detail.kept;
   });
-  // Before the Workshop hears it: Escape ends the guide and leaves open what is open.
+  // Runs in the capture phase, before the Workshop handles the key. Escape ends the guide and must not close anything
+  // else.
   addEventListener(
     'keydown',
     (event) => {
@@ -349,12 +356,12 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   return { start, offer: () => offer.show(), running: () => run !== null };
 }
 
-function after(step: Step): Step {
-  const at = STEPS.findIndex((one) => one === step);
+function stepAfter(step: Step): Step {
+  const at = STEPS.findIndex((other) => other === step);
   return (at >= 0 && STEPS[at + 1]) || 'done';
 }
 
-/** Clicks it once it is there: the Library and the engine take their time. */
+/** Clicks the element as soon as it is displayed. The Library and the 3D engine take a while to load. */
 function clickSoon(find: () => HTMLElement | null): void {
   const end = Date.now() + SOON_MS;
   const timer = setInterval(() => {

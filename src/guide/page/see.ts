@@ -4,25 +4,28 @@ import type { Box } from './place.js';
 /** The Library design that the guide suggests. */
 const DESIGN = 'name_keychain';
 
-/** What is on the screen now; the guide follows the owner by looking, and asks no other part of the page. */
+/**
+ * What is on the screen now. The guide reads it from the page's elements, so that no other part of the page has to
+ * report to the guide.
+ */
 export interface Seen {
   workshop: boolean;
-  /** A model is open in the editor, also while the Workshop is hidden. */
+  /** A model is open in the editor, even if the Workshop is hidden. */
   editing: boolean;
   busy: boolean;
   library: boolean;
   keychain: boolean;
   parts: number;
-  /** Nothing stands on the editor's plate. */
+  /** The editor's build plate is empty. */
   empty: boolean;
   settings: boolean;
   textField: boolean;
-  /** The box that asks for the slicer, or says that there is none. */
+  /** The box is open that asks which slicer to use, or says that there is none. */
   slicers: boolean;
   noSlicer: boolean;
-  /** What the button that opens the slicer says; empty when it can't be seen. */
+  /** The text of the button that opens the slicer. Empty if the button isn't displayed. */
   slicerButton: string;
-  /** What leads back to the open design from another part of the Workshop says this. */
+  /** The text of the button that leads back to the open design. Empty if there is no such button. */
   back: string;
 }
 
@@ -30,13 +33,16 @@ export const TEXT_IN = '.wl-params :is(input[type=text], input:not([type]), text
 
 export const byId = (id: Place): HTMLElement | null => document.getElementById(id);
 
-/** It is there, though perhaps one has to scroll to it. */
+/** Whether the element is displayed, even if the owner has to scroll to it. */
 export function present(element: HTMLElement | null): element is HTMLElement {
   return element?.checkVisibility({ visibilityProperty: true }) === true && element.offsetHeight > 0;
 }
 
-/** What can be seen of it: lists scroll, and what they hide must not be pointed at. */
-export function seenPart(element: HTMLElement): Box | null {
+/**
+ * Returns the part of the element that is in view, or null if it was scrolled away. The guide must not point at
+ * something that can't be seen.
+ */
+export function visiblePart(element: HTMLElement): Box | null {
   if (!present(element)) return null;
   let { left, top, right, bottom } = element.getBoundingClientRect();
   const within = (box: DOMRectReadOnly) => {
@@ -53,7 +59,7 @@ export function seenPart(element: HTMLElement): Box | null {
 }
 
 export const visible = (element: HTMLElement | null): element is HTMLElement =>
-  element !== null && seenPart(element) !== null;
+  element !== null && visiblePart(element) !== null;
 
 const shown = (id: Place) => visible(byId(id));
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
@@ -61,12 +67,12 @@ const PARTS = `#${PLACES.parts} button`;
 
 export const keychain = () => find(`#${PLACES.designs} [data-id="${DESIGN}"]`);
 const searching = () => byId(PLACES.search)?.matches(':not(:placeholder-shown)') === true;
-/** The shelf with the keychains. Whoever searches sees what they want, and has no use for it. */
-export const gifts = () => (searching() ? null : find(`#${PLACES.shelves} [data-tab="${FIRST_SHELF}"]`));
+/** The tab of the Library shelf with the keychains. Null while the owner searches, because they know what they want. */
+export const giftsTab = () => (searching() ? null : find(`#${PLACES.shelves} [data-tab="${FIRST_SHELF}"]`));
 export const firstPart = () => find(PARTS);
 export const settings = () => find(`#${PLACES.settings} .wl-params`);
 
-/** From a question, the Library, a panel or another mode to the design and its settings. */
+/** The button that leads back to the design and its settings: from a question, the Library, a panel or another mode. */
 export const wayBack = () =>
   [
     byId(PLACES.keepEditing),
@@ -75,7 +81,7 @@ export const wayBack = () =>
     find(`#${PLACES.objectMode}[aria-selected=false]`),
   ].find(present) ?? null;
 
-/** About where the open model is: the Workshop shows it in the middle of its view. */
+/** Roughly where the open model is on the screen. The Workshop shows it in the middle of its view. */
 export function modelBox(): Box | undefined {
   const view = find(`#${PLACES.window}.editing canvas`);
   if (!visible(view)) return undefined;
@@ -83,7 +89,7 @@ export function modelBox(): Box | undefined {
   return { left: left + 0.1 * width, top: top + 0.3 * height, width: 0.8 * width, height: 0.45 * height };
 }
 
-/** The Workshop's last line has the buttons that one needs next. */
+/** The top of the Workshop's bottom bar. The tip must stay above it, because the owner needs its buttons next. */
 export function footTop(): number {
   const foot = find(`#${PLACES.window} .ws-foot`);
   return visible(foot) ? foot.getBoundingClientRect().top : innerHeight;
@@ -96,7 +102,7 @@ export function look(): Seen {
   return {
     workshop: workshop !== null && !workshop.hidden,
     editing: workshop?.classList.contains('editing') === true,
-    // Behind the question which slicer to use, the Workshop only waits for its answer.
+    // While the owner is asked which slicer to use, the Workshop looks busy but only waits for the answer.
     busy: byId(PLACES.busy)?.hidden === false && !slicers,
     library: shown(PLACES.library),
     keychain: present(keychain()),
@@ -111,7 +117,7 @@ export function look(): Seen {
   };
 }
 
-/** Can be clicked where it is: nothing lies over it but the tip. */
+/** Whether the element can be clicked: nothing covers it except the tip. */
 function reachable(element: HTMLElement | null, tip: HTMLElement): element is HTMLElement {
   if (!visible(element)) return false;
   const { left, top, width, height } = element.getBoundingClientRect();
@@ -123,7 +129,7 @@ export function libraryButton(tip: HTMLElement): HTMLElement | null {
   return (
     [PLACES.openLibrary, PLACES.libraryOnTop, PLACES.libraryOnRail]
       .map(byId)
-      .find((one) => reachable(one, tip)) ?? null
+      .find((button) => reachable(button, tip)) ?? null
   );
 }
 
@@ -132,8 +138,11 @@ export function workshopButton(tip: HTMLElement): HTMLElement | null {
   return reachable(button, tip) ? button : null;
 }
 
-/** The shelf with the keychain; what the owner searches for stays, unless nothing was found or they want the keychain. */
-export function turnToGifts(wanted = false): void {
-  if (wanted || !byId(PLACES.designs)) byId(PLACES.clearSearch)?.click();
-  if (shown(PLACES.library) && !visible(keychain())) gifts()?.click();
+/**
+ * Opens the Library shelf with the keychain. The owner's search is kept, unless it found nothing or `wantsKeychain`
+ * is true.
+ */
+export function openGiftsShelf(wantsKeychain = false): void {
+  if (wantsKeychain || !byId(PLACES.designs)) byId(PLACES.clearSearch)?.click();
+  if (shown(PLACES.library) && !visible(keychain())) giftsTab()?.click();
 }

@@ -1,23 +1,23 @@
 import type { Size } from '../../models/core/model.js';
 import type { Seen } from './see.js';
 
-/** The five counted steps, in their order. */
+/** The five numbered steps, in order. */
 export const STEPS = ['printer', 'library', 'design', 'change', 'print'] as const;
-/** `saved`: there is no slicer on this computer, and the print file was kept. */
+/** `saved`: there is no slicer on this computer, so the print file was saved instead. */
 export type Step = (typeof STEPS)[number] | 'saved' | 'done';
 
-/** From the start of the guide to its end; nothing of it is kept. */
+/** The state of the running guide. It isn't saved. */
 export interface GuideRun {
   step: Step;
   /** A printer's id, `none`, or empty while nothing is picked. */
   printer: string;
-  /** Of a printer that isn't in the list. */
+  /** The size of the build plate, for a printer that isn't in the list. */
   plate: Size;
-  /** The owner changed something of the design. */
+  /** The owner has changed the design. */
   changed: boolean;
-  /** The slicer that opened the file. */
+  /** The name of the slicer that has opened the print file. */
   opened: string;
-  /** The print file lies with the owner's others. */
+  /** The print file was saved in the folder "Print files". */
   kept: boolean;
   /** The design was closed, and the guide went back to picking one. */
   lost: boolean;
@@ -25,20 +25,20 @@ export interface GuideRun {
   since: number;
   /** When the Workshop got busy; 0 while it isn't. */
   busySince: number;
-  /** The owner pressed Enter in one of the design's fields: they go on with "Next". */
+  /** The owner has pressed Enter in one of the design's fields. "Next" gets the focus when the design has changed. */
   entered: boolean;
-  /** What stood in the editor when `library` or `design` began. */
+  /** What was open in the editor when the step `library` or `design` began. */
   before: { editing: boolean; parts: number };
 }
 
-/** A click needs a moment to show. */
+/** Milliseconds that the page may need to react to a click. */
 const SETTLE_MS = 300;
 
-/** Where the guide goes, from what the owner has done by themselves. The same step: it stays. */
+/** Returns the step that fits what the owner has done on their own. It may be the current one. */
 export function follow(run: GuideRun, seen: Seen, now: number): Step {
   const { step } = run;
   const settled = !seen.busy && now - run.since > SETTLE_MS;
-  // The Workshop's first page has designs too.
+  // This also happens without the Library, because the Workshop's first page has designs too.
   if ((step === 'library' || step === 'design') && settled && seen.editing && !seen.empty) {
     const isNew = !run.before.editing || seen.parts > run.before.parts;
     if (isNew) return 'change';
@@ -48,7 +48,7 @@ export function follow(run: GuideRun, seen: Seen, now: number): Step {
   if (step === 'saved' && !seen.slicers && now - run.since > SETTLE_MS) return 'done';
   if ((step === 'change' || step === 'print') && settled && seen.editing && seen.empty) return 'design';
   if ((step === 'change' || step === 'print') && settled && !seen.editing && !seen.slicers && seen.workshop)
-    // A saved model shows its files, with the way to the slicer; after "discard" there is none.
+    // After saving, the Workshop shows a button for the slicer. If the design was discarded, there is no such button.
     return seen.slicerButton ? 'print' : 'design';
   return step;
 }

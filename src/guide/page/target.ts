@@ -2,7 +2,7 @@ import { PLACES } from '../../workshop/core/places.js';
 import {
   byId,
   firstPart,
-  gifts,
+  giftsTab,
   keychain,
   libraryButton,
   present,
@@ -15,7 +15,7 @@ import type { GuideRun } from './steps.js';
 
 const first = (...elements: (HTMLElement | null)[]) => elements.find(present) ?? null;
 
-/** What the ring points at; nothing while there is nothing to click. */
+/** Returns the element that the ring marks, or null if there is nothing to click. */
 export function target({ step }: GuideRun, seen: Seen, tip: HTMLElement): HTMLElement | null {
   const away = !seen.workshop && !seen.slicers;
   switch (step) {
@@ -23,7 +23,7 @@ export function target({ step }: GuideRun, seen: Seen, tip: HTMLElement): HTMLEl
       return seen.library ? null : libraryButton(tip);
     case 'design':
       if (seen.busy) return seen.workshop ? null : workshopButton(tip);
-      return seen.library ? first(keychain(), gifts()) : libraryButton(tip);
+      return seen.library ? first(keychain(), giftsTab()) : libraryButton(tip);
     case 'change':
       if (away) return workshopButton(tip);
       return seen.busy ? null : first(settings(), firstPart(), wayBack());

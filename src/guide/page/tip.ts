@@ -29,7 +29,7 @@ interface Shown {
   actions: Actions;
 }
 
-/** Both lie over everything. Only the tip takes clicks. */
+/** Creates the tip and the ring, which are on top of everything else. Clicks pass through the ring. */
 export function tipParts(): { tip: HTMLElement; ring: HTMLElement } {
   const tip = h('aside#obTip.ob-bubble', { hidden: true, tabindex: -1, 'aria-label': 'First-print guide' });
   const ring = h('div#obSpot', { hidden: true, 'aria-hidden': 'true' });
@@ -47,7 +47,7 @@ export function showTip(shown: Shown): Drawn[] {
   const { run, seen, now, engine, actions, hasKey } = shown;
   const { step } = run;
   const done = step === 'done';
-  const at = STEPS.findIndex((one) => one === step);
+  const at = STEPS.findIndex((other) => other === step);
   const count = at < 0 ? STEPS.length : at + 1;
   const ready = engineLine(engine);
   return [
@@ -56,7 +56,7 @@ export function showTip(shown: Shown): Drawn[] {
       el(
         'span.ob-bars',
         { 'aria-hidden': 'true' },
-        STEPS.map((one, i) => el('i', { key: one, class: i < count ? 'on' : '' })),
+        STEPS.map((name, i) => el('i', { key: name, class: i < count ? 'on' : '' })),
       ),
       el('span#obCount', done ? 'Done' : `Step ${count} of 5`),
       !done &&
@@ -69,14 +69,14 @@ export function showTip(shown: Shown): Drawn[] {
     el('h2#obTitle', titleOf(run)),
     el('p#obText', { 'aria-live': 'polite' }, textOf(run, seen, now, engine), !done && ready && ` ${ready}`),
     step === 'printer' && printerList(shown),
-    done && theEnd(shown),
+    done && endPage(shown),
     el(
       'div.ob-acts.row',
       done && !hasKey && press('Get a free AI key', actions.key),
       done && press('Finish', actions.finish, 'primary'),
       (step === 'printer' || step === 'change' || step === 'saved') &&
         press('Next', actions.next, 'primary', { key: step }),
-      // While the Workshop works there is nothing to press, but the tip keeps its height.
+      // While the Workshop is busy, the button is only made invisible, so that the tip keeps its height.
       DO_IT[step] &&
         press(DO_IT[step], actions.doIt, seen.busy ? 'primary ob-wait' : 'primary', { key: step }),
     ),
@@ -115,7 +115,7 @@ function printerList({ run, known, actions }: Shown): Drawn {
   ];
 }
 
-function theEnd({ run, seen, known, hasKey, designer, actions }: Shown): Drawn {
+function endPage({ run, seen, known, hasKey, designer, actions }: Shown): Drawn {
   const needsKey = el('small', "Needs an AI key (Google Gemini's is free).");
   return [
     el('p', el('b', 'Print it:'), run.opened ? inSlicer(run.opened) : getSlicer(run, known)),

@@ -2,7 +2,7 @@ import { sysText } from '../../base/core/system_words.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { EngineState } from '../../engine/core/channels.js';
 import { DESIGNS } from '../core/designs.js';
-import { gifts, type Seen } from './see.js';
+import { giftsTab, type Seen } from './see.js';
 import type { GuideRun, Step } from './steps.js';
 
 const b = (words: string) => el('b', words);
@@ -23,7 +23,7 @@ export function titleOf({ step, opened }: GuideRun): string {
 const BACK = (): Drawn => ['Click ', b('3D Workshop'), ' at the top to get back to your design.'];
 const backBy = (button: string): Drawn => ['Click ', b(button), ' to get back to your design.'];
 
-/** What to do now, in a sentence. */
+/** Returns the instructions for the current step. */
 export function textOf(run: GuideRun, seen: Seen, now: number, engine: EngineState): Drawn {
   switch (run.step) {
     case 'printer':
@@ -79,7 +79,7 @@ export function textOf(run: GuideRun, seen: Seen, now: number, engine: EngineSta
 function designText(run: GuideRun, seen: Seen, now: number, engine: EngineState): Drawn {
   if (seen.busy)
     return seen.workshop
-      ? `Putting it on the build plate…${slow(run, now, engine)}`
+      ? `Putting it on the build plate…${whySlow(run, now, engine)}`
       : ['Your design is being made. Click ', b('3D Workshop'), ' at the top to watch.'];
   if (!seen.library)
     return run.lost
@@ -92,7 +92,7 @@ function designText(run: GuideRun, seen: Seen, now: number, engine: EngineState)
       b('Name keychain'),
       '. It goes on the build plate at its real size, ready to print. (Any design works.)',
     ];
-  const tab = gifts();
+  const tab = giftsTab();
   if (!tab)
     return 'Click any design that you like. It goes on the build plate at its real size, ready to print.';
   const shelf = tab.textContent
@@ -104,12 +104,12 @@ function designText(run: GuideRun, seen: Seen, now: number, engine: EngineState)
 
 const SLOW_MS = 8000;
 
-function slow({ busySince }: GuideRun, now: number, { state }: EngineState): string {
+function whySlow({ busySince }: GuideRun, now: number, { state }: EngineState): string {
   if (state !== 'ready') return ' The first time, the 3D engine sets itself up (one time, a few minutes).';
   return busySince && now - busySince > SLOW_MS ? ' The first start can take up to a minute.' : '';
 }
 
-/** How far the 3D engine is, while it is still on its way. */
+/** Returns how far the setup of the 3D engine is, or an empty string if it is ready or hasn't started. */
 export function engineLine({ state, pct, mb, total }: EngineState): string {
   if (state === 'downloading')
     return `Getting the 3D engine ready (one time): ${Math.round(pct ?? 0)}%${total ? `, ${Math.round(mb ?? 0)} of ${Math.round(total)} MB` : ''}. You can keep going.`;

@@ -16,7 +16,7 @@ let ask: (more?: object) => Promise<PlanAnswer>;
 let stop: (id: string) => unknown;
 let reset: () => void;
 const dir = tempDir();
-/** Not yet answered requests to the AI. */
+/** Requests that the AI hasn't answered yet. */
 let open: { answer(text: string): void; fail(error: object): void }[];
 
 function spent(cost: number, month = monthKey(Date.now())): void {
@@ -55,7 +55,7 @@ beforeEach(() => {
   stop = (id) => page.call('z48:helper:stop', id);
 });
 
-test('the AI gets a cleaned description, and the owner a checked plan', async () => {
+test('the AI gets a cleaned description of the model, and the owner a checked plan', async () => {
   const context = {
     size: [1e9, 20, 30.04],
     parts: [
@@ -81,14 +81,14 @@ test('the AI gets a cleaned description, and the owner a checked plan', async ()
   expect(await asked).toMatchObject({ ok: true, inTok: 900, outTok: 40, plan: { ok: true }, raw });
 });
 
-test('the AI reads the words on a part with their lines: without them, three name tags became one', async () => {
+test('lettering is sent to the AI with its line breaks, because each line is a name tag of its own', async () => {
   const names = { key: 'names', label: 'Names', now: 'Mia\nBen <3\nPapa' };
   void ask({ context: { parts: [{ id: 'p1', settings: [names] }] } });
   const data = JSON.parse(ai.mock.calls[0][0].task.split('\n')[3]);
   expect(data.parts[0].settings).toEqual([names]);
 });
 
-test('of a full plate the AI reads the settings of what is selected, wherever it stands', async () => {
+test('if there are many parts, the settings of the selected ones are always sent to the AI', async () => {
   const settings = [{ key: 'text', label: 'Text', now: 'Mia' }];
   const parts = Array.from({ length: 12 }, (_, i) => ({ id: `p${i}`, settings }));
   void ask({ context: { parts, selected: ['p9'] } });
@@ -100,7 +100,7 @@ test('of a full plate the AI reads the settings of what is selected, wherever it
   expect(told).toEqual(['p0', 'p1', 'p2', 'p3', 'p4', 'p5', 'p6', 'p9']);
 });
 
-test('prose instead of a plan costs money and says what to do', async () => {
+test('a reply without a plan is counted, and the owner reads what to do', async () => {
   const asked = ask();
   open[0].answer('I would cut it in half.');
   expect(await asked).toMatchObject({
@@ -110,7 +110,7 @@ test('prose instead of a plan costs money and says what to do', async () => {
   });
 });
 
-test('a plan that was cut off is none', async () => {
+test("a plan that was cut off isn't used", async () => {
   ai.mockResolvedValue({ text: '{"steps": []}', inTok: 900, outTok: 8000, searches: 0, cut: true });
   expect(await ask()).toMatchObject({
     ok: true,
@@ -119,7 +119,7 @@ test('a plan that was cut off is none', async () => {
   });
 });
 
-test('the month’s limit holds for plans that are still being made', async () => {
+test('plans that are still being made count toward the month’s limit', async () => {
   const full = { ok: false, budget: true, error: expect.stringContaining('limit of $20 is reached') };
   spent(19.99);
   expect(await ask()).toMatchObject(full);
@@ -133,7 +133,7 @@ test('the month’s limit holds for plans that are still being made', async () =
   expect(await first).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
   expect(await stop('plan-1')).toEqual({ ok: false });
 
-  // Plans that a reload ended give back their own money only, not that of the next one.
+  // A plan that a reload has ended only releases its own expected cost, not that of the next plan.
   const old = ask({ left: 0.05 });
   reset();
   await old;
@@ -149,7 +149,7 @@ test('a second plan under the same id can be stopped like the first', async () =
   expect(await Promise.all(both)).toMatchObject([{ stopped: true }, { stopped: true }]);
 });
 
-test('what nobody can read is answered all the same', async () => {
+test("a request that can't be read gets an error", async () => {
   const context = { parts: [{ id: 'p1', name: { toString: 1 } }] };
   expect(await ask({ context })).toEqual({
     ok: false,
@@ -179,7 +179,7 @@ test.each([
   ],
   [new AiError('No money left.', 'limit'), 'No money left.'],
   [declined('anthropic', {}), 'Claude declined this request. Try wording it differently.'],
-])('%j is told in plain words', async (failure, error) => {
+])('%j gets an error that the owner can understand', async (failure, error) => {
   const asked = ask();
   open[0].fail(failure);
   expect(await asked).toEqual({ ok: false, error });

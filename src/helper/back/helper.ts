@@ -12,19 +12,22 @@ import { clean, LIM, modelData, TARGET } from './model_data.js';
 
 export { clean, modelData };
 
-const MOST_JSON = 8000;
+const MAX_JSON = 8000;
 
 type Context = Pick<
   ModuleContext,
   'handle' | 'log' | 'file' | 'readJSON' | 'keyFor' | 'edits' | 'onPageReset'
 >;
 
-/** Turns the owner's words into a short plan of the editor's own tools, on the owner's key. */
+/**
+ * Lets an AI turn the owner's request into a short plan of the editor's own tools. It is paid for with the owner's
+ * key.
+ */
 export function register(ctx: Context): void {
   const money = officeMoney(ctx);
   const jobs = new Jobs();
-  /** Dollars of plans that are being made. Each comes off once, when its request has ended. */
-  let held = 0;
+  /** The expected cost of all running requests in dollars. Each is subtracted once, when its request ends. */
+  let expectedCost = 0;
   ctx.onPageReset(() => jobs.stopAll());
 
   async function plan(request: unknown): Promise<PlanAnswer> {
@@ -42,7 +45,7 @@ export function register(ctx: Context): void {
     const { budget, spent } = money();
     const price = estCost(rates);
     const known = typeof pageLeft === 'number' && Number.isFinite(pageLeft) ? pageLeft : Infinity;
-    if (Math.min(budget - spent, known) - held < price)
+    if (Math.min(budget - spent, known) - expectedCost < price)
       return {
         ok: false,
         budget: true,
@@ -57,7 +60,7 @@ export function register(ctx: Context): void {
       JSON.stringify(data),
       '=== END OF MODEL DATA ===',
     ].join('\n');
-    held += price;
+    expectedCost += price;
     return jobs.run(jobId(id), async (signal): Promise<PlanAnswer> => {
       try {
         const reply = await call({
@@ -76,7 +79,7 @@ export function register(ctx: Context): void {
         };
         if (reply.cut) return { ok: true, ...used, plan: CUT };
         const raw = parseReply(reply.text);
-        if (!raw || JSON.stringify(raw).length > MOST_JSON) return { ok: true, ...used, plan: UNREADABLE };
+        if (!raw || JSON.stringify(raw).length > MAX_JSON) return { ok: true, ...used, plan: UNREADABLE };
         const ids = data.parts.map((part) => part.id);
         const settings = Object.fromEntries(
           data.parts.flatMap((part) => (part.settings ? [[part.id, part.settings]] : [])),
@@ -84,13 +87,13 @@ export function register(ctx: Context): void {
         const checked = validate(raw, { ids, bodies: data.bodies.map((body) => body.id), settings });
         return { ok: true, ...used, plan: checked, raw: checked.ok ? raw : null };
       } catch (error) {
-        // A request that failed late was counted by the provider all the same.
+        // The AI company may bill a request that failed late.
         const used = (error instanceof AiError && error.used) || {};
         if (signal.aborted) return { ok: false, stopped: true, error: 'Stopped.', ...used };
         ctx.log('helper plan', error);
         return { ok: false, error: aiError(error, provider), ...used };
       } finally {
-        held -= price;
+        expectedCost -= price;
       }
     });
   }
@@ -133,7 +136,7 @@ function estCost(rates: unknown): number {
   return Math.max(LIM.est, (LIM.inTok * rate(read) + LIM.outTok * rate(written)) / 1e6);
 }
 
-/** The helper's own words for a failed request; never the provider's. */
+/** Returns what the owner reads about a failed request. The AI company's own text is never shown. */
 function aiError(error: unknown, provider: ProviderId): string {
   const who = PROV[provider].label;
   const unclear = `${who} couldn't answer right now. Try again in a minute, or pick another AI in Settings.`;
@@ -144,7 +147,7 @@ function aiError(error: unknown, provider: ProviderId): string {
     case 'busy':
       return `${who} is busy right now. Try again in a minute, or pick another AI in Settings.`;
     case 'limit':
-      // Otherwise the account lacks something, and the sentence says what.
+      // With any other status, the account lacks something, and the message says what.
       return fields(error).status === 429
         ? `${who} is limiting requests right now, or your credit is used up. Wait a minute and try again.`
         : told;

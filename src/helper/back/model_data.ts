@@ -2,9 +2,15 @@ import { fields, list } from '../../base/core/read.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 import type { Setting } from '../core/settings.js';
 
-/** What the AI is shown of the model: no path and no key, and no name that could pass for an instruction. */
+/**
+ * Prepares what the AI is told about the model. It has no paths or keys, and names are cleaned, so that none can pass
+ * for an instruction.
+ */
 
-/** What a plan may take: characters, parts and figures; then dollars and tokens that it is reckoned at. */
+/**
+ * Limits of a request: characters of its text and of a name, parts, figures, and parts that are sent with their
+ * settings. The rest is the least that a request is expected to cost, in dollars, and its expected tokens.
+ */
 export const LIM = {
   text: 400,
   name: 40,
@@ -20,7 +26,10 @@ const ID = /^[\w-]{1,40}$/;
 export const TARGET =
   /^(?:arm_[lr]@(?:shoulder|elbow)|hand_[lr]@wrist|leg_[lr]@(?:hip|knee)|foot_[lr]@ankle|head@neck)$/;
 
-/** Words as they stand on a part: the AI gives back the lines and signs that it doesn't change. */
+/**
+ * Shortens the lettering of a part. Line breaks and symbols are kept, because the AI sends back the lettering that it
+ * doesn't change.
+ */
 const words = (value: unknown, most: number) =>
   String(value ?? '')
     .slice(0, most)
@@ -35,15 +44,15 @@ export function clean(value: unknown, most: number): string {
     .slice(0, most);
 }
 
-function fin(value: unknown): number {
+function rounded(value: unknown): number {
   if (typeof value !== 'number' || !Number.isFinite(value)) return 0;
   return Math.min(100_000, Math.max(0, Math.round(value * 10) / 10));
 }
-const size = (value: unknown) => list(value).slice(0, 3).map(fin);
+const size = (value: unknown) => list(value).slice(0, 3).map(rounded);
 const place = (value: unknown) =>
   list(value)
     .slice(0, 3)
-    .map((at) => (Number(at) < 0 ? -fin(-Number(at)) : fin(at)));
+    .map((at) => (Number(at) < 0 ? -rounded(-Number(at)) : rounded(at)));
 const fits = (id: unknown) => ID.test(String(id ?? ''));
 
 export interface HelperModelData {
@@ -78,8 +87,9 @@ function setting(given: unknown): Setting {
 export function modelData(context: unknown): HelperModelData {
   const given = fields(context);
   const all = [...list(given.selected), ...list(given.parts).map((part) => fields(part).id)];
-  // The chosen ones and the first, so that a full plate doesn't cost more than a plan is reckoned at.
-  const whole = [...new Set(all)].slice(0, LIM.set);
+  // Only the selected parts and the first ones are sent with their settings. Otherwise, a request with many parts
+  // would cost more than expected.
+  const withSettings = [...new Set(all)].slice(0, LIM.set);
   const parts = list(given.parts)
     .slice(0, LIM.parts)
     .map(fields)
@@ -89,9 +99,9 @@ export function modelData(context: unknown): HelperModelData {
       name: clean(name, LIM.name) || 'part',
       size_mm: size(long),
       ...(Array.isArray(at) && { at_mm: place(at) }),
-      ...(whole.includes(id) &&
+      ...(withSettings.includes(id) &&
         list(settings).length > 0 && { settings: list(settings).slice(0, 12).map(setting) }),
-      ...(whole.includes(id) &&
+      ...(withSettings.includes(id) &&
         list(closed).length > 0 && {
           closed_settings: list(closed)
             .slice(0, 12)

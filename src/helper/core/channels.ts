@@ -2,7 +2,7 @@ import type { Failure, Result } from '../../base/core/result.js';
 import type { HelperPlan, RawPlan } from './plan_rules.js';
 import type { Setting } from './settings.js';
 
-/** The open model as the AI gets to know it. Lengths are millimetres. */
+/** What the AI is told about the open model. Lengths are in millimeters. */
 export interface HelperModel {
   units: 'mm' | 'in';
   size: readonly number[];
@@ -10,16 +10,18 @@ export interface HelperModel {
     id: string;
     name: string;
     size: readonly number[];
-    /** Its left, front and bottom. */
+    /** The position of its left, front and bottom side. */
     at?: readonly number[];
     kind?: 'body' | 'piece' | 'hole';
-    /** What it can be made anew from. */
+    /** Settings that the AI can change. The part is then made anew from them. */
     settings?: readonly Setting[];
-    /** Names of the settings that would undo what the owner cut or shaped by hand. */
+    /**
+     * Labels of the settings that the AI can't change, because that would undo what the owner cut or shaped by hand.
+     */
     closed?: readonly string[];
   }[];
   selected: readonly string[];
-  /** Starter figures, and where they can be cut. */
+  /** Starter figures, and the joints where they can be cut. */
   bodies: readonly { id: string; name: string; found: readonly string[] }[];
 }
 
@@ -28,7 +30,7 @@ export interface PlanRequest {
   provider: string;
   model: string;
   rates: { in: number; out: number };
-  /** Dollars left this month, as the page counts. */
+  /** How many dollars are left this month, as the page counts them. */
   left: number;
   context: HelperModel;
   jobId?: string;
@@ -37,15 +39,18 @@ export interface PlanRequest {
 interface Used {
   inTok: number;
   outTok: number;
-  /** When it may be another than the one asked for. */
+  /** The AI model that answered. It may have replaced the requested one. */
   model?: string;
 }
 
-/** `raw` comes along so that the plan can be checked again on the model as it is later. */
+/**
+ * `raw` is the AI's plan before it was checked. The page checks it again later, because the model may have changed by
+ * then.
+ */
 export type PlanAnswer =
   ({ ok: true; plan: HelperPlan; raw?: RawPlan | null } & Used) | (Failure & Partial<Used>);
 
-/** Where a figure can be cut. */
+/** A starter figure and the joints where it can be cut. */
 export interface Landmarks {
   id: string;
   name: string;
@@ -55,6 +60,6 @@ export interface Landmarks {
 export interface HelperCalls {
   plan(request: PlanRequest): PlanAnswer;
   landmarks(sid: string, base: number, targets: readonly string[]): Result<{ bodies: Landmarks[] }>;
-  /** Not ok: nothing ran under that id. */
+  /** `ok` is false if no request with that id was running. */
   stop(jobId: string): { ok: boolean };
 }

@@ -2,7 +2,7 @@ import { MAGNETS, MAX_STEPS, QUESTIONS, TOOLS } from './tables.js';
 
 const words = (list: readonly string[]) => list.join('|');
 
-/** What the AI is told with every request. The request and the model data travel separately. */
+/** The system prompt of every request. The owner's request and the model data are sent separately. */
 export const SYSTEM = `You are the robot helper in the 3D Workshop of Pelmora, an app for people who are new to 3D printing. You turn a plain request into a plan made of the app's own editing tools. You never write code. Answer with exactly one JSON object and nothing else.
 
 The object has one of three shapes:

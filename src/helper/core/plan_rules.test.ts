@@ -4,7 +4,7 @@ import { CAN, parseReply, QUESTIONS, TOOLS, validate } from './plan_rules.js';
 const context = { ids: ['p1', 'p2', 7], bodies: ['Fig1'] };
 const one = (step: object, ctx: object = context) => validate({ steps: [step] }, ctx);
 
-test('a plan is found in a chatty answer, and broken ones give nothing', () => {
+test('a plan is found among other text, and a broken one is null', () => {
   expect(parseReply('Sure!\n```json\n{"ask":"size"}\n```')).toEqual({ ask: 'size' });
   for (const answer of ['} no {', '{"a":', null, '']) expect(parseReply(answer)).toBeNull();
 });
@@ -61,7 +61,7 @@ describe('clean steps', () => {
   });
 });
 
-describe('refusals, each in one fixed sentence', () => {
+describe('refused steps, each with its message', () => {
   test.each([
     [{ op: '__proto__' }, 'cant', "I can't do that yet."],
     [{ op: 'scale', size: { value: '2', unit: 'in' } }, 'bad', 'I need a number for the size.'],
@@ -98,7 +98,7 @@ describe('refusals, each in one fixed sentence', () => {
     expect(one(raw)).toMatchObject({ ok: false, kind, say });
   });
 
-  test('an unknown figure becomes a click, with the join that was asked for', () => {
+  test('for an unknown figure, the owner is offered to click, with the same kind of joint', () => {
     const step = { op: 'cut', how: 'body', limb: 'head', conn: 'magnets' };
     expect(one(step, { bodies: ['a', 'b'] })).toMatchObject({
       kind: 'click',
@@ -123,7 +123,7 @@ describe('refusals, each in one fixed sentence', () => {
     expect(validate(raw, context)).toMatchObject({ ok: false, kind, ...more });
   });
 
-  test('"cant" false is no refusal', () => {
+  test('a plan with "cant": false is accepted', () => {
     expect(validate({ cant: false, steps: [{ op: 'drop' }] }, null)).toMatchObject({ ok: true });
   });
 });

@@ -7,8 +7,8 @@ import { CAN, has, MAX_STEPS, QUESTIONS, TOOLS, type Question } from './tables.j
 import { PlanError, str } from './values.js';
 
 /**
- * What a plan of the robot helper may hold. The back end checks what the AI sent, and the Workshop checks it
- * again against the model as it is when the owner acts on it.
+ * Checks the plans of the robot helper. The back end checks a plan when the AI has sent it. The Workshop checks it
+ * again when the owner carries it out, because the model may have changed by then.
  */
 export { CAN, has, LIMBS, MAGNETS, MAX_STEPS, QUESTIONS, TOOLS, UNITS } from './tables.js';
 export { bodyTarget, PlanError, toMM } from './values.js';
@@ -26,7 +26,10 @@ export function parseReply(answer: unknown): RawPlan | null {
   return objectIn((typeof answer === 'string' ? answer : '').slice(0, 20_000));
 }
 
-/** A clean plan, or one fixed sentence. Never throws, whatever the AI sent. */
+/**
+ * Returns the checked plan, or why it can't be carried out, in Pelmora's own words. Never throws, whatever the AI has
+ * sent.
+ */
 export function validate(
   raw: unknown,
   context:

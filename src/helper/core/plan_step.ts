@@ -5,7 +5,7 @@ type Side = (typeof SIDES)[number];
 type Conn = (typeof CONN)[keyof typeof CONN];
 export type Values = Record<string, string | number | boolean>;
 
-/** One checked step of a plan. Every size is in millimetres. */
+/** One checked step of a plan. All sizes are in millimeters. */
 export type PlanStep =
   | { op: 'cut'; how: 'half'; part: string; conn: Conn; axis: Axis | 'auto' }
   | { op: 'cut'; how: 'at'; part: string; conn: Conn; from: Side; dist: number }
@@ -19,13 +19,13 @@ export type PlanStep =
       where: 'top' | 'bottom' | 'click';
       part: string;
       size: number;
-      /** Null goes right through. */
+      /** Null means right through the part. */
       depth: number | null;
     }
   | { op: 'scale'; part: string; percent: number }
-  /** `only`: that way alone, and not in proportion. */
+  /** `only` scales in that direction alone, instead of in proportion. */
   | { op: 'scale'; part: string; dim: (typeof DIMS)[number]; size: number; only?: true }
-  /** `text` is what changes, in the owner's words. */
+  /** `text` describes the change to the owner. */
   | { op: 'set'; part: string; values: Values; text: string }
   | { op: 'move'; part: string; dx: number; dy: number; dz: number }
   | { op: 'rotate'; part: string; axis: Axis; deg: number }

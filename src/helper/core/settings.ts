@@ -3,22 +3,22 @@ import type { Values } from './plan_step.js';
 import { has } from './tables.js';
 import { numIn, PlanError } from './values.js';
 
-/** One setting of a Library design, a 3D text or an exact part, as the AI gets to know it. */
+/** A setting of a Library design, a 3D text or an exact part, as the AI is told about it. */
 export interface Setting {
   key: string;
   label: string;
   now: string | number | boolean;
-  /** Of a number; of a text, `max` is how many characters it takes. */
+  /** The range of a number. For a text, `max` is the largest number of characters. */
   min?: number;
   max?: number;
   unit?: string;
-  /** The only values there are. */
+  /** The allowed values, if only some are. */
   options?: readonly string[];
 }
 
 const COLOR = /^#[0-9a-f]{6}$/i;
 
-/** The new values, and what they mean in the owner's words. */
+/** Checks the new values. Returns them with a description for the owner. */
 export function checkSettings(given: unknown, own: readonly Setting[]): { values: Values; text: string } {
   const wanted = isRecord(given) ? Object.keys(given) : [];
   if (!isRecord(given) || !wanted.length) throw new PlanError('Which setting should change?');

@@ -4,11 +4,11 @@ import { checkSettings, type Setting } from './settings.js';
 import { CAN, CONN, DIMS, has, MAGNETS, SIDES } from './tables.js';
 import { axisOf, bodyTarget, numIn, oneOf, PlanError, question, str, toMM, unitOf } from './values.js';
 
-/** The parts and figures of the model as they were sent to the AI. */
+/** The parts and figures that the AI was told about. */
 interface Known {
   ids: readonly string[];
   bodies: readonly string[];
-  /** By part. */
+  /** The settings of each part, by its id. */
   settings: Readonly<Record<string, readonly Setting[]>>;
 }
 
@@ -58,7 +58,7 @@ export function checkStep(raw: unknown, known: Known): PlanStep {
     case 'set': {
       const named = partOf();
       const able = Object.keys(known.settings);
-      // With one such part there is no other to mean.
+      // If only one part has settings, the AI must mean that one.
       const part = able.includes(named)
         ? named
         : able.length === 1 && !known.ids.includes(named)

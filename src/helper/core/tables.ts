@@ -1,4 +1,7 @@
-/** What the robot helper knows. Lookups go through `has`: a word from the AI must be a key of the table's own. */
+/**
+ * Whether a word from the AI is a key of this table. Check this before every lookup, because a plain object also has
+ * members such as `toString`.
+ */
 export function has<T extends object>(table: T, key: unknown): key is keyof T {
   return typeof key === 'string' && Object.hasOwn(table, key);
 }
@@ -20,11 +23,11 @@ export const MAX_STEPS = 4;
 export const AXES = ['X', 'Y', 'Z'] as const;
 export const SIDES = ['bottom', 'top', 'left', 'right', 'front', 'back'] as const;
 export const CONN = Object.freeze({ none: 'flat', flat: 'flat', pegs: 'pegs', magnets: 'magnets' } as const);
-/** Disc magnets: diameter by height in millimetres. */
+/** Disc magnets: diameter and height in millimeters. */
 export const MAGNETS = ['6x2', '8x3', '10x2', '10x3'] as const;
 export const DIMS = ['height', 'width', 'depth', 'longest'] as const;
 
-/** The closest tool when the helper can't do something. */
+/** What the helper suggests when it can't do something itself, by the closest tool. */
 export const TOOLS = Object.freeze({
   paint: 'Try the Paint tab at the top of the 3D view to color it.',
   sculpt: 'Try the Sculpt tab at the top of the 3D view to shape it by hand.',
@@ -45,7 +48,7 @@ export const TOOLS = Object.freeze({
 export const CAN =
   "I can cut a model in half or at a size, cut a starter figure's arm, leg or head off, add magnet pockets, pegs or holes, resize, move, turn, mirror, drop it on the bed, simplify it, add resin supports, or measure it.";
 
-/** Where the starter figures can be cut; the first joint is meant when none is named. */
+/** The joints where starter figures can be cut. If the AI names none, the first one is used. */
 export const LIMBS: Readonly<Record<'arm' | 'hand' | 'leg' | 'foot' | 'head', readonly string[]>> =
   Object.freeze({
     arm: ['shoulder', 'elbow', 'wrist'],

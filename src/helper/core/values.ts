@@ -3,7 +3,7 @@ import { isRecord } from '../../base/core/result.js';
 import { AXES, has, LIMBS, QUESTIONS, UNITS, type Question } from './tables.js';
 import type { PlanStep } from './plan_step.js';
 
-/** A step that can't be done, with the sentence the owner reads. None of the AI's own words is ever in it. */
+/** Says why a plan can't be carried out. The owner reads the message, so it never has any text from the AI in it. */
 export class PlanError extends PlainError {
   readonly kind: 'bad' | 'cant' | 'ask' | 'click';
   readonly tip?: string;
@@ -57,7 +57,7 @@ export function unitOf(word: unknown): number {
   return UNITS[unit];
 }
 
-/** A size in millimetres: a plain number, or a value with its unit. */
+/** Converts a size to millimeters. It can be a plain number, or a value with its unit. */
 export function toMM(size: unknown, low: number, high: number, what: string): number {
   const { value, unit } = isRecord(size) ? size : { value: size, unit: 'mm' };
   if (typeof value !== 'number' || !Number.isFinite(value))
@@ -68,7 +68,7 @@ export function toMM(size: unknown, low: number, high: number, what: string): nu
   return mm;
 }
 
-/** The name of a cut that takes a body part off; left and right are the figure's own. */
+/** Returns the joint at which a body part is cut off, such as "hand_l@wrist". Left and right are the figure's own. */
 export function bodyTarget(limbWord: unknown, sideWord: unknown, jointWord: unknown): string {
   const limb = str(limbWord);
   if (!has(LIMBS, limb)) throw new PlanError('I can find arms, hands, legs, feet and the head.');

@@ -15,7 +15,7 @@ export function check3mf(file: FileReader): { faces: null; kind: '3mf'; models: 
   return { faces: null, kind: '3mf', models };
 }
 
-/** The package's table of contents, judged before anything is unpacked. */
+/** Returns the files in the package. Refuses suspicious ones before anything is unpacked. */
 function zipMembers(file: FileReader): ZipEntry[] {
   const members = entriesOf(file);
   if (!members.length) damaged('3mf');

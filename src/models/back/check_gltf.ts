@@ -30,10 +30,10 @@ export function checkGltf(file: FileReader): { faces: number; kind: 'gltf' } {
   if (!/^\s*\{/.test(withoutMark(file.at(0, 4096).toString('utf8'))))
     refuse("This doesn't look like a GLTF file. Export your model as .glb and try again.");
   const content = withoutMark(file.at(0, file.size).toString('utf8'));
-  // 300 MB of nothing but records would take all memory, and Pelmora with it.
+  // Only embedded data may be that large. Parsing 300 MB of other JSON would use up all memory and crash Pelmora.
   if (content.replace(/"data:[^"]*"/gi, '').length > MAX_JSON) damaged('gltf');
   const document = parse(content, 'gltf');
-  // Only a GLB has a binary chunk that a buffer without an address can mean.
+  // A buffer without a `uri` refers to the binary chunk, which only a GLB has.
   if (
     isRecord(document) &&
     list(document.buffers).some((buffer) => !(isRecord(buffer) && buffer.uri != null))
@@ -86,7 +86,7 @@ function countFaces(doc: Fields, nodes: readonly Fields[], format: Format): numb
   const corners = (index: unknown): number => {
     const accessor = Number.isInteger(index) ? accessors[index as number] : undefined;
     if (!isRecord(accessor)) return 0;
-    // A text or a negative count would slip past the limit on faces.
+    // A negative count, or one that is a string, would get around the limit on faces.
     if (!Number.isSafeInteger(accessor.count) || (accessor.count as number) < 0) damaged(format);
     return accessor.count as number;
   };

@@ -8,8 +8,8 @@ const F = 102;
 const O = 111;
 const U = 117;
 
-/** The engine takes minutes for them, and a small file may name millions. */
-const MOST_OBJECTS = 20_000;
+/** The engine would take minutes for more objects, and even a small file can have millions. */
+const MAX_OBJECTS = 20_000;
 
 export function checkText(file: FileReader): void {
   if (file.at(0, 64 * 1024).includes(0))
@@ -39,7 +39,8 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
       mtl = bytes.toString('utf8', from + 7, to).trim();
   };
 
-  // A line may run through several pieces, in a hostile file through all of them.
+  // The file is read in pieces. This is the beginning of a line that continues in the next piece. In a malicious
+  // file, one line can span all pieces.
   let begun: Buffer[] = [];
   const finish = (end: Buffer) => {
     const whole = Buffer.concat([...begun, end]);
@@ -56,7 +57,7 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
     begun.push(Buffer.from(piece.subarray(from)));
   }
   finish(Buffer.alloc(0));
-  if (objects > MOST_OBJECTS)
+  if (objects > MAX_OBJECTS)
     refuse(
       'This model has more than 20,000 separate objects. Join some of them in the program it came from, then try again.',
     );

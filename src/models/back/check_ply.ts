@@ -15,7 +15,7 @@ interface Element {
   name: string;
   count: number;
   fields: number;
-  /** Bytes that every one has, lists at their emptiest. */
+  /** The size of one element in bytes, if its lists are empty. */
   bytes: number;
   types: Map<string, string>;
 }
@@ -40,7 +40,7 @@ export function checkPly(file: FileReader): { faces: number; kind: string } {
 
   let least = end.index + end[0].length;
   for (const { count, fields, bytes } of elements) {
-    // A digit and a separator are the shortest field of a text file.
+    // In a text file, the shortest field is one digit and a separator.
     least += count * (kind === 'ascii' ? 2 * Math.max(1, fields) : Math.max(1, bytes));
     if (least > file.size) damaged('ply');
   }

@@ -30,7 +30,7 @@ function countFacets(file: FileReader): number {
   let count = 0;
   let end = Buffer.alloc(0);
   for (const piece of file.pieces()) {
-    // One that stands across two pieces.
+    // Count a word that is split between two pieces.
     count += countAny(Buffer.concat([end, piece.subarray(0, WORD.length - 1)]));
     count += countPlain(piece) || countAny(piece);
     end = Buffer.from(piece.subarray(1 - WORD.length));
@@ -38,7 +38,7 @@ function countFacets(file: FileReader): number {
   return count;
 }
 
-/** As a program writes them, all alike: many times faster than looking at each letter. */
+/** Counts the facets if all are spelled alike, as programs write them. This is many times faster than `countAny`. */
 function countPlain(piece: Buffer): number {
   for (const word of SPELLINGS) {
     let count = 0;
@@ -52,17 +52,17 @@ function countAny(piece: Buffer): number {
   return piece.toString('latin1').toLowerCase().split(WORD).length - 1;
 }
 
-const LOOKS = 200;
+const SAMPLES = 200;
 
 /**
- * About how large it prints, in millimetres: looks here and there, not at all of it. No numbers for a text that slicers
- * don't understand, in capitals or with commas for points.
+ * Returns roughly how large the model prints, in millimeters. Reads only samples of the file. Sizes aren't finite for
+ * text that slicers can't read, such as text in capitals or with decimal commas.
  */
 export function stlSize(file: FileReader, { faces, kind }: ReturnType<typeof checkStl>): Size {
-  const points = Array.from({ length: LOOKS }, (_, i) =>
+  const points = Array.from({ length: SAMPLES }, (_, i) =>
     kind === 'binary'
-      ? cornersOf(file.at(84 + 50 * Math.floor((faces * i) / LOOKS), 50))
-      : cornersIn(file.at(Math.floor((file.size * i) / LOOKS), 1000).toString('latin1')),
+      ? cornersOf(file.at(84 + 50 * Math.floor((faces * i) / SAMPLES), 50))
+      : cornersIn(file.at(Math.floor((file.size * i) / SAMPLES), 1000).toString('latin1')),
   ).flat();
   return [0, 1, 2].map((axis) => {
     const along = points.map((point) => point[axis]!);

@@ -16,27 +16,45 @@ import { checkText } from './check_obj.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
 import { cantOpen, MAX_BYTES, refuse, type Format } from './import_error.js';
 
-/** What the engine opens: never the owner's own file, which could change after the checks. */
+/**
+ * A checked copy of the owner's file. The engine opens only this copy, because the owner's file could change after
+ * the checks.
+ */
 export type CheckedCopy = ImportInfo & { copy: string };
 
-/** Some programs write where it lay when they did. It is read beside the OBJ, and nowhere else. */
+/**
+ * The name of a material file, without its folder. Some programs write the full path, but the file is only read if it
+ * is beside the OBJ.
+ */
 const MTL_NAME = /[^\\/:]{1,120}\.mtl$/i;
-const LARGEST_MTL = 4 * 1024 * 1024;
-/** Colors, without pictures or anything else that names a file. A color's own name may have slashes in it. */
+const MAX_MTL_BYTES = 4 * 1024 * 1024;
+/**
+ * Matches lines that define a color, but not those that name a picture or another file. The name of a color may have
+ * slashes.
+ */
 const MATERIAL = /^\s*(?:newmtl\b.*|(?:Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*)$/;
-/** Shapes, their names and which color they have: nothing that names a file. The engine takes all up to 0x20 for blanks. */
+/**
+ * Matches lines that define shapes, their names and colors, but none that name a file. The engine treats all
+ * characters up to 0x20 as spaces.
+ */
 const SHAPE = /^[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
 const COMMENT = /^[\0- ]*#/;
 const COLORS = /^[\0- ]*mtllib[\0- ](.*)$/;
-/** A text's mark: the engine leaves out the line that has it, and all faces would get other corners. */
-const MARK = /^\xef\xbb\xbf/;
+/**
+ * The byte order mark. The engine skips a line that begins with it. If that is the first point, all faces get wrong
+ * corners.
+ */
+const BYTE_ORDER_MARK = /^\xef\xbb\xbf/;
 const CONTROL = /[\0-\t\x0b-\x1f]/g;
 const BATCH = 20_000;
 
-/** Copies the picked file into the new model's folder and checks that copy. Refusals are PlainErrors. */
+/**
+ * Copies the picked file into the new model's folder and checks the copy. Throws a `PlainError` if the file is
+ * refused.
+ */
 export function prepare(src: string, dir: string): CheckedCopy {
   const fmt = knownFormat(src);
-  // A look at the head is quick: no need to copy first.
+  // These formats can be checked by their first bytes, so a bad file is refused before it is copied.
   const quick = readFile(
     src,
     (file) => fmt === 'ply' || fmt === '3mf' || (fmt === 'stl' && isBinaryStl(file.at(0, 84), file.size)),
@@ -64,7 +82,10 @@ export function copyIn(src: string, dir: string, { fmt }: { fmt: Format }): stri
   return copy;
 }
 
-/** An STL in capitals, with commas for points or an old Mac's line ends: the engine would find nothing in it. */
+/**
+ * Whether this is a text STL in capitals, with decimal commas or with the line ends of old Macs. The engine would
+ * find no triangles in it.
+ */
 function isOddText(file: FileReader): boolean {
   const bytes = file.at(0, 4096);
   const head = bytes.toString('latin1');
@@ -86,7 +107,7 @@ function copyText(src: string, dst: string): void {
   }
 }
 
-/** Rewrites an OBJ so that it names no other file but its own cleaned colors. */
+/** Copies an OBJ without the lines that name other files. Only its colors are kept, in a cleaned file of their own. */
 function copyObj(src: string, dst: string): void {
   const out = openSync(dst, 'w');
   let lines: string[] = [];
@@ -95,16 +116,16 @@ function copyObj(src: string, dst: string): void {
     if (lines.length > 0) writeSync(out, `${lines.join('\n')}\n`, null, 'latin1');
     lines = [];
   };
-  /** Lines that go on in the next one. */
+  /** The beginning of a line that continues on the next one, because it ends with a backslash. */
   let begun: string[] = [];
   const take = (part: string) => {
     let line = part.endsWith('\r') ? part.slice(0, -1) : part;
-    // A comment that ends in one, like a folder's path, doesn't go on.
+    // A comment doesn't continue on the next line, even if it ends with a backslash, as the path of a folder may.
     if (begun.length === 0 && COMMENT.test(line)) line = line.replace(/\\+$/, '');
     if (line.endsWith('\\')) return void begun.push(line.slice(0, -1));
     if (begun.length > 0) line = [...begun, line].join(' ');
     begun = [];
-    // Without blanks at its start, which the engine skips and the checks don't.
+    // Remove spaces at the beginning of the line. The engine skips them, but the checks don't.
     if (SHAPE.test(line)) lines.push(line.replace(CONTROL, ' ').replace(/^ +/, ''));
     else if (!colors && COLORS.test(line)) {
       colors = true;
@@ -118,8 +139,8 @@ function copyObj(src: string, dst: string): void {
       checkText(file);
       let rest = '';
       for (const piece of file.pieces()) {
-        // One character a byte, so that nothing changes at a piece's edge.
-        const found = (rest + piece.toString('latin1')).replace(MARK, '').split('\n');
+        // Latin-1 has one character per byte, so none can be split at the end of a piece.
+        const found = (rest + piece.toString('latin1')).replace(BYTE_ORDER_MARK, '').split('\n');
         rest = found.pop()!;
         found.forEach(take);
       }
@@ -132,14 +153,14 @@ function copyObj(src: string, dst: string): void {
   }
 }
 
-/** Without its colors an OBJ still opens, so nothing here fails. */
+/** Copies the colors of an OBJ. Returns false instead of throwing, because an OBJ can be opened without its colors. */
 function copyMtl(src: string, dst: string, mtl: string): boolean {
   const name = MTL_NAME.exec(mtl)?.[0];
   if (!name) return false;
   try {
     const file = join(dirname(src), name);
     const facts = statSync(file);
-    if (!facts.isFile() || facts.size > LARGEST_MTL) return false;
+    if (!facts.isFile() || facts.size > MAX_MTL_BYTES) return false;
     const kept = readFileSync(file, 'utf8')
       .split(/\r?\n/)
       .filter((line) => MATERIAL.test(line))

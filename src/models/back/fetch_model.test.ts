@@ -57,7 +57,7 @@ test.each([
   expect(warned.mock.calls.length).toBe(link.includes('example.com') ? 1 : 0);
 });
 
-test('a model comes over up to four redirects, and is there when the call returns', async () => {
+test('a model is downloaded over up to four redirects, and the file exists when the call returns', async () => {
   const file = join(tempDir(), 'model.glb');
   const bytes = await fetchModel(`${also}/turn4`, file, { also, glb: true });
   expect(bytes.equals(sculpture()) && readFileSync(file).equals(bytes)).toBe(true);
@@ -84,14 +84,14 @@ test.each([
   expect(existsSync(file)).toBe(false);
 });
 
-test('a model that is paid for is fetched again when the connection breaks off', async () => {
+test('a paid model is downloaded again if the connection breaks off', async () => {
   const replies = [PATHS['/cut']!, PATHS['/busy']!, PATHS['/model']!];
   PATHS['/shaky'] = (answer) => replies.shift()!(answer);
   const bytes = await fetchModel(`${also}/shaky`, join(tempDir(), 'model.glb'), { also, glb: true });
   expect(bytes.equals(sculpture())).toBe(true);
 });
 
-test('Stop is told from a failure', async () => {
+test('a stopped download is not reported as a failure', async () => {
   const stop = new AbortController();
   const waiting = fetchModel(`${also}/slow`, join(tempDir(), 'm.glb'), { also, signal: stop.signal });
   setTimeout(() => stop.abort(), 50);

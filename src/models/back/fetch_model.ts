@@ -4,25 +4,27 @@ import { workSignal } from '../../base/back/work_limit.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { inspect } from './import3d.js';
 
-/** Where the services keep their files. Others are fetched too, as services move, but noted. */
+/**
+ * Hosts from which the services deliver models. Others are allowed, too, because services move, but they are logged.
+ */
 const MODEL_HOSTS = ['tripo3d.ai', 'tripo3d.com', 'bcebos.com', 'meshy.ai'];
 const LOCAL = /(^|\.)(localhost|local|internal|lan|home|corp|intranet)$/;
-const MOST_REQUESTS = 5;
-const MOST_TRIES = 3;
+const MAX_REQUESTS = 5;
+const MAX_TRIES = 3;
 const TRY_AGAIN_MS = 1000;
 const MB = 1024 * 1024;
 
 export interface ModelDownload {
-  /** The service, as the messages name it. */
+  /** The service's name for error messages. */
   who?: string;
-  /** Megabytes. */
+  /** The largest allowed size in megabytes. */
   max?: number;
   signal?: AbortSignal;
   /** Milliseconds for the whole download. */
   timeout?: number;
-  /** It has to pass the check of an owner's own GLB file. */
+  /** Check the file like a GLB that the owner imports. */
   glb?: boolean;
-  /** One more origin, for the stand-in services of tests. */
+  /** Another allowed origin, for stand-in services in tests. */
   also?: string;
 }
 
@@ -30,7 +32,9 @@ function parsed(link: string, from?: string): URL | null {
   return URL.canParse(link, from) ? new URL(link, from) : null;
 }
 
-/** Whether a link from a service's answer may be followed: https, and no address in the owner's own network. */
+/**
+ * Whether a link from a service may be followed. It has to be https, and must not lead into the owner's own network.
+ */
 export function modelUrlOk(link: string, also?: string): boolean {
   const url = parsed(link);
   if (!url || url.username || url.password) return false;
@@ -43,10 +47,10 @@ export function modelUrlOk(link: string, also?: string): boolean {
   return true;
 }
 
-/** The connection or the service's server failed: another try may go well. */
+/** The connection or the service's server has failed, so it is worth trying again. */
 class Broken extends PlainError {}
 
-/** Brings a model that a service made for the owner into `file`, and gives its bytes. */
+/** Downloads a model that a service has made, saves it as `file` and returns its bytes. */
 export async function fetchModel(link: string, file: string, options: ModelDownload = {}): Promise<Buffer> {
   const limit = workSignal(options.timeout ?? 300_000);
   const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
@@ -54,8 +58,8 @@ export async function fetchModel(link: string, file: string, options: ModelDownl
     try {
       return await fetchOnce(link, file, signal, options);
     } catch (error) {
-      // The model is paid for.
-      if (!(error instanceof Broken) || tries === MOST_TRIES || signal.aborted) throw error;
+      // The model is paid for, so try again if that may help.
+      if (!(error instanceof Broken) || tries === MAX_TRIES || signal.aborted) throw error;
       await pause(TRY_AGAIN_MS, signal);
     }
   }
@@ -96,7 +100,7 @@ async function fetchOnce(
 
   const bytes = Buffer.concat(parts);
   writeFileSync(file, bytes);
-  if (glb) checked(file, who);
+  if (glb) checkGlb(file, who);
   return bytes;
 }
 
@@ -118,14 +122,14 @@ async function follow(
       throw failed(`Couldn't download the model from ${who}. Check your internet connection and try again.`);
     });
     const next = answer.headers.get('location');
-    if (answer.status < 300 || answer.status > 399 || next === null || request === MOST_REQUESTS)
+    if (answer.status < 300 || answer.status > 399 || next === null || request === MAX_REQUESTS)
       return answer;
     await answer.body?.cancel();
     link = parsed(next, link)?.href ?? '';
   }
 }
 
-function checked(file: string, who: string): void {
+function checkGlb(file: string, who: string): void {
   try {
     inspect(file, 'glb');
   } catch (error) {

@@ -9,61 +9,70 @@ import { modelNames } from './model_files.js';
 import { shownTitle } from './title.js';
 
 const PROJECT = /^model(?:_v(\d+))?\.blend$/;
-/** A model's mini and its plates have no versions of their own. */
+/** Matches files of a mini or a plate. They have no versions of their own. */
 const PART = /(?:^plate_\d+|_mini)\.\w+$/i;
 const DATED = /^(\d{4}-\d\d-\d\d) (\d\d)(\d\d) /;
 const AT_ONCE = 32;
 
-/** The newest version of every model in the Models folder that can be shown and changed, whoever made it. */
+/** Returns the newest version of every model in the Models folder that can be displayed and edited. */
 export async function foundModels(models: string): Promise<FoundModel[]> {
   const folders = (await entriesIn(models))
     .filter(({ about }) => about?.isDirectory())
     .map(({ path }) => path);
   const found: (FoundModel | null)[] = [];
-  while (folders.length > 0) found.push(...(await Promise.all(folders.splice(0, AT_ONCE).map(look))));
+  while (folders.length > 0) found.push(...(await Promise.all(folders.splice(0, AT_ONCE).map(findModel))));
   return found.filter((one) => one !== null).toSorted((a, b) => b.at - a.at);
 }
 
 /**
- * The files to use in place of one that was noted when the model was made: its owner may have changed it in the 3D
- * Workshop since. Null while that file is the newest.
+ * Returns the files of the model's newest version, or null if `file` belongs to that version. The owner may have
+ * changed the model in the 3D Workshop since `file` was noted.
  */
 export async function newerVersion(file: string): Promise<ModelFiles | null> {
   const dir = dirname(file);
   const version = PART.test(basename(file)) ? 0 : newestOf(await namesIn(dir));
   if (version === 0 || modelNames(dir, version).blend === file.replace(/\.\w+$/, '.blend')) return null;
-  return version > 1 || !existsSync(file) ? ((await look(dir))?.files ?? null) : null;
+  return version > 1 || !existsSync(file) ? ((await findModel(dir))?.files ?? null) : null;
 }
 
-/** Notes what lies on plates, so that every computer can tell when a piece was changed since. */
+/**
+ * Writes down which files are on the plates in `dir`, so that any computer can tell whether one of them has changed
+ * since.
+ */
 export async function notePieces(dir: string, files: readonly string[]): Promise<void> {
   const lines = files.map((file) => relative(dirname(dir), file).replaceAll(sep, '/'));
   await writeFile(join(dir, PIECES_FILE), `${lines.join('\n')}\n`).catch(() => {});
 }
 
-/** The plate as its owner has saved it last, if that is another file: of pieces laid out on plates, each version has as many. */
+/**
+ * Returns the newest version of a plate, or null if there is none. The model must still have as many plates as
+ * before, or it isn't known which one it is.
+ */
 export async function newerPlate(plate: string): Promise<Plate | null> {
   const dir = plateFolder(plate);
-  const newest = existsSync(join(dir, PIECES_FILE)) ? await look(dir) : null;
+  const newest = existsSync(join(dir, PIECES_FILE)) ? await findModel(dir) : null;
   if (!newest || newest.version === 1) return null;
   const { plates = [newest.files] } = newest.files;
   const found = plates[Number(/^plate_(\d+)/.exec(basename(plate))?.[1] ?? 1) - 1];
   return found?.stl && found.stl !== plate && plates.length === (await platesIn(dir)).length ? found : null;
 }
 
-/** Later versions keep their plates in a folder of their own. */
+/**
+ * Returns the model's folder. Version 1 has its plates in that folder, later versions in a subfolder such as
+ * model_v2_plates.
+ */
 const plateFolder = (plate: string): string =>
   dirname(plate).endsWith('_plates') ? dirname(dirname(plate)) : dirname(plate);
 
-/** The pieces on an order's plates that there is a newer version of. */
+/** Returns the pieces on an order's plates that have a newer version. */
 export async function changedPieces(plates: readonly string[]): Promise<string[]> {
-  // All plates that were laid out together tell of the same pieces.
+  // Plates that were laid out together share one list of pieces.
   const pieces = new Set((await Promise.all(plates.map(piecesWith))).flat());
   const changed = [...pieces].map(async (file) => ((await newerVersion(file)) ? file : []));
   return (await Promise.all(changed)).flat();
 }
 
-/** One piece is its own plate. */
+/** Returns the files that are on a plate. Without a list of them, the plate itself is the only piece. */
 async function piecesWith(plate: string): Promise<string[]> {
   const dir = plateFolder(plate);
   const noted = await readFile(join(dir, PIECES_FILE), 'utf8').catch(() => null);
@@ -73,7 +82,7 @@ async function piecesWith(plate: string): Promise<string[]> {
 
 const namesIn = async (dir: string) => new Set(await readdir(dir).catch(() => []));
 
-/** 0: there is none, or it was never saved. */
+/** Returns the newest version's number, or 0 if the model was never saved. */
 function newestOf(names: ReadonlySet<string>): number {
   const versions = [...names].flatMap((name) => {
     const project = PROJECT.exec(name);
@@ -82,15 +91,15 @@ function newestOf(names: ReadonlySet<string>): number {
   return isDraft([...names]) ? 0 : Math.max(0, ...versions);
 }
 
-async function look(dir: string): Promise<FoundModel | null> {
+async function findModel(dir: string): Promise<FoundModel | null> {
   const names = await namesIn(dir);
   const version = newestOf(names);
   if (version === 0) return null;
   const { blend, glb, ...rest } = modelNames(dir, version);
-  const there = (path: string) => (names.has(basename(path)) ? path : null);
-  const [stl, mini] = [there(rest.stl), there(rest.mini)];
+  const ifExists = (path: string) => (names.has(basename(path)) ? path : null);
+  const [stl, mini] = [ifExists(rest.stl), ifExists(rest.mini)];
   const colored = stl && coloredBeside(stl);
-  // The 3D Studio lays them beside the model that it has made.
+  // The 3D Studio saves the plates of version 1 in the model's folder itself.
   const plates = await platesIn(names.has(basename(rest.plates)) ? rest.plates : version === 1 ? dir : null);
   return {
     task: (names.has(NAME_FILE) && (await nameIn(dir))) || shownTitle(dir),
@@ -101,8 +110,8 @@ async function look(dir: string): Promise<FoundModel | null> {
       blend,
       glb,
       stl,
-      preview: there(rest.preview),
-      obj: there(rest.obj),
+      preview: ifExists(rest.preview),
+      obj: ifExists(rest.obj),
       ...(colored?.endsWith('.3mf') && { threemf: colored }),
       ...(mini && { mini }),
       ...(plates.length > 1 && { plates }),
@@ -116,7 +125,7 @@ const nameIn = (dir: string) =>
     () => '',
   );
 
-/** A folder that isn't there, or can't be written now, keeps the name it has. */
+/** Saves a model's name in its folder. If the folder is missing or can't be written, the name stays as it is. */
 export async function nameModel(dir: string, name: string): Promise<void> {
   if (name.trim() && (await nameIn(dir)) !== name.trim().slice(0, 500))
     await writeFile(join(dir, NAME_FILE), `${name.trim()}\n`).catch(() => {});
@@ -135,7 +144,10 @@ async function platesIn(dir: string | null): Promise<Plate[]> {
   return plates;
 }
 
-/** The folder's name says it, also on a computer to which the files were copied later. */
+/**
+ * Returns when the model was made. The folder's name still has the right time after the files were copied to another
+ * computer.
+ */
 async function madeAt(dir: string): Promise<number> {
   const [, day, hour, minute] = DATED.exec(basename(dir)) ?? [];
   const at = new Date(`${day}T${hour}:${minute}`).getTime();

@@ -42,14 +42,14 @@ const glb = (document: object, version = 2) => {
 };
 
 const threemf = (...names: string[]) => zip(names.map((name) => ({ name, data: Buffer.from('<model/>') })));
-/** A package whose first entry claims other numbers in the table of contents. */
+/** A 3MF with a changed number in its table of contents, at the first entry. */
 const claiming = (field: number, value: number, from = threemf('3D/a.model')) => {
   const bytes = Buffer.from(from);
   bytes.writeUInt32LE(value, bytes.indexOf('PK\x01\x02', 0, 'latin1') + field);
   return bytes;
 };
 
-describe('good files pass with their faces', () => {
+describe('good files are accepted, and their faces are counted', () => {
   test.each([
     ['binary STL', 'stl', () => check('stl', stl(3), 84 + 150), { faces: 3, kind: 'binary' }],
     ['binary STL called solid', 'stl', () => check('stl', stl(1, 'solid x'), 134), { kind: 'binary' }],
@@ -99,14 +99,14 @@ describe('good files pass with their faces', () => {
     expect(check('stl', `${'solid '.padEnd(upTo, 'x')}endfacet EndFacendfacet`)).toMatchObject({ faces: 2 });
   });
 
-  test('a line that runs through several pieces is one face', () => {
+  test('a line that spans several pieces is one face', () => {
     const corners = 5_000_002;
     const text = `v 0 0 0\nf ${'1 '.repeat(corners)}\nmtllib a.mtl`;
     expect(check('obj', text)).toMatchObject({ faces: 5_000_000, mtl: 'a.mtl' });
   });
 });
 
-describe('bad files are refused in one sentence', () => {
+describe('bad files are refused with a message for the owner', () => {
   const DAMAGED = 'This file looks damaged';
   const EMPTY = 'This file has no 3D shape';
   test.each([
@@ -221,7 +221,7 @@ describe('bad files are refused in one sentence', () => {
     expect(run).toThrow(PlainError);
   });
 
-  test('10 MB that pack well are no bomb', () => {
+  test('10 MB that compress well are not refused as a zip bomb', () => {
     expect(check('3mf', zip([{ name: '3D/a.model', data: new Uint8Array(10 * 1024 * 1024) }]))).toMatchObject(
       { models: 1 },
     );

@@ -20,13 +20,13 @@ import {
   type Format,
 } from './import_error.js';
 
-/** Examines a 3D file before the engine sees it: headers and counts, never a mesh. */
+/** Checks 3D files before the engine opens them. Only headers and counts are read, not the mesh itself. */
 export { EXTS, MAX_BYTES, MAX_FACES, SIMPLIFY_AT } from './import_error.js';
 
 export interface ImportInfo {
   fmt: Format;
   kind?: string;
-  /** Null for 3MF: the engine counts while it reads. */
+  /** Null for 3MF: the engine counts the faces when it opens the file. */
   faces: number | null;
   bytes: number;
   name: string;
@@ -56,7 +56,7 @@ export function knownFormat(file: string): Format {
   );
 }
 
-/** Reads a file that is one and not too large; anything else is refused. */
+/** Opens a file for `read`. Refuses folders and files that are too large. */
 export function readFile<T>(file: string, read: (reader: FileReader) => T): T {
   let fd: number;
   try {
@@ -77,7 +77,7 @@ export function readFile<T>(file: string, read: (reader: FileReader) => T): T {
   }
 }
 
-/** Throws an PlainError with one sentence for the owner. */
+/** Checks a 3D file. Throws a `PlainError` if it is refused. */
 export function inspect(file: string, fmt: Format = knownFormat(file)): ImportInfo {
   return readFile(file, (reader) => {
     if (!reader.size) damaged(fmt);
@@ -88,8 +88,8 @@ export function inspect(file: string, fmt: Format = knownFormat(file)): ImportIn
 }
 
 /**
- * Whether an STL that goes to the slicer as it is can be read, told as the Workshop does; and about how large it prints,
- * in millimetres.
+ * Checks an STL that goes to the slicer unchanged. Returns roughly how large it prints, in millimeters. Throws a
+ * `PlainError` if slicers can't read the file.
  */
 export function checkStlFile(path: string): Size {
   const fd = openSync(path, 'r');
@@ -115,12 +115,12 @@ export function checkStlFile(path: string): Size {
   }
 }
 
-/** A short name to show and to name folders by. */
+/** Turns a file's name into a short name for the page and for folders. */
 export function niceName(file: string): string {
   const name = basename(file)
     .replace(/\.[^.]*$/, '')
     .normalize('NFC')
-    // Thai and Hindi write vowels as marks; an emoji's marks go with it.
+    // Keep combining marks, because Thai and Hindi write vowels with them. Remove those that belong to an emoji.
     .replace(/(?:[^\p{L}\p{M}\p{N} _\-().]|\ufe0f|\u20e3)+/gu, ' ')
     .replace(/\s+/g, ' ');
   return [...name.trim()].slice(0, 60).join('').trim() || 'My 3D file';

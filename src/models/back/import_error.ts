@@ -3,10 +3,13 @@ import { words } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 
-/** Refusals of the owner's 3D files. Their openings are fixed: the file's name takes the place of "This file" and the like. */
+/**
+ * Errors about the owner's 3D files. They have to begin with "This file" or similar words, which `nameIt` replaces
+ * with the file's name.
+ */
 export const MAX_BYTES = 300 * 1024 * 1024;
 export const MAX_FACES = 5_000_000;
-/** Above this many faces the owner is offered to simplify. */
+/** If a model has more faces, the owner is asked whether to simplify it. */
 export const SIMPLIFY_AT = 1_000_000;
 
 const LABELS = { stl: 'an STL', obj: 'an OBJ', '3mf': 'a 3MF', glb: 'a GLB', gltf: 'a GLTF', ply: 'a PLY' };
@@ -35,7 +38,10 @@ export function tooManyFaces(faces: number): never {
   );
 }
 
-/** The engine takes seconds for each thousand, and a small file may name any number. */
+/**
+ * Refuses a file with too many materials. The engine needs seconds for every thousand, and even a small file can have
+ * any number.
+ */
 export function checkMaterials(count: number): void {
   if (count > 3000)
     refuse(
@@ -43,17 +49,23 @@ export function checkMaterials(count: number): void {
     );
 }
 
-/** Another program has the file, a cloud can't bring it, the disk is full: to put it elsewhere wouldn't help. */
-const ANYWHERE = ['EBUSY', 'UNKNOWN', ICLOUD, 'ENOSPC'];
+/**
+ * Errors that remain if the file is moved: another program has it open, a cloud drive can't download it, or the disk
+ * is full.
+ */
+const NOT_THE_FOLDER = ['EBUSY', 'UNKNOWN', ICLOUD, 'ENOSPC'];
 
-/** The system refused to let the file be read. On a Mac it asks before an application reads Documents or Downloads. */
+/**
+ * Returns the error for a file that the system doesn't let Pelmora read. A Mac asks the owner before an application
+ * may read Documents or Downloads.
+ */
 export function cantOpen(
   what: 'open' | 'copy',
   error: unknown,
   platform: string = process.platform,
 ): PlainError {
   const { code } = fields(error);
-  const known = ANYWHERE.includes(String(code)) && fsPlain(error, undefined, platform);
+  const known = NOT_THE_FOLDER.includes(String(code)) && fsPlain(error, undefined, platform);
   if (known) return new PlainError(known);
   return new PlainError(
     platform === 'darwin'

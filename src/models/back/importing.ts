@@ -1,9 +1,9 @@
-/** Known to the shell, which must also start without the importer itself. */
-const now = { folder: (): string | null => null };
+/** The shell needs to know this folder, but has to start without the importer. So this file doesn't import it. */
+const running = { folder: (): string | null => null };
 
-/** The folder that an import is filling right now. */
-export const importFolder = (): string | null => now.folder();
+/** Returns the folder that a running import writes to, or null. */
+export const importFolder = (): string | null => running.folder();
 
-export function tellFolder(folder: () => string | null): void {
-  now.folder = folder;
+export function setImportFolder(folder: () => string | null): void {
+  running.folder = folder;
 }

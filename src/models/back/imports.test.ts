@@ -20,7 +20,7 @@ const file = (name: string, content: string | Uint8Array) => {
   writeFileSync(join(dir, name), content);
   return join(dir, name);
 };
-/** A closed block, its sides as long as told. */
+/** An OBJ of a closed block with sides of these lengths. */
 function block(...[x, y, z]: [number, number, number]) {
   const corner = (i: number) => `v ${i & 1 ? x : 0} ${i & 2 ? y : 0} ${i & 4 ? z : 0}`;
   const faces = ['1 3 4 2', '5 6 8 7', '1 2 6 5', '3 7 8 4', '1 5 7 3', '2 4 8 6'];
@@ -61,7 +61,7 @@ let end = async (): Promise<unknown> => null;
 afterEach(() => end());
 
 describe("the owner's own file", () => {
-  test('a file in metres asks for its size and becomes a normal model', async () => {
+  test('for a file in meters, the owner is asked for the unit, and it becomes a normal model', async () => {
     const { pick, call, models } = imports();
     const asked = (await pick(file('dragon.obj', block(0.12, 0.05, 0.1)))) as ImportQuestion;
     expect(asked).toMatchObject({ ask: true, name: 'dragon', simplify: false, units: { def: 'm' } });
@@ -79,21 +79,21 @@ describe("the owner's own file", () => {
       'preview.png',
     ]);
 
-    // Its project file opens again, as a model of its own; one from elsewhere is no file of ours.
+    // Its project file can be opened as a new model. A project file from outside the Models folder is refused.
     const before = await pick(made.files.blend);
     expect(before).toMatchObject({ ok: true, name: 'Dragon (copy of version 1)', size: made.size });
     expect((before as ImportedModel).files.dir).not.toBe(made.files.dir);
     expect(await pick(file('other.blend', ''))).toMatchObject({ ok: false });
     expect(await call('-cancel')).toEqual({ ok: true, running: false });
 
-    // The editor's engine is getting ready by then, and no stranger's file was ever in it.
+    // An engine for the editor was started in advance. It has never opened an imported file.
     const { bridge, ready } = takeSpare(realEngine())!;
     await ready;
     expect(await bridge.send({ cmd: 'scene' })).toMatchObject({ ok: true, scene: { objects: [] } });
     await bridge.quit();
   });
 
-  test('a refusal names the file and leaves no folder', async () => {
+  test('the error for a refused file names the file, and no folder is left', async () => {
     const { pick, models } = imports();
     const sentences = [
       [file('cube.stl', 'solid'), /^cube\.stl looks damaged/],
@@ -105,7 +105,7 @@ describe("the owner's own file", () => {
     expect(readdirSync(models)).toEqual([]);
   });
 
-  test('a PLY that names points it lacks opens with a word about it', async () => {
+  test('a PLY with faces whose points are missing is opened and marked as broken', async () => {
     const text = [
       'ply\nformat ascii 1.0\nelement vertex 4\nproperty float x\nproperty float y\nproperty float z',
       'element face 4\nproperty list uchar int vertex_indices\nend_header\n0 0 0\n20 0 0\n0 20 0\n0 0 20',
@@ -116,7 +116,7 @@ describe("the owner's own file", () => {
     expect(await pick(file('whole.ply', text.replace('77', '3')))).toMatchObject({ broken: false });
   });
 
-  test('a Documents folder that the system lost for a moment keeps no later file out', async () => {
+  test("if the Documents folder can't be found for a moment, the next import works again", async () => {
     const { pick, inModels } = imports();
     const project = file('old.blend', '');
     inModels.mockImplementationOnce(() => {
@@ -128,7 +128,7 @@ describe("the owner's own file", () => {
     });
   });
 
-  test('a file that ends the engine is told to be damaged', async () => {
+  test('a file that crashes the engine is reported as damaged', async () => {
     const spy = vi.mocked(Bridge.prototype.send);
     const send = spy.getMockImplementation()!;
     spy.mockImplementation(function (this: Bridge, cmd, ...rest) {
@@ -144,7 +144,7 @@ describe("the owner's own file", () => {
     expect(readdirSync(models)).toEqual([]);
   });
 
-  test('a question that nobody answers, and a reload, let the file go', async () => {
+  test("an import ends if its question isn't answered in time, or the page is reloaded", async () => {
     const small = file('tiny.obj', block(0.1, 0.1, 0.1));
     const { pick, call, models } = imports(50);
     const { token } = (await pick(small)) as ImportQuestion;
@@ -195,14 +195,14 @@ describe('the copy that the engine opens', () => {
   test.each([
     'SOLID A\r\nFACET NORMAL 0 0 1\r\nVERTEX 1.5 0 2\r\n',
     'solid a\nfacet normal 0 0 1\nvertex 1,5 0 2\n',
-  ])('an STL text is spelled as the engine reads it: %j', (text) => {
+  ])('a text STL is rewritten so that the engine can read it: %j', (text) => {
     const copy = copyIn(file('a.stl', text + ' '.repeat(90)), tempDir(), { fmt: 'stl' });
     expect(readFileSync(copy, 'utf8').split(/\s+/).slice(2, 9).join(' ')).toBe(
       'facet normal 0 0 1 vertex 1.5',
     );
   });
 
-  test('keeps the colors and nothing that leads elsewhere', () => {
+  test('keeps the colors, but no line that names another file', () => {
     file(
       'my cup.mtl',
       'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1\nnewmtl Wood/Oak\nKd 0 1 0',
@@ -220,7 +220,7 @@ describe('the copy that the engine opens', () => {
     for (const folder of ['', './', 'C:\\cups\\', '../'])
       expect(copied(`mtllib ${folder}tassé & co.mtl`).mtl).toBe('newmtl green\n');
     expect(copied('v\t0\t0\t0\nf\t1\t2\t3').obj).toBe('v 0 0 0\nf 1 2 3\n');
-    // The engine takes any control character for a blank, and goes on in the next line after a backslash.
+    // The engine treats every control character as a space, and joins lines after a backslash.
     for (const line of [
       '\x01mtllib x.mtl',
       'mtllib\x01x.mtl',
@@ -231,21 +231,21 @@ describe('the copy that the engine opens', () => {
       expect(copied(`${line}\n f 1 2 \\\n3\nv 0 0 0`).obj).toBe('f 1 2  3\nv 0 0 0\n');
   });
 
-  test('a comment that ends in a backslash leaves the next line alone', () => {
+  test("a comment that ends with a backslash isn't joined with the next line", () => {
     expect(copied('# C:\\models\\\r\nv 0 0 0').obj).toBe('# C:\\models\nv 0 0 0\n');
   });
 
-  test('a mark before the first point leaves it whole; another encoding is refused', () => {
+  test('a byte order mark is removed, and a file in UTF-16 is refused', () => {
     expect(copied('\ufeffv 0 0 0').obj).toBe('v 0 0 0\n');
     expect(() => copied('v\0 \x000\0')).toThrow('OBJ files are text');
   });
 
-  test('a line across two pieces stays whole', () => {
+  test('a line that is split between two pieces stays whole', () => {
     const long = `# ${'é'.repeat(2.2 * 1024 * 1024)}`;
     expect(copied(`${long}\nv 0 0 0\n`).obj === `${long}\nv 0 0 0\n`).toBe(true);
   });
 
-  test('an STL that its head already refuses is never copied', () => {
+  test('an STL that can be refused by its first bytes is never copied', () => {
     const to = tempDir();
     const none = Buffer.alloc(84);
     expect(() => prepare(file('none.stl', none), to)).toThrow(/./);

@@ -16,13 +16,13 @@ import { importBase, importUnitChoices, scaleOf } from '../core/units.js';
 import { EXTS, niceName, SIMPLIFY_AT } from './import3d.js';
 import { writeModel } from './model_files.js';
 import { nameIt } from './name_it.js';
-import { tellFolder } from './importing.js';
+import { setImportFolder } from './importing.js';
 import { prepareAsync } from './prepare_async.js';
 import { shownTitle } from './title.js';
 
 const MINUTE = 60_000;
 const IMPORT_TIMEOUT = 15 * MINUTE;
-const SIMPLER = 500_000;
+const SIMPLIFIED_FACES = 500_000;
 const MODELS = userPath(['Pelmora', 'Models']);
 const BUSY: Failure = {
   ok: false,
@@ -38,7 +38,7 @@ interface Import {
   token: string;
   run: EngineRun;
   dir: string;
-  /** False while the owner is asked. */
+  /** False while the import waits for the owner's answer. */
   busy: boolean;
   name: string;
   fmt: string;
@@ -55,9 +55,12 @@ type Context = Pick<
 
 let importJob: Import | null = null;
 
-tellFolder(() => importJob?.dir ?? null);
+setImportFolder(() => importJob?.dir ?? null);
 
-/** Turns the owner's own 3D file into a model, one at a time. `patience`: how long a question waits. */
+/**
+ * Imports the owner's own 3D files, one at a time. `patience` is how many milliseconds to wait for the owner's
+ * answer.
+ */
 export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare = prepareAsync): void {
   const tell = (text: string) => ctx.toWin(IMPORTS.onImport, { text });
   ctx.onPageReset(() => void cancel());
@@ -85,7 +88,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
         broken: false,
       };
       importJob = job;
-      return work(job, 'import', () => {
+      return runStep(job, 'import', () => {
         const project = /\.blend$/i.test(src) ? ctx.inModels(src) : null;
         return project ? reopen(job, project) : open(job);
       });
@@ -96,7 +99,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
       const { unit, simplify } = fields(ans);
       const scale = scaleOf(unit, job.size, job.fmt);
       if (!(scale > 0 && Number.isFinite(scale))) return { ok: false, error: 'Pick a size.' };
-      return work(job, 'import finish', () => finish(job, scale, simplify === true));
+      return runStep(job, 'import finish', () => finish(job, scale, simplify === true));
     },
     async importCancel(token) {
       if (!importJob) return { ok: true, running: false };
@@ -109,11 +112,11 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
   async function cancel(): Promise<void> {
     const job = importJob;
     job?.run.stop();
-    // A busy one tidies up itself.
+    // A running step notices the stop and cleans up by itself.
     if (job && !job.busy) await importDrop(job, false);
   }
 
-  /** Frees the place for the next import at once. */
+  /** Ends an import, so that the next one can begin at once. Deletes the new model's folder unless `keep` is true. */
   async function importDrop(job: Import, keep: boolean): Promise<void> {
     clearTimeout(job.timer);
     if (importJob === job) importJob = null;
@@ -121,8 +124,8 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     if (!keep && job.dir) await rm(job.dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   }
 
-  /** One stretch of work; whatever ends it early takes the new folder along. */
-  async function work<T extends object>(
+  /** Runs one step of an import. If it fails or is stopped, the new model's folder is deleted. */
+  async function runStep<T extends object>(
     job: Import,
     tag: string,
     step: () => Promise<T>,
@@ -145,7 +148,10 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     return fsPlain(error, MODELS) ?? NOT_OPENED;
   }
 
-  /** An earlier version of one of the owner's models, as a model of its own: the newest stays what it is. */
+  /**
+   * Opens a project file from the Models folder as a new model. So the owner can use an earlier version, and the
+   * newest one isn't changed.
+   */
   async function reopen(job: Import, project: string): Promise<ImportedModel> {
     const version = /_v(\d+)\.blend$/i.exec(project)?.[1] ?? 1;
     job.name = `${shownTitle(dirname(project))} (copy of version ${version})`;
@@ -186,12 +192,13 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
       "This file couldn't be opened. It may be damaged: export it again from the program it came from.";
     const cmd = { cmd: 'user_import', path: copy, fmt, name: job.name };
     const found = await run.send(cmd, 15 * MINUTE, sorry).catch((error: unknown) => {
-      // Not every damage is noticed by the engine's readers: some end it.
+      // The engine doesn't refuse every damaged file: some make it crash.
       throw error instanceof EngineDied ? new PlainError(sorry, { cause: error }) : error;
     });
     job.size = sizeOf(found.size);
     job.faces = count(found.faces);
-    // Of a PLY the engine leaves out the faces whose points aren't there. A few have no area in many a sound scan.
+    // The engine leaves out the faces of a PLY whose points are missing. It also leaves out faces without an area,
+    // and many good scans have a few, so 1% may be missing.
     job.broken = cut === true || (fmt === 'ply' && job.faces < 0.99 * (faces ?? 0));
     const longest = Math.max(...job.size) * importBase(fmt);
     if (!(longest > 0))
@@ -219,7 +226,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     const { run, name } = job;
     const simplified = wanted && job.faces > SIMPLIFY_AT;
     tell(simplified ? `Simplifying ${name}… (this can take a minute)` : `Opening ${name}…`);
-    const simplify = simplified ? SIMPLER : 0;
+    const simplify = simplified ? SIMPLIFIED_FACES : 0;
     const cmd = { cmd: 'user_import_finish', scale, simplify };
     await run.send(cmd, 15 * MINUTE, "This file couldn't be opened.");
     return save(job, simplified);
@@ -227,7 +234,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
 
   async function save(job: Import, simplified: boolean): Promise<ImportedModel> {
     const { run, dir, name, fmt, broken } = job;
-    // The editor opens the model next, and this engine is no use outside its folder.
+    // The editor will open the model next. It needs another engine, because this one can only read this folder.
     warmUp(run.bridge!.exe);
     const { pieces: _, ...made } = await writeModel(run.ask, dir, { sorry: NOT_OPENED, picture: 768 });
     const model: ImportedModel = { name, fmt, simplified, broken, ...made };

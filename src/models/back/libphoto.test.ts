@@ -35,7 +35,7 @@ function place() {
   return { models, dir, write, pick, model, clean: (now: number) => cleanUnused({ dir, models, now }) };
 }
 
-test('a picked photo is copied once, by its content, and goes by its own name', async () => {
+test('a photo is copied only once, even if it is picked again, and keeps its own name for display', async () => {
   const { dir, write, pick } = place();
   const first = await pick(1, 1000);
   expect(first.name).toBe('cat.png');
@@ -70,7 +70,7 @@ test('a picked photo is copied once, by its content, and goes by its own name', 
     expect(await copyIn(path, dir)).toEqual({ ok: false, error: expect.stringContaining(why) });
 });
 
-test('a photo stays while a model uses it, and goes a day after the last one went', async () => {
+test('a photo is kept while a model uses it, and deleted once it is unused and a day old', async () => {
   const { dir, pick, model, clean } = place();
   const [used, unused] = [await pick(1), await pick(2)];
   const lamp = model('model.blend');
@@ -83,13 +83,13 @@ test('a photo stays while a model uses it, and goes a day after the last one wen
   expect(clean(soon + DAY)).toEqual({ deleted: 1, kept: 0 });
 });
 
-test('in doubt it stays', async () => {
+test('a photo is kept if it may still be in use', async () => {
   const { dir, models, pick, model, clean } = place();
   const { path } = await pick(1);
   const name = basename(path);
   const later = Date.now() + 3 * DAY;
 
-  // More users than the index lists: the listed ones going tells nothing.
+  // More models use the photo than the index lists. Even if all listed ones are deleted, another one may still use it.
   const users = Array.from({ length: 201 }, (_, i) => model(`model_v${i}.blend`));
   for (const user of users) recordUse(dir, user, [name]);
   for (const user of users.slice(0, 200)) rmSync(user);
@@ -99,7 +99,7 @@ test('in doubt it stays', async () => {
   expect(cleanUnused({ dir, models: `${models} moved`, now: later }).skipped).toBe('models folder missing');
   writeFileSync(indexPath, readFileSync(indexPath, 'utf8').slice(0, -1));
   expect(clean(later).skipped).toBe('index damaged');
-  // The next pick begins a new index, which knows nothing of the models before.
+  // Picking the next photo starts a new index, which doesn't have the earlier models.
   await pick(2);
   await pick(1);
   expect(clean(later)).toEqual({ deleted: 1, kept: 0 });

@@ -6,7 +6,7 @@ import { recordUse } from './photo_index.js';
 
 type Context = Pick<ModuleContext, 'handle' | 'dialogs' | 'file' | 'inModels' | 'paths'>;
 
-/** Photos for Library designs: picked once, kept for as long as a model uses them. */
+/** Lets the owner pick photos for Library designs. A copy is kept for as long as a model uses it. */
 export function registerPhotos(ctx: Context): void {
   const dir = () => ctx.file('Library photos');
   Bridge.onPhotos = (file, names) => {

@@ -17,13 +17,13 @@ import type { ModelFolder, ModelResult } from '../core/model.js';
 
 const MINUTE = 60_000;
 
-/** A refusal resolves; an engine that has died or was stopped fails. */
+/** Sends a command to the engine. Resolves even if the engine refuses it. Rejects if the engine dies or is stopped. */
 export type Ask = (cmd: EngineCommand, ms?: number) => Promise<EngineReply>;
 
-/** Where the files of a model's version lie. */
+/** The paths of all files of one version of a model. */
 export type ModelNames = ReturnType<typeof modelNames>;
 
-/** Version 1 is the model as first made. */
+/** Version 1 is the model as it was first made. */
 export function modelNames(dir: ModelFolder, version = 1) {
   const v = version > 1 ? `_v${version}` : '';
   const name = (ending: string) => join(dir, `model${v}${ending}`);
@@ -40,18 +40,18 @@ export function modelNames(dir: ModelFolder, version = 1) {
   };
 }
 
-/** The folder with an STL for each piece of the model whose file it is. */
+/** Returns the folder for the pieces of a cut model. `file` is any file of that version. */
 export function piecesBeside(file: string): string {
   const { dir, name } = parse(file);
   return join(dir, name === 'model' ? 'pieces' : `${name}_pieces`);
 }
 
-interface Wishes {
-  /** What the owner reads when the engine can't say why it wrote no model. */
+interface SaveOptions {
+  /** What the owner reads if the model can't be saved and the engine doesn't say why. */
   sorry?: string;
-  /** Every part gets an STL of its own, not only those that were cut. */
+  /** Save an STL of every part, not only of those that were cut. */
   everyPart?: boolean;
-  /** Width of the picture in pixels; without it there is none. */
+  /** The width of the picture in pixels. Left out means no picture. */
   picture?: number;
 }
 
@@ -60,11 +60,13 @@ export interface WrittenModel extends ModelResult {
   pieces: { dir: string; count: number } | null;
 }
 
-/** All files of the model that the engine holds, whoever made it. Only the project and what the view shows have to be. */
+/**
+ * Saves all files of the model that is open in the engine. Throws only if the project file or the GLB can't be saved.
+ */
 export async function writeModel(
   ask: Ask,
   dir: ModelFolder,
-  { sorry, ...more }: Wishes = {},
+  { sorry, ...more }: SaveOptions = {},
 ): Promise<WrittenModel> {
   const names = modelNames(dir);
   const solids = await writeShape(ask, names, sorry);
@@ -72,11 +74,11 @@ export async function writeModel(
 }
 
 type Shape = Pick<ModelNames, 'blend' | 'glb' | 'stl' | 'mini'>;
-/** Which of them there are. */
+/** Whether these files were written. */
 export type Solids = Record<'stl' | 'mini', boolean>;
 type Written = Solids & { photos?: unknown[] };
 
-/** The first half: what makes it a model. */
+/** Writes the files with the model's shape. Throws if the project file or the GLB can't be written. */
 export async function writeShape(ask: Ask, names: Shape, sorry?: string): Promise<Written> {
   const need = async (cmd: 'blend' | 'glb') => {
     const reply = await ask({ cmd, path: names[cmd] }, 5 * MINUTE);
@@ -84,12 +86,12 @@ export async function writeShape(ask: Ask, names: Shape, sorry?: string): Promis
     return reply;
   };
   const { photos } = await need('blend');
-  // The engine puts the file's last version aside.
+  // The engine has renamed the previous file to .blend1.
   await rm(`${names.blend}1`, { force: true }).catch(() => {});
   await need('glb');
   const stl = await ask({ cmd: 'stl', path: names.stl }, 5 * MINUTE);
-  if (!stl.ok) await dropHalf(names.stl);
-  const mini = await extra(ask, { cmd: 'stl', path: names.mini, mini: true });
+  if (!stl.ok) await deletePartial(names.stl);
+  const mini = await tryToAsk(ask, { cmd: 'stl', path: names.mini, mini: true });
   return {
     stl: stl.ok && existsSync(names.stl),
     mini: mini !== null && existsSync(names.mini),
@@ -97,29 +99,29 @@ export async function writeShape(ask: Ask, names: Shape, sorry?: string): Promis
   };
 }
 
-/** The second half, which is only missing where it can't be made. */
+/** Writes all other files of the model. Leaves out those that can't be written. */
 export async function addFiles(
   ask: Ask,
   dir: ModelFolder,
   names: ModelNames,
   { stl, mini }: Solids,
-  { everyPart = false, picture }: Omit<Wishes, 'sorry'> = {},
+  { everyPart = false, picture }: Omit<SaveOptions, 'sorry'> = {},
 ): Promise<WrittenModel> {
-  // The largest files, while the engine writes the others.
-  const shape = onDisk([names.blend, names.glb, names.stl, names.mini]);
-  const scene = await extra(ask, { cmd: 'scene' });
+  // Flush the largest files to the disk while the engine writes the others.
+  const shape = flushAll([names.blend, names.glb, names.stl, names.mini]);
+  const scene = await tryToAsk(ask, { cmd: 'scene' });
   const preview =
     picture &&
-    (await extra(ask, { cmd: 'preview', path: names.preview, view: 'iso', size: picture }, 5 * MINUTE)) &&
+    (await tryToAsk(ask, { cmd: 'preview', path: names.preview, view: 'iso', size: picture }, 5 * MINUTE)) &&
     (await readFile(names.preview, 'base64').catch(() => null));
-  const colored = await extra(ask, { cmd: 'obj', path: names.obj, plain: false }, 2 * MINUTE);
-  const split = await extra(ask, { cmd: 'pieces', path: names.pieces, every: everyPart });
-  const prints = await extra(ask, { cmd: 'plates', path: names.plates }, 5 * MINUTE);
+  const colored = await tryToAsk(ask, { cmd: 'obj', path: names.obj, plain: false }, 2 * MINUTE);
+  const split = await tryToAsk(ask, { cmd: 'pieces', path: names.pieces, every: everyPart });
+  const prints = await tryToAsk(ask, { cmd: 'plates', path: names.plates }, 5 * MINUTE);
   const plates = list(prints?.files).map((file) => ({ stl: join(names.plates, text(file)) }));
-  const check = await extra(ask, { cmd: 'check' }, 2 * MINUTE);
+  const check = await tryToAsk(ask, { cmd: 'check' }, 2 * MINUTE);
   const pieces = list(split?.files).map((file) => join(names.pieces, text(file)));
   const loose = inTheAir(check);
-  await onDisk([names.obj, names.mtl, names.preview, ...pieces, ...plates.map(({ stl: file }) => file)]);
+  await flushAll([names.obj, names.mtl, names.preview, ...pieces, ...plates.map(({ stl: file }) => file)]);
   await shape;
   return {
     files: {
@@ -142,24 +144,24 @@ export async function addFiles(
 }
 
 /**
- * The owner is told that they are saved, and the editor lets go of its own copy. One by one: a slow disk would hold up
- * whatever else Pelmora reads.
+ * Flushes files to the disk, because the owner is told that they are saved, and the editor deletes its own copy. They
+ * are flushed one by one, so that a slow disk doesn't hold up everything else that Pelmora reads.
  */
-async function onDisk(files: string[]): Promise<void> {
+async function flushAll(files: string[]): Promise<void> {
   for (const file of files) await flush(file).catch(() => {});
 }
 
-async function extra(ask: Ask, cmd: EngineCommand, ms?: number): Promise<EngineReply | null> {
+async function tryToAsk(ask: Ask, cmd: EngineCommand, ms?: number): Promise<EngineReply | null> {
   const reply = await ask(cmd, ms).catch((error: unknown) => {
     if (wasStopped(error)) throw error;
     return null;
   });
   if (reply?.ok) return reply;
-  if (typeof cmd.path === 'string') await dropHalf(cmd.path);
+  if (typeof cmd.path === 'string') await deletePartial(cmd.path);
   return null;
 }
 
-/** An engine that died over a file, or filled the disk with it, leaves half of it. */
-async function dropHalf(path: string): Promise<void> {
+/** Deletes a file that may be incomplete, because the engine has died or the disk is full. */
+async function deletePartial(path: string): Promise<void> {
   await rm(path, { recursive: true, force: true }).catch(() => {});
 }

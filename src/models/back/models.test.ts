@@ -36,7 +36,7 @@ function models() {
   return { call, done, save, root, dir };
 }
 
-test('a model opens in its program, a script or project file only in its folder', async () => {
+test('a model is opened in its program, but a script or project file is only shown in its folder', async () => {
   const { call, done } = models();
   for (const [name, how] of [['model.stl'], ['model.stl', 'folder'], ['model.blend'], ['run.bat', 'open']])
     expect(await call('3d:open', name!, how)).toEqual({ ok: true });
@@ -47,7 +47,7 @@ test('a model opens in its program, a script or project file only in its folder'
   });
 });
 
-test("a copy is offered under the model's name", async () => {
+test("the suggested name for a copy is the model's name", async () => {
   const { call, done, save } = models();
   expect(await call('3d:save', 'model.stl')).toEqual({ ok: false });
   save.to = join(tempDir(), 'x.png');
@@ -61,7 +61,7 @@ test("a copy is offered under the model's name", async () => {
   expect(done).toEqual(['cute-dragon (2).stl', 'cute-dragon (2) a.png', 'cute-dragon (2).stl']);
 });
 
-test('each view gets its own kind of file', async () => {
+test('the 3D view only loads GLB files, and the picture view only PNG files', async () => {
   const { call } = models();
   expect(await call('3d:load', 'model.GLB')).toEqual({
     ok: true,
@@ -74,7 +74,7 @@ test('each view gets its own kind of file', async () => {
   expect(await call('3d:image', 'model.GLB')).toMatchObject({ error: 'That picture is no longer there.' });
 });
 
-test('My models finds the newest version of what lies in the folder, but no drafts and nothing half there', async () => {
+test('My models lists the newest complete version of each model, but no drafts', async () => {
   const { call, root, dir } = models();
   const put = (folder: string, ...names: string[]) => {
     mkdirSync(join(root, folder), { recursive: true });
@@ -88,9 +88,9 @@ test('My models finds the newest version of what lies in the folder, but no draf
     'model_v2.glb',
     'preview_v2.png',
   );
-  // Its other half is still on its way from the owner's second computer.
+  // The GLB of this version hasn't arrived yet from the owner's second computer.
   put('2026-03-02 0905 red-mug', 'model_v3.blend');
-  // It was saved, but an antivirus held the mark.
+  // The model was saved, but an antivirus kept the draft mark from being deleted.
   put('2026-03-02 0905 red-mug', '.plm-draft');
   put('2026-03-03 0905 draft', 'model.blend', 'model.glb', '.plm-draft');
   put('2026-03-04 0905 name-sign', 'sign.stl');
@@ -117,7 +117,7 @@ test('My models finds the newest version of what lies in the folder, but no draf
   });
 });
 
-test("a model's colors are in its maker's 3MF, not in what its owner or a slicer saved beside it", () => {
+test("a model's colors are in the 3MF from the 3D Studio, not in one from the owner or a slicer", () => {
   const { dir } = models();
   const stl = join(dir, 'model.stl');
   for (const name of ['model.3mf', 'Two dragons.gcode.3mf', 'original.3mf']) {
@@ -128,11 +128,12 @@ test("a model's colors are in its maker's 3MF, not in what its owner or a slicer
   expect(coloredBeside(stl)).toBe(join(dir, 'Dragon.3mf'));
 });
 
-test('what fills the disk before it is whole stays in no model folder', async () => {
+test("files that couldn't be written completely are deleted", async () => {
   const dir = tempDir();
   const { files } = await writeModel(async ({ cmd, path }) => {
     if (typeof path === 'string') writeFileSync(path, 'half');
     return { ok: cmd === 'blend' || cmd === 'glb' };
   }, dir);
-  expect([files.stl, readdirSync(dir)]).toEqual([null, ['model.blend', 'model.glb']]);
+  expect(files.stl).toBeNull();
+  expect(readdirSync(dir)).toEqual(['model.blend', 'model.glb']);
 });

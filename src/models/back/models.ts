@@ -14,7 +14,10 @@ import { registerImports } from './imports.js';
 import { registerPhotos } from './libphoto.js';
 import { copyName } from './title.js';
 
-/** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
+/**
+ * File types that are opened in the system's program for them. Any other file, such as a script, is only shown in its
+ * folder.
+ */
 const MODEL_OPEN = new Set(
   'stl 3mf obj glb gltf ply fbx step stp usdz png jpg jpeg webp gif svg dxf pdf mp4 gcode bgcode txt csv html zip'.split(
     ' ',
@@ -37,15 +40,15 @@ export function register(ctx: ModuleContext): void {
   registerPhotos(ctx);
 }
 
-/** The page opens, copies and shows a model's files; it names them by the paths of earlier answers. */
+/** Lets the page open, copy and display a model's files. The page passes paths that it got from earlier calls. */
 export function registerFiles(ctx: Context): void {
   const find = (path: unknown, kind = '') => {
     const file = ctx.inModels(path);
     return file && (!kind || kindOf(file) === kind) && existsSync(file) ? file : null;
   };
 
-  // Without a Documents folder nothing can be found, and the owner has to read why.
-  const told: typeof ctx.handle = (channel, answer) =>
+  // If the Documents folder is missing, every call throws. Return that as an error that the owner can read.
+  const handle: typeof ctx.handle = (channel, answer) =>
     ctx.handle(channel, async (...asked) => {
       try {
         return await answer(...asked);
@@ -54,7 +57,7 @@ export function registerFiles(ctx: Context): void {
       }
     });
 
-  answerPage({ handle: told }, MODEL_FILES, {
+  answerPage({ handle }, MODEL_FILES, {
     async open(path, how) {
       const file = find(path);
       if (!file) return gone(path, 'That file');

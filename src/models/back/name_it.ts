@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 
 const THIS = /^This (?:(?:STL|OBJ|PLY|GLB|GLTF|3MF) )?(?:file|model)\b/;
 
-/** Says in a refusal which file it is about: "This file looks damaged" becomes "cube.stl looks damaged". */
+/** Puts the file's name into an error message: "This file looks damaged" becomes "cube.stl looks damaged". */
 export function nameIt(message: string, file: string): string {
   const name = basename(file)
     .replace(/[\0-\x1f\x7f<>]/g, '')

@@ -15,13 +15,14 @@ interface CleanUp {
   paths?: Paths;
   now?: number;
   minAge?: number;
-  /** Fails when it can't tell. */
+  /** Throws if it can't tell. */
   exists?: (path: string) => boolean;
 }
 
 /**
- * Removes copies that no saved model uses any more. A photo stays whenever there is doubt: a drive that is away, a moved
- * Models folder, a list that was ever too long. Nothing waits in here, so that no pick or save can come in between.
+ * Deletes the copies of photos that no saved model uses anymore. In doubt, a photo is kept: a drive may be offline,
+ * the Models folder may have been moved, or more models may use the photo than the index can list. There is no
+ * `await` in here, so that no photo can be picked and no model saved in the meantime.
  */
 export function cleanUnused({
   dir,
@@ -36,9 +37,10 @@ export function cleanUnused({
   skipped?: string;
 } {
   const skip = (skipped: string) => ({ deleted: 0, kept: 0, skipped });
-  const is = (path: string, wanted: boolean) => {
+  /** False if it can't be told whether the path exists. */
+  const isKnown = (path: string, toExist: boolean) => {
     try {
-      return exists(path) === wanted;
+      return exists(path) === toExist;
     } catch {
       return false;
     }
@@ -46,22 +48,22 @@ export function cleanUnused({
   const index = paths.fromFile(readIndex(dir));
   if (index === 'damaged') return skip('index damaged');
   if (index === 'none') return skip('no index');
-  if (!isAbsolute(models) || !is(models, true)) return skip('models folder missing');
+  if (!isAbsolute(models) || !isKnown(models, true)) return skip('models folder missing');
   const listed = Object.values(index.refs).flat().filter(isAbsolute);
-  if (![...new Set(listed.map((path) => parse(path).root))].every((root) => is(root, true)))
+  if (![...new Set(listed.map((path) => parse(path).root))].every((root) => isKnown(root, true)))
     return skip('drive offline');
 
   const inside = basesOf(models);
   const gone = (path: string) =>
     isAbsolute(path) &&
     inside.some((base) => forCompare(path).startsWith(base)) &&
-    is(dirname(path), true) &&
-    is(path, false);
+    isKnown(dirname(path), true) &&
+    isKnown(path, false);
   let changed = false;
   for (const [name, users] of Object.entries(index.refs)) {
-    const left = users.filter((path) => !gone(path));
-    changed ||= left.length < users.length;
-    if (left.length > 0) index.refs[name] = left;
+    const remaining = users.filter((path) => !gone(path));
+    changed ||= remaining.length < users.length;
+    if (remaining.length > 0) index.refs[name] = remaining;
     else delete index.refs[name];
   }
 
@@ -84,7 +86,7 @@ function basesOf(models: string): string[] {
   try {
     real = realpathSync.native(models);
   } catch {
-    // the path as given will do
+    // Use the path as it is.
   }
   const ended = (path: string) => forCompare(resolve(path).replace(/[\\/]$/, '') + sep);
   return [...new Set([ended(models), ended(real)])];
@@ -101,13 +103,13 @@ function remove(path: string, oldest: number): 'deleted' | 'kept' | 'missing' {
   }
 }
 
-/** Once a start, when the owner's morning rush is over. */
+/** Cleans up once, a few minutes after Pelmora has started, when it is less busy. */
 export function scheduleClean(parts: {
   dir: () => string;
   models: () => string;
   paths: Paths;
   log: Log;
-  /** Why nothing may go now. */
+  /** Returns why no photo may be deleted now, or false. */
   hold?: () => string | false;
   delayMs?: number;
 }): NodeJS.Timeout {

@@ -14,8 +14,8 @@ const NOT_OPENED = "That photo couldn't be opened. Pick it again.";
 const NO_PHOTO = "That file isn't a PNG or JPG photo.";
 
 /**
- * Copies a picked photo to where the 3D engine may read it, named after its content. The model then needs the owner's own
- * file no more.
+ * Copies a picked photo to a folder that the 3D engine may read. The copy is named by the hash of its content. From
+ * then on, the model doesn't need the owner's own file.
  */
 export async function copyIn(
   src: unknown,
@@ -59,7 +59,7 @@ function checkedPhoto(src: unknown): Buffer {
   return bytes;
 }
 
-/** Its size and first bytes: a film by mistake is not read whole. */
+/** Returns a file's size and first bytes, so that a video which was picked by mistake isn't read completely. */
 function opened(src: string) {
   return orRefuse(() => {
     const about = statSync(src);
@@ -84,7 +84,7 @@ function orRefuse<T>(read: () => T): T {
   }
 }
 
-/** By the content: names lie. */
+/** Returns the type by the content, because the extension may be wrong. */
 function kind(bytes: Buffer): '.png' | '.jpg' | null {
   if (bytes.subarray(0, 8).equals(Buffer.from('89504e470d0a1a0a', 'hex'))) return '.png';
   return bytes.subarray(0, 3).equals(Buffer.from('ffd8ff', 'hex')) ? '.jpg' : null;
@@ -97,7 +97,7 @@ function keep(bytes: Buffer, path: string, dir: string, name: string, now: numbe
     try {
       utimesSync(path, now / 1000, now / 1000);
     } catch {
-      // only makes it look older than it is; the index knows better
+      // The file only looks older than it is. The index has the right time.
     }
   else replaceFile(path, bytes);
   noteCopy(dir, name, now, there);

@@ -7,19 +7,19 @@ import { reopened } from '../../sync/back/api.js';
 import { PHOTO_INDEX } from '../core/data.js';
 
 /**
- * Which Library photos there are, and which saved models use them. Lies beside the photos' folder. When in doubt a photo
- * is kept: one that isn't listed is never removed.
+ * The photos for Library designs, and the saved models that use them. The index is beside the photos' folder. A photo
+ * that isn't listed is never deleted.
  */
 export interface PhotoIndex {
   v: 1;
   copies: Record<string, { created: number; picked: number }>;
-  /** A photo's models, by their paths as files hold them. */
+  /** The paths of the models that use each photo, in the form in which they are stored (see `Paths`). */
   refs: Record<string, string[]>;
-  /** Photos that more models use than are listed. */
+  /** Photos that are used by more models than `refs` can list. */
   full?: string[];
 }
 
-/** The hash of its bytes; an earlier way gave random names half as long. */
+/** A photo's file name is the hash of its content. Earlier versions of Pelmora used shorter random names. */
 export const NAME_RE = /^(?:[0-9a-f]{64}|[0-9a-f]{24})\.(?:png|jpg)$/;
 const MAX_COPIES = 20_000;
 const MAX_REFS = 200;
@@ -86,8 +86,8 @@ export function writeIndex(dir: string, { copies, refs, full = [] }: PhotoIndex)
 }
 
 /**
- * The photo was picked just now. `wasThere`: its copy lay in the folder before. When such a one isn't listed, the index
- * has forgotten about it and perhaps about models that use it, so that it stays unlisted.
+ * Notes that a photo was picked. `wasThere` means that its copy existed before. If such a copy isn't listed, the
+ * index was lost, and with it perhaps the models that use the photo. So it stays unlisted and is never deleted.
  */
 export function noteCopy(dir: string, name: string, now: number, wasThere = false): boolean {
   if (!NAME_RE.test(name)) return false;
@@ -98,7 +98,7 @@ export function noteCopy(dir: string, name: string, now: number, wasThere = fals
   return writeIndex(dir, index);
 }
 
-/** Replaces what is known of one model file: it uses these photos and no others. */
+/** Notes that a model uses exactly these photos. */
 export function recordUse(dir: string, modelFile: unknown, names: unknown, paths = AS_THEY_ARE): boolean {
   if (!isPath(modelFile) || !Array.isArray(names)) return false;
   const index = paths.fromFile(forWriting(dir));

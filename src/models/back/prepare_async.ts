@@ -4,7 +4,10 @@ import { prepare, type CheckedCopy } from './copy_in.js';
 
 type Answer = { ok: true; info: CheckedCopy } | { ok: false; error: ThreadError };
 
-/** Checks on a thread of its own, because it may read 300 MB; in place where no thread can run. */
+/**
+ * Calls `prepare` on a worker thread, because it may have to read 300 MB. If no worker can run, calls it in this
+ * thread.
+ */
 export function prepareAsync(
   src: string,
   dir: string,

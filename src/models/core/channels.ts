@@ -3,7 +3,7 @@ import { fields } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import type { ModelFiles, ModelFolder, ModelResult, Size } from './model.js';
 
-/** A model that lies in the Models folder. */
+/** A model in the Models folder. */
 export interface FoundModel {
   task: string;
   at: number;
@@ -11,16 +11,19 @@ export interface FoundModel {
   files: ModelFiles;
 }
 
-/** A model's own files. Paths are always some that an earlier answer named. */
+/** A model's files. The page only passes paths that it got from earlier calls. */
 export const MODEL_FILES = {
   open: call<(path: string, how?: 'folder' | 'open') => Result>('3d:open'),
   save: call<(path: string) => Result<{ path: string }>>('3d:save'),
   load: call<(path: string) => Result<{ glb: Uint8Array }>>('3d:load'),
-  /** A PNG in base64. */
+  /** Returns a PNG in base64. */
   image: call<(path: string) => Result<{ data: string }>>('3d:image'),
-  /** Keeps in their folders what models are called: the Inbox forgets, and the folder's own name has few letters. */
+  /**
+   * Saves the names of models in their folders. The Inbox doesn't keep its items forever, and the folder's own name
+   * has only plain letters.
+   */
   name: call<(models: { dir: ModelFolder; name: string }[]) => void>('3d:name'),
-  /** All models in the Models folder, the newest first. */
+  /** Returns all models in the Models folder, newest first. */
   found: call<() => Result<{ models: FoundModel[] }>>('3d:found'),
 };
 
@@ -28,21 +31,24 @@ export type ImportedModel = ModelResult & {
   name: string;
   fmt: string;
   simplified: boolean;
-  /** The file ends too early, or names points that it doesn't have. */
+  /** The file ends too early, or its faces use points that are missing. */
   broken: boolean;
 };
 export type ImportUnit = 'mm' | 'cm' | 'inch' | 'm' | 'fit';
 
-/** The file can't be opened before the owner has answered. */
+/** What the owner has to answer before the file can be opened. */
 export interface ImportQuestion {
   ask: true;
   token: string;
   name: string;
   fmt: string;
   faces: number;
-  /** The model is heavy: simplify it? */
+  /** Ask whether to simplify the model, because it has very many faces. */
   simplify: boolean;
-  /** The size is doubtful: the model's size by each unit, the likely one, and the size without a choice. */
+  /**
+   * Set if the size is doubtful, so the owner has to pick a unit. Has the model's size in each unit, the most likely
+   * unit, and the size as it is now.
+   */
   units: { choices: { id: ImportUnit; size: Size }[]; def: ImportUnit; now: Size } | null;
 }
 
@@ -59,7 +65,7 @@ export const IMPORTS = {
   onImport: event<{ text: string }>('models:import-progress'),
 };
 
-/** Photos for Library designs: a copy of the picked one is kept. */
+/** Photos for Library designs. Each picked photo is copied. */
 export const LIBRARY = {
   pickPhoto: call<() => Result<{ path: string; name: string }>>('library:pick-photo'),
 };

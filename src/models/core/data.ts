@@ -1,12 +1,12 @@
 import { dataFile } from '../../base/core/data_file.js';
 import { fields, list } from '../../base/core/read.js';
 
-/** Which Library photos there are, and which saved models use them. */
+/** The photos for Library designs, and the saved models that use them. */
 export const PHOTO_INDEX = dataFile({
   name: 'libphoto_index.json',
   sync: 'uses',
   largestMiB: 64,
-  /** The photos of both stay, so what uses them has to. */
+  /** The photos of both computers are kept, so the lists of the models that use them are merged. */
   merged(next, here) {
     const refs = { ...fields(next.refs) };
     for (const [photo, models] of Object.entries(fields(here.refs)))

@@ -1,4 +1,4 @@
-/** What an empty model is called until it has a name of its own. */
+/** The name of an empty model until the owner names it. */
 export const NEW_MODEL = 'New model';
 
 /** An empty file of this name marks a new model's folder until it is saved. */
@@ -7,59 +7,62 @@ export const DRAFT_MARK = '.plm-draft';
 export const isSaved = (names: readonly string[]): boolean =>
   names.some((name) => /^model_v\d+\.blend$/i.test(name));
 
-/** Whether a folder's model was never saved. A power cut or an antivirus may have left the mark on one that was. */
+/**
+ * Whether a model was never saved. A saved model may still have the draft mark, if a power cut or an antivirus kept
+ * it from being deleted.
+ */
 export const isDraft = (names: readonly string[]): boolean => names.includes(DRAFT_MARK) && !isSaved(names);
 
-/** The file of a model's folder that says what its owner calls it. */
+/** The file in a model's folder that has the name which the owner gave the model. */
 export const NAME_FILE = 'name.txt';
 
-/** The file of a folder of plates that names the 3D files on them, a line each. */
+/** The file that lists which 3D files are on the plates in its folder, one per line. */
 export const PIECES_FILE = 'pieces.txt';
 
-/** Width, depth and height in millimetres. */
+/** Width, depth and height in millimeters. */
 export type Size = [x: number, y: number, z: number];
 
-/** The path of a model's own folder, named by date, time and words. */
+/** The path of a model's folder. Its name has date, time and title: "2026-05-01 0930 red-mug". */
 export type ModelFolder = string;
 
-/** The files of one model: absolute paths inside the Models folder. */
+/** The files of one version of a model, as absolute paths in the Models folder. */
 export interface ModelFiles {
   dir: ModelFolder;
   blend: string;
   glb: string;
   stl: string | null;
   preview: string | null;
-  /** Builds only: the studio photo. */
+  /** A studio photo. Only models that an agent has built have one. */
   photo?: string | null;
-  /** Editor saves only: the model with its colors, and the mini alone. */
+  /** An OBJ with the model's colors, if it has several. */
   obj?: string | null;
   mini?: string;
-  /** The Studio's models of several colors: all of them in one file. */
+  /** A 3MF with the model's colors, if the 3D Studio has made the model. */
   threemf?: string | null;
-  /** A model that takes several prints: each one's files, in their order. The others hold all of them side by side. */
+  /** The files of each plate, in order, if the model takes several. The files above have all plates side by side. */
   plates?: Plate[];
-  /** What may cost a print, in its maker's words, as letters that are too small to be read. */
+  /** Why the print may fail, as the 3D Studio words it: for example, some letters may be too small. */
   doubt?: string;
 }
 
 /**
- * The name of a model's own folder, by any of its files: the same for all its versions, and on every computer. Finder takes
- * accents apart, a saved path joins them.
+ * Returns the name of a model's folder, by any file in it. It is the same for all versions and on every computer. It
+ * is normalized, because macOS may store a letter and its accent as two characters.
  */
 export const folderOf = (file: string): string | undefined => file.split(/[\\/]/).at(-2)?.normalize('NFC');
 
-/** What one print takes. */
+/** The files for one print. */
 export type Plate = Pick<ModelFiles, 'stl' | 'threemf'>;
 
-/** The file that holds the model's colors; null for a model of one color. */
+/** Returns the file with the model's colors, or null for a model of one color. */
 export const coloredFile = ({ threemf, obj }: Pick<ModelFiles, 'threemf' | 'obj'>): string | null =>
   threemf ?? obj ?? null;
 
-/** All that a slicer can be handed of a model. The back end takes the one that suits the slicer. */
+/** Returns the files that a slicer could open. The back end picks the one that suits the slicer. */
 export const slicerFiles = (files: Pick<ModelFiles, 'threemf' | 'obj' | 'stl'>): string[] =>
   [coloredFile(files), files.stl].filter((file) => file !== null);
 
-/** What every call that finishes a model answers, beside its own fields. */
+/** What every call that finishes a model returns, besides its own fields. */
 export interface ModelResult extends Measures {
   files: ModelFiles;
   /** A PNG in base64. */
@@ -68,14 +71,14 @@ export interface ModelResult extends Measures {
 
 export interface Measures {
   size: Size | null;
-  /** 0: not counted. */
+  /** 0 if the faces weren't counted. */
   faces: number;
   openEdges: number;
-  /** Names of parts that would begin in the air when printed. */
+  /** Names of parts that start in the air: they touch neither the plate nor a part below them. */
   inTheAir?: string[];
 }
 
-/** What the office keeps of a finished model beside its files. */
+/** Returns what the office stores about a finished model, besides its files. */
 export const measuresOf = ({ faces, size, openEdges, inTheAir }: Partial<Measures>): Partial<Measures> => ({
   faces,
   size,

@@ -3,14 +3,17 @@ import type { Size } from './model.js';
 
 const IMPORT_UNITS: Record<Exclude<ImportUnit, 'fit'>, number> = { mm: 1, cm: 10, inch: 25.4, m: 1000 };
 const ORDER = ['mm', 'cm', 'inch', 'm', 'fit'] as const;
-/** What a file without units most likely counts in comes first. */
+/** The units that a file may be in if it doesn't say, the most likely one first. */
 const LIKELY = ['mm', 'm', 'inch', 'cm'] as const;
 const FIT = 150;
 
-/** Millimetres for one unit of the file: GLB counts in metres, all others are taken as millimetres. */
+/**
+ * Returns how many millimeters one unit of the file is. GLB is in meters, and all other formats are assumed to be in
+ * millimeters.
+ */
 export const importBase = (fmt: string): number => (fmt === 'glb' || fmt === 'gltf' ? 1000 : 1);
 
-/** The file's size by each unit, and the unit that makes a thing for a desk. */
+/** Returns the model's size in each unit, and the unit in which it has a plausible size for a print. */
 export function importUnitChoices(size: Size, fmt: string): NonNullable<ImportQuestion['units']> {
   const longest = Math.max(...size);
   const within = (low: number, high: number) =>
@@ -22,7 +25,7 @@ export function importUnitChoices(size: Size, fmt: string): NonNullable<ImportQu
   };
 }
 
-/** The owner's answer as millimetres for one unit of the file. */
+/** Returns how many millimeters one unit of the file is, by the owner's answer. */
 export function scaleOf(unit: unknown, size: Size, fmt: string): number {
   if (unit === 'fit') return FIT / (Math.max(...size) || 1);
   return typeof unit === 'string' && Object.hasOwn(IMPORT_UNITS, unit)
@@ -30,5 +33,5 @@ export function scaleOf(unit: unknown, size: Size, fmt: string): number {
     : importBase(fmt);
 }
 
-/** Three digits that count, so that a tiny size doesn't read 0. */
+/** Rounds to three significant digits, so that a tiny size isn't shown as 0. */
 const scaled = (size: Size, by: number) => size.map((side) => Number((side * by).toPrecision(3))) as Size;

@@ -9,15 +9,15 @@ import type { GameFile, MotionFile } from '../core/channels.js';
 import { register } from './motion.js';
 
 vi.stubEnv('PLM_TEST_MOTION', '1');
-// Others may be filming on this computer.
+// Other tests may be making videos on this computer, so use a separate temporary folder.
 vi.stubEnv('TMPDIR', tempDir());
-const { ctx, base, call, dir, events, session, whenTold, reset } = await openModel([
+const { ctx, base, call, dir, events, session, setOnEvent, reset } = await openModel([
   { op: 'add', shape: 'box', size: [40, 30, 20] },
 ]);
 register(ctx);
 const copies = () => readdirSync(tmpdir()).filter((name) => name.startsWith('plm-motion-'));
 
-test('a video is made while the editor stays usable; a second one has to wait', async () => {
+test("the editor can be used while a video is made, but a second video can't be started", async () => {
   const before = copies();
   const making = call<MotionFile>('motion:make', 'open', base, [], { kind: 'drop', seconds: 1 });
   expect(await call('motion:game', 'open', base, [], { levels: ['light'] })).toMatchObject({
@@ -33,11 +33,11 @@ test('a video is made while the editor stays usable; a second one has to wait', 
   expect(copies()).toEqual(before);
 });
 
-test('a video is filmed anew when its engine dies over it', async () => {
+test('a video is started again if its engine dies', async () => {
   const send = vi.spyOn(Bridge.prototype, 'send');
-  whenTold((data) => {
+  setOnEvent((data) => {
     if (!(data as { text: string }).text.startsWith('Drawing frame 9')) return;
-    whenTold(() => {});
+    setOnEvent(() => {});
     (send.mock.contexts.at(-1) as Bridge).proc!.kill('SIGKILL');
   });
   const made = await call<MotionFile>('motion:make', 'open', base, [], { kind: 'logo', seconds: 1 });
@@ -45,7 +45,7 @@ test('a video is filmed anew when its engine dies over it', async () => {
   send.mockRestore();
 });
 
-test('a video is filmed anew when its engine fails by itself, and the log says over what', async () => {
+test('a video is started again if its engine fails, and the log says at which command', async () => {
   const real = Bridge.prototype.send;
   const trouble = (Bridge.onTrouble = vi.fn());
   let films = 0;
@@ -61,10 +61,10 @@ test('a video is filmed anew when its engine fails by itself, and the log says o
   ]);
 });
 
-test('Stop ends it at once, and so does a page that reloads', async () => {
+test('a video ends at once on Stop and when the page reloads', async () => {
   const before = copies();
   for (const stop of [() => void call('motion:stop'), reset]) {
-    whenTold((data) => {
+    setOnEvent((data) => {
       if ((data as { text: string }).text.startsWith('Drawing frame')) stop();
     });
     expect(await call('motion:make', 'open', base, [], { kind: 'logo' })).toEqual({
@@ -73,11 +73,11 @@ test('Stop ends it at once, and so does a page that reloads', async () => {
       error: 'Stopped.',
     });
   }
-  whenTold(() => {});
+  setOnEvent(() => {});
   expect(copies()).toEqual(before);
 });
 
-test('game files in two levels, and a still of what is shown', async () => {
+test('game files are made in two levels, and a photo of the model as it is shown', async () => {
   const { files } = await call<{ files: GameFile[] }>('motion:game', 'open', base, [], {
     levels: ['light', 'full'],
     tex: 512,

@@ -15,21 +15,21 @@ import { cleanGame, cleanSpec, type MotionSpec } from '../core/spec.js';
 
 const MINUTE = 60_000;
 const WORK = 'plm-motion-';
-const MOST_EDITS = 400;
+const MAX_EDITS = 400;
 
 type Context = Pick<
   ModuleContext,
   'handle' | 'app' | 'shell' | 'edits' | 'inModels' | 'ensureEngine' | 'toWin' | 'log' | 'onPageReset'
 >;
 type Tell = (text: string, pct?: number) => void;
-/** What one job works with: its own engine, a copy of the model open in it, and a folder for frames. */
+/** What a job needs: an engine of its own that has a copy of the model open, and a folder for frames. */
 interface Job {
   run: EngineRun;
   model: ModelNow;
   work: string;
 }
 
-/** Videos, stills and game files, one job at a time, each in an engine of its own. */
+/** Makes videos, photos and game files. One job runs at a time, in an engine of its own. */
 export function register(ctx: Context): void {
   let running: EngineRun | null = null;
   const stopJob = () => running?.stop();
@@ -58,7 +58,7 @@ export function register(ctx: Context): void {
     let work = '';
     try {
       const model = modelNow(ctx, sid, base, ops);
-      if (model.ops.length > MOST_EDITS) throw new PlainError('Bad request.');
+      if (model.ops.length > MAX_EDITS) throw new PlainError('Bad request.');
       work = workFolder(WORK);
       tell('Getting the model ready', 2);
       const copy = join(work, 'model.blend');
@@ -90,7 +90,7 @@ export function register(ctx: Context): void {
         const dir = outDir(ctx, at.model, still ? 'photos' : 'videos');
         const file = freeFile(dir, `${titleOf(at.model)} ${wordFor(spec)}`, still ? '.png' : '.mp4');
         return async (): Promise<MotionFile> => {
-          const { path, reply } = await film(ctx, at, spec, file, small, tell);
+          const { path, reply } = await render(ctx, at, spec, file, small, tell);
           const number = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
           return {
             token: made.add(path),
@@ -152,7 +152,7 @@ export function register(ctx: Context): void {
   });
 }
 
-async function film(
+async function render(
   ctx: Context,
   { run, work }: Job,
   spec: MotionSpec,
@@ -170,7 +170,7 @@ async function film(
     const [, n, of] = /frame (\d+) of (\d+)/.exec(line) ?? [];
     tell(line, n ? 6 + (88 * Number(n)) / Number(of) : undefined);
   });
-  // The engine may have had to choose another kind of video file.
+  // The engine may have saved another type of video file.
   const file = ctx.inModels(text(reply.path)) ?? path;
   if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) < 100)
     throw new PlainError("The file couldn't be made. Try again.");

@@ -10,11 +10,11 @@ test.each<[object]>([
   [{ kind: 'pose', part: 'a', keys: [...two, { pose: 'dab' }] }],
   [{ kind: 'pose', keys: two }],
   [{ kind: 'clip', part: 'a b' }],
-])('%j is nothing that could be filmed', (request) => {
+])('%j is refused', (request) => {
   expect(cleanSpec(request)).toBeNull();
 });
 
-test('values come into their range, and what is unknown is left out', () => {
+test('values are limited to their range, and unknown ones are left out', () => {
   const sliders = { head_turn: 90, wink: 5, stride: '10' };
   expect(cleanSpec({ kind: 'pose', part: 'a', keys: [{ pose: 'wave', sliders }, two[1]] })).toMatchObject({
     keys: [{ sliders: { head_turn: 60 }, hold: 0.5, move: 1, ease: 'smooth' }, { sliders: {} }],

@@ -1,6 +1,6 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 
-/** The words that a request may choose from; the first is meant when none of them is given. */
+/** The allowed values of a request. The first one is the default. */
 const CHOICES = {
   look: ['studio', 'white', 'dark', 'sunset', 'neon', 'outdoor'],
   camera: ['three_quarter', 'front', 'side', 'low', 'top', 'close'],
@@ -34,7 +34,7 @@ const POSES = [
   'grip2',
   'think',
 ] as const;
-/** Lowest and highest, in degrees. */
+/** The range of each slider in degrees. */
 const SLIDERS: Readonly<Record<string, readonly [number, number]>> = {
   head_turn: [-60, 60],
   head_tilt: [-30, 30],
@@ -48,19 +48,18 @@ const SLIDERS: Readonly<Record<string, readonly [number, number]>> = {
 
 export interface Studio extends Pick<Choice, 'look' | 'camera' | 'move' | 'quality' | 'size'> {
   fps: 24 | 30;
-  /** Stills only: no background. */
+  /** Leave out the background. Only for photos. */
   transparent: boolean;
 }
 
 export interface KeyPose extends Pick<Choice, 'hands' | 'ease'> {
   pose: (typeof POSES)[number];
   sliders: Record<string, number>;
-  /** Seconds it is held, and that the move into it takes. */
+  /** How many seconds the pose is held. `move` is how many seconds it takes to get into the pose. */
   hold: number;
   move: number;
 }
 
-/** What the engine films. */
 export type MotionSpec = { seconds: number; studio: Studio } & (
   | { kind: 'pose'; part: string; loop: boolean; keys: KeyPose[] }
   | { kind: 'clip'; part: string; clip: Choice['clip']; amount: number; speed: number }
@@ -70,7 +69,7 @@ export type MotionSpec = { seconds: number; studio: Studio } & (
   | { kind: 'still' }
 );
 
-/** What the page may leave out. */
+/** The same as `MotionSpec`, but the page can leave out values that have a default. */
 export type MotionRequest = {
   [K in MotionSpec['kind']]: { kind: K } & Partial<
     Omit<Extract<MotionSpec, { kind: K }>, 'studio' | 'keys'>
@@ -82,7 +81,7 @@ export type MotionRequest = {
 
 const ID = /^[\w-]{1,40}$/;
 
-function one<K extends keyof Choice>(name: K, given: Fields): Choice[K] {
+function choiceOf<K extends keyof Choice>(name: K, given: Fields): Choice[K] {
   const words: readonly unknown[] = CHOICES[name];
   return (words.includes(given[name]) ? given[name] : CHOICES[name][0]) as Choice[K];
 }
@@ -107,15 +106,15 @@ function keyPose(given: unknown): KeyPose | null {
   });
   return {
     pose: given.pose as KeyPose['pose'],
-    hands: one('hands', given),
+    hands: choiceOf('hands', given),
     sliders: Object.fromEntries(sliders),
     hold: within(given.hold, 0, 5, 0.5),
     move: within(given.move, 0.2, 5, 1),
-    ease: one('ease', given),
+    ease: choiceOf('ease', given),
   };
 }
 
-/** The request with only what is known, every value in its range; null when it can't be made out. */
+/** Returns the request with only the known fields and every value in its range, or null if it isn't valid. */
 export function cleanSpec(given: unknown): MotionSpec | null {
   if (!isRecord(given)) return null;
   const kind = KINDS.find((known) => known === given.kind);
@@ -123,11 +122,11 @@ export function cleanSpec(given: unknown): MotionSpec | null {
   const all = {
     seconds: within(given.seconds, 1, 12, 4),
     studio: {
-      look: one('look', wanted),
-      camera: one('camera', wanted),
-      move: one('move', wanted),
-      quality: one('quality', wanted),
-      size: one('size', wanted),
+      look: choiceOf('look', wanted),
+      camera: choiceOf('camera', wanted),
+      move: choiceOf('move', wanted),
+      quality: choiceOf('quality', wanted),
+      size: choiceOf('size', wanted),
       fps: wanted.fps === 30 ? (30 as const) : (24 as const),
       transparent: wanted.transparent === true,
     },
@@ -145,7 +144,7 @@ export function cleanSpec(given: unknown): MotionSpec | null {
         kind,
         ...all,
         part,
-        clip: one('clip', given),
+        clip: choiceOf('clip', given),
         amount: within(given.amount, 0.3, 1, 1),
         speed: within(given.speed, 0.5, 2, 1),
       };
@@ -153,9 +152,9 @@ export function cleanSpec(given: unknown): MotionSpec | null {
       return {
         kind,
         ...all,
-        motion: one('motion', given),
-        from: one('from', given),
-        path: one('path', given),
+        motion: choiceOf('motion', given),
+        from: choiceOf('from', given),
+        path: choiceOf('path', given),
         pieces: Math.round(within(given.pieces, 6, 60, 24)),
         ids: ids(given.ids),
       };
@@ -168,7 +167,7 @@ export function cleanSpec(given: unknown): MotionSpec | null {
         bounce: within(given.bounce, 0, 0.9, 0.4),
       };
     case 'cloth':
-      return { kind, ...all, cloth: one('cloth', given), color: one('color', given) };
+      return { kind, ...all, cloth: choiceOf('cloth', given), color: choiceOf('color', given) };
     case 'still':
       return { kind, ...all };
     default:
@@ -182,9 +181,9 @@ export type Level = (typeof LEVELS)[number];
 export interface GameOptions {
   levels: readonly Level[];
   tex?: 512 | 1024 | 2048;
-  /** Fine shape as a picture of its own. */
+  /** Save fine details as a normal map. */
   normal?: boolean;
-  /** A figure as tall as a person, or everything in its printed size. */
+  /** `life` makes a figure as tall as a person. `printed` keeps everything in its printed size. */
   scale?: 'life' | 'printed';
   ids?: readonly string[];
 }

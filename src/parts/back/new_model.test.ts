@@ -41,7 +41,7 @@ test('an empty model is a draft until its first save', async () => {
   expect(folders).toEqual(['House number', 'new model']);
 });
 
-test('the engine that made a model waits for the editor, and only one does', async () => {
+test('the engine that made a model is kept for the editor, but never more than one', async () => {
   const { call } = parts();
   await call('new-empty', 'a');
   await call('new-empty', 'b');
@@ -51,7 +51,7 @@ test('the engine that made a model waits for the editor, and only one does', asy
   await spare.bridge.quit();
 });
 
-test('a starter shape the engine does not have leaves no folder', async () => {
+test("a starter shape that the engine doesn't have leaves no folder", async () => {
   const { call, root } = parts();
   expect(await call('new-model', 'no_such_shape')).toMatchObject({
     ok: false,
@@ -62,7 +62,7 @@ test('a starter shape the engine does not have leaves no folder', async () => {
     expect(await call('new-model', id)).toEqual({ ok: false, error: 'Pick a starter shape.' });
 });
 
-test('one at a time, and Stop ends it while the engine is still being set up or starting', async () => {
+test('only one model is made at a time, and it can be stopped even while the engine is being set up or started', async () => {
   const waiting = parts(
     (_status, signal) =>
       new Promise((_done, fail) => signal.addEventListener('abort', () => fail(new Error('left')))),

@@ -25,7 +25,7 @@ type Context = Pick<ModuleContext, 'handle' | 'jobDir' | 'ensureEngine' | 'onPag
 type Make = (run: EngineRun, dir: string) => Promise<NewModel>;
 
 interface Kind {
-  /** What the support log calls its steps, and its failure as a whole. */
+  /** Names in the log: `tag` if a preparing step fails, and `failed` if making the model itself fails. */
   tag: string;
   failed: string;
   folder: string;
@@ -34,13 +34,13 @@ interface Kind {
   make: Make;
 }
 
-/** New models without an agent: a starter shape, or nothing at all. One is made at a time. */
+/** Makes new models without an agent: a starter shape or an empty model. Only one is made at a time. */
 export function registerNewModels(ctx: Context): void {
   let starterJob: EngineRun | null = null;
   const stop = () => starterJob?.stop();
   ctx.onPageReset(stop);
 
-  async function one(kind: Kind): Promise<Result<NewModel>> {
+  async function makeOne(kind: Kind): Promise<Result<NewModel>> {
     if (starterJob)
       return {
         ok: false,
@@ -60,26 +60,26 @@ export function registerNewModels(ctx: Context): void {
       if (typeof id !== 'string' || !/^[a-z0-9_]{1,48}$/.test(id))
         return { ok: false, error: 'Pick a starter shape.' };
       const name = text(label) || id;
-      return one({
+      return makeOne({
         tag: 'starter',
         failed: 'starter',
         folder: `starter ${name.slice(0, 40)}`,
         draft: false,
         sorry: "The starter shape couldn't be made. Try again, or restart Pelmora.",
-        make: (run, dir) => starter(run, dir, id, name),
+        make: (run, dir) => makeStarter(run, dir, id, name),
       });
     },
     newEmpty: (label) =>
-      one({
+      makeOne({
         tag: 'empty',
         failed: 'empty model',
         folder: text(label).trim() ? text(label).slice(0, 60) : 'new model',
         draft: true,
         sorry: "A new model couldn't be made. Try again, or restart Pelmora.",
-        make: empty,
+        make: makeEmpty,
       }),
     async warmUp() {
-      // Nobody asked for its set-up yet.
+      // If the engine isn't set up, don't do that now: the owner hasn't asked for it.
       if (engineReady()) warmUp(await ctx.ensureEngine(() => {}, new AbortController().signal));
     },
     stop() {
@@ -107,7 +107,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     mkdirSync(dir, { recursive: true });
     if (kind.draft) writeFileSync(join(dir, DRAFT_MARK), '');
   } catch (error) {
-    if (dir) await removed(dir);
+    if (dir) await removeFolder(dir);
     return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
   }
   try {
@@ -116,7 +116,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     return { ok: true, ...model };
   } catch (error) {
     await run.end();
-    await removed(dir);
+    await removeFolder(dir);
     if (run.stopped) return STOPPED_ANSWER;
     ctx.log(kind.failed, error);
     const own = error instanceof Refusal && !error.vague ? error.message : null;
@@ -126,16 +126,17 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
   }
 }
 
-const removed = (dir: string) => rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+const removeFolder = (dir: string) =>
+  rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
 
-async function starter(run: EngineRun, dir: string, id: string, label: string): Promise<NewModel> {
+async function makeStarter(run: EngineRun, dir: string, id: string, label: string): Promise<NewModel> {
   const sorry = "That starter shape couldn't be made.";
   const { name } = await run.send({ cmd: 'parts_starter', starter: id }, 240_000, sorry);
   const { pieces: _, ...model } = await writeModel(run.ask, dir, { picture: 768 });
   return { name: text(name) || label, ...model };
 }
 
-async function empty(run: EngineRun, dir: string): Promise<NewModel> {
+async function makeEmpty(run: EngineRun, dir: string): Promise<NewModel> {
   const files = {
     dir,
     blend: join(dir, 'model.blend'),

@@ -7,7 +7,7 @@ const ids = [...designIds()];
 const many = (n: number, count: number) => Object.fromEntries(ids.slice(0, n).map((id) => [id, count]));
 const usage = (counts: Usage['counts'], share = true): Usage => ({ share, counts, sentDay: '' });
 
-test('counts designs only, within what the server takes in a day', () => {
+test('only designs are counted, and no more than the server accepts in a day', () => {
   const after = (start: Usage, id: string, times = 1) => {
     let now: Usage | null = start;
     for (let i = 0; i < times; i++) now = now && placed(now, id);
@@ -23,7 +23,7 @@ test('counts designs only, within what the server takes in a day', () => {
     expect(after(start, id)).toBeUndefined();
 });
 
-test('repairs what is stored', () => {
+test('invalid stored counts are repaired', () => {
   const [a, b, c] = ids;
   const stored = { share: 0, counts: { [a]: 7.9, [b]: -1, [c]: 'x', crown: 3 }, sentDay: 'today' };
   expect(clean(stored)).toEqual(usage({ [a]: 7 }));
@@ -31,7 +31,7 @@ test('repairs what is stored', () => {
   expect(clean('x')).toEqual(usage({}));
 });
 
-test('while another program holds the file, nobody is shown as sharing', async () => {
+test("if the file can't be read, the owner's choice isn't shown as the default", async () => {
   const readJSON = (_from: unknown, ...fallback: unknown[]) => {
     if (fallback.length === 0) throw new Error('held');
     return fallback[0];
@@ -48,26 +48,29 @@ test.each([
   { status: 413, arrived: false, left: 1 },
   { status: 500, arrived: false, left: 3 },
   { status: 0, arrived: false, left: 3 },
-])('an answer of $status leaves $left for the next day', async ({ status, arrived, left }) => {
-  let now = usage({ name_keychain: 2 });
-  let day = Date.UTC(2026, 2, 1, 23);
-  const fetched = vi.fn(async () => {
-    now = placed(now, 'name_keychain')!;
-    if (!status) throw new Error('offline');
-    return { status };
-  });
-  vi.stubGlobal('fetch', fetched);
-  const send = sender(
-    { app: { packaged: true } as never, log() {} },
-    () => now,
-    (next) => (now = next),
-    () => day,
-  );
-  expect(await send()).toBe(arrived);
-  expect(now).toEqual({ share: true, counts: { name_keychain: left }, sentDay: '2026-03-01' });
-  await send();
-  expect(fetched).toHaveBeenCalledOnce();
-  day += 3_600_000;
-  await send();
-  expect(fetched).toHaveBeenCalledTimes(2);
-});
+])(
+  'after a response with status $status, $left are left for the next day',
+  async ({ status, arrived, left }) => {
+    let now = usage({ name_keychain: 2 });
+    let day = Date.UTC(2026, 2, 1, 23);
+    const fetched = vi.fn(async () => {
+      now = placed(now, 'name_keychain')!;
+      if (!status) throw new Error('offline');
+      return { status };
+    });
+    vi.stubGlobal('fetch', fetched);
+    const send = sender(
+      { app: { packaged: true } as never, log() {} },
+      () => now,
+      (next) => (now = next),
+      () => day,
+    );
+    expect(await send()).toBe(arrived);
+    expect(now).toEqual({ share: true, counts: { name_keychain: left }, sentDay: '2026-03-01' });
+    await send();
+    expect(fetched).toHaveBeenCalledOnce();
+    day += 3_600_000;
+    await send();
+    expect(fetched).toHaveBeenCalledTimes(2);
+  },
+);

@@ -27,7 +27,7 @@ export function registerUsage(ctx: Context): void {
     };
 
   answer<DesignsCalls>(ctx, 'designs', {
-    // Fails while the file can't be opened: what Settings shows is written by its Save.
+    // Fails if the file can't be read. With a default value, saving the Settings would overwrite the owner's choice.
     get: safely('get', () => ({ share: clean(ctx.readJSON(DESIGN_USAGE)).share })),
     set: safely('set', (choice) => {
       const share = Boolean(fields(choice).share);
@@ -47,7 +47,7 @@ export function registerUsage(ctx: Context): void {
   setInterval(attempt, EVERY).unref();
 }
 
-/** Sends the counts, at most once a UTC day; answers whether they arrived. */
+/** Returns a function that sends the counts, at most once per UTC day. It resolves with whether they arrived. */
 export function sender(
   { app, log }: Pick<Context, 'app' | 'log'>,
   read: () => Usage,
@@ -55,7 +55,7 @@ export function sender(
   now = Date.now,
 ): () => Promise<boolean> {
   let underWay = false;
-  /** Holds also when the file can't be written. */
+  /** The UTC date of the last try. It is also kept here in case the file can't be written. */
   let lastTry = '';
   return async () => {
     const { share, counts, sentDay } = read();
@@ -71,7 +71,7 @@ export function sender(
         body: JSON.stringify({ v: 1, counts }),
         signal: AbortSignal.timeout(15_000),
       });
-      // Refused for good: asking again tomorrow would change nothing.
+      // The server has accepted these counts, or refused them for good. Don't send them again.
       const done = [204, 400, 413].includes(status);
       write({ ...(done ? without(read(), counts) : read()), sentDay: today });
       return status === 204;

@@ -1,15 +1,18 @@
 import { fields } from '../../base/core/read.js';
 import { partsCatalogue } from './api.js';
 
-/** How often each design was placed since the last sending. Only ids of our own designs, never anything of the owner's. */
+/**
+ * How often each Library design was placed since the counts were last sent. They only have ids of Pelmora's own
+ * designs, and nothing about the owner.
+ */
 export interface Usage {
   share: boolean;
   counts: Record<string, number>;
-  /** The UTC date of the last try, or nothing. */
+  /** The UTC date of the last try, or empty. */
   sentDay: string;
 }
 
-/** The server takes no more in a day. */
+/** The server accepts no more than this per day. */
 export const MAX_COUNT = 20;
 export const MAX_IDS = 50;
 export const MAX_TOTAL = 200;
@@ -47,14 +50,14 @@ export function clean(stored: unknown): Usage {
   return usage;
 }
 
-/** One placement more, or nothing when it doesn't count. */
+/** Counts one more placement of a design. Returns null if it doesn't count. */
 export function placed({ counts, ...usage }: Usage, id: string): Usage | null {
   if (!usage.share || !designIds().has(id) || total(counts) >= MAX_TOTAL) return null;
   if (!counts[id] && Object.keys(counts).length >= MAX_IDS) return null;
   return { ...usage, counts: { ...counts, [id]: Math.min(MAX_COUNT, (counts[id] ?? 0) + 1) } };
 }
 
-/** What was placed while the counts were on their way stays for next time. */
+/** Subtracts the counts that were sent. What was placed in the meantime is kept for the next day. */
 export function without({ counts, ...usage }: Usage, sent: Usage['counts']): Usage {
   const left = Object.entries(counts).map(([id, n]) => [id, n - (sent[id] ?? 0)] as const);
   return { ...usage, counts: Object.fromEntries(left.filter(([, n]) => n > 0)) };

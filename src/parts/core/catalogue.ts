@@ -1,12 +1,15 @@
 import type { TextRoom } from '../../base/core/lettering.js';
 
-/** The Library's catalogue, as the 3D engine's parts describe themselves. Readers treat it as read-only. */
+/**
+ * The Library's catalogue. It is generated from the descriptions of the 3D engine's parts. Don't change it, because
+ * everyone shares one object.
+ */
 export interface PartsCatalogue {
   ref_height: number;
   categories: PartCategory[];
   starter_categories: { id: string; label: string }[];
   parts: LibraryPart[];
-  /** The shapes that a new model can begin with; `cat` is one of the starter categories. */
+  /** The shapes that a new model can start with. `cat` is the id of a starter category. */
   starters: { id: string; name: string; cat: string; thumb: boolean }[];
 }
 
@@ -22,17 +25,17 @@ export interface LibraryPart {
   name: string;
   cat: string;
   sub: string | null;
-  /** "design" is printed for itself; the others go onto a figure. */
+  /** "design" is printed on its own. All others belong to a figure. */
   kind: 'design' | 'wear' | 'attach' | 'hold' | 'base';
   pair: boolean;
   align?: true;
   color: string;
   params: PartParam[];
-  /** The font of its words where no setting picks it. */
+  /** The font of its text, if no setting chooses one. */
   lettering?: string;
   blurb?: string;
   note?: string;
-  /** The picture is assets/parts/<id>.jpg in the page's folder. */
+  /** Whether there is a picture, assets/parts/<id>.jpg in the page's folder. */
   thumb: boolean;
 }
 
@@ -52,7 +55,7 @@ export type PartParam =
       TextRoom & {
         max: number;
         placeholder?: string;
-        /** With an empty default: what only the pictures show, such as a phone number. */
+        /** If the setting is empty by default: an example for the Library's picture, such as a phone number. */
         sample?: string;
       })
   | Param<'check', boolean>

@@ -10,12 +10,12 @@ export const STARTERS = {
   newEmpty: call<(label?: string) => Result<NewModel>>('parts:new-empty', (label) =>
     typeof label === 'string' ? [label.slice(0, 60)] : [],
   ),
-  /** The owner is looking for something to make: the engine gets ready meanwhile. */
+  /** Starts the engine in advance, because the owner is looking for something to make. */
   warmUp: call<() => void>('parts:warm-up'),
   stop: call<() => Result<{ running: boolean }>>('parts:stop'),
 };
 
-/** How often Library designs are placed, counted without a name. */
+/** Counts how often Library designs are placed, without any data about the owner. */
 export interface DesignsCalls {
   get(): Result<{ share: boolean }>;
   set(to: { share: boolean }): Result<{ share: boolean }>;

@@ -13,7 +13,7 @@ import {
 import type { LibraryPart, PartsCatalogue } from './catalogue.js';
 import { shelves, type Shelf, type Ware } from './shelves.js';
 
-/** Lower case without accents, in words. */
+/** Splits a text into words, in lower case and without accents. */
 export function wordsOf(text: string): string[] {
   return folded(text)
     .replace(/['’]s\b/g, '')
@@ -21,7 +21,7 @@ export function wordsOf(text: string): string[] {
     .filter(Boolean);
 }
 
-/** Typed words are compared by their stems: that of "xmas" is no word by itself. */
+/** `ALSO_CALLED` by the stems of its words, because typed words are reduced to their stems, too. */
 const CALLED: Readonly<Record<string, string>> = Object.fromEntries(
   Object.entries(ALSO_CALLED).map(([word, names]) => [stem(word), names]),
 );
@@ -29,23 +29,26 @@ const CALLED: Readonly<Record<string, string>> = Object.fromEntries(
 interface Entry {
   ware: Ware;
   design: boolean;
-  /** What it is: of a "cat face planter" the planter. */
+  /** What kind of thing it is: "planter" for a "cat face planter". */
   kind: string | undefined;
   /**
-   * The words of its name, of its part of the shelf, of the shelf and of what is told of it; last its name's words joined,
-   * as many type them: "nightlight".
+   * Five lists of words by which the design can be found: those of its name, of its section of the shelf, of the
+   * shelf, and of its description. The last list has neighboring words of its name joined, because many people type
+   * "nightlight". `WORTH` has the weight of each list.
    */
   places: readonly (readonly string[])[];
 }
 const WORTH = [1, 0.6, 0.45, 0.4, 0.9];
-const TOLD = 0.4;
-/** How much more a thing is worth that is of the kind that was typed. */
+const DESCRIPTION_WORTH = 0.4;
+/**
+ * The extra weight if a typed word is the design's kind. `IS_WANTED` is for the word that says what is searched for.
+ */
 const SAME_KIND = 0.15;
 const IS_WANTED = 1;
 
 interface Index {
   entries: readonly Entry[];
-  /** Every word there is; the higher, the closer to a name. */
+  /** Every word in the Library, with the highest weight that it has. Words in names have 1. */
   known: ReadonlyMap<string, number>;
 }
 const indexes = new WeakMap<readonly Shelf[], Index>();
@@ -57,8 +60,8 @@ function indexOf(all: readonly Shelf[]): Index {
     wares.map((ware): Entry => {
       const name = wordsOf(ware.name).map(stem);
       const joined = name.slice(1).map((word, i) => name[i] + word);
-      const told = wordsOf(ware.about).filter((word) => !AROUND.has(stem(word)));
-      const places = [name, wordsOf(ware.sub ?? ''), wordsOf(label), told, joined];
+      const description = wordsOf(ware.about).filter((word) => !AROUND.has(stem(word)));
+      const places = [name, wordsOf(ware.sub ?? ''), wordsOf(label), description, joined];
       return {
         ware,
         design: group === 'designs',
@@ -78,27 +81,28 @@ function indexOf(all: readonly Shelf[]): Index {
   return index;
 }
 
-/** One thing that was typed. */
+/** A typed word, or two that are one word in the Library. */
 interface Term {
-  /** By which words it may stand in the Library, each with what it is worth. */
+  /** The words in the Library that match the typed one, each with how well it matches (up to 1). */
   means: ReadonlyMap<string, number>;
-  /** It says little for itself. */
+  /** The word says little on its own, such as "holder". */
   isWide: boolean;
   isPlace: boolean;
-  /** Of a "pumpkin planter for Halloween" the planter: what is looked for. */
+  /** The word is what is searched for: "planter" in "pumpkin planter for Halloween". */
   isHead: boolean;
 }
 
 /**
- * What fits best comes first. Rare words tell more than common ones: of "toothbrush holder" the toothbrush decides.
- * What has everything that was typed is always found, if only at the end; the rest only when it comes close to the best.
+ * Returns what matches a query, best match first. Rare words count more than common ones: in "toothbrush holder", the
+ * toothbrush decides. Anything that matches all typed words is always returned. The rest is only returned if it is
+ * nearly as good as the best match.
  */
 export function search(all: readonly Shelf[], query: string): Ware[] {
   const index = indexOf(all);
   const terms = termsOf(index, query);
   const isNarrow = terms.some(({ isWide }) => !isWide);
   const isNamed = terms.some(({ isWide, isPlace }) => !isWide && !isPlace);
-  const fits = index.entries.map((entry) => terms.map((term) => fit(entry, term)));
+  const fits = index.entries.map((entry) => terms.map((term) => scoreOf(entry, term)));
   const weights = terms.map(({ isPlace }, i) => {
     const having = fits.reduce((sum, row) => sum + row[i], 0);
     return Math.log(1 + index.entries.length / (1 + having)) * (isPlace && isNamed ? 0.3 : 1);
@@ -117,7 +121,7 @@ export function search(all: readonly Shelf[], query: string): Ware[] {
     .map(({ ware }) => ware);
 }
 
-/** The designs that fit each of some product ideas, the best of every idea first. */
+/** Returns designs for several product ideas: first the best match of every idea, then the second best, and so on. */
 export function designsFor(catalogue: PartsCatalogue, ideas: readonly string[], most: number): LibraryPart[] {
   const all = shelves(catalogue);
   const found = ideas.map((idea) =>
@@ -129,36 +133,37 @@ export function designsFor(catalogue: PartsCatalogue, ideas: readonly string[], 
 
 function termsOf(index: Index, query: string): Term[] {
   const typed = wordsOf(query).map(stem);
-  const telling = typed.filter((word) => !FILLING.has(word));
-  const words = telling.length ? telling : typed;
+  const useful = typed.filter((word) => !FILLING.has(word));
+  const words = useful.length ? useful : typed;
   const further = typed.findIndex((word, i) => i > 0 && FURTHER.has(word));
   const head = typed.slice(0, Math.max(0, further)).findLast((word) => !FILLING.has(word));
   const terms: Term[] = [];
   for (let i = 0; i < words.length; i++) {
-    // "Key ring" is a keyring, "flower pot" a planter.
+    // Two typed words can be one word in the Library: "key ring" is a keyring.
     const pair = i + 1 < words.length ? words[i] + words[i + 1] : '';
-    const one = Object.hasOwn(CALLED, pair) || index.known.get(pair) === 1;
-    const word = one ? pair : words[i];
-    if (one) i++;
-    // As the beginning of a word, one letter among others would find half the Library.
+    const isPair = Object.hasOwn(CALLED, pair) || index.known.get(pair) === 1;
+    const word = isPair ? pair : words[i];
+    if (isPair) i++;
+    // A single letter only matches itself. As the beginning of a word, it would match half the Library.
     const isLetter = word.length === 1 && words.length > 1;
-    const means = isLetter ? new Map(index.known.has(word) ? [[word, 1]] : []) : meaning(index, word);
+    const means = isLetter ? new Map(index.known.has(word) ? [[word, 1]] : []) : matchesOf(index, word);
     const isWide = WIDE.has(word);
-    if (!one && words.length > 1 && [...HOLDS].some((holder) => means.get(holder) === 1))
+    if (!isPair && words.length > 1 && [...HOLDS].some((holder) => means.get(holder) === 1))
       for (const other of HOLDS) if (!means.has(other)) means.set(other, 0.6);
     terms.push({ means, isWide, isPlace: PLACES.has(word), isHead: words[i] === head });
   }
   return terms;
 }
 
-function meaning({ known }: Pick<Index, 'known'>, typed: string): Map<string, number> {
+function matchesOf({ known }: Pick<Index, 'known'>, typed: string): Map<string, number> {
   const found = new Map<string, number>();
   const add = (word: string, worth: number) => {
     if (known.has(word)) found.set(word, Math.max(found.get(word) ?? 0, worth));
   };
   add(typed, 1);
   for (const name of Object.hasOwn(CALLED, typed) ? CALLED[typed].split(' ') : []) add(stem(name), 0.85);
-  // "Book" finds bookends, but "cat" no catapult. Half a word finds all that begin with it.
+  // "book" also matches "bookend", but "cat" doesn't match "catapult". If the typed word isn't in the Library, it
+  // matches every word that begins with it.
   const whole = found.size > 0;
   for (const word of known.keys()) {
     const rest = word.length - typed.length;
@@ -168,14 +173,14 @@ function meaning({ known }: Pick<Index, 'known'>, typed: string): Map<string, nu
     else if (typed.length > 3 && rest > 2 && word.endsWith(typed) && known.has(word.slice(0, rest)))
       if (!OTHER_THINGS.has(word)) add(word, 0.5);
   }
-  return found.size || typed.length < 5 ? found : meant(known, typed);
+  return found.size || typed.length < 5 ? found : matchesOfSimilar(known, typed);
 }
 
-/** A slip of the finger still finds it. */
-function meant(known: Index['known'], typed: string): Map<string, number> {
+/** Returns matches for the words that a misspelled one is closest to. */
+function matchesOfSimilar(known: Index['known'], typed: string): Map<string, number> {
   let least = typed.length > 6 ? 2 : 1;
   let near: string[] = [];
-  const names = [...known.keys()].filter((word) => known.get(word)! > TOLD);
+  const names = [...known.keys()].filter((word) => known.get(word)! > DESCRIPTION_WORTH);
   for (const word of [...names, ...Object.keys(CALLED)]) {
     if (word.length < 4 || word[0] !== typed[0] || Math.abs(word.length - typed.length) > least) continue;
     const slips = slipsBetween(word, typed);
@@ -183,12 +188,13 @@ function meant(known: Index['known'], typed: string): Map<string, number> {
     if (slips <= least) near.push(word);
     least = Math.min(least, slips);
   }
-  return new Map(near.flatMap((word) => [...meaning({ known }, word)]));
+  return new Map(near.flatMap((word) => [...matchesOf({ known }, word)]));
 }
 
 /**
- * How far what was typed is from a word. Letters swapped or left out, typed twice, or one vowel for another are slips;
- * with any other letter it's rather another word: a train is no trail. So is a short word with another vowel.
+ * Returns how different a typed word is from another one. Two swapped letters, a missing letter, a letter typed
+ * twice, or a wrong vowel in a longer word count 1. Any other wrong letter counts 2, because it probably makes a
+ * different word, such as "train" instead of "trail".
  */
 function slipsBetween(word: string, typed: string): number {
   let older: number[] = [];
@@ -212,7 +218,7 @@ function slipsBetween(word: string, typed: string): number {
 }
 const VOWEL = /[aeiouy]/;
 
-function fit({ places, kind }: Entry, { means, isHead }: Term): number {
+function scoreOf({ places, kind }: Entry, { means, isHead }: Term): number {
   const worths = places.map(
     (words, place) => WORTH[place] * words.reduce((most, word) => Math.max(most, means.get(word) ?? 0), 0),
   );

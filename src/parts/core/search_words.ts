@@ -1,4 +1,4 @@
-/** Words that people type around what they want. */
+/** Words in a query that say nothing about what is searched for. */
 export const FILLING: ReadonlySet<string> = new Set(
   (
     'a an and any are as at be best can cool custom customized cute design file for free from get have her him his i in is it ' +
@@ -7,12 +7,12 @@ export const FILLING: ReadonlySet<string> = new Set(
   ).split(' '),
 );
 
-/** Whoever looks for a holder takes a stand too. */
+/** Words for things that hold something. A search for one of them also finds the others. */
 export const HOLDS: ReadonlySet<string> = new Set(
   'caddy cradle dock holder hook mount organizer rack shelf stand tray'.split(' '),
 );
 
-/** Words that fit much and tell little: who looks for a "ps5 stand" isn't helped with any other stand. */
+/** Words that match many designs but say little: a search for "ps5 stand" shouldn't find every other stand. */
 export const WIDE: ReadonlySet<string> = new Set([
   ...HOLDS,
   'box',
@@ -23,28 +23,34 @@ export const WIDE: ReadonlySet<string> = new Set([
   'set',
 ]);
 
-/** Where most things may stand: of a "desk lamp" the lamp decides. */
+/** Places where most things can stand. These words count less: in "desk lamp", the lamp decides. */
 export const PLACES: ReadonlySet<string> = new Set(['desk', 'desktop']);
 
-/** What follows them says what a thing is for, not what it is: "planter for Halloween". */
+/** Words that are followed by what a thing is for, not by what it is: "planter for Halloween". */
 export const FURTHER: ReadonlySet<string> = new Set('for from in of on with'.split(' '));
 
-/** Descriptions say with them where a thing is used: "with one hand, in bed, bath or train" is told of no train. */
+/**
+ * Words that descriptions use for the place where a thing is used. They are ignored there: "with one hand, in bed,
+ * bath or train" doesn't describe a train.
+ */
 export const AROUND: ReadonlySet<string> = new Set(
   'bath bed lesson meeting office sofa stadium train vacation'.split(' '),
 );
 
-/** They end in what they are none of: a headphone is no phone. */
+/** Words that end with the name of a different thing: a headphone isn't a phone. */
 export const OTHER_THINGS: ReadonlySet<string> = new Set(['earring', 'headphone']);
 
-/** They end a name without saying what it is. */
+/** Words at the end of a name that don't say what kind of thing it is: "axolotl trio". */
 export const SETS: ReadonlySet<string> = new Set('family kit pack pair set trio'.split(' '));
 
 const BREEDS =
   'beagle bulldog chihuahua collie corgi dalmatian doodle goldendoodle greyhound husky labrador maltese pomeranian pug ' +
   'retriever rottweiler schnauzer spaniel terrier';
 
-/** By what names designs are there that people call otherwise. Two typed words are one here: "flower pot" is `flowerpot`. */
+/**
+ * Words that people type, and the words that the Library uses for the same things. Two typed words are joined here:
+ * "flower pot" is `flowerpot`.
+ */
 export const ALSO_CALLED: Readonly<Record<string, string>> = {
   ...Object.fromEntries(BREEDS.split(' ').map((breed) => [breed, 'breed'])),
   airpod: 'earbud',

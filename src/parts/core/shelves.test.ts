@@ -7,7 +7,7 @@ import { shelves } from './shelves.js';
 const catalogue = createRequire(import.meta.url)('./catalogue_data.cjs') as PartsCatalogue;
 const all = shelves(catalogue);
 
-test('every shelf has something on it', () => {
+test('empty categories get no shelf', () => {
   const { categories, starters } = catalogue;
   const empty = { id: 'empty', label: 'Empty', subs: [] };
   const found = shelves({ ...catalogue, categories: [...categories, empty] });
@@ -15,7 +15,7 @@ test('every shelf has something on it', () => {
   expect(found.flatMap(({ wares }) => wares)).toHaveLength(catalogue.parts.length + starters.length);
 });
 
-/** What people type in shops, and what has to stand first then (one of these). */
+/** What people type in shops, and the designs of which one has to be found first. */
 const TYPED: Record<string, string> = {
   keychain: 'name_keychain',
   'key ring': 'name_keychain',
@@ -140,7 +140,7 @@ const TYPED: Record<string, string> = {
   hero: 'body_hero',
 };
 
-test.each(Object.entries(TYPED))('"%s" begins with %s', (typed, ids) => {
+test.each(Object.entries(TYPED))('"%s" first finds %s', (typed, ids) => {
   expect(ids.split(' ')).toContain(search(all, typed)[0]?.id);
 });
 
@@ -153,12 +153,12 @@ test.each([
   expect(search(all, typed).map((ware) => ware.id)).not.toContain(id);
 });
 
-test('a stand for one thing brings no stands for everything else', () => {
+test("a search for the stand of one thing doesn't find all other stands", () => {
   for (const typed of ['ps5 stand', 'kindle holder', 'quest 3 stand'])
     expect(search(all, typed).length).toBeLessThan(20);
 });
 
-test('several ideas each bring their best design', () => {
+test('the best design of every idea comes first', () => {
   const ideas = ['Pumpkin planters for Halloween', 'flexi dragons', 'a submarine', 'beanie'];
   const found = designsFor(catalogue, ideas, 5).map(({ id }) => id);
   expect(found.slice(0, 2)).toEqual(['ghost_planter', 'crystal_wing_flexi_dragon']);

@@ -4,14 +4,14 @@ import type { LibraryPart, PartsCatalogue } from './catalogue.js';
 export interface Ware {
   id: string;
   name: string;
-  /** The shelf it stands on. */
+  /** The id of its shelf. */
   shelf: string;
   sub: string | null;
   about: string;
-  /** In place of its picture until that is there. */
+  /** The color of the tile until its picture is loaded. */
   color: string;
   thumb: boolean;
-  /** None: a shape to start with. */
+  /** Left out for a shape to start with. */
   part?: LibraryPart;
 }
 
@@ -30,7 +30,7 @@ const ON_FIGURE: Record<string, string> = {
   base: "Goes under your figure's feet.",
 };
 
-/** The catalogue as the shop shows it; categories without anything are left out. */
+/** Arranges the catalogue into shelves, as the Library shows it. Empty categories are left out. */
 export function shelves(catalogue: PartsCatalogue): Shelf[] {
   const by = <T extends { cat: string }>(all: readonly T[]) => {
     const found = new Map<string, T[]>();

@@ -3,13 +3,16 @@ import type { PartsCatalogue } from '../core/catalogue.js';
 export { libraryFile } from './print_file.js';
 
 declare global {
-  /** There once loadCatalogue() has ended. */
+  /** Defined once `loadCatalogue()` has resolved. */
   var PLM_PARTS: PartsCatalogue | undefined;
 }
 
 let loading: Promise<PartsCatalogue> | null = null;
 
-/** The Library's catalogue. It is heavy, so the page fetches it when it is first needed; after a failure, again. */
+/**
+ * Loads the Library's catalogue when it is first needed, because it is large. After a failure, the next call tries
+ * again.
+ */
 export function loadCatalogue(): Promise<PartsCatalogue> {
   loading ??= new Promise<PartsCatalogue>((done, fail) => {
     if (globalThis.PLM_PARTS) return done(globalThis.PLM_PARTS);

@@ -4,7 +4,7 @@ import { libraryFile } from './print_file.js';
 const reported = vi.fn();
 vi.stubGlobal('reportError', reported);
 
-/** A back end in small: what it has made and opened, and whatever answer a test puts in a step's place. */
+/** A small fake back end. `left` is what it has made or opened. `instead` replaces the result of a step. */
 function backEnd(instead: Record<string, () => unknown> = {}) {
   const left = new Set<string>();
   const lines: string[] = [];
@@ -35,7 +35,7 @@ function backEnd(instead: Record<string, () => unknown> = {}) {
   return { make, left, lines };
 }
 
-test('a design becomes a saved model, told step by step', async () => {
+test('a design becomes a saved model, and each step is announced', async () => {
   const { make, left, lines } = backEnd();
   expect(await make()).toMatchObject({ ok: true, files: { stl: '/m/model_v2.stl' }, preview: 'x' });
   expect(lines).toEqual(['Opening the 3D engine…', 'Making Mug…', 'Saving the print file…']);
@@ -47,7 +47,7 @@ test.each([
   ['editOpen', "The model couldn't be opened."],
   ['editApply', "The design couldn't be made with these settings."],
   ['editSave', "The file couldn't be saved."],
-])('a failure in %s is told and leaves neither folder nor open model', async (name, sorry) => {
+])('a failure in %s is returned, and leaves neither a folder nor an open model', async (name, sorry) => {
   const refuse = (answer: object) => backEnd({ [name]: () => answer });
   const own = refuse({ ok: false, error: 'Its own reason.' });
   expect(await own.make()).toEqual({ ok: false, error: 'Its own reason.' });
@@ -61,7 +61,7 @@ test.each([
   expect(broken.left.size).toBe(0);
 });
 
-test('a Stop that comes while a step ends leaves nothing, one after the save keeps the file', async () => {
+test('a Stop during a step leaves nothing, but after the save the file is kept', async () => {
   const stop = new AbortController();
   const early = backEnd({ editApply: () => (stop.abort(), { ok: true, snap: 1 }) });
   expect(await early.make(stop.signal)).toMatchObject({ ok: false, stopped: true });
@@ -73,7 +73,7 @@ test('a Stop that comes while a step ends leaves nothing, one after the save kee
   expect(await make(late.signal)).toMatchObject({ ok: true, files });
 });
 
-test('what the owner makes and has open meanwhile only delays a file, and a Stop leaves it alone', async () => {
+test("the owner's own models only delay a file, and a Stop doesn't end them", async () => {
   vi.useFakeTimers();
   const busy = { ok: false, busy: true, error: 'Busy.' };
   let refusals = 0;

@@ -9,21 +9,21 @@ const nothing = async () => {};
 export interface LibraryOrder {
   /** The Library design's id. */
   design: string;
-  /** Its settings; what is missing takes the design's own default. */
+  /** The design's settings. Missing ones get the design's defaults. */
   params?: Readonly<Record<string, string | number | boolean>>;
-  /** Names the model's folder. */
+  /** The title for the model's folder. */
   title: string;
   /** The design's name, for the progress line. */
   name?: string;
   onStep?: (line: string) => void;
-  /** Stops it, unless the file is saved already. */
+  /** Stops the work, unless the file is already saved. */
   signal?: AbortSignal;
 }
 
 /**
- * Makes a Library design with its settings into a saved model with a print file. The engine makes one new model at a
- * time and keeps two open: what the owner does there meanwhile only delays it. After a failure or a Stop no folder and
- * no open model remain.
+ * Makes a Library design with these settings and saves it as a model with a print file. Only one new model can be
+ * made at a time, and only two can be open, so this may have to wait for the owner's own models. After a failure or a
+ * Stop, no folder and no open model are left.
  */
 export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResult>> {
   const { design, params = {}, title, name, onStep, signal } = order;
@@ -31,7 +31,10 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
   let sid = '';
   let stopStep: () => Promise<unknown> = nothing;
   const stop = () => void stopStep().catch(() => {});
-  /** Asks until there is room. What runs in the meantime is the owner's own: a Stop must not end it. */
+  /**
+   * Repeats a call until there is room for another model. While it waits, a Stop must not end anything, because what
+   * is running then belongs to the owner.
+   */
   const inTurn = async <T extends object>(
     ask: () => Promise<Result<T>>,
     stopIt: typeof stopStep,
@@ -55,7 +58,7 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
       () => plm.parts.stop(),
       'Waiting for another new model to be made…',
     );
-    const made = wanted(empty, "A new model couldn't be made.");
+    const made = unwrap(empty, "A new model couldn't be made.");
     blend = made.files.blend;
     signal?.throwIfAborted();
 
@@ -65,24 +68,24 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
       () => plm.t3d.editCancel(blend),
       'Waiting: two models are open in the 3D Workshop. Close one to go on.',
     );
-    const opened = wanted(open, "The model couldn't be opened.");
+    const opened = unwrap(open, "The model couldn't be opened.");
     sid = opened.sid;
     signal?.throwIfAborted();
 
     onStep?.(name ? `Making ${name}…` : 'Placing the design…');
     stopStep = () => plm.t3d.editCancel(sid);
-    const placed = wanted(
+    const placed = unwrap(
       await plm.t3d.editApply(sid, opened.snap, [{ op: 'part', part: design, params, plate: true }]),
       "The design couldn't be made with these settings.",
     );
     signal?.throwIfAborted();
 
     onStep?.('Saving the print file…');
-    const saved = wanted(await plm.t3d.editSave(sid, placed.snap, []), "The file couldn't be saved.");
+    const saved = unwrap(await plm.t3d.editSave(sid, placed.snap, []), "The file couldn't be saved.");
     const { files, preview, size, faces, openEdges, inTheAir } = saved;
     return { ok: true, files, preview, size, faces, openEdges, inTheAir };
   } catch (error) {
-    // Whatever these answer, the owner hears of the failure itself.
+    // Ignore errors of the clean-up. The owner has to read about the original one.
     if (sid) await plm.t3d.editClose(sid).catch(() => {});
     if (blend) await plm.parts.dropDraft(blend).catch(() => {});
     if (signal?.aborted) return { ok: false, stopped: true, error: 'Stopped.' };
@@ -92,7 +95,7 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
   }
 }
 
-function wanted<T extends object>(answer: Result<T>, sorry: string): { ok: true } & T {
+function unwrap<T extends object>(answer: Result<T>, sorry: string): { ok: true } & T {
   if (!answer.ok) throw new PlainError(answer.error || sorry);
   return answer;
 }

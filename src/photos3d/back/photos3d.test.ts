@@ -27,13 +27,13 @@ beforeAll(async () => {
 });
 
 const page = openPage();
-let onTold = (_text: string) => {};
-const told: { text: string; pct?: number }[] = [];
+let onProgress = (_text: string) => {};
+const progress: { text: string; pct?: number }[] = [];
 register({
   handle: page.handle,
   toWin(_event, data?: unknown) {
-    told.push(data as (typeof told)[0]);
-    onTold(told.at(-1)!.text);
+    progress.push(data as (typeof progress)[0]);
+    onProgress(progress.at(-1)!.text);
   },
   inModels: (path) => inDir(root, path),
   ensureEngine: async () => realEngine(),
@@ -44,7 +44,7 @@ const call = async (name: string, request?: object) =>
   (await page.call(`3d:photos${name}`, request)) as PhotoAnswer & { ok: boolean };
 const photos = join(root, 'ring', 'photos');
 
-test('a spin video with its poster, and nothing else left behind', async () => {
+test('a spin video is saved with its poster, and no other files are left', async () => {
   const making = call('', { blend, kind: 'spin', look: 'neon' });
   expect(await call('', { blend })).toMatchObject({
     error: expect.stringMatching(/^Pelmora is already making/),
@@ -55,13 +55,13 @@ test('a spin video with its poster, and nothing else left behind', async () => {
   expect(readFileSync(made.files[0]!).toString('latin1', 4, 8)).toBe('ftyp');
   for (const file of [made.files[0]!, made.poster!])
     expect(readFileSync(file).includes('model.blend')).toBe(false);
-  expect(told.map(({ pct }) => pct)).toEqual([2, 3, 14, 26, 37, 48, 59, 71, 82, 96, 100]);
+  expect(progress.map(({ pct }) => pct)).toEqual([2, 3, 14, 26, 37, 48, 59, 71, 82, 96, 100]);
 });
 
-test('Stop during the second photo takes the first one too', async () => {
+test('stopping during the second photo also deletes the first one', async () => {
   const before = readdirSync(photos);
   const seen: string[] = [];
-  onTold = (text) => {
+  onProgress = (text) => {
     if (text !== 'Taking photo 2 of 3') return;
     seen.push(...readdirSync(photos));
     void call('-stop');
@@ -71,7 +71,7 @@ test('Stop during the second photo takes the first one too', async () => {
   expect(readdirSync(photos)).toEqual(before);
 });
 
-test('a run at the same second of another day gets names of its own', () => {
+test('photos made at the same time on another day get different names', () => {
   const dir = tempDir();
   const at = Date.UTC(2026, 1, 1, 23, 59, 59);
   expect(freeStamp(dir, at)).toBe('235959');

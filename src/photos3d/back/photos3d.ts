@@ -22,7 +22,7 @@ const MINUTE = 60_000;
 type Context = Pick<ModuleContext, 'handle' | 'toWin' | 'inModels' | 'ensureEngine' | 'onPageReset' | 'log'>;
 type Tell = (text: string, pct?: number) => void;
 
-/** Listing photos and spin videos of a finished model, one run at a time. */
+/** Makes listing photos and spin videos of a finished model, one job at a time. */
 export function register(ctx: Context): void {
   let photoJob: EngineRun | null = null;
   const stop = () => photoJob?.stop();
@@ -80,7 +80,7 @@ async function shoot(
     });
     return { ok: true, kind, look, dir, ...result };
   } catch (error) {
-    // The engine may still be writing.
+    // End the engine first, because it may still be writing these files.
     await run.end();
     for (const file of made) await rm(file, { recursive: true, force: true }).catch(() => {});
     if (run.stopped) return STOPPED_ANSWER;
@@ -95,7 +95,10 @@ async function shoot(
   }
 }
 
-/** The time of day in UTC, HHMMSS; the next second that no earlier photo has. */
+/**
+ * Returns the time of day for file names, as HHMMSS in UTC. If an earlier photo has the same time, the next free
+ * second is used.
+ */
 export function freeStamp(dir: string, now = Date.now()): string {
   const names = readdirSync(dir);
   for (let at = now; ; at += 1000) {

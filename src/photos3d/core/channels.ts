@@ -20,7 +20,6 @@ export interface PhotoAnswer {
   dir: string;
 }
 
-/** Listing photos and spin videos of a finished model. */
 export const PHOTOS_3D = {
   photos: call<(request: PhotoRequest) => Result<PhotoAnswer>>('3d:photos'),
   photosStop: call<() => Result<{ running: boolean }>>('3d:photos-stop'),

@@ -1,4 +1,4 @@
-/** Whether a photo or film shows the model as it was before its owner changed it. */
+/** Whether a photo or video shows an earlier version of the model, because the owner has changed the model since. */
 export const isBeforeChange = (
   { version = 1 }: { version?: number },
   shown: { version: number } | undefined,

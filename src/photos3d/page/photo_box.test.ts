@@ -9,7 +9,7 @@ vi.stubGlobal('plm', { t3d: { onPhoto() {}, image } });
 document.body.append(h('div#app'));
 const { openPhotos } = await import('./photo_box.js');
 
-test('the photos of a model are in sight once they are there, however many others were looked at', async () => {
+test('the photos of a model are shown even after the photos of many other models', async () => {
   const inbox = Array.from({ length: 6 }, (_, i) => ({
     uid: `m${i}`,
     task: 'Owl',

@@ -22,7 +22,10 @@ const OTHER_RUNS =
   "Pelmora is making photos or a video of another model. Wait for it to finish, or open that model's Photos & video to stop it.";
 
 let office: OfficeApi;
-/** The item whose dialog is open or was opened last, and the one being rendered: they can differ. */
+/**
+ * `phItem` is the Inbox item whose dialog is open or was opened last. `phRunning` is the one whose photos are being
+ * made. It can be another one.
+ */
 let phItem = '';
 let phRunning: string | null = null;
 let look: PhotoLook = 'studio';
@@ -74,7 +77,7 @@ const itemOf = (uid: string) => office.S.inbox.find((item) => item.uid === uid);
 const isShown = (uid: string) => !box.hidden && phItem === uid;
 
 export function openPhotos(api: OfficeApi, item: InboxItem): void {
-  // The phone link's buttons change with it.
+  // Redraw when the Inbox changes, because the buttons that send a photo to the phone may change, too.
   if (office !== api) api.whenChanged('inbox', () => box.hidden || renderPhotoGrid());
   office = api;
   phItem = item.uid;
@@ -84,8 +87,8 @@ export function openPhotos(api: OfficeApi, item: InboxItem): void {
   drawLooks();
   phRunUi();
   if (pictures.size > 12) pictures.clear();
-  // What wasn't there the last time may have come from the owner's other computer since.
-  asked.clear();
+  // Try again to load the pictures that were missing. They may have arrived from the owner's other computer.
+  requested.clear();
   renderPhotoGrid();
   box.hidden = false;
 }
@@ -153,7 +156,7 @@ async function makePhotos(kind: 'photos' | 'spin'): Promise<void> {
     else if (!answer.stopped) office.note(answer.error ?? '', true);
     return;
   }
-  // The item may have been removed meanwhile; its files stay in the folder.
+  // The owner may have removed the item in the meantime. Its files are still in the folder.
   const now = itemOf(uid);
   if (now && kind === 'photos') {
     now.photos = { look: answer.look, files: answer.files, version };
@@ -182,7 +185,7 @@ function halt(): void {
   void attempt(plm.t3d.photosStop());
 }
 
-/** What was read of the pictures, by path. */
+/** Loaded pictures in base64, by their paths. */
 const pictures = new Map<string, string>();
 async function picture(path: string): Promise<string | null> {
   const known = pictures.get(path);
@@ -193,7 +196,7 @@ async function picture(path: string): Promise<string | null> {
   return answer.data;
 }
 
-async function told(call: Promise<{ ok: boolean; error?: string }>, done?: string): Promise<void> {
+async function report(call: Promise<{ ok: boolean; error?: string }>, done?: string): Promise<void> {
   const answer = await attempt(call);
   if (answer.ok) {
     if (done) say(message, done, 'good');
@@ -203,10 +206,9 @@ async function told(call: Promise<{ ok: boolean; error?: string }>, done?: strin
 function showFolder(): unknown {
   const item = itemOf(phItem);
   const path = item?.photos?.files[0] ?? item?.spin?.file ?? item?.model?.blend;
-  return path && told(plm.t3d.open(path, 'folder'));
+  return path && report(plm.t3d.open(path, 'folder'));
 }
 
-/** The photos, then the video. */
 function renderPhotoGrid(): void {
   const item = itemOf(phItem);
   const { photos: shots, spin: film } = item ?? {};
@@ -216,11 +218,11 @@ function renderPhotoGrid(): void {
     grid,
     files.map(({ path, poster, video }, i): Drawn => {
       const data = pictures.get(poster);
-      if (!data && poster && !asked.has(poster)) {
-        asked.add(poster);
+      if (!data && poster && !requested.has(poster)) {
+        requested.add(poster);
         void picture(poster).then((found) => found && renderPhotoGrid());
       }
-      const open = () => told(plm.t3d.open(path, 'open'));
+      const open = () => report(plm.t3d.open(path, 'open'));
       return el(
         'li',
         { key: path, 'data-path': path },
@@ -233,7 +235,7 @@ function renderPhotoGrid(): void {
         el(
           'div.row',
           press(video ? 'Play' : 'Open', open, 'small'),
-          press('Save as', () => told(plm.t3d.save(path), 'Saved'), 'small quiet'),
+          press('Save as', () => report(plm.t3d.save(path), 'Saved'), 'small quiet'),
           markup(neighbours.phone?.buttonHtml('photophone', '', item!.uid, i)),
         ),
         isBeforeChange(item!, video ? film : shots) &&
@@ -242,9 +244,12 @@ function renderPhotoGrid(): void {
     }),
   );
 }
-const asked = new Set<string>();
+const requested = new Set<string>();
 
-/** The phone link draws its own buttons, as in the Inbox. */
+/**
+ * Sends a photo or video to the phone. The phone feature draws the buttons for this, so their clicks are handled
+ * here.
+ */
 function toPhone(event: MouseEvent): void {
   const button = (event.target as Element).closest<HTMLElement>('[data-act=photophone]');
   const path = button?.closest<HTMLElement>('[data-path]')?.dataset.path;

@@ -30,24 +30,25 @@ const NOT_SAVED =
 
 export interface BuildOptions {
   id: string;
-  /** The engine's program. */
   exe: string;
-  /** The new model's folder, made by the build. */
+  /** The new model's folder. The build creates it. */
   dir: string;
   inModels: ModuleContext['inModels'];
   task: string;
-  /** Dollars that may be spent; null is no limit. */
+  /** How many dollars may be spent. Null means no limit. */
   budget: number | null;
-  /** Save every object as a file of its own too. */
+  /** Also save every object as a file of its own. */
   pieces: boolean;
   emit: (news: BuildNews) => void;
   log: Log;
 }
 
-/** One new model, from the start of the engine to its saved files. It ends with exactly one `done` or `error`. */
+/**
+ * Builds one new model, from starting the engine to saving the files. Ends with exactly one `done` or `error` event.
+ */
 export abstract class ModelBuild {
   readonly usage = { inTok: 0, outTok: 0, credits: 0 };
-  /** Dollars that other builds spent since this one began: they share one budget. */
+  /** Returns how many dollars other builds have spent since this one began, because they share one budget. */
   othersSpent = (): number => 0;
   protected summary = '';
   protected finished = false;
@@ -56,28 +57,31 @@ export abstract class ModelBuild {
   private readonly ac = new AbortController();
   private bridge?: Bridge;
   private limited = false;
-  /** The page that asked for it is gone: the finished model doesn't reach its owner. */
+  /** The page was closed or reloaded, so the owner won't receive the finished model. */
   private pageGone = false;
-  /** The project file, as last saved. A step that kills the engine must not take the paid work with it. */
-  private kept = false;
+  /**
+   * The project file was saved at least once. That happens after every step, so that a step that kills the engine
+   * doesn't lose the paid work.
+   */
+  private isSaved = false;
 
   constructor(private readonly options: BuildOptions) {}
 
   abstract cost(): number;
-  /** Everything up to the finished scene. */
+  /** Builds the scene. Saving it comes later. */
   protected abstract make(): Promise<void>;
-  /** The finished model has been handed over. */
+  /** Called when the owner has received the finished model. */
   protected delivered(): void {}
-  /** Parts that stand on so little that they may come loose while they print. */
+  /** Returns the names of parts that may come loose while they are printed, because they stand on very little. */
   protected wobbly(): string[] {
     return [];
   }
-  /** A service was paid for a model and still holds it. */
+  /** Whether a service was paid for a model that is still waiting there. */
   protected paidFor(): boolean {
     return false;
   }
 
-  /** What it begins with. */
+  /** Returns the files outside the model's folder that the engine has to read. */
   protected reads(): string[] {
     return [];
   }
@@ -89,18 +93,18 @@ export abstract class ModelBuild {
     return this.ac.signal;
   }
 
-  /** Ends requests at once; what was built so far is saved. */
+  /** Aborts requests at once. What was built so far is still saved. */
   stop(pageGone = false): void {
     this.pageGone ||= pageGone;
     this.ac.abort();
   }
-  /** For the end of the application. */
+  /** Ends the build and its engine at once, because the application is quitting. */
   kill(): void {
     this.stop(true);
     this.bridge?.kill();
   }
 
-  /** The others may spend what was left when this build began. */
+  /** Forbids further spending. Other agents may have used up the month's limit since this build began. */
   atLimit(): void {
     this.limited = true;
   }
@@ -110,11 +114,11 @@ export abstract class ModelBuild {
     if (this.limited) return true;
     if (budget === null) return false;
     const left = budget - this.cost() - this.othersSpent();
-    // What has a price may take the last cent.
+    // A purchase with a known price may use up the budget exactly.
     return extra > 0 ? extra > left + 1e-6 : left <= 0;
   }
 
-  /** Fails only when the folder can't be made; everything later is told as an event. */
+  /** Throws only if the folder can't be created. Later errors are sent as an event. */
   async run(): Promise<void> {
     await roomFor(dirname(this.options.dir));
     await mkdir(this.options.dir, { recursive: true });
@@ -126,7 +130,7 @@ export abstract class ModelBuild {
       await this.fail(error);
     } finally {
       await this.bridge?.quit();
-      await rm(this.f('live.glb'), { force: true }).catch(() => {});
+      await rm(this.pathOf('live.glb'), { force: true }).catch(() => {});
     }
   }
 
@@ -136,18 +140,21 @@ export abstract class ModelBuild {
   protected status(text: string): void {
     this.emit({ type: 'status', text });
   }
-  protected tellUsage(mayCost = 0): void {
+  protected emitUsage(mayCost = 0): void {
     this.emit({ type: 'usage', usage: { ...this.usage }, cost: this.cost(), mayCost });
   }
 
   private get dir(): string {
     return whereNow(this.options.dir, this.options.inModels);
   }
-  protected f(name: string): string {
+  protected pathOf(name: string): string {
     return join(this.dir, name);
   }
 
-  /** Answers the engine's version. `toSave`: what is built already, so the owner's Stop doesn't end it. */
+  /**
+   * Starts the engine and returns its version. `toSave` means that it is only needed to save what was built, so the
+   * owner's Stop doesn't end it.
+   */
   protected async startEngine(toSave = false): Promise<string> {
     this.status('Starting the 3D engine');
     this.bridge?.kill();
@@ -172,15 +179,20 @@ export abstract class ModelBuild {
     return this.bridge?.dead === true;
   }
 
-  /** A new engine with the model as it was last saved. */
+  /** Starts a new engine and opens the model as it was last saved. */
   protected async reviveEngine(toSave = false): Promise<void> {
     await this.startEngine(toSave);
-    const reply = await this.send(this.kept ? { cmd: 'open', path: this.f(PROJECT) } : { cmd: 'reset' });
+    const reply = await this.send(
+      this.isSaved ? { cmd: 'open', path: this.pathOf(PROJECT) } : { cmd: 'reset' },
+    );
     if (!reply.ok) throw new Refusal(reply);
   }
 
-  /** An engine that fails by itself may never work again, and no AI can help it: a new one does the same once more. */
-  protected async surely(command: () => EngineCommand): Promise<EngineReply> {
+  /**
+   * Sends a command. If the engine itself fails, sends it again to a new engine: the old one may be broken for good,
+   * and the AI can't do anything about that.
+   */
+  protected async sendWithRetry(command: () => EngineCommand): Promise<EngineReply> {
     const reply = await this.send(command());
     if (!reply.fault) return reply;
     await this.reviveEngine();
@@ -189,7 +201,7 @@ export abstract class ModelBuild {
     return again;
   }
 
-  /** Stop waits for a running command: the scene has to stay whole. */
+  /** Sends a command to the engine. Stop doesn't interrupt it, because the scene could be left half changed. */
   protected send(command: EngineCommand, ms?: number): Promise<EngineReply> {
     return this.bridge!.send(command, ms);
   }
@@ -199,27 +211,30 @@ export abstract class ModelBuild {
     const scene = await this.send({ cmd: 'scene' });
     const faces = sceneFaces(scene);
     if (!faces) return;
-    const { ok } = await this.send({ cmd: 'glb', path: this.f('live.glb'), units: 'mm' });
+    const { ok } = await this.send({ cmd: 'glb', path: this.pathOf('live.glb'), units: 'mm' });
     if (ok) {
-      const glb = await readFile(this.f('live.glb'));
-      this.emit({ type: 'model', glb, faces, size: sceneSize(scene), blend: this.f(PROJECT) });
+      const glb = await readFile(this.pathOf('live.glb'));
+      this.emit({ type: 'model', glb, faces, size: sceneSize(scene), blend: this.pathOf(PROJECT) });
     }
-    await this.keep();
+    await this.saveProject();
   }
 
-  private async keep(): Promise<boolean> {
-    const path = this.f(PROJECT);
+  private async saveProject(): Promise<boolean> {
+    const path = this.pathOf(PROJECT);
     const { ok } = await this.send({ cmd: 'blend', path });
-    // The engine puts the file's last version aside.
+    // The engine has renamed the previous file to .blend1.
     await rm(`${path}1`, { force: true }).catch(() => {});
     const saved = ok && existsSync(path);
-    this.kept ||= saved;
+    this.isSaved ||= saved;
     return saved;
   }
 
-  /** An antivirus may let Pelmora write there, and not the engine: that is told before an AI is paid. */
+  /**
+   * Throws if the engine can't save the model, so that this is known before an AI is paid. An antivirus may let
+   * Pelmora write to the folder, but not the engine.
+   */
   protected async trySaving(): Promise<void> {
-    const path = this.f('trial.blend');
+    const path = this.pathOf('trial.blend');
     const reply = await this.send({ cmd: 'blend', path });
     await rm(path, { force: true }).catch(() => {});
     if (!reply.ok) throw new Refusal(reply, NOT_SAVED);
@@ -234,17 +249,18 @@ export abstract class ModelBuild {
   }
 
   private async wrapUp(): Promise<void> {
-    let fit = !this.engineEnded;
+    let isEngineReady = !this.engineEnded;
     const written = await survive(
       async () => {
-        if (!fit) await this.reviveEngine(true);
-        fit = false;
+        if (!isEngineReady) await this.reviveEngine(true);
+        // If saving ends the engine, the second try needs a new one.
+        isEngineReady = false;
         return this.save();
       },
       () => false,
     );
     const { pieces: split, ...model } = written;
-    // The model is whole by now: a Stop ends the photo, and it's a finished model all the same.
+    // All files of the model are saved. If the owner stops the photo, the model still counts as finished.
     const { stopped } = this;
     const photo = await this.photo();
 
@@ -280,17 +296,17 @@ export abstract class ModelBuild {
   private async photo(): Promise<string | null> {
     if (this.stopped) return null;
     this.status('Taking a photo of the model');
-    const path = this.f('photo.png');
+    const path = this.pathOf('photo.png');
     const look = { look: 'studio', view: 'hero', size: 1024, samples: 48 };
     const ended = () => this.bridge?.kill();
     this.signal.addEventListener('abort', ended);
-    const reply = await this.extra({ cmd: 'photo', path, ...look }, PHOTO_MS);
+    const reply = await this.tryToSend({ cmd: 'photo', path, ...look }, PHOTO_MS);
     this.signal.removeEventListener('abort', ended);
     return reply && existsSync(path) ? path : null;
   }
 
-  /** A step that the result may do without. */
-  private async extra(command: EngineCommand, ms?: number): Promise<EngineReply | null> {
+  /** Sends a command that the result doesn't depend on. Returns null if it fails. */
+  private async tryToSend(command: EngineCommand, ms?: number): Promise<EngineReply | null> {
     const reply = await this.send(command, ms).catch(() => null);
     return reply?.ok ? reply : null;
   }
@@ -298,14 +314,14 @@ export abstract class ModelBuild {
   private async fail(error: unknown): Promise<void> {
     const stopped = wasStopped(error);
     if (!stopped) this.options.log('3d build', error, error instanceof Refusal ? error.cause : '');
-    const built = await this.extra({ cmd: 'scene' }).catch(() => null);
-    if (sceneFaces(built)) await this.keep().catch(() => false);
+    const built = await this.tryToSend({ cmd: 'scene' }).catch(() => null);
+    if (sceneFaces(built)) await this.saveProject().catch(() => false);
     this.emit({
       type: 'error',
       error: plain(error),
       usage: { ...this.usage },
       cost: this.cost(),
-      files: this.kept ? { dir: this.dir, blend: this.f(PROJECT) } : null,
+      files: this.isSaved ? { dir: this.dir, blend: this.pathOf(PROJECT) } : null,
       ...(stopped && { stopped }),
       ...(this.paidFor() && { kept: true }),
     });

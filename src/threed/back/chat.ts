@@ -6,7 +6,7 @@ import type { Tool } from './tools.js';
 export interface ToolCall {
   id: string;
   name: string;
-  /** Null: the AI wrote something that can't be read. */
+  /** Null if the AI's arguments can't be parsed. */
   input: Fields | null;
 }
 
@@ -28,19 +28,19 @@ export interface Turn {
   calls: ToolCall[];
   /** The reply reached the length limit. */
   cut: boolean;
-  /** The service lost the reply, such as a tool call that it couldn't read itself. */
+  /** The service returned no reply, for example because it couldn't parse the AI's tool call. */
   lost?: boolean;
 }
 
-/** The conversation of one build; every provider has the same five steps. */
+/** The conversation with the AI during a build. There is one class for each format of messages that AI services use. */
 export interface Chat {
   start(text: string, pictures: Picture[]): void;
-  /** Sends all of it and adds what it cost to `usage`. */
+  /** Sends the whole conversation and returns the AI's reply. Adds the tokens to `usage`. */
   turn(usage: BuildUsage, signal: AbortSignal): Promise<Turn>;
-  /** Answers the last turn's calls. */
+  /** Adds the results of the last turn's tool calls, followed by `note`. */
   results(results: ToolResult[], note?: string): void;
   say(text: string): void;
-  /** Leaves out old pictures, which would be paid for again at every turn. */
+  /** Removes old pictures, because the whole conversation is paid for again at every turn. */
   prune(): void;
 }
 
@@ -50,11 +50,11 @@ export interface ChatOptions {
   model: string;
   system: string;
   tools: Tool[];
-  /** Told when the service has ended the model, and which one builds instead. */
+  /** Called when the service no longer offers the model. `used` is the model that replaces it. */
   onModel?: (used: string) => void;
 }
 
-export const MOST_TOKENS = 16_000;
+export const MAX_TOKENS = 16_000;
 export const TURN_MS = 600_000;
 export const KEEP_IMAGES = 3;
 export const PRUNED = { type: 'text', text: '[older preview image removed]' };

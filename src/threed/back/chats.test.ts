@@ -31,7 +31,7 @@ const sent = () => JSON.stringify(services.requests.at(-1)!.body);
 const pictures = () => [...sent().matchAll(/PIC\d+/g)].map(String);
 const refused = (message: string) => ({ status: 400, body: { error: { message } } });
 
-test.each(whoCan(({ t3d }) => t3d))('a build on %s sends its key to that service alone', async (provider) => {
+test.each(whoCan(({ t3d }) => t3d))('builds with %s send the key only to that service', async (provider) => {
   const key = `key-of-${provider}`;
   vi.stubEnv(`PLM_${provider.toUpperCase()}`, `${services.url}/${provider}`);
   const chat = new (PROV[provider].speaks === 'messages' ? AnthropicChat : OpenAIChat)({
@@ -46,7 +46,7 @@ test.each(whoCan(({ t3d }) => t3d))('a build on %s sends its key to that service
   expect(JSON.stringify(services.requests[0]!.headers)).toContain(key);
 });
 
-test('Claude: thinking that no longer fits the conversation is dropped, then left out, for good', async () => {
+test('if Claude refuses its earlier thinking, it is asked to ignore it, and then no thinking is sent anymore', async () => {
   const chat = new AnthropicChat(options);
   chat.start('A cup', []);
   const thought = { type: 'thinking', thinking: 'Hm.', signature: 's' };
@@ -78,7 +78,7 @@ test('Claude: thinking that no longer fits the conversation is dropped, then lef
   expect(services.requests).toHaveLength(5);
 });
 
-test('Claude gets back nothing for which it would refuse the whole conversation', async () => {
+test('nothing is sent back to Claude that would make it refuse the conversation', async () => {
   const chat = new AnthropicChat(options);
   chat.start('A cup', []);
   const thought = { type: 'thinking', thinking: 'Hm.', signature: 's' };
@@ -105,7 +105,7 @@ test('Claude gets back nothing for which it would refuse the whole conversation'
 test.each([
   ['Claude', () => new AnthropicChat(options), 6, 'PIC0 PIC5 PIC6 PIC7'],
   ['the others', () => new OpenAIChat({ ...options, provider: 'grok' }), 2, 'PIC5 PIC6 PIC7'],
-])('old pictures leave the conversation with %s', async (_, make, kept, left) => {
+])('old pictures are removed from the conversation with %s', async (_, make, kept, left) => {
   const chat = make();
   chat.start('Like this', [{ mime: 'image/png', data: 'PIC0' }]);
   for (let n = 1; n <= 7; n++) {
@@ -119,7 +119,7 @@ test.each([
   expect(sent()).toContain('[older preview image removed]');
 });
 
-test('arguments that are no record are told from good ones', async () => {
+test("tool arguments that aren't an object are null", async () => {
   const chat = new OpenAIChat({ ...options, provider: 'openai' });
   chat.start('A cup', []);
   const call = (given: string) => ({ id: given, function: { name: 'look', arguments: given } });
@@ -133,7 +133,7 @@ test('arguments that are no record are told from good ones', async () => {
 test.each([
   ['gemini', '{"role":"assistant","tool_calls"'],
   ['grok', '{"role":"assistant","content":"","tool_calls"'],
-] as const)('%s gets its wordless replies back as it takes them', async (provider, reply) => {
+] as const)('%s gets back its replies without text in a form that it accepts', async (provider, reply) => {
   const chat = new OpenAIChat({ ...options, provider });
   chat.start('A cup', []);
   const tool_calls = [{ id: 'a', function: { name: 'look', arguments: '{}' } }];
@@ -148,7 +148,7 @@ test.each([
   expect(sent()).toContain('{"role":"assistant","content":"(no reply)"}');
 });
 
-test('the first message carries texts and pictures, and refuses what no designer can use', async () => {
+test('the first message has the text files and pictures, and other files are refused', async () => {
   const file = (name: string, mime: string, content = 'x') => ({
     name,
     mime,
@@ -169,7 +169,7 @@ test('the first message carries texts and pictures, and refuses what no designer
   );
 });
 
-test('a Tripo key gives the designer its sculpting tool', () => {
+test('with a Tripo key, the designer gets the sculpting tool', () => {
   expect(tools(true).map(({ name }) => name)).toContain('generate_detailed_mesh');
   expect(systemPrompt({ blender: '5.2.1', tripo: true, plate: [220, 220, 250] })).toMatch(
     /call generate_detailed_mesh/,

@@ -4,7 +4,7 @@ import type { Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
 import {
   KEEP_IMAGES,
-  MOST_TOKENS,
+  MAX_TOKENS,
   PRUNED,
   TURN_MS,
   type Chat,
@@ -14,7 +14,10 @@ import {
   type Turn,
 } from './chat.js';
 
-/** Each change of earlier messages costs the provider's cache of them, so pictures go in batches. */
+/**
+ * Old pictures are removed once there are more than this. Each removal changes earlier messages, which the provider
+ * then can't read from its cache, so several pictures are removed at once.
+ */
 const PRUNE_AT = KEEP_IMAGES + 3;
 const CACHED = { cache_control: { type: 'ephemeral' } };
 const NO_REPLY = { type: 'text', text: '(no reply)' };
@@ -27,13 +30,14 @@ interface Message {
   content: Fields[];
 }
 
-/** Builds in Anthropic's messages. */
+/** A conversation in the format of Anthropic's Messages API. */
 export class AnthropicChat implements Chat {
   private readonly messages: Message[] = [];
   private readonly tools: object[];
   /**
-   * Claude signs its thinking to the exact conversation before it, which changes when old pictures go. How earlier
-   * thinking is sent then: as it came, with the wish to drop what doesn't match, or not at all.
+   * How Claude's earlier thinking is sent back. Claude signs it together with the messages before it, so the
+   * signature doesn't match anymore once old pictures are removed. `keep` sends the thinking as it came, `drop` asks
+   * Claude to ignore whatever doesn't match, and `strip` leaves out all thinking.
    */
   private binding: 'keep' | 'drop' | 'strip' = 'keep';
 
@@ -82,7 +86,7 @@ export class AnthropicChat implements Chat {
     if (ending === 'declined') throw declined(this.options.provider, {});
     const content = list(data.content).map(fields);
     const kept = withoutBlanks(content);
-    // Claude refuses thinking at a reply's end, too.
+    // Claude refuses a conversation in which a reply is empty or ends with thinking.
     if (!kept.length || isThinking(kept.at(-1)!)) kept.push(NO_REPLY);
     this.messages.push({ role: 'assistant', content: kept });
     return {
@@ -130,7 +134,7 @@ export class AnthropicChat implements Chat {
       const dropping = this.binding === 'drop';
       const body = {
         model,
-        max_tokens: MOST_TOKENS,
+        max_tokens: MAX_TOKENS,
         system: [{ type: 'text', text: system, ...CACHED }],
         tools: this.tools,
         messages: this.sent(),
@@ -153,7 +157,10 @@ export class AnthropicChat implements Chat {
     }
   }
 
-  /** The conversation as this request sends it, marked for the provider's cache up to its end. */
+  /**
+   * Returns the messages for the next request. The last one is marked, so that the provider caches the conversation
+   * up to there.
+   */
   private sent(): Message[] {
     const messages = this.messages.map(({ role, content }) => ({
       role,

@@ -2,10 +2,10 @@ import { isRecord } from '../../base/core/result.js';
 import type { BuildNews } from '../core/channels.js';
 
 const PICTURES = ['png', 'preview'];
-/** Documents may lie in a company's network. */
+/** Matches a path. It may begin with \\ if Documents is on a company's network. */
 const IS_PATH = /^([a-z]:)?[\\/]/i;
 
-/** What an AI wrote, as the owner may read it: the engine has no other name here, and program text stays away. */
+/** Removes from an event what the owner shouldn't read: the name of the 3D software and program code. */
 export function cleanNews(news: BuildNews): BuildNews {
   return cleaned(news) as BuildNews;
 }
@@ -31,8 +31,7 @@ function renamed(text: string): string {
     .replace(/\b(bpy|bmesh|mathutils)\b/g, 'engine');
 }
 
-/** Plain text out of an answer with markdown in it. */
-export function withoutMarks(text: string): string {
+export function withoutMarkdown(text: string): string {
   return text
     .replaceAll(/\*\*|__/g, '')
     .replaceAll(/^#+\s*/gm, '')

@@ -9,13 +9,12 @@ import type { Picture } from './chat.js';
 interface Designer extends Partial<BuildRequest['ctx']> {
   /** The engine's version. */
   blender: string;
-  /** The owner has a key for the service that sculpts. */
+  /** The owner has a key for Tripo, which sculpts detailed parts. */
   tripo: boolean;
-  /** The owner's printer, in mm. */
+  /** The largest size that the owner's printer can print, in millimeters. */
   plate: Size;
 }
 
-/** Everything that makes a chat model a careful model builder. */
 export function systemPrompt({
   agentName,
   role,
@@ -61,7 +60,10 @@ const rules = (tripo: boolean, plate: Size) => [
   'When the model is complete and you have looked at it, call finish with a short plain-text summary: what was built, its overall size in mm, its main parts, and print notes where they matter. No markdown marks such as ** or #; simple "- " bullets are fine.',
 ];
 
-/** The geometry kit in the fewest words that a model can build from; src/engine/blender/sandbox/API.md has them all. */
+/**
+ * A short description of the geometry kit, because every word is paid for. The full one is in
+ * src/engine/blender/sandbox/API.md.
+ */
 const KIT = `The building kit
 A flat or upright thing takes one call of cake: layers drawn from above, stacked by their heights. A later layer replaces earlier ones between its own heights; the name None cuts.
 \`\`\`
@@ -87,7 +89,7 @@ put('Tag', cake([(plate, 0, 3, 'plate', {'top': 0.8, 'foot': 0.4}), (text('Ann',
 const PRINTING =
   'Under printing, prints_as tells what prints together, how much of it lies on the plate, and how much hangs over too flat to print without supports: slant that by 45 degrees, or leave it if it is small. What is in_the_air, with the middles of the first such pieces, touches neither the plate nor anything that stands on it, so it fails: sink it at least 0.3 mm into its neighbor. What has a weak_hold stands on so little that it comes loose while it prints: give it a broader foot or a flat side.';
 
-/** The first message: the task, the text files and the pictures. Any other file is refused. */
+/** Returns the first message: the task, text files and pictures. Throws if any other file is attached. */
 export async function firstMessage(
   task: string,
   attached: Attachment[],

@@ -19,7 +19,7 @@ import { TRIPO_CREDIT_USD, TRIPO_USD, USUAL_CREDITS } from '../core/tripo_price.
 import { ModelBuild, type BuildOptions } from './build.js';
 import type { Chat, ToolCall, ToolResult } from './chat.js';
 import { AnthropicChat } from './claude_chat.js';
-import { withoutMarks } from './clean_news.js';
+import { withoutMarkdown } from './clean_news.js';
 import { firstMessage, systemPrompt } from './instructions.js';
 import { OpenAIChat } from './openai_chat.js';
 import { ratesOf } from './request.js';
@@ -28,17 +28,23 @@ import { tools, VIEWS } from './tools.js';
 import { download, paidParts, partArrived, tripoMesh } from './tripo.js';
 
 const MAX_TURNS = 34;
-const MOST_NUDGES = 2;
-const MOST_LOST = 4;
-const MOST_ENDS = 3;
-/** Some AIs build, look and finish in every reply. */
-const MOST_UNSEEN = 3;
-/** And some repeat a call that fails. */
-const MOST_UNHEARD = 8;
-const LONGEST_STEP = 60_000;
-/** Designs of the Library that the AI hears of from the start. */
+const MAX_NUDGES = 2;
+const MAX_LOST_REPLIES = 4;
+const MAX_ENGINE_DEATHS = 3;
+/**
+ * How often `finish` is refused because the AI hasn't seen its last pictures yet. Some AIs build, look and finish in
+ * every reply.
+ */
+const MAX_UNSEEN_ENDS = 3;
+/**
+ * How often `finish` is refused because another call in the same reply has failed. Some AIs repeat such a call again
+ * and again.
+ */
+const MAX_UNHEARD_ENDS = 8;
+const MAX_CODE_LENGTH = 60_000;
+/** How many Library designs the AI is told about along with the task. */
 const DESIGNS = 6;
-/** Enough to judge a shape by; the owner waits for every look. */
+/** The render quality of a look. It is enough to judge a shape, and the owner has to wait for every look. */
 const LOOK_SAMPLES = 8;
 const KEEP_GOING =
   'Keep going with the tools: build with run_blender_code, check with look, and call finish when the model is complete.';
@@ -58,17 +64,20 @@ interface JobOptions extends BuildOptions {
   ctx: Partial<BuildRequest['ctx']>;
   /** The project file of an earlier model to revise. */
   from: string | null;
-  /** The project file of what an earlier try at the task had built when it failed. */
+  /** The project file that an earlier try at the same task left when it failed. */
   built: string | null;
-  /** What fits the owner's printer. */
+  /** The largest size that the owner's printer can print, in millimeters. */
   plate: Size;
   rates: Rates;
-  /** Prices of the models that may stand in. */
+  /** Prices of the AI models that may replace `model`. */
   altRates: Fields;
 }
 
 interface Outcome extends Omit<ToolResult, 'id'> {
-  /** What the model is like after it. The AI reads all results of a reply at once and pays for each, so only the last tells. */
+  /**
+   * A summary of the 3D model after this call. The AI gets all results of a reply at once and pays for every word, so
+   * only the last summary is sent.
+   */
   scene?: object;
 }
 const failed = (words: string): Outcome => ({ text: words, error: true });
@@ -76,19 +85,24 @@ const failed = (words: string): Outcome => ({ text: words, error: true });
 /** The AI 3D designer: a chat model writes one build step at a time, looks at its work and says when it's done. */
 export class Job extends ModelBuild {
   private looks = 0;
-  /** The scene changed since the last look, or there was none. */
+  /** The scene has changed since the AI last looked at it. */
   private dirty = true;
-  /** The reply that is being worked on had a look at something new: the AI gets it with the results. */
+  /**
+   * The current reply has asked for a picture of something new. The AI only sees it when it gets the results of this
+   * reply.
+   */
   private unseen = false;
   private unseenEnds = 0;
-  /** A call of that reply failed: until the AI hears of it, it may tell of a change that was never made. */
+  /**
+   * A call in the current reply has failed. The AI doesn't know that yet, so its summary may mention a change that
+   * was never made.
+   */
   private unheard = false;
   private unheardEnds = 0;
   private finishNudged = false;
-  /** How the model would print, as the last step left it. */
+  /** What the engine reported after the last step about how the model will print. */
   private printing: unknown;
-  /** How often a step ended the engine. */
-  private ends = 0;
+  private engineDeaths = 0;
   private rates: Rates;
 
   constructor(private readonly job: JobOptions) {
@@ -123,16 +137,17 @@ export class Job extends ModelBuild {
     await this.talk(chat);
   }
 
-  /** The scene as the AI finds it, and its task. */
+  /** Loads the scene that the AI begins with. Returns the task, with a description of that scene. */
   private async begin(): Promise<string> {
     const { from, built, task } = this.job;
-    // Only beside it can be seen what is done already: "20% larger" would be done twice.
+    // The AI has to know what the model was like before, to see what is done already. Otherwise, it would apply "20%
+    // larger" twice.
     const before = built && from && (await this.send({ cmd: 'open', path: from })).scene;
-    const left = built && (await this.send({ cmd: 'open', path: built }));
-    if (left && left.ok) {
+    const unfinished = built && (await this.send({ cmd: 'open', path: built }));
+    if (unfinished && unfinished.ok) {
       await this.pushModel();
       const was = before ? `\n\nBefore this task the model was:\n${JSON.stringify(before)}` : '';
-      return `You were interrupted in the middle of this task. What you had built is loaded; build on from there and don't begin anew. Current scene:\n${JSON.stringify(left.scene)}${was}\n\nThe task:\n${task}`;
+      return `You were interrupted in the middle of this task. What you had built is loaded; build on from there and don't begin anew. Current scene:\n${JSON.stringify(unfinished.scene)}${was}\n\nThe task:\n${task}`;
     }
     if (!from) {
       await this.send({ cmd: 'reset' });
@@ -159,7 +174,10 @@ export class Job extends ModelBuild {
       .join('');
   }
 
-  /** Otherwise the AI spends a reply on looking for them. */
+  /**
+   * Returns the Library designs that are closest to the task. Otherwise, the AI would spend a paid reply on searching
+   * for them.
+   */
   private async nearestDesigns(): Promise<string> {
     const ids = designsFor(partsCatalogue(), [this.job.task], DESIGNS).map(({ id }) => id);
     const found = ids.length ? list((await this.send({ cmd: 'designs', ids })).designs) : [];
@@ -177,7 +195,7 @@ export class Job extends ModelBuild {
       system,
       tools: tools(tripoKey !== null),
       onModel: (used: string) => {
-        // Before the first answer, so nothing was counted at the old price.
+        // This happens before the first reply, so nothing has been counted at the old price.
         this.rates = ratesOf(this.job.altRates[used]) ?? this.rates;
         this.status(`${modelName(model)} ${GEM_WHY.gone}, so this build uses ${modelName(used)}`);
       },
@@ -189,7 +207,7 @@ export class Job extends ModelBuild {
 
   private async talk(chat: Chat): Promise<void> {
     const { rates } = this;
-    this.tellUsage((TEXT_TASK.inTok * rates.in + TEXT_TASK.outTok * rates.out) / 1e6);
+    this.emitUsage((TEXT_TASK.inTok * rates.in + TEXT_TASK.outTok * rates.out) / 1e6);
     let nudges = 0;
     let lost = 0;
     for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {
@@ -204,35 +222,36 @@ export class Job extends ModelBuild {
         throw error;
       });
       if (!reply) return;
-      // The next turn may be billed like this one.
-      this.tellUsage(this.cost() - before);
-      const said = withoutMarks(reply.text);
+      // The next turn will probably cost as much as this one.
+      this.emitUsage(this.cost() - before);
+      const said = withoutMarkdown(reply.text);
       if (said) this.emit({ type: 'say', text: said.slice(0, 1500) });
       if (this.mustEnd()) return;
-      if (reply.lost && ++lost <= MOST_LOST) {
+      if (reply.lost && ++lost <= MAX_LOST_REPLIES) {
         chat.say(AGAIN);
         continue;
       }
       if (!reply.calls.length) {
-        if (++nudges > MOST_NUDGES) return;
+        if (++nudges > MAX_NUDGES) return;
         chat.say(KEEP_GOING);
         continue;
       }
       this.unseen = this.unheard = false;
       const outcomes: (Outcome & { id: string })[] = [];
-      // One of the others may fail, wherever the end stands.
+      // Answer `finish` after all other calls, because one of them may fail.
       const isEnd = ({ name }: ToolCall) => Number(name === 'finish');
       const calls = reply.calls.toSorted((a, b) => isEnd(a) - isEnd(b));
       for (const call of calls)
         outcomes[reply.calls.indexOf(call)] = { id: call.id, ...(await this.answer(call, reply.cut)) };
       const last = outcomes.findLast(({ scene }) => scene);
-      // A step beside a failing call is no progress: an AI may end the build in every such reply.
+      // Only a reply without failed calls is progress. Some AIs have a failed call and a `finish` in every reply, and
+      // the build has to end for them, too.
       if (last && !this.unheard) this.unheardEnds = 0;
       const results = outcomes.map(({ scene, ...result }) =>
         result.id === last?.id ? { ...result, text: `${result.text}\n${JSON.stringify(scene)}` } : result,
       );
       const ending = !this.finished && turn === MAX_TURNS - 4;
-      // Before the new ones come: each was ordered, and is paid for, to be seen.
+      // Remove old pictures first. The new ones have to stay, because the AI has asked and paid for each of them.
       chat.prune();
       chat.results(results, ending ? LAST_TURNS : undefined);
     }
@@ -252,10 +271,10 @@ export class Job extends ModelBuild {
     try {
       outcome = await this.tool(call);
     } catch (error) {
-      if (!this.engineEnded || ++this.ends > MOST_ENDS) throw error;
+      if (!this.engineEnded || ++this.engineDeaths > MAX_ENGINE_DEATHS) throw error;
       outcome = failed(plain(error));
     }
-    // A look changes nothing, and may fail for good.
+    // A failed look doesn't count. It changes nothing, and it may fail every time.
     if (outcome.error && call.name !== 'look') this.unheard = true;
     if (this.stopped || !this.engineEnded) return outcome;
     await this.reviveEngine();
@@ -282,7 +301,7 @@ export class Job extends ModelBuild {
     const n = ++this.stepNo;
     const label = (text(step) || `Step ${n}`).slice(0, 120);
     if (typeof code !== 'string' || !code) return failed('No code was given.');
-    if (code.length > LONGEST_STEP) return failed('That step is too long. Split it into smaller steps.');
+    if (code.length > MAX_CODE_LENGTH) return failed('That step is too long. Split it into smaller steps.');
     this.emit({ type: 'step', n, label, state: 'running' });
     const { ok, error, printed, scene, printing } = await this.build(code).catch((why: unknown) => {
       this.emit({ type: 'step', n, label, state: 'error', error: plain(why) });
@@ -299,7 +318,7 @@ export class Job extends ModelBuild {
   }
 
   private async build(code: string): Promise<EngineReply> {
-    const reply = await this.surely(() => ({ cmd: 'exec', code }));
+    const reply = await this.sendWithRetry(() => ({ cmd: 'exec', code }));
     if (reply.ok) {
       this.dirty = true;
       this.printing = reply.printing;
@@ -311,15 +330,15 @@ export class Job extends ModelBuild {
   private async look(wanted: unknown): Promise<Outcome> {
     const view = VIEWS.find((one) => one === wanted) ?? 'iso';
     const name = `look_${++this.looks}.png`;
-    const { ok, error, edges } = await this.surely(() => ({
+    const { ok, error, edges } = await this.sendWithRetry(() => ({
       cmd: 'preview',
-      path: this.f(name),
+      path: this.pathOf(name),
       view,
       size: 768,
       samples: LOOK_SAMPLES,
     }));
     if (!ok) return failed(error || 'Nothing to look at yet.');
-    const image = await readFile(this.f(name), 'base64');
+    const image = await readFile(this.pathOf(name), 'base64');
     this.emit({ type: 'preview', png: image, view });
     this.unseen ||= this.dirty;
     this.dirty = false;
@@ -339,15 +358,17 @@ export class Job extends ModelBuild {
       if (!seen.error) return { ...seen, text: AS_IT_STANDS };
     }
     const isTooEarly = this.unheard
-      ? ++this.unheardEnds <= MOST_UNHEARD
-      : this.unseen && ++this.unseenEnds <= MOST_UNSEEN;
+      ? ++this.unheardEnds <= MAX_UNHEARD_ENDS
+      : this.unseen && ++this.unseenEnds <= MAX_UNSEEN_ENDS;
     if (isTooEarly) return { text: AS_IT_STANDS };
-    this.summary = this.unheard ? '' : withoutMarks(text(summary));
+    this.summary = this.unheard ? '' : withoutMarkdown(text(summary));
     this.finished = true;
     return { text: 'Saved.' };
   }
 
-  /** A part that Tripo sculpts. It costs from the moment Tripo takes the order, whatever becomes of it. */
+  /**
+   * Lets Tripo sculpt a part. It costs money as soon as Tripo has accepted the order, even if the part never arrives.
+   */
   private async sculpt(input: Fields): Promise<Outcome> {
     const { tripoKey } = this.job;
     if (!tripoKey) return failed('No detail generator is connected. Build it from primitives instead.');
@@ -361,15 +382,20 @@ export class Job extends ModelBuild {
       );
     const n = ++this.stepNo;
     const label = `Sculpting ${(text(input.name) || 'detail mesh').slice(0, 60)}`;
-    const tell = (state: 'running' | 'ok' | 'error', more: { progress?: number; error?: string } = {}) =>
+    const emitStep = (state: 'running' | 'ok' | 'error', more: { progress?: number; error?: string } = {}) =>
       this.emit({ type: 'step', n, label, state, tripo: true, ...more });
-    tell('running');
-    if (isNew) this.tellUsage(USUAL_CREDITS * TRIPO_CREDIT_USD);
+    emitStep('running');
+    if (isNew) this.emitUsage(USUAL_CREDITS * TRIPO_CREDIT_USD);
     try {
       const order = { task, prompt, detail: input.detail };
-      const mesh = await tripoMesh(tripoKey, order, (progress) => tell('running', { progress }), this.signal);
+      const mesh = await tripoMesh(
+        tripoKey,
+        order,
+        (progress) => emitStep('running', { progress }),
+        this.signal,
+      );
       this.charge(mesh.credits);
-      const path = this.f(`sculpt_${n}.glb`);
+      const path = this.pathOf(`sculpt_${n}.glb`);
       await download(mesh.url, path, this.signal);
       const place = list(input.location).map(number);
       const placed = await this.send({
@@ -383,12 +409,12 @@ export class Job extends ModelBuild {
       this.dirty = true;
       await this.pushModel();
       partArrived(task, prompt);
-      tell('ok');
+      emitStep('ok');
       return { text: JSON.stringify({ ok: true, scene: placed.scene }) };
     } catch (error) {
       if (error instanceof ServiceError && error.credits) this.charge(error.credits);
       const why = error instanceof Error ? error.message : String(error);
-      tell('error', { error: lastLine(plain(error)) });
+      emitStep('error', { error: lastLine(plain(error)) });
       const next = isPaid()
         ? 'The part is paid for and waits there: call generate_detailed_mesh with exactly the same prompt again. It costs nothing more.'
         : 'Continue by building it from primitives.';
@@ -398,7 +424,7 @@ export class Job extends ModelBuild {
 
   private charge(credits: number): void {
     this.usage.credits += credits;
-    this.tellUsage();
+    this.emitUsage();
   }
 }
 

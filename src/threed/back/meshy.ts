@@ -16,14 +16,14 @@ const ACCOUNT = 'meshy.ai';
 
 export interface MeshyModel {
   glb: string;
-  /** A picture of it. */
+  /** The address of a picture of the model. */
   thumb: string | null;
   credits: number;
 }
 
 const STOP = () => new ServiceError(STOPPED, { stopped: true });
 
-/** The key test. */
+/** Tests the key. Returns how many credits are left. */
 export async function balance(key: string): Promise<{ balance?: number }> {
   const { balance: left } = await mfetch('/openapi/v2/balance', key);
   return typeof left === 'number' ? { balance: left } : {};
@@ -62,13 +62,14 @@ function refusal(status: number, said: string): string {
 interface Asking {
   onProgress: (percent: number) => void;
   signal: AbortSignal;
-  /** Asked before each new order, in US dollars: also when the kept one has come to nothing. */
+  /** Called before each new order, with its price in US dollars. Returns whether the owner's budget allows it. */
   mayPay: (dollars: number) => boolean;
 }
 
 /**
- * Turns a picture into a textured model. Once Meshy has taken the order, every failure carries the credits it bills,
- * and the same picture goes on from that order until `paidFor.drop` says that the model has reached the owner.
+ * Turns a picture into a textured model. If this fails after Meshy has accepted the order, the error's `credits` are
+ * what Meshy bills. The next try with the same picture continues that order, until `paidFor.drop` is called because
+ * the owner has received the model.
  */
 export async function imageTo3d(
   key: string,
@@ -78,10 +79,10 @@ export async function imageTo3d(
   if (signal.aborted) throw STOP();
   const paid = paidFor.take(picture.data);
   if (paid) {
-    const model = await finished(key, paid, onProgress, signal).catch((error: unknown) => {
+    const model = await waitForModel(key, paid, onProgress, signal).catch((error: unknown) => {
       if (!(error instanceof ServiceError)) throw error;
       if (error.over || error.status === 404) return null;
-      // It was counted when it was ordered.
+      // The credits were counted when the model was ordered.
       error.credits = 0;
       throw error;
     });
@@ -94,10 +95,10 @@ export async function imageTo3d(
     throw new PlainError(
       `There isn't enough budget left for a Meshy model (about ${MESHY_PRICE}). Raise the limit in Settings or this agent's budget in the Team tab.`,
     );
-  const id = await order('meshy', EST_CREDITS, () => begin(key, `data:${mime};base64,${data}`));
+  const id = await order('meshy', EST_CREDITS, () => placeOrder(key, `data:${mime};base64,${data}`));
   paidFor.add(picture.data, id);
   try {
-    return await finished(key, id, onProgress, signal);
+    return await waitForModel(key, id, onProgress, signal);
   } catch (error) {
     if (error instanceof ServiceError) error.credits ??= EST_CREDITS;
     if (error instanceof ServiceError && error.over) paidFor.drop(picture.data);
@@ -105,7 +106,7 @@ export async function imageTo3d(
   }
 }
 
-async function begin(key: string, image_url: string): Promise<string> {
+async function placeOrder(key: string, image_url: string): Promise<string> {
   const send = async (wishes: object) => {
     const body = { image_url, texture_model: 'latest', ...wishes };
     return text((await mfetch('/openapi/v2/image-to-3d', key, { body })).id);
@@ -113,7 +114,8 @@ async function begin(key: string, image_url: string): Promise<string> {
   try {
     return await send({ topology: 'triangle', target_polycount: 150_000, target_formats: ['glb'] });
   } catch (error) {
-    // Meshy refuses fields that it doesn't know, or knows no longer. A refused order costs nothing.
+    // Meshy refuses orders with fields that it doesn't know (anymore). A refused order costs nothing, so try again
+    // without them.
     if (!(error instanceof ServiceError) || error.status !== 400) throw error;
     return send({});
   }
@@ -126,7 +128,7 @@ async function smaller(picture: Pick<Attachment, 'mime' | 'data'>) {
   return forAi(bytes, picture.mime);
 }
 
-async function finished(
+async function waitForModel(
   key: string,
   id: string,
   onProgress: (percent: number) => void,
@@ -166,7 +168,7 @@ async function finished(
   throw new ServiceError('Meshy took more than 20 minutes, so Pelmora stopped waiting. Try again later.');
 }
 
-/** Downloads what Meshy made: a model is checked, a picture isn't. `max` in megabytes. */
+/** Downloads a file that Meshy has made. Models are checked, pictures aren't. `max` is in megabytes. */
 export function grab(url: string, file: string, max = 300, signal?: AbortSignal): Promise<Buffer> {
   const also = standIn('PLM_MESHY_FILES');
   return fetchModel(url, file, { who: 'Meshy', max, signal, glb: /\.glb$/i.test(file), also });

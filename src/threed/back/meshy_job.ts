@@ -14,10 +14,9 @@ interface MeshyOptions extends BuildOptions {
   image: Attachment;
 }
 
-/** Image to 3D: Meshy makes the model from a picture, the engine gives it its size in millimetres. */
+/** Image to 3D: Meshy makes a model from a picture, and the engine scales it to its size in millimeters. */
 export class MeshyJob extends ModelBuild {
-  /** The step the owner sees at work. */
-  private cur: { n: number; label: string; meshy?: true } | null = null;
+  private currentStep: { n: number; label: string; meshy?: true } | null = null;
 
   constructor(private readonly job: MeshyOptions) {
     super(job);
@@ -31,8 +30,8 @@ export class MeshyJob extends ModelBuild {
     try {
       await this.fromPicture();
     } catch (error) {
-      if (this.cur)
-        this.emit({ type: 'step', ...this.cur, state: 'error', tripo: true, error: plain(error) });
+      if (this.currentStep)
+        this.emit({ type: 'step', ...this.currentStep, state: 'error', tripo: true, error: plain(error) });
       throw error;
     }
   }
@@ -44,14 +43,16 @@ export class MeshyJob extends ModelBuild {
         'Meshy needs a PNG or JPG picture. Save the picture as PNG or JPG and send it again.',
       );
     this.emit({ type: 'preview', png: image.data, view: 'picture', label: 'Started from your picture' });
-    const file = this.f('meshy.glb');
+    const file = this.pathOf('meshy.glb');
     const model = await this.fromMeshy();
     await grab(model.glb, file, 300, this.signal);
     await this.showThumb(model.thumb);
     if (this.stopped) throw new ServiceError('Stopped.', { stopped: true });
 
     const size = sizeFrom(task);
-    this.step(`Sizing it for print: ${size.mm} mm ${size.fit === 'height' ? 'tall' : 'on its longest side'}`);
+    this.nextStep(
+      `Sizing it for print: ${size.mm} mm ${size.fit === 'height' ? 'tall' : 'on its longest side'}`,
+    );
     await this.startEngine();
     this.status('Sizing the model');
     await this.send({ cmd: 'reset' });
@@ -65,7 +66,7 @@ export class MeshyJob extends ModelBuild {
     });
     if (!reply.ok) throw new Refusal(reply, "The 3D engine couldn't open Meshy's model. Try again.");
     await this.pushModel();
-    this.step(null);
+    this.nextStep(null);
 
     const sides = sceneSize(reply)?.map(Math.round).join(' × ') ?? size.mm;
     this.summary = [
@@ -90,18 +91,18 @@ export class MeshyJob extends ModelBuild {
 
   private async fromMeshy(): Promise<MeshyModel> {
     const { meshyKey, image } = this.job;
-    this.step('Sending your picture to Meshy', 'Sending the picture');
+    this.nextStep('Sending your picture to Meshy', 'Sending the picture');
     const sculpting = () => {
-      if (!this.cur?.meshy)
-        this.step('Meshy is turning the picture into a 3D model', 'Sculpting in Meshy', true);
+      if (!this.currentStep?.meshy)
+        this.nextStep('Meshy is turning the picture into a 3D model', 'Sculpting in Meshy', true);
     };
     const onProgress = (progress: number) => {
       sculpting();
-      this.emit({ type: 'step', ...this.cur!, state: 'running', tripo: true, progress });
+      this.emit({ type: 'step', ...this.currentStep!, state: 'running', tripo: true, progress });
     };
     const mayPay = (dollars: number) => {
       if (this.overBudget(dollars)) return false;
-      this.tellUsage(dollars);
+      this.emitUsage(dollars);
       return true;
     };
     try {
@@ -117,12 +118,12 @@ export class MeshyJob extends ModelBuild {
 
   private charge(credits: number): void {
     this.usage.credits += credits;
-    this.tellUsage();
+    this.emitUsage();
   }
 
   private async showThumb(url: string | null): Promise<void> {
     if (!url || this.stopped) return;
-    const png = await grab(url, this.f('meshy_thumb.png'), 20, this.signal).catch(() => null);
+    const png = await grab(url, this.pathOf('meshy_thumb.png'), 20, this.signal).catch(() => null);
     if (png)
       this.emit({
         type: 'preview',
@@ -132,11 +133,10 @@ export class MeshyJob extends ModelBuild {
       });
   }
 
-  /** Ends the step at work and begins the next. */
-  private step(label: string | null, status?: string, meshy?: true): void {
-    if (this.cur) this.emit({ type: 'step', ...this.cur, state: 'ok' });
-    this.cur = label === null ? null : { n: ++this.stepNo, label, ...(meshy && { meshy }) };
+  private nextStep(label: string | null, status?: string, meshy?: true): void {
+    if (this.currentStep) this.emit({ type: 'step', ...this.currentStep, state: 'ok' });
+    this.currentStep = label === null ? null : { n: ++this.stepNo, label, ...(meshy && { meshy }) };
     if (status) this.status(status);
-    if (this.cur) this.emit({ type: 'step', ...this.cur, state: 'running' });
+    if (this.currentStep) this.emit({ type: 'step', ...this.currentStep, state: 'running' });
   }
 }

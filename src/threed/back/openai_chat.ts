@@ -6,7 +6,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
 import {
   KEEP_IMAGES,
-  MOST_TOKENS,
+  MAX_TOKENS,
   PRUNED,
   TURN_MS,
   type Chat,
@@ -17,11 +17,11 @@ import {
 } from './chat.js';
 
 interface Options extends ChatOptions {
-  /** Told the seconds of each wait for Gemini's limits. */
+  /** Called before each wait for Gemini's rate limit. */
   onWait?: (seconds: number) => void;
 }
 
-/** Builds in chat completions. */
+/** A conversation in the format of OpenAI's Chat Completions API, which other services use, too. */
 export class OpenAIChat implements Chat {
   private readonly messages: Fields[];
   private readonly tools: object[];
@@ -42,7 +42,7 @@ export class OpenAIChat implements Chat {
     this.messages.push({ role: 'user', content: words });
   }
 
-  /** These providers take no pictures in a tool's answer: they follow as if the owner had sent them. */
+  /** Tool results can't have pictures in this format. They are sent right after, as if the owner had attached them. */
   results(results: ToolResult[], note?: string): void {
     for (const { id, text: content } of results)
       this.messages.push({ role: 'tool', tool_call_id: id, content });
@@ -63,11 +63,11 @@ export class OpenAIChat implements Chat {
     if (ending === 'declined') throw declined(this.options.provider, {});
     const lost = ending === 'broken off' && !calls.length;
     const said = text(message.content).trim();
-    // As they came: Gemini wants its own marks in them back.
+    // Keep the calls exactly as they came, because Gemini expects its own marks in them.
     if (said || !lost)
       this.messages.push({
         role: 'assistant',
-        ...this.words(message.content, calls.length > 0),
+        ...this.acceptedContent(message.content, calls.length > 0),
         ...(calls.length && { tool_calls: calls }),
       });
     return {
@@ -90,8 +90,11 @@ export class OpenAIChat implements Chat {
     }
   }
 
-  /** Gemini refuses the whole conversation for one empty text, Grok for a reply that lacks `content`. */
-  private words(content: unknown, calls: boolean): Fields {
+  /**
+   * Returns the `content` of a reply so that the service accepts it later. Gemini refuses a conversation with an
+   * empty text in it, and Grok one with a reply that has no `content`.
+   */
+  private acceptedContent(content: unknown, calls: boolean): Fields {
     if (text(content).trim()) return { content };
     if (!calls) return { content: '(no reply)' };
     return this.options.provider === 'gemini' ? {} : { content: '' };
@@ -104,7 +107,7 @@ export class OpenAIChat implements Chat {
       model,
       messages: this.messages,
       tools: this.tools,
-      [PROV[provider].cap]: MOST_TOKENS,
+      [PROV[provider].cap]: MAX_TOKENS,
       ...(waysOf(provider, model).thinksNotWithTools && { reasoning_effort: 'none' }),
     });
     const { answer, model } = await useModel(provider, this.model, (one) =>

@@ -3,17 +3,19 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number, text } from '../../base/core/read.js';
 import { FIGURES } from '../core/data.js';
 
-/** Meshy throws finished models away after three days. */
+/** Orders are kept for two days, because Meshy deletes finished models after three. */
 const KEPT_MS = 2 * 24 * 3_600_000;
-/** What never gets any further may itself be the reason. */
-const MOST_TRIES = 4;
+/** An order is given up after this many tries: it may itself be why they fail. */
+const MAX_TRIES = 4;
 
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
 /**
- * What was paid for and didn't reach the owner, by what it was made from: a model of Meshy's by its picture, a part of
- * Tripo's by its task and prompt, an AI's plan by its question. After a Stop or a failure, the same goes on from there
- * instead of being paid for again.
+ * Orders that were paid for, but whose result hasn't reached the owner. If the owner tries again after a Stop or a
+ * failure, the order is continued instead of paid for a second time.
+ *
+ * Orders are found by what the result is made from: a picture for a model from Meshy, a task and a prompt for a part
+ * from Tripo, a question for a plan from an AI.
  */
 class PaidFor {
   private orders = new Map<string, { id: string; at: number; tries: number }>();
@@ -27,13 +29,13 @@ class PaidFor {
     }
   }
 
-  /** The order, or the plan. */
+  /** Returns the id of the order, or the plan itself. */
   of(from: string): string | undefined {
     const order = this.orders.get(nameOf(from));
-    return order && order.tries < MOST_TRIES && Date.now() - order.at < KEPT_MS ? order.id : undefined;
+    return order && order.tries < MAX_TRIES && Date.now() - order.at < KEPT_MS ? order.id : undefined;
   }
 
-  /** What to go on from. */
+  /** Returns the same as `of`, but counts this as a try. */
   take(from: string): string | undefined {
     const id = this.of(from);
     if (id) {
@@ -48,7 +50,7 @@ class PaidFor {
     this.save();
   }
 
-  /** It reached the owner, or is lost: the next time a new one is made. */
+  /** Forgets an order whose result has reached the owner or is lost. The next time, a new one is placed. */
   drop(from: string): void {
     if (this.orders.delete(nameOf(from))) this.save();
   }
@@ -58,7 +60,7 @@ class PaidFor {
     try {
       this.files?.writeJSON(FIGURES, Object.fromEntries(this.orders));
     } catch {
-      // Known until Pelmora ends.
+      // The orders are still known until Pelmora quits.
     }
   }
 }

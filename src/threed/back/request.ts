@@ -3,7 +3,7 @@ import { jobId } from '../../base/back/jobs.js';
 import { amount, fields, list, text } from '../../base/core/read.js';
 import type { Rates } from '../core/channels.js';
 
-/** The page's request as a build may rely on it. */
+/** Returns the page's request with every value checked. */
 export function readRequest(sent: unknown) {
   const asked = fields(sent);
   const ctx = fields(asked.ctx);
@@ -25,13 +25,13 @@ export function readRequest(sent: unknown) {
       about: text(ctx.about),
     },
     rates: { in: amount(fields(asked.rates).in), out: amount(fields(asked.rates).out) },
-    // An odd budget is none to spend, not one without end.
+    // If the budget isn't a number anymore (NaN), nothing may be spent. Null would mean no limit.
     budget: typeof asked.budget === 'number' ? (Number.isNaN(asked.budget) ? 0 : asked.budget) : null,
     altRates: fields(asked.altRates),
   };
 }
 
-/** The price of a model that stands in, when the page knows it. */
+/** Returns the prices of an AI model, or null if the page doesn't know them. */
 export function ratesOf(value: unknown): Rates | null {
   const { in: input, out } = fields(value);
   const good = [input, out].every(

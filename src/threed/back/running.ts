@@ -1,53 +1,55 @@
-const MOST = 2;
+const MAX_RUNNING = 2;
 
-/** A build that takes one of the places, also while its engine is still being set up. */
+/** A build that counts as running, even while its engine is still being set up. */
 interface Running {
   stop(pageGone?: boolean): void;
-  /** Nothing more may be spent. */
+  /** Forbids further spending. */
   atLimit?(): void;
-  /** Dollars so far. */
+  /** Returns how many dollars the build has cost so far. */
   cost(): number;
-  /** Ends its engine at once. */
   kill?(): void;
 }
 
-let others = () => 0;
+let studioJobs = () => 0;
 
-/** The 3D Studio tells how many jobs it runs: together with the agents' builds there are never more than two. */
+/**
+ * The 3D Studio passes a function that counts its running jobs. Together with the agents' builds, there are never
+ * more than two.
+ */
 export function countStudio(count: () => number): void {
-  others = count;
+  studioJobs = count;
 }
 
-/** Agents' builds under way, and what they have spent since Pelmora started. */
+/** The agents' running builds, and what all builds have spent since Pelmora started. */
 export class RunningBuilds {
   private readonly jobs = new Map<string, Running>();
-  private ledgerDone = 0;
+  private spentByEnded = 0;
 
   get count(): number {
     return this.jobs.size;
   }
   get full(): boolean {
-    return this.jobs.size + others() >= MOST;
+    return this.jobs.size + studioJobs() >= MAX_RUNNING;
   }
   has(id: string): boolean {
     return this.jobs.has(id);
   }
 
-  /** Takes the place, or hands it on to what the build has become. */
+  /** Adds a build. The finished `ModelBuild` replaces the entry that was added while its engine was being set up. */
   set(id: string, job: Running): void {
     this.jobs.set(id, job);
   }
 
   end(id: string): void {
-    this.ledgerDone += this.jobs.get(id)?.cost() ?? 0;
+    this.spentByEnded += this.jobs.get(id)?.cost() ?? 0;
     this.jobs.delete(id);
   }
 
-  /** What all others spend from now on. */
+  /** Returns a function that tells how many dollars all other builds have spent since this call. */
   othersSpent(job: Running): () => number {
-    const before = this.ledger();
+    const before = this.spentByAll();
     const own = job.cost();
-    return () => Math.max(0, this.ledger() - before - (job.cost() - own));
+    return () => Math.max(0, this.spentByAll() - before - (job.cost() - own));
   }
 
   stop(id: unknown): void {
@@ -56,7 +58,7 @@ export class RunningBuilds {
   atLimit(id: unknown): void {
     if (typeof id === 'string') this.jobs.get(id)?.atLimit?.();
   }
-  /** The page that asked for them is gone. */
+  /** Stops all builds, because the page that asked for them is gone. */
   stopAll(): void {
     for (const job of this.jobs.values()) job.stop(true);
   }
@@ -64,10 +66,10 @@ export class RunningBuilds {
     for (const job of this.jobs.values()) (job.kill ?? job.stop).call(job);
   }
 
-  private ledger(): number {
-    return [...this.jobs.values()].reduce((sum, job) => sum + job.cost(), this.ledgerDone);
+  private spentByAll(): number {
+    return [...this.jobs.values()].reduce((sum, job) => sum + job.cost(), this.spentByEnded);
   }
 }
 
-/** The one table: the Studio asks it too. */
+/** All running builds. The 3D Studio uses this, too, so that the limit holds for both. */
 export const running = new RunningBuilds();

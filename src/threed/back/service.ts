@@ -16,19 +16,17 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 
-/** What a service that makes meshes can't do, in a sentence for the owner. */
+/** An error of Tripo or Meshy. Its message can be shown to the owner. */
 export class ServiceError extends PlainError {
-  /** The owner's Stop ended it. */
   stopped?: true;
-  /** No connection, or no answer in time. */
+  /** There was no connection, or no response in time. */
   network?: true;
-  /** The service had the whole request by then. */
+  /** The whole request was sent, but no response came. The service may have accepted it. */
   unanswered?: true;
-  /** The answer's HTTP status. */
   status?: number;
-  /** Nothing more comes of the order. */
+  /** The order has failed for good. */
   over?: true;
-  /** What the service bills although nothing came of it. */
+  /** The credits that the service bills despite the error. */
   credits?: number;
 
   constructor(message: string, more: Partial<ServiceError> = {}) {
@@ -40,13 +38,13 @@ export class ServiceError extends PlainError {
 interface Answer {
   ok: boolean;
   status: number;
-  /** Empty when it isn't JSON. */
+  /** Empty if the response isn't JSON. */
   body: Fields;
 }
 
 const NAMES = { tripo: 'Tripo', meshy: 'Meshy' };
 
-/** One request on the owner's key; a body makes it a POST. */
+/** Sends a request with the owner's key. With a body, it is a POST. */
 export async function ask(
   service: keyof typeof NAMES,
   path: string,
@@ -76,8 +74,8 @@ export async function ask(
 }
 
 /**
- * Runs an order for a model. It isn't stopped on its way and never sent again: when its answer gets lost, it may
- * have been taken, and then it is billed.
+ * Sends an order for a model. `send` must not be aborted or repeated: if its response is lost, the service may have
+ * accepted the order and will bill it.
  */
 export async function order(service: keyof typeof NAMES, usualCredits: number, send: () => Promise<string>) {
   const name = NAMES[service];
@@ -95,26 +93,32 @@ export async function order(service: keyof typeof NAMES, usualCredits: number, s
   return id;
 }
 
-/** A failure to ask how a model is coming on. The work goes on over there, and it is paid for: ask again. */
+/**
+ * Whether a request for an order's progress has only failed for the moment. The service still works on the model,
+ * which is paid for, so ask again.
+ */
 export function isBlip(error: unknown): boolean {
   if (!(error instanceof ServiceError)) return false;
   const { network, status = 0 } = error;
   return network === true || status === 429 || status >= 500;
 }
 
-/** Milliseconds between two such questions. */
+/** Returns how many milliseconds to wait between two requests for an order's progress. */
 export function pollMs(variable: 'PLM_TRIPO_POLL' | 'PLM_MESHY_POLL'): number {
   return (!isPackaged() && Number(process.env[variable])) || 4000;
 }
 
-/** Whether there is still time. An order that is done while the computer sleeps is fetched on waking. */
+/**
+ * Returns a function that says whether there is still time. Time while the computer sleeps doesn't count, so that a
+ * model that was finished in the meantime is still fetched.
+ */
 export function timeFor(ms: number): () => boolean {
   let left = true;
   workLimit(() => (left = false), ms).unref();
   return () => left;
 }
 
-/** Another place for a service's files, while Pelmora is tried out with stand-ins. */
+/** Returns the address of a service's stand-in, from which files may be downloaded in development builds. */
 export function standIn(variable: 'PLM_TRIPO_FILES' | 'PLM_MESHY_FILES'): string | undefined {
   return isPackaged() ? undefined : process.env[variable];
 }

@@ -19,7 +19,7 @@ const picture = async () => ({
 const steps = (events: JobEvent[]) =>
   events.flatMap((event) => (event.type === 'step' ? [`${event.label}: ${event.state}`] : []));
 
-test('a picture sent as "120 mm tall" comes back as a model 120 mm high', async () => {
+test('a picture with the task "120 mm tall" becomes a model of that height', async () => {
   const { build, events } = await workshop();
   const done = await build({ meshy: true, task: 'Make this 120 mm tall', attachments: [await picture()] });
   expect(done).toMatchObject({
@@ -49,7 +49,7 @@ test('a picture sent as "120 mm tall" comes back as a model 120 mm high', async 
   ]);
 });
 
-test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal and a failure do not', async () => {
+test('a model from Meshy costs money if it is stopped or lost, but not if Meshy refuses it or fails', async () => {
   const { build, run, stop, end, until, status, quit, services } = await workshop();
   const asked = { meshy: true, attachments: [await picture()] };
   services.next('meshy', { body: { id: 'x' } });
@@ -71,8 +71,8 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   });
   services.always('meshy', null);
 
-  // The same picture goes on from there, at no further cost, also when Pelmora is closed before the model has reached
-  // its owner; the next time it is a new model.
+  // The same picture continues that order at no further cost, even if Pelmora is closed before the owner has received
+  // the model. After that, the picture is a new order.
   const there = `${services.url}/meshy/files/model.glb`;
   const made = { body: { status: 'SUCCEEDED', output: { model_urls: { glb: there } } } };
   services.requests.length = 0;
@@ -90,7 +90,7 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   expect(services.requests.filter(({ method }) => method === 'POST')).toEqual([]);
   await expect.poll(status).toMatchObject({ running: 0 });
 
-  // An order that was kept and came to nothing is placed anew only when that may be paid.
+  // If a kept order has failed, a new one is placed only if the budget allows it.
   paidFor.add(asked.attachments[0]!.data, 'kept');
   services.requests.length = 0;
   services.next('meshy', { body: { status: 'FAILED', consumed_credits: 0 } });
@@ -124,7 +124,7 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   expect(services.requests).toEqual([]);
 });
 
-/** Claude orders a dragon's head, looks at it and ends. */
+/** A reply in which Claude orders a dragon's head, looks at it and finishes. */
 const dragon = {
   body: {
     content: [
@@ -141,10 +141,10 @@ const dragon = {
     usage: { input_tokens: 0, output_tokens: 0 },
   },
 };
-/** It ends again, now that it has seen the picture, or heard why there is none. */
+/** The next reply: Claude has seen the picture, or why there is none, and finishes again. */
 const seen = { body: { ...dragon.body, content: dragon.body.content.slice(-1) } };
 
-test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and its credits are counted', async () => {
+test('Tripo adds a sculpted part to the scene, even if it is busy for a while, and its credits are counted', async () => {
   const { build, events, keys, services } = await workshop();
   keys.tripo = 'tsk';
   services.next('anthropic', dragon, seen);
@@ -171,7 +171,7 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
   const orders = services.requests.filter(({ service, method }) => service === 'tripo' && method === 'POST');
   expect(orders).toHaveLength(1);
 
-  // What Tripo took on costs, whatever becomes of it, unless Tripo itself gives up.
+  // An accepted order costs money even if it fails, unless Tripo itself reports the failure.
   const taken = { body: { data: { task_id: 'task-test' } } };
   for (const [reply, cost, why] of [
     [{ body: { data: { status: 'banned', credits_consumed: 30 } } }, 0, 'Tripo refused that description'],
@@ -192,7 +192,7 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
     });
   }
 
-  // Tried again, its AI hears of the part that was paid for, and gets it though the first download breaks off.
+  // At the next try, the AI is told about the paid part. It gets the part even though the first download fails.
   services.requests.length = 0;
   const there = {
     body: { data: { status: 'success', output: { model_url: `${services.url}/tripo/files/model.glb` } } },
@@ -207,7 +207,7 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
   expect(services.requests.filter(({ path }) => path.includes('text-to-model'))).toEqual([]);
 });
 
-test('of two parts that were ordered together, the one that failed to arrive is not paid for again', async () => {
+test('a part that was paid for but never arrived is not paid for again, even if another one arrived', async () => {
   const { services } = await workshop();
   const { signal } = new AbortController();
   const order = (prompt: string, task = 'A zoo (small)') =>
@@ -215,13 +215,13 @@ test('of two parts that were ordered together, the one that failed to arrive is 
   await order('A lion');
   await order('A bear');
   partArrived('A zoo (small)', 'A bear');
-  // Its owner had stopped the build, and sends it back.
+  // The owner has stopped the build and sends it back.
   const sentBack = 'Go on\n\n(Original request: A zoo (small))';
   expect(paidParts(sentBack)).toEqual(['A lion']);
   expect(await order('A lion', sentBack)).toMatchObject({ credits: 0 });
   expect(await order('A bear')).toMatchObject({ credits: 30 });
 
-  // As earlier versions kept one.
+  // Earlier versions of Pelmora stored a part like this.
   paidFor.add('tripo\nA farm (small)', JSON.stringify({ prompt: 'A cow', id: 'kept' }));
   expect(paidParts('A farm (small)')).toEqual(['A cow']);
   const done = { status: 'success', output: { model_url: 'https://tripo.test/cow.glb' } };
@@ -231,7 +231,7 @@ test('of two parts that were ordered together, the one that failed to arrive is 
   expect(paidParts('A farm (small)')).toEqual([]);
 });
 
-test('the key tests tell what is left', async () => {
+test('testing a key returns the credits that are left', async () => {
   const { services } = await workshop();
   expect(await testTripo('k')).toEqual({ balance: 540 });
   expect(await meshyBalance('k')).toEqual({ balance: 870 });

@@ -28,7 +28,7 @@ const isStep =
   (event: JobEvent): event is JobEvent & { type: 'step' } =>
     event.type === 'step' && event.state === state && event.n >= n;
 
-test('a keychain grows step by step, a refused step is repaired, and all files are there', async () => {
+test('a keychain is built step by step, a refused step is repaired, and all files are saved', async () => {
   const { build, events, services } = await workshop();
   const done = await build();
   expect(done).toMatchObject({
@@ -48,7 +48,7 @@ test('a keychain grows step by step, a refused step is repaired, and all files a
       'look_2.png',
       'model.blend',
       'model.glb',
-      // Its colors, for the slicer.
+      // The OBJ with its MTL has the colors for the slicer.
       'model.mtl',
       'model.obj',
       'model.stl',
@@ -64,7 +64,7 @@ test('a keychain grows step by step, a refused step is repaired, and all files a
   const shown = events.map((event) => JSON.stringify({ ...event, glb: '', png: '', preview: '', files: '' }));
   expect(shown.join('\n')).not.toMatch(/blender|bpy|rect\(/i);
 
-  // Paid for at every turn, and the total is what the provider counted. The first is told of before it is asked for.
+  // The cost grows at every turn, and the total is what the provider counted. The first event announces the likely cost.
   const told = events.filter((event) => event.type === 'usage');
   expect(told[0]).toMatchObject({ cost: 0, mayCost: expect.closeTo(0.0345) });
   const costs = told.slice(1).map(({ cost }) => cost);
@@ -74,7 +74,7 @@ test('a keychain grows step by step, a refused step is repaired, and all files a
   const { inTok, outTok } = done.usage!;
   expect(done.cost).toBeCloseTo((inTok * 3 + outTok * 15) / 1e6);
 
-  // The AI saw why its step was refused, and what it had built.
+  // The AI was told why its step was refused, and saw a picture of what it had built.
   const sent = services.requests.map(({ body }) => JSON.stringify(body.messages));
   expect(sent[1]).toMatch(/"is_error":true.*imports can't be used/);
   expect(sent.at(-1)).toContain('"media_type":"image/png"');
@@ -84,7 +84,7 @@ test.each([
   ['openai', 'gpt-5.6-luna'],
   ['gemini', 'gemini-3.6-flash'],
   ['grok', 'grok-4'],
-])('%s builds the same model, and a revision of it goes to a new folder', async (provider, model) => {
+])('%s can build the same model, and a revision gets a new folder', async (provider, model) => {
   const { build, services } = await workshop();
   const first = await build({ provider, model, pieces: true });
   expect(first).toMatchObject({ type: 'done', finished: true, openEdges: 0 });
@@ -106,7 +106,7 @@ test.each([
   });
 });
 
-test('a model that has ended is replaced for the whole build, at the price of the one that builds', async () => {
+test("an AI model that is no longer offered is replaced for the whole build, and the new one's price counts", async () => {
   const { build, events, services } = await workshop();
   const done = await build({
     provider: 'openai',
@@ -124,15 +124,12 @@ test('a model that has ended is replaced for the whole build, at the price of th
   );
 });
 
-test.each(['C:\\', '/home/', '\\\\server\\'])(
-  'a model in %s keeps its place, whatever it is called',
-  (start) => {
-    const files = { dir: `${start}a-blender-lid`, blend: '' };
-    expect(cleanNews({ type: 'error', cost: 0, files })).toMatchObject({ files });
-  },
-);
+test.each(['C:\\', '/home/', '\\\\server\\'])('the path of a model in %s is never changed', (start) => {
+  const files = { dir: `${start}a-blender-lid`, blend: '' };
+  expect(cleanNews({ type: 'error', cost: 0, files })).toMatchObject({ files });
+});
 
-test('an AI that declines ends the build at once, and is counted', async () => {
+test('a build ends at once if the AI declines it, and the cost is counted', async () => {
   const { build, services } = await workshop();
   services.next('anthropic', 'declines');
   expect(await build()).toMatchObject({
@@ -143,7 +140,7 @@ test('an AI that declines ends the build at once, and is counted', async () => {
   expect(services.requests).toHaveLength(1);
 });
 
-test('Stop keeps what is there: the running step ends, nothing more is paid for', async () => {
+test('after Stop, the running step is completed and saved, and nothing more is paid for', async () => {
   const { run, stop, end, until, services } = await workshop();
   const answer = await run({ jobId: 'stop-me' });
   expect(answer).toMatchObject({ ok: true, jobId: 'stop-me' });
@@ -169,12 +166,12 @@ test('Stop while the engine starts, or while the AI thinks, ends the build at on
   await run({ jobId: 'thinking' });
   await until((event): event is JobEvent => event.type === 'status' && event.text === 'Planning');
   await expect.poll(() => services.requests.length).toBe(1);
-  // As when the page is loaded anew.
+  // As if the page was reloaded.
   reset();
   expect(await end('thinking')).toMatchObject({ stopped: true, error: 'Stopped before anything was built.' });
 });
 
-test('the money ends a build, and what it paid for stays', async () => {
+test('a build ends when its budget is used up, and what was built is saved', async () => {
   const { build, services } = await workshop();
   expect(await build({ budget: 0 })).toMatchObject({
     type: 'error',
@@ -183,7 +180,7 @@ test('the money ends a build, and what it paid for stays', async () => {
   });
   expect(await build({ budget: NaN })).toMatchObject({ type: 'error', cost: 0 });
   expect(services.requests).toHaveLength(0);
-  // The fourth turn reaches it.
+  // The fourth turn uses up the budget.
   const part = await build({ budget: 0.045, rates: { in: 10, out: 'x' } });
   expect(part).toMatchObject({
     type: 'done',
@@ -192,7 +189,7 @@ test('the money ends a build, and what it paid for stays', async () => {
   });
 });
 
-test('when the other agents have spent the rest of the month, a build ends with what it has', async () => {
+test("when other agents have used up the month's limit, a build ends with what it has", async () => {
   const { run, until, end, atLimit, services } = await workshop();
   const answer = (await run()) as { jobId: string };
   await until((event): event is Extract<typeof event, { type: 'model' }> => event.type === 'model');
@@ -205,7 +202,7 @@ test('when the other agents have spent the rest of the month, a build ends with 
   expect(services.requests.length).toBeLessThanOrEqual(asked + 1);
 });
 
-test('an AI that only talks is asked twice to go on, then the build ends', async () => {
+test('an AI that calls no tools is asked twice to go on, and then the build ends', async () => {
   const { build, services } = await workshop();
   const talk = {
     body: { content: [{ type: 'text', text: '**Sure!** I use Blender.' }], usage: { output_tokens: 5 } },
@@ -233,7 +230,7 @@ const call = (name: string, input = {}) => ({
   body: { content: [{ type: 'tool_use', id: 'a', name, input }] },
 });
 
-test('an engine that fails by itself is replaced, and the step repeated at no cost', async () => {
+test('if the engine itself fails, a new one repeats the step at no cost', async () => {
   const { build, services, events } = await workshop();
   const { engines } = enginesOf();
   const spy = vi.mocked(Bridge.prototype.send);
@@ -251,7 +248,7 @@ test('an engine that fails by itself is replaced, and the step repeated at no co
   expect(events.filter(isStep('error'))).toEqual([]);
 });
 
-test('what comes off gets a print file of its own, and what begins in the air is told to the AI and the owner', async () => {
+test('loose parts get a print file each, and the AI and the owner are told about parts that start in the air', async () => {
   const { build, services } = await workshop();
   const code = `
 put('Name', block('Name', '#ffffff', 20, 2, 8), 0, -15.5, 10)
@@ -280,7 +277,7 @@ put('Flag', block('Flag', '#ff0000', 9, 1, 6), 0, 0, 40)`;
   ]);
 });
 
-test('a step that ends the engine is taken back, and the AI hears of it and goes on', async () => {
+test('a step that kills the engine is undone, and the AI is told and continues', async () => {
   const { run, until, end, services, events } = await workshop();
   const { engines } = enginesOf();
   const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
@@ -299,7 +296,7 @@ test('a step that ends the engine is taken back, and the AI hears of it and goes
   expect(JSON.stringify(services.requests[2]!.body)).toMatch(/closed unexpectedly\. The model is back/);
 });
 
-test('the owner hears which part needs a brim', async () => {
+test('the summary tells the owner which part needs a brim', async () => {
   const { build, services } = await workshop();
   const code =
     "put('Foot', block('A', '#ff0000', 30, 30, 10))\nput('Wand', [ball('B', '#ff0000', (0, 0, 60), 9), rod('B', '#ff0000', (0, 0, 10), (0, 0, 55), 2)], apart=True)";
@@ -307,7 +304,7 @@ test('the owner hears which part needs a brim', async () => {
   expect(await build()).toMatchObject({ summary: expect.stringContaining('with a brim: Wand would stand') });
 });
 
-test('Stop while the engine dies still hands over a finished model', async () => {
+test('the model is saved even if the engine dies while the owner stops the build', async () => {
   const { run, stop, until, end, services } = await workshop();
   const { engines } = enginesOf();
   services.next(
@@ -327,7 +324,7 @@ test('Stop while the engine dies still hands over a finished model', async () =>
   });
 });
 
-test('the AI sees every picture that it asked for in one reply, before the build ends', async () => {
+test("a build doesn't end before the AI has seen all pictures that it asked for", async () => {
   const { build, services } = await workshop();
   const stepOf = (code: string) => ({
     id: 'a',
@@ -341,25 +338,25 @@ test('the AI sees every picture that it asked for in one reply, before the build
   const end = { id: 'end', function: { name: 'finish', arguments: '{}' } };
   const calls = [step, ...looks, end, { ...end, id: 'again' }];
   const reply = (...sent: object[]) => ({ body: { choices: [{ message: { tool_calls: sent } }] } });
-  // It hears of a step that failed, too.
+  // It is also told about a step that has failed.
   services.next('grok', reply(...calls), reply(stepOf('1 / 0'), looks[0]!, end), reply(looks[0]!, end));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ type: 'done' });
   expect(JSON.stringify(services.requests[1]!.body).match(/data:image\/png/g)).toHaveLength(4);
-  // Nothing changed since: another look holds up nothing.
+  // Nothing has changed since then, so another look doesn't delay the end.
   expect(services.requests).toHaveLength(3);
 
-  // It hears of a step that couldn't be read, though nothing changed since its last look.
+  // It is told about a step that couldn't be parsed, even though nothing has changed since its last look.
   const unread = { ...step, function: { ...step.function, arguments: '{"code' } };
   services.next('grok', reply(step, looks[0]!), reply(end, unread, looks[0]!), reply(end));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
   expect(services.requests).toHaveLength(6);
 
-  // One that builds, looks and ends in every reply isn't paid for until the last turn.
+  // An AI that builds, looks and finishes in every reply is stopped long before the last turn.
   services.next('grok', ...Array<object>(4).fill(reply(step, looks[0]!, end)));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
   expect(services.requests).toHaveLength(10);
 
-  // Nor one in whose every reply a call fails, whatever else is built, and it tells of what was never made.
+  // So is an AI with a failed call in every reply. Its summary isn't used, because it describes changes that were never made.
   const told = { ...end, function: { name: 'finish', arguments: '{"summary":"A red dragon."}' } };
   services.next('grok', reply(step, looks[0]!), ...Array<object>(10).fill(reply(step, unread, told)));
   const summary = "Here's the model as far as the agent got.";
@@ -367,7 +364,7 @@ test('the AI sees every picture that it asked for in one reply, before the build
   expect(services.requests).toHaveLength(21);
 });
 
-test('a tool call that Gemini garbled is asked for again', async () => {
+test("the AI is asked again if Gemini couldn't parse its tool call", async () => {
   const { build, services } = await workshop();
   const garbled = { finish_reason: 'function_call_filter: MALFORMED_FUNCTION_CALL' };
   services.next('gemini', ...Array.from({ length: 3 }, () => ({ body: { choices: [garbled] } })));
@@ -378,7 +375,7 @@ test('a tool call that Gemini garbled is asked for again', async () => {
   expect(JSON.stringify(services.requests.at(-1)!.body)).toContain("couldn't be read. Send it again");
 });
 
-test('an engine that can be started no more, or a key that is refused, leaves the project file, and the next try goes on from there', async () => {
+test("if the engine can't be restarted, the project file is kept and the next try continues from there", async () => {
   const { run, until, end, build, quit, services } = await workshop();
   const { engines, spy } = enginesOf();
   await run({ jobId: 'dies' });
@@ -408,7 +405,7 @@ test('an engine that can be started no more, or a key that is refused, leaves th
   });
 });
 
-test('two builds at once; who asks for a third, or for what cannot be built, reads why', async () => {
+test('only two builds can run at once, and a refused build says why', async () => {
   const { run, keys, services, stop, end, status } = await workshop();
   services.always('anthropic', { silent: true });
   await run({ jobId: 'first' });
@@ -420,7 +417,7 @@ test('two builds at once; who asks for a third, or for what cannot be built, rea
   expect(await run({ from: '/etc/passwd' })).toMatchObject({
     error: expect.stringMatching(/^The earlier model/),
   });
-  // A new task would be paid for anew.
+  // The file is only late, so don't suggest a new task, which would cost money again.
   vi.spyOn(elsewhere(), 'mayCome').mockReturnValueOnce(true);
   expect(await run({ from: '/synced/model.blend' })).toMatchObject({
     error: expect.stringContaining('comes within a few minutes'),
@@ -445,7 +442,7 @@ test('two builds at once; who asks for a third, or for what cannot be built, rea
   expect(await run({ meshy: true })).toMatchObject({ needKey: 'meshy' });
 });
 
-test('Stop during a first set-up of the engine answers the request, without an event', async () => {
+test('a build that is stopped while the engine is being set up returns that as its result, without an event', async () => {
   const { run, stop, events } = await workshop({
     ensureEngine: (status, signal) =>
       new Promise((_done, fail) => {
@@ -461,7 +458,7 @@ test('Stop during a first set-up of the engine answers the request, without an e
   expect(events).toHaveLength(1);
 });
 
-test('everything the instructions name is there, and their example prints', async () => {
+test('every function in the instructions exists, and their example can be printed', async () => {
   const { services, build } = await workshop();
   const [, kit = ''] = systemPrompt({ blender: '5', tripo: false, plate: [220, 220, 250] }).split(
     'The building kit',
@@ -478,7 +475,7 @@ test('everything the instructions name is there, and their example prints', asyn
   expect(answer).toContain(String.raw`\"printed\":\"${outlines.length}`);
 });
 
-test('the instructions call arguments as the kit does: an AI writes font= when they say so', () => {
+test('arguments have the same names in the instructions as in the kit, because the AI uses them as keywords', () => {
   const blender = new URL('../../engine/blender/', import.meta.url);
   const read = (file: string) => readFileSync(new URL(file, blender), 'utf8');
   const takes = new Map<string, string>();
@@ -500,7 +497,7 @@ test('the instructions call arguments as the kit does: an AI writes font= when t
   expect(wrong.map(([call]) => call)).toEqual([]);
 });
 
-test('a model that could not be written whole is no finished one, but its project file is told', async () => {
+test("a model that can't be saved completely ends with an error and the path of its project file", async () => {
   const { run, end } = await workshop();
   const answer = await run({ jobId: 'blocked' });
   mkdirSync(join(answer.ok ? answer.dir : '', 'model.glb'), { recursive: true });
@@ -512,11 +509,11 @@ test('a model that could not be written whole is no finished one, but its projec
   expect(statSync(files!.blend!).isFile()).toBe(true);
 });
 
-test('no AI is paid for a model that Pelmora, or the engine alone, could not save', async () => {
+test("no AI is paid if Pelmora or the engine can't write to the model's folder", async () => {
   let where: string | null = null;
   const { run, end, build, services } = await workshop({ jobDir: () => where ?? join(tempDir(), 'one') });
   const answer = await run({ jobId: 'engine' });
-  // The engine moves one file aside, never a second one.
+  // The engine can rename one blocked file, but not a second one.
   for (const name of ['trial.blend', 'trial.blend1'])
     mkdirSync(join(answer.ok ? answer.dir : '', name, 'held'), { recursive: true });
   expect(await end('engine')).toMatchObject({ cost: 0, error: expect.stringContaining("couldn't be saved") });
@@ -527,7 +524,7 @@ test('no AI is paid for a model that Pelmora, or the engine alone, could not sav
   expect(services.requests).toEqual([]);
 });
 
-test('a build goes on in its folder when OneDrive takes over Documents', async () => {
+test('a build continues in its folder when OneDrive moves Documents', async () => {
   let moved: string | null = null;
   const { run, until, end } = await workshop({ inModels: () => moved });
   const answer = await run({ jobId: 'moved' });

@@ -39,7 +39,7 @@ type Context = Pick<
 
 const refuse = (error: string): Failure => ({ ok: false, error });
 
-/** Models that agents build: by the AI designer, or by Meshy from a picture. At most two at once. */
+/** Builds models for agents, with the AI designer or with Meshy from a picture. At most two are built at once. */
 export function register(ctx: Context): void {
   countBuilds(() => running.count);
   paidFor.keepIn(ctx);
@@ -61,9 +61,9 @@ export function register(ctx: Context): void {
 
 async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
   const { id, meshy, task } = request;
-  // Up to the place taken in the table nothing waits, so two requests can't both get the last one.
-  const no = meshy ? noPicture(ctx, request) : noDesigner(ctx, request);
-  if (no) return no;
+  // There must be no `await` before `running.set`, or two requests could both take the last place.
+  const refused = meshy ? whyNoMeshy(ctx, request) : whyNoDesigner(ctx, request);
+  if (refused) return refused;
   if (running.full)
     return refuse('Two 3D models are already being built. Wait for one to finish, then send this again.');
   const model = (path: unknown) => {
@@ -153,7 +153,7 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
 const pictureOf = ({ attachments }: Request) =>
   attachments.find(({ mime }) => mime === 'image/png' || mime === 'image/jpeg');
 
-function noPicture(ctx: Context, request: Request): BuildRefused | null {
+function whyNoMeshy(ctx: Context, request: Request): BuildRefused | null {
   if (!ctx.keyFor('meshy'))
     return { ...refuse('Add your Meshy key in Settings first (Settings › 3D Workshop).'), needKey: 'meshy' };
   return pictureOf(request)
@@ -161,13 +161,16 @@ function noPicture(ctx: Context, request: Request): BuildRefused | null {
     : refuse('Image to 3D needs a PNG or JPG picture. Attach one and send it again.');
 }
 
-function noDesigner(ctx: Context, { provider }: Request): BuildRefused | null {
+function whyNoDesigner(ctx: Context, { provider }: Request): BuildRefused | null {
   if (!isProvider(provider) || !PROV[provider].t3d)
     return refuse(`The 3D designer works with ${BUILDS_3D}. Switch this agent in the Team tab.`);
   return ctx.keyFor(provider) ? null : refuse(`Add your ${PROV[provider].label} key in Settings first.`);
 }
 
-/** A build stays on one model from start to end, so the one that answers now is chosen before it begins. */
+/**
+ * Picks the Gemini model for a build. A build uses the same one from start to end, so it has to be one that answers
+ * now.
+ */
 async function pickGemini(
   ctx: Context,
   { model, rates, altRates }: Request,

@@ -1,6 +1,6 @@
 import { TRIPO_PRICE } from '../core/tripo_price.js';
 
-/** What `look` can show. */
+/** The views that `look` can render. */
 export const VIEWS = ['iso', 'front', 'back', 'side', 'left', 'top', 'below'] as const;
 
 interface Field {
@@ -10,7 +10,7 @@ interface Field {
   items?: { type: 'number' };
 }
 
-/** A tool as the AI is told of it; each chat gives it the provider's own form. */
+/** A tool, as it is described to the AI. Each chat converts this to its own format. */
 export interface Tool {
   name: string;
   description: string;
@@ -89,7 +89,7 @@ const FINISH: Tool = {
   },
 };
 
-/** `tripo`: the owner has a key for the service that sculpts. */
+/** Returns the tools for the AI. `tripo` means that the owner has a key for Tripo, which sculpts detailed parts. */
 export function tools(tripo: boolean): Tool[] {
   return tripo ? [RUN, LOOK, SCULPT, FINISH] : [RUN, LOOK, FINISH];
 }

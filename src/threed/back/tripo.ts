@@ -10,7 +10,7 @@ const REQUEST_MS = 60_000;
 const LONGEST_MS = 10 * 60_000;
 const UNBILLED = ['failed', 'cancelled', 'banned', 'expired'];
 
-/** The key test. */
+/** Tests the key. Returns how many credits are left. */
 export async function testTripo(key: string): Promise<{ balance?: number }> {
   const { balance } = fields((await tripoFetch('/v3/account/balance', key)).data);
   return typeof balance === 'number' ? { balance } : {};
@@ -40,33 +40,34 @@ interface Mesh {
 }
 
 /**
- * What a model was first asked for. Sent back after a Stop, its task ends in that, in the words of the Inbox's `sendBack`,
- * and it still gets the parts that were ordered for it.
+ * Returns the task that a model was first made for. If the owner sends the model back, the new task ends with the
+ * first one, as the Inbox's `sendBack` words it. So the parts that were ordered for the first task are found again.
  */
-const firstOf = (task: string): string =>
+const firstTask = (task: string): string =>
   task.replace(/^[^]*\n\n\(Original request: /, '').replace(/\)+$/, '');
-const orderOf = (task: string, prompt: string): string => `tripo\n${firstOf(task)}\n${prompt}`;
-const ordersOf = (task: string): string => `tripo\n${firstOf(task)}`;
+const orderKey = (task: string, prompt: string): string => `tripo\n${firstTask(task)}\n${prompt}`;
+const promptsKey = (task: string): string => `tripo\n${firstTask(task)}`;
 
-/** The prompts of the parts that were ordered for a task, are paid for and never reached its model. */
+/** Returns the prompts of the parts that were ordered and paid for, but never reached the model. */
 export function paidParts(task: string): string[] {
-  const kept: unknown = JSON.parse(paidFor.of(ordersOf(task)) ?? paidFor.of(`tripo\n${task}`) ?? '[]');
+  const kept: unknown = JSON.parse(paidFor.of(promptsKey(task)) ?? paidFor.of(`tripo\n${task}`) ?? '[]');
   if (isRecord(kept)) {
-    // Earlier versions kept one part alone, together with its order, by the whole task.
-    paidFor.add(orderOf(task, text(kept.prompt)), text(kept.id));
-    paidFor.add(ordersOf(task), JSON.stringify([kept.prompt]));
+    // Earlier versions of Pelmora kept only one part, with the id of its order, under the whole task.
+    paidFor.add(orderKey(task, text(kept.prompt)), text(kept.id));
+    paidFor.add(promptsKey(task), JSON.stringify([kept.prompt]));
     return [text(kept.prompt)];
   }
   const prompts = list(kept).map(text);
-  return prompts.filter((prompt) => paidFor.of(orderOf(task, prompt)));
+  return prompts.filter((prompt) => paidFor.of(orderKey(task, prompt)));
 }
 
-/** Once it is in the model. */
-export const partArrived = (task: string, prompt: string): void => paidFor.drop(orderOf(task, prompt));
+/** Call this when the part is in the model. */
+export const partArrived = (task: string, prompt: string): void => paidFor.drop(orderKey(task, prompt));
 
 /**
- * Lets Tripo make a mesh from a description. The same one goes on from its order until `partArrived`. Every failure
- * says what Tripo bills for it: an accepted order costs, whoever gives up on it.
+ * Lets Tripo make a mesh from a description. The next try with the same description continues the order, until
+ * `partArrived` is called. An error's `credits` are what Tripo bills: once accepted, an order costs money even if it
+ * is stopped.
  */
 export async function tripoMesh(
   key: string,
@@ -74,15 +75,15 @@ export async function tripoMesh(
   onProgress: (percent: number) => void,
   signal: AbortSignal,
 ): Promise<Mesh> {
-  const paid = paidFor.take(orderOf(task, prompt));
-  const id = paid ?? (await create(key, prompt, detail));
+  const paid = paidFor.take(orderKey(task, prompt));
+  const id = paid ?? (await placeOrder(key, prompt, detail));
   if (!paid) {
-    paidFor.add(ordersOf(task), JSON.stringify([...paidParts(task), prompt]));
-    paidFor.add(orderOf(task, prompt), id);
+    paidFor.add(promptsKey(task), JSON.stringify([...paidParts(task), prompt]));
+    paidFor.add(orderKey(task, prompt), id);
   }
   try {
-    const mesh = await finished(key, id, onProgress, signal);
-    // It was counted when it was ordered.
+    const mesh = await waitForMesh(key, id, onProgress, signal);
+    // The credits were counted when the part was ordered.
     return paid ? { ...mesh, credits: 0 } : mesh;
   } catch (error) {
     if (error instanceof ServiceError && (error.over || error.status === 404)) partArrived(task, prompt);
@@ -91,7 +92,7 @@ export async function tripoMesh(
   }
 }
 
-async function create(key: string, description: string, detail: unknown): Promise<string> {
+async function placeOrder(key: string, description: string, detail: unknown): Promise<string> {
   const body = {
     prompt: description.slice(0, 1000),
     texture: true,
@@ -106,7 +107,7 @@ async function create(key: string, description: string, detail: unknown): Promis
   });
 }
 
-async function finished(
+async function waitForMesh(
   key: string,
   id: string,
   onProgress: (percent: number) => void,
@@ -126,7 +127,7 @@ async function finished(
         const task = fields(answer.data);
         const status = text(task.status);
         credits = amount(task.credits_consumed) || USUAL_CREDITS;
-        if (status === 'success') return { url: address(fields(task.output)), credits };
+        if (status === 'success') return { url: modelUrl(fields(task.output)), credits };
         if (UNBILLED.includes(status)) credits = 0;
         if (status === 'banned')
           throw new ServiceError('Tripo refused that description. Try wording it differently.', {
@@ -147,7 +148,7 @@ async function finished(
   }
 }
 
-function address(output: Fields): string {
+function modelUrl(output: Fields): string {
   const { model_url, pbr_model, model, base_model } = output;
   const url = [model_url, pbr_model, model, base_model].map(text).find(Boolean);
   if (!url) throw new ServiceError('Tripo finished but sent no model file.', { over: true });

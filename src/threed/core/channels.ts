@@ -12,27 +12,27 @@ export interface Rates {
 
 export interface BuildRequest {
   jobId: string;
-  /** Meshy makes the model from the attached picture; the AI designer isn't asked. */
+  /** Let Meshy make the model from the attached picture, without the AI designer. */
   meshy?: boolean;
   provider: string;
   model: string;
   task: string;
   /** The project file of an earlier model to revise. */
   from?: string;
-  /** The project file that an earlier try at this task has left: the AI goes on from there. */
+  /** The project file that an earlier, failed try at this task has left. The AI continues from there. */
   built?: string;
-  /** Save every piece as a file of its own too. */
+  /** Also save every piece as a file of its own. */
   pieces?: boolean;
   attachments?: Attachment[];
   ctx: { agentName: string; role: string; instructions: string; biz: string; about: string };
   rates: Rates;
-  /** Dollars that may still be spent. */
+  /** How many dollars may still be spent. Left out means no limit. */
   budget?: number;
-  /** Another model may stand in, and then its own price counts. */
+  /** Prices of the AI models that may replace `model`. */
   altRates?: Record<string, Rates>;
 }
 
-/** `needKey` says whose key is missing. */
+/** `needKey` is the service whose key is missing. */
 export type BuildAnswer = { ok: true; jobId: string; dir: string } | BuildRefused;
 export type BuildRefused = Omit<Failure, 'needKey'> & { needKey?: string | boolean };
 
@@ -52,7 +52,7 @@ export interface BuildDone extends Partial<ModelResult> {
   steps?: number;
   usage?: BuildUsage;
   cost: number;
-  /** False: the money or the steps ended before the designer was done. */
+  /** False if the budget or the number of steps ran out before the designer was done. */
   finished?: boolean;
   stopped?: boolean;
 }
@@ -61,10 +61,10 @@ export interface BuildError {
   error?: string;
   usage?: BuildUsage;
   cost: number;
-  /** What was built so far, when it could be saved. */
+  /** What was built so far, if it could be saved. */
   files?: Pick<ModelFiles, 'dir' | 'blend'> | null;
   stopped?: boolean;
-  /** A model that Meshy was paid for waits there: the same picture goes on from it. */
+  /** Meshy was paid and still has the model. The next try with the same picture continues from there. */
   kept?: true;
   needKey?: string | boolean;
 }
@@ -76,15 +76,15 @@ export type BuildNews =
       label: string;
       state: 'running' | 'ok' | 'error';
       error?: string;
-      /** An outside service does this step; `progress` is its percent. */
+      /** An outside service does this step. `progress` is in percent. */
       tripo?: boolean;
       meshy?: boolean;
       progress?: number;
     }
   | { type: 'say'; text: string }
-  /** `mayCost`: US dollars that a service may bill beside it, for what it is at work on. */
+  /** `mayCost` is what the running request may cost on top of `cost`, in US dollars. */
   | { type: 'usage'; usage: BuildUsage; cost: number; mayCost?: number }
-  /** The model so far, for the live view; its lengths are millimetres. `blend`: the project file that keeps it. */
+  /** The model so far, for the live view, in millimeters. `blend` is its project file. */
   | { type: 'model'; glb: Uint8Array; faces: number; size?: Size | null; blend: string }
   | { type: 'preview'; png: string; view: string; label?: string }
   | BuildDone
@@ -98,7 +98,7 @@ export type BuildEnd = { jobId: string } & (BuildDone | BuildError);
 export const BUILDS = {
   run: call<(request: BuildRequest) => BuildAnswer>('3d:run'),
   stop: call<(jobId: string) => true>('3d:stop'),
-  /** All agents together have reached the month's limit: the build ends with what it has. */
+  /** Call this when all agents together have reached the month's limit. The build then ends with what it has. */
   atLimit: call<(jobId: string) => true>('3d:at-limit'),
   onProgress: event<JobEvent>('3d:progress'),
 };

@@ -2,9 +2,9 @@ import { plainDigits, readAmount } from '../../base/core/amount.js';
 
 interface WantedSize {
   mm: number;
-  /** What the millimetres measure: the height, or the longest side. */
+  /** Whether `mm` is the height or the longest side. */
   fit: 'height' | 'longest';
-  /** The task named a size. */
+  /** The task mentions a size. If it doesn't, `mm` is the default. */
   said: boolean;
 }
 
@@ -20,16 +20,17 @@ const SIZE = new RegExp(
   'gi',
 );
 
-/** The size that a task asks for: "make it 120 mm tall". */
+/** Returns the size that a task asks for, such as "make it 120 mm tall". */
 export function sizeFrom(asked: string): WantedSize {
   const task = plainDigits(asked);
   const isQuoted = (end: number) => {
     const before = task.slice(0, end);
-    // A single mark behind a letter or number is an apostrophe, or feet.
+    // A single quotation mark after a letter or digit is an apostrophe, or means feet.
     return (before.match(/["“”„«»]/g)?.length ?? 0) % 2 === 1 || /(?<!\w)['‘][^'’]*$/.test(before);
   };
   const sizes = [...task.matchAll(SIZE)];
-  // What is quoted may stand on a sign, or be a customer's whole wish. The mark behind a number may end it: "Mia 7".
+  // Prefer a size outside of quotation marks, because a quoted one may be lettering for a sign. If there is none, the
+  // whole request may be a quote. Then `"` doesn't count as inches, because it may end a quote such as "Mia 7".
   const found =
     sizes.find(({ index }) => !isQuoted(index)) ?? sizes.find(({ 2: unit }) => !/["”]/.test(unit!));
   if (!found) return { mm: 100, fit: 'height', said: false };
