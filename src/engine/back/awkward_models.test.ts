@@ -6,7 +6,7 @@ import { measured, openScene, type Applied, type Sent } from '../fixtures/scene.
 
 const { apply, send, printed, refused, file } = await openScene();
 
-/** 24,000 mm³ */
+/** Its volume is 24,000 mm³. */
 const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
 const can = { ...box, shape: 'cylinder' } as const;
 
@@ -15,7 +15,7 @@ async function only(...ops: Sent[]): Promise<string> {
   return (await apply(...ops)).parts[0]!.id;
 }
 
-/** What a maker of the 3D Studio makes of the open model. */
+/** Runs a maker of the 3D Studio on the open model. */
 async function studio(recipe: string, params: Record<string, unknown>) {
   const open = file('open.blend');
   await send('blend', { path: open });
@@ -56,7 +56,7 @@ test('a shape with a hole is closed before it is cut, drilled or rebuilt', async
 });
 
 test.each([
-  // What rattles in it stays, too.
+  // The loose box inside has to stay, too.
   ['a hollow box', 30, { ...box, size: [6, 6, 6], at: [0, 0, 15] }, 24_000 - 16 * 26 * 30 + 6 ** 3],
   [
     'a cup with its lid',
@@ -87,10 +87,10 @@ test('a hollow box with holes in its outer and its inner walls stays hollow when
   expect((await printed()).volume / volume).toBeCloseTo(1, 3);
 });
 
-test('a hollow doll within a hollow doll keeps its room when both are cut', async () => {
+test('a hollow doll within a hollow doll keeps its cavity when both are cut', async () => {
   const room = { op: 'block', shape: 'box', hole: true } as const;
   await only(box, { ...room, size: [16, 26, 36], at: [0, 0, 2] }, { op: 'hole_cut' });
-  // It holds more than the wall around it, were it solid.
+  // Its outside measures 10,080 mm³, more than the 9,024 mm³ of the wall around it.
   const inner = { ...box, size: [14, 24, 30], at: [0, 0, 5] } as const;
   const { parts } = await apply(inner, { ...room, size: [10, 20, 20], at: [0, 0, 10] }, { op: 'hole_cut' });
   await apply({ op: 'join', ids: parts.map((part) => part.id) });
@@ -103,14 +103,10 @@ test.each([
   ['smoothing', { op: 'sculpt_cleanup', do: 'smooth' }, [0.95, 1.01]],
   ['a smooth modifier', { op: 'mod_add', kind: 'smooth' }, [0.9, 1]],
   ['a twist', { op: 'mod_add', kind: 'twist', settings: { angle: 90 } }, [0.98, 1.01]],
-  ['thickening a solid', { op: 'mod_add', kind: 'thicken', settings: { thickness: 2 } }, [1.23, 1.24]],
+  ['thickening', { op: 'mod_add', kind: 'thicken', settings: { thickness: 2 } }, [1.23, 1.24]],
   ['mirroring around its own middle', { op: 'mod_add', kind: 'mirror' }, [0.999, 1.001]],
-  [
-    'a half of it lying on the plate, bent',
-    { op: 'deform', kind: 'bend', axis: 'z', amount: 60 },
-    [0.99, 1.01],
-  ],
-] as const)('%s leaves a plain box its body', async (_, step, [least, most]) => {
+  ['bending', { op: 'deform', kind: 'bend', axis: 'z', amount: 60 }, [0.99, 1.01]],
+] as const)('a plain box is closed and complete after %s', async (_, step, [least, most]) => {
   const id = await only(box);
   await apply({ ...step, ...(step.op === 'deform' ? { ids: [id] } : { id }) } as Sent);
   const made = await printed();
@@ -120,14 +116,14 @@ test.each([
   if (step.op === 'deform') expect(made.low[2]).toBeCloseTo(0, 3);
 });
 
-test('letters that were smoothed thicken without spikes, and are left alone where they would melt', async () => {
+test('smoothed letters thicken without spikes, and smoothing that would melt them is refused', async () => {
   const id = await only({ ...box, shape: 'text', text: 'Hello', font: 'pacifico', size: [0, 12, 4] });
   const smooth = { op: 'mod_add', id, kind: 'smooth' } as const;
   const high = async () => (await printed()).size[2]!;
   await apply({ ...smooth, settings: { rounds: 20, strength: 1 } });
   const before = await high();
   await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 1.2 } });
-  // By the faces around each point alone it was 1.8.
+  // Moving each point by its adjoining faces alone would add 1.8 mm.
   expect((await high()) - before).toBeLessThan(1.25);
   const large = await only({ ...box, shape: 'text', text: 'Hello', font: 'pacifico', size: [0, 30, 4] });
   const much = { ...smooth, id: large, settings: { rounds: 100, strength: 1 } };
@@ -144,14 +140,14 @@ test.each([undefined, 'bevel', 'twist', 'smooth'])(
       await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } });
       const grown = await printed();
       expect(grown.open).toBe(0);
-      // Letters that a single corner reaches below would stand on it.
+      // After a twist or smoothing, letters may stand on a single corner, which adds to their height.
       if (!kind || kind === 'bevel') expect(grown.size[2]! - size[2]!).toBeCloseTo(2, 1);
       for (const i of [0, 1, 2]) expect(grown.size[i]! - size[i]!).toBeLessThan(4);
     }
   },
 );
 
-test('a pin that turns in its plate still does in a new surface and with round edges; thickening tells of it', async () => {
+test('a pin that turns in its plate still turns with a new surface or round edges, and thickening warns if it sticks', async () => {
   const pin = { ...can, size: [4, 4, 10] } as const;
   const hole = { op: 'block', shape: 'cylinder', size: [4.8, 4.8, 14], at: [0, 0, -2], hole: true } as const;
   const turning = async (side: number) => {
@@ -166,7 +162,7 @@ test('a pin that turns in its plate still does in a new surface and with round e
   ] as const) {
     const id = await turning(100);
     await apply({ ...step, ...(step.op === 'sculpt_detail' ? { id } : { ids: [id] }) });
-    // So small a piece counts as a crumb, as long as it hangs on nothing.
+    // No note means that a loose piece was removed, so the pin was still separate from the plate.
     expect((await apply({ op: 'sculpt_cleanup', id, do: 'loose' })).notes, step.op).toEqual([]);
   }
   const id = await turning(30);
@@ -205,12 +201,12 @@ test('a fine surface becomes a wire with open meshes', async () => {
   expect(wire.volume / volume).toBeLessThan(0.25);
 });
 
-test('a box has no faces to spare', async () => {
+test("a box can't be simplified", async () => {
   const id = await only(box);
   expect(await refused('edit_apply', { ops: [{ op: 'simplify', ids: [id], keep: 0.3 }] })).toMatch(/simple/);
 });
 
-test('parts within each other are cut as one body, and its peg fits the hole', async () => {
+test('parts that overlap are cut as one body, and the peg fits its hole', async () => {
   await only(box, { ...box, size: [30, 40, 40] });
   const { parts } = await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
   expect(parts).toHaveLength(2);
@@ -222,11 +218,11 @@ test('parts within each other are cut as one body, and its peg fits the hole', a
 test("a peg ends where its piece gets too narrow for the peg's hole", async () => {
   const id = await only({ ...box, shape: 'cone', size: [40, 40, 20] });
   const { parts } = await apply({ op: 'cut', ids: [id], at: [0, 0, 12], normal: [0, 0, 1], join: 'pegs' });
-  // At 16 mm the tip is as wide as the peg.
+  // At a height of 16 mm the cone is only as wide as the peg.
   expect(parts[0]!.high[2]).toBeLessThan(15);
 });
 
-test('"Fix model" leaves what is sound as it is, however fine, and turns what is inside out', async () => {
+test('"Fix model" leaves sound parts as they are, however fine, and turns parts that are inside out', async () => {
   await only({ op: 'part', part: 'knight_hero_mini', params: {}, plate: true });
   const { volume } = await printed();
   const { parts } = await apply({ ...box, at: [60, 0, 0] });
@@ -239,8 +235,8 @@ test('"Fix model" leaves what is sound as it is, however fine, and turns what is
 
 test('"Rebuild as one clean solid" makes a wall of a cape without thickness', async () => {
   const cape = await only({ ...can, size: [30, 30, 40] });
-  const gone = Array.from({ length: 98 }, (_, face) => face).filter((face) => face < 40 || face > 95);
-  await apply({ op: 'mesh', id: cape, do: 'delete', faces: gone });
+  const removedFaces = Array.from({ length: 98 }, (_, face) => face).filter((face) => face < 40 || face > 95);
+  await apply({ op: 'mesh', id: cape, do: 'delete', faces: removedFaces });
   const { parts } = await apply({ ...box, size: [10, 10, 40] });
   const before = await printed();
   await apply({ op: 'join', ids: parts.map((part) => part.id) });
@@ -250,8 +246,8 @@ test('"Rebuild as one clean solid" makes a wall of a cape without thickness', as
   expect(before.size[0]! - made.size[0]!).toBeLessThan(0.5);
 });
 
-test('"Fix model" takes a thin layer on something thick for no thin wall', async () => {
-  // Half of the plate lies under a block.
+test('"Fix model" does not report a thin layer on something thick as a thin wall', async () => {
+  // Half of the thin plate lies under a thick block.
   await only({ ...box, size: [40, 40, 0.5] }, { ...box, size: [20, 40, 3], at: [10, 0, 0.5] });
   const { summary } = await mended({ thin_walls: true, min_wall: 0.8 });
   const share = Number(/About (\d+)% of its walls are thinner/.exec(String(summary))?.[1]);
@@ -259,7 +255,7 @@ test('"Fix model" takes a thin layer on something thick for no thin wall', async
   expect(share).toBeLessThan(40);
 });
 
-test('joints that were scaled down are still known as tight in a fixed copy, and told where it shrinks them', async () => {
+test('"Fix model" remembers that joints were scaled down, and warns if it shrinks them', async () => {
   const id = await only({ op: 'part', part: 'flexi_fox', params: {}, plate: true });
   const half = [0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 1];
   await apply({ op: 'xform', items: [{ id, matrix: half }] });
@@ -272,7 +268,7 @@ test('joints that were scaled down are still known as tight in a fixed copy, and
   expect((await apply()).parts[0]!.moves).toBeLessThan(0.85);
 });
 
-test('"Fix model" shrinks nothing that was cut into pieces which fit the printer', async () => {
+test('"Fix model" does not shrink a model whose pieces fit the printer', async () => {
   await only(box);
   await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
   const { summary } = await mended({ fit_bed: true, ...bed(35) });
@@ -285,7 +281,7 @@ test('"Fix model" makes each piece of a kit hollow, also when they came as one p
   await apply({ op: 'join', ids: parts.map((part) => part.id) });
   const { volume } = await printed();
   await mended({ hollow: true, shell: 2, holes: 1, hole_d: 4 });
-  // Walls of 2 mm around rooms of 16 x 26 x 36 mm
+  // Walls of 2 mm around cavities of 16 x 26 x 36 mm.
   expect((await printed()).volume / volume).toBeCloseTo(0.375, 1);
 });
 
@@ -313,7 +309,7 @@ test('"Price calculator" weighs a long lath as it weighs short pieces of it', as
   expect(grams[1]! / grams[0]! / 10).toBeCloseTo(1, 1);
 });
 
-test('"Multicolor 3MF" calls soft and dark colors what the eye sees: a lawn is no gray spool', async () => {
+test('"Multicolor 3MF" names soft and dark colors as people see them: a lawn is green, not gray', async () => {
   await only(
     { ...box, size: [60, 60, 9], color: '#6b8e4e' },
     { ...box, at: [0, 0, 9], color: '#800080' },
@@ -328,7 +324,7 @@ test('a figure is cut through body and clothes as one, and its pegs hold', async
   const lower = async (join: string) => {
     await send('parts_starter', { starter: 'body_child' });
     const ids = (await apply()).parts.map(({ id }) => id);
-    // Through the sleeves, whose outline crosses itself there.
+    // This height goes through the sleeves, whose outline crosses itself there.
     const cut = await apply({ op: 'cut', ids: [ids[0]!], at: [0, 0, 77.45], normal: [0, 0, 1], join });
     expect(cut.parts).toHaveLength(2);
     expect(cut.notes).toEqual([]);
@@ -393,7 +389,7 @@ test('"Add text" on top of something hollow stands on one floor', async () => {
 });
 
 test('"Add text" keeps long names on the front of something round', async () => {
-  // As wide as the can itself they would reach 34 mm back.
+  // If the text were as wide as the can, it would reach 34 mm back.
   const size = await written({ ...can, size: [80, 80, 100] }, { place: 'front', height: 20 });
   expect(size[0]).toBeGreaterThan(55);
   expect(size[1]).toBeLessThan(25);
@@ -426,11 +422,11 @@ test('wide pieces get two pegs, which keep them from turning', async () => {
   const id = await only({ ...box, size: [100, 100, 40] });
   await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
   const pegs = (await printed([id])).volume - 200_000;
-  // One of the thickest has 430 mm³.
+  // The thickest kind of peg has 430 mm³, so there must be two.
   expect(pegs).toBeGreaterThan(700);
 });
 
-test('what stands on a base is cut off along its top, with pegs that find their holes, and no second time', async () => {
+test('a block can be cut off along the top of its base, with pegs that fit, but not a second time', async () => {
   await only({ ...box, size: [90, 90, 6] }, { ...box, size: [30, 30, 60], at: [20, 10, 5.5] });
   const along = { op: 'cut', at: [0, 0, 6], normal: [0, 0, 1], join: 'pegs' } as const;
   const { parts } = await apply(along);
@@ -438,13 +434,13 @@ test('what stands on a base is cut off along its top, with pegs that find their 
   const pegs = low! - 90 * 90 * 6;
   expect(pegs).toBeGreaterThan(100);
   expect(30 * 30 * 59.5 - high!).toBeGreaterThan(pegs);
-  // They still reach across that plane, as does what is a hair higher.
+  // Neither the pegs nor a base that is 0.0003 mm higher make this plane worth another cut.
   expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
   await only({ ...box, size: [90, 90, 6.0003] });
   expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
 });
 
-test('a model whose pieces were joined again is no piece anymore: it takes supports', async () => {
+test('a model whose pieces were joined again can have supports', async () => {
   await only({ ...box, shape: 'sphere' }, { op: 'supports', on: true });
   for (const normal of [
     [0, 0, 1],
@@ -455,7 +451,7 @@ test('a model whose pieces were joined again is no piece anymore: it takes suppo
   await apply({ op: 'join', ids: ids.slice(2) });
   const { parts } = await apply({ op: 'union', id: ids[0]!, with: ids.slice(1, 3) });
   expect(parts.map(({ piece }) => piece)).toEqual([undefined]);
-  // The first cut took the old ones away, which had lifted it.
+  // The first cut removed the supports, which had lifted the ball.
   expect(parts[0]!.low[2]).toBeCloseTo(0);
   await apply({ op: 'supports', on: true });
 });
@@ -465,12 +461,12 @@ test('half a ball is not printed standing on its pegs', async () => {
   await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
   await send('stl', { path: file('half.stl'), ids: [id] });
   const f = readStl(readFileSync(file('half.stl')));
-  const left = f.reduce((best, x, i) => (i % 3 === 0 && x < f[best]! ? i : best), 0);
-  // The cut, at its widest, is as high as the ball's middle was.
-  expect(f[left + 2]).toBeCloseTo(20, 0);
+  const leftmost = f.reduce((best, x, i) => (i % 3 === 0 && x < f[best]! ? i : best), 0);
+  // The leftmost point is on the edge of the cut. At 20 mm the cut is on top, and the pegs point up.
+  expect(f[leftmost + 2]).toBeCloseTo(20, 0);
 });
 
-test('a picture that lies on a model stays when that is cut, drilled, rounded, twisted, mirrored or joined, and colors no cut face', async () => {
+test('a picture on a model survives cutting, drilling, rounding, twisting, mirroring and joining, and does not color cut faces', async () => {
   const blob = Uint8Array.of(0, 0, 255, 255);
   const top = { at: [0, 0, 40], normal: [0, 0, 1], up: [0, 1, 0] };
   for (const step of [
@@ -488,12 +484,12 @@ test('a picture that lies on a model stays when that is cut, drilled, rounded, t
     const path = file('laid.stl');
     const { colors } = await send('stl', { path, colors: true });
     expect(colors, step.op).toEqual(['#D9402F', '#0000FF']);
-    // A skin of 0.8 mm.
+    // The picture is a layer 0.8 mm thick.
     expect(measured(file('laid.c1.stl')).volume, step.op).toBeLessThan(90);
   }
 });
 
-test('what a figure wears goes where it goes, and its paint survives a new face', async () => {
+test("a figure's clothes move with it, and its paint survives a new expression", async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const first = await apply();
   const id = first.parts[0]!.id;

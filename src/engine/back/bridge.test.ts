@@ -5,10 +5,10 @@ import { enginePlace } from './place.js';
 import { realEngine } from '../fixtures/real_engine.js';
 
 const STAND_IN = join(import.meta.dirname, '..', 'fixtures', 'stand_in_engine.mjs');
-const open: Bridge[] = [];
+const engines: Bridge[] = [];
 function bridge(exe = STAND_IN): Bridge {
   const made = new Bridge(exe);
-  open.push(made);
+  engines.push(made);
   return made;
 }
 async function started(): Promise<Bridge> {
@@ -18,14 +18,14 @@ async function started(): Promise<Bridge> {
 }
 
 afterEach(() => {
-  for (const made of open.splice(0)) made.kill();
+  for (const made of engines.splice(0)) made.kill();
   vi.unstubAllEnvs();
   Bridge.place = enginePlace();
   Bridge.onPhotos = undefined;
 });
 
 describe('lines from the engine', () => {
-  test('an answer in two pieces, two in one, and chatter around them', async () => {
+  test('replies may arrive in pieces, together, or between other output', async () => {
     const engine = await started();
     const split = engine.send({
       cmd: 'write',
@@ -47,50 +47,52 @@ describe('lines from the engine', () => {
     ]);
   });
 
-  test('half an emoji, as a cut name may end in, never reaches the engine', async () => {
+  test('half an emoji, which a shortened name may end in, is left out', async () => {
     const engine = await started();
     const { line } = await engine.send({ cmd: 'write', name: `C:\\ud83c 🌹 ${'🌹'[0]}` });
     expect(JSON.parse(String(line))).toMatchObject({ name: 'C:\\ud83c 🌹 ' });
   });
 
-  test('progress reaches its own command, and a callback that fails ends nothing', async () => {
+  test('progress reaches its own command, and a callback that throws does no harm', async () => {
     const engine = await started();
     const other = vi.fn();
     void engine.send({ cmd: 'hang' }, 9000, other).catch(() => {});
-    const heard: string[] = [];
+    const progress: string[] = [];
     const pieces = ['@@PLM@@{"id":ID,"progress":"half"}\n', '@@PLM@@{"id":ID,"ok":true,"progress":1}\n'];
     const answer = await engine.send({ cmd: 'write', pieces }, 9000, (text) => {
-      heard.push(text);
+      progress.push(text);
       throw new Error('page gone');
     });
     expect(answer.ok).toBe(true);
-    expect(heard).toEqual(['half']);
+    expect(progress).toEqual(['half']);
     expect(other).not.toHaveBeenCalled();
   });
 
-  test('the photos a model uses are told with the path that was sent', async () => {
+  test('the photos of a model are reported with the path that we have sent', async () => {
     const engine = await started();
-    const told = vi.fn();
-    Bridge.onPhotos = told;
+    const onPhotos = vi.fn();
+    Bridge.onPhotos = onPhotos;
     const answer = (fields: string) => [`@@PLM@@{"id":ID,"path":"/evil",${fields}}\n`];
     await engine.send({ cmd: 'blend', path: '/m.blend', pieces: answer('"ok":true,"photos":["a.png"]') });
     await engine.send({ cmd: 'open', path: '/n.blend', pieces: answer('"ok":true') });
     await engine.send({ cmd: 'open', path: '/n.blend', pieces: answer('"ok":false,"photos":["b.png"]') });
-    expect(told.mock.calls).toEqual([['/m.blend', ['a.png']]]);
+    expect(onPhotos.mock.calls).toEqual([['/m.blend', ['a.png']]]);
   });
 });
 
 describe('an engine that ends', () => {
-  test('a command over its time ends it, and all that wait hear of it', async () => {
+  test('a command that takes too long ends the engine, and all waiting commands fail', async () => {
     const engine = await started();
-    const beside = expect(engine.send({ cmd: 'hang' })).rejects.toThrow('The 3D engine closed unexpectedly.');
+    const otherCommand = expect(engine.send({ cmd: 'hang' })).rejects.toThrow(
+      'The 3D engine closed unexpectedly.',
+    );
     await expect(engine.send({ cmd: 'hang' }, 50)).rejects.toThrow('took too long, so it was stopped');
-    await beside;
+    await otherCommand;
     await expect(engine.send({ cmd: 'write' })).rejects.toThrow('The 3D engine is not running.');
     await engine.quit();
   });
 
-  test.each(['exit', 'flood'])('a crash, or a line without end, fails what waits: %s', async (cmd) => {
+  test.each(['exit', 'flood'])('waiting commands fail after a crash or an endless line: %s', async (cmd) => {
     const engine = await started();
     await expect(engine.send({ cmd })).rejects.toThrow('closed unexpectedly');
     expect(engine.dead).toBe(true);
@@ -115,13 +117,13 @@ describe('an engine that ends', () => {
 
 describe('the real engine', () => {
   beforeEach(() => vi.stubEnv('PLM_PINNED', '1'));
-  test('starts with our scripts, refuses what it does not know and ends', async () => {
+  test('an engine starts with our scripts, refuses unknown commands, and quits', async () => {
     const engine = bridge(realEngine());
     expect(await engine.start()).toMatchObject({ ready: true, blender: expect.stringMatching(/^[45]\.\d/) });
     expect(await engine.send({ cmd: 'no such thing' })).toMatchObject({ ok: false });
-    const gone = new Promise((done) => engine.proc!.on('exit', done));
+    const exitCode = new Promise((done) => engine.proc!.on('exit', done));
     await engine.quit();
-    // By itself, or by the kill that follows.
-    expect([0, null]).toContain(await gone);
+    // 0: the engine quit by itself. null: it was killed.
+    expect([0, null]).toContain(await exitCode);
   });
 });

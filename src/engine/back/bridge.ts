@@ -9,24 +9,27 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
 import { enginePlace, type EnginePlace, type Launch, type Room } from './place.js';
 
-/** Opens every message that the engine's script writes for us; all else on its output is chatter. */
+/** Precedes every message from our engine script. All other output on stdout is ignored. */
 const MARK = '@@PLM@@';
 
 export interface EngineCommand {
   cmd: string;
   [argument: string]: unknown;
 }
-/** `ok` false is an answer too: `error` is then a sentence for the owner, which says nothing when it was a `fault`. */
+/**
+ * `ok: false` means that the engine refused. `error` can be shown to the owner; if `fault` is true, the engine hit a
+ * bug and `error` gives no reason.
+ */
 export interface EngineReply extends Fields {
   ok: boolean;
   error?: string;
   fault?: boolean;
 }
 
-/** It ended by itself. The same mostly goes well in a new one. */
+/** The engine's process ended by itself. The same work mostly succeeds in a new engine. */
 export class EngineDied extends PlainError {}
 
-interface Waiting {
+interface PendingCommand {
   cmd: string;
   resolve: (reply: EngineReply) => void;
   reject: (error: Error) => void;
@@ -41,45 +44,48 @@ const NO_START =
   "The 3D engine doesn't start. Restart Pelmora, then try again. If it still doesn't, open Settings → 3D Workshop to set it up again.";
 const TOO_MUCH_MEMORY = 'That 3D step needed too much memory, so it was stopped. Try a simpler shape.';
 const OPENS_OR_SAVES = new Set(['blend', 'open', 'edit_open']);
-const MOST_CHUNKS = 200;
-/** Of characters; files go another way. */
-const LONGEST_LINE = 50_000_000;
+const MAX_LOG_CHUNKS = 200;
+/** Longest message, in characters. Files are not sent this way. */
+const MAX_MESSAGE_LENGTH = 50_000_000;
 
-/** One hidden engine process. Whoever makes a bridge ends it; a dead one stays dead. */
+/**
+ * One hidden engine process. The code that creates a Bridge must also end it. A dead one can't be restarted; create a
+ * new one.
+ */
 export class Bridge {
-  /** Set once by the shell. */
+  /** How engines are launched. Set once, when the application starts. */
   static place: EnginePlace = enginePlace();
-  /** The only folder that photo settings may be read from. */
+  /** The Library photos folder. It is the only folder that a design's photo settings may read from. */
   static photoDir?: () => string;
-  /** What fits the owner's printer, in mm. */
+  /** Build volume of the owner's printer: width, depth and height in mm. */
   static plate?: () => readonly number[];
-  /** Which of those photos a model file uses. */
+  /** Called after a model file was opened or saved, with the names of the Library photos that the model uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
-  /** The program that didn't start when it was last tried. */
+  /** Path of the engine program whose last start failed, else an empty string. */
   static failing = '';
-  /** Told of an engine that ended by itself or couldn't say what was wrong: what happened, and its last words. */
-  static onTrouble?: (what: string, words: string) => void;
+  /** Called when an engine dies or a command hits a bug. `details` is the traceback or the last error output. */
+  static onTrouble?: (event: string, details: string) => void;
 
   dead = false;
-  /** Nobody ended it. */
+  /** The process ended without `quit` or `kill`. */
   private died = false;
   private killed = false;
   version = '';
   proc?: ChildProcess;
-  /** The engine's last error output. */
+  /** The latest chunks of the engine's error output. */
   readonly log: string[] = [];
   private buf = '';
   private seq = 0;
-  private readonly pending = new Map<unknown, Waiting>();
+  private readonly pending = new Map<unknown, PendingCommand>();
   private ready?: (message: Fields) => void;
   private watch?: MemoryWatch;
   private overMemory = false;
-  /** Its temporary files, when it has a room. */
+  /** The engine's folder for temporary files. Only an engine with a `room` has its own. */
   private temp = '';
   private ended: Promise<void> = Promise.resolve();
 
-  /** `room`: for work on what strangers or an AI made. */
+  /** `room` limits the engine to a few folders. Set it for files from strangers and for code written by an AI. */
   constructor(
     readonly exe: string,
     readonly room?: Room,
@@ -93,25 +99,26 @@ export class Bridge {
         launch = Bridge.place.launch(this.exe, this.room && { ...this.room, temp: this.temp });
       } catch (error) {
         this.dead = true;
-        void this.tidy();
+        void this.deleteTemp();
         reject(error as Error);
         return;
       }
       const photos = this.room ? null : quietly(() => Bridge.photoDir?.());
       if (photos) {
         launch.env.PLM_LIB_PHOTOS = photos;
-        // Before the owner's first photo: what isn't there at the start stays closed to the engine.
+        // Create the folder even if the owner has no photos yet: the sandbox can open only folders that exist at the
+        // start.
         quietly(() => mkdirSync(photos, { recursive: true }));
       }
 
       let proc: ChildProcessWithoutNullStreams;
       try {
-        // Windows refuses some programs, such as damaged ones, at once.
+        // On Windows `spawn` throws at once for some programs, such as damaged ones.
         proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
       } catch (error) {
         this.dead = true;
         Bridge.failing = this.exe;
-        void this.tidy();
+        void this.deleteTemp();
         reject(new PlainError(startFailure((error as NodeJS.ErrnoException).code), { cause: error }));
         return;
       }
@@ -129,7 +136,7 @@ export class Bridge {
       proc.stdout.setEncoding('utf8').on('data', (chunk: string) => this.read(chunk));
       proc.stderr.setEncoding('utf8').on('data', (chunk: string) => {
         this.log.push(chunk);
-        if (this.log.length > MOST_CHUNKS) this.log.shift();
+        if (this.log.length > MAX_LOG_CHUNKS) this.log.shift();
         quietly(() => Bridge.onStderr?.(chunk));
       });
       proc.stdin.on('error', () => (this.dead = true));
@@ -139,7 +146,7 @@ export class Bridge {
           this.dead = true;
           Bridge.failing = this.exe;
           reject(new PlainError(startFailure(error.code), { cause: error }));
-          void this.tidy().then(done);
+          void this.deleteTemp().then(done);
         });
         proc.on('exit', (code, signal) => {
           clearTimeout(timer);
@@ -147,12 +154,13 @@ export class Bridge {
           this.died = !this.killed;
           this.watch?.stop();
           this.failAll(signal ?? `code ${code}`);
-          const early = `The 3D engine stopped before it was ready (code ${code}).`;
-          // A third start would end like the two before.
+          const stoppedEarly = `The 3D engine stopped before it was ready (code ${code}).`;
+          // The second failure in a row: a third start would fail as well, so don't reject with EngineDied, which
+          // callers retry.
           if (this.died && Bridge.failing === this.exe) reject(new PlainError(NO_START));
           if (this.died && !this.version) Bridge.failing = this.exe;
-          reject(new (this.died ? EngineDied : PlainError)(code === null ? DIED : early));
-          void this.tidy().then(done);
+          reject(new (this.died ? EngineDied : PlainError)(code === null ? DIED : stoppedEarly));
+          void this.deleteTemp().then(done);
         });
       });
       if (launch.env.PLM_SANDBOXED === '1' && proc.pid !== undefined)
@@ -160,7 +168,7 @@ export class Bridge {
     });
   }
 
-  /** Resolves with the engine's answer, also a refusal; fails only when no answer can come. */
+  /** Resolves with the engine's reply, even if the engine refuses. Rejects only if no reply can come. */
   send(cmd: EngineCommand, timeoutMs = 180_000, onProgress?: (text: string) => void): Promise<EngineReply> {
     if (this.dead || !this.proc)
       return Promise.reject(new (this.died ? EngineDied : PlainError)(NOT_RUNNING));
@@ -172,11 +180,11 @@ export class Bridge {
         reject(new PlainError('That 3D step took too long, so it was stopped.'));
         this.kill();
       }, timeoutMs);
-      const answer = (reply: EngineReply) => {
-        if (OPENS_OR_SAVES.has(cmd.cmd) && typeof cmd.path === 'string') tellPhotos(cmd.path, reply);
+      const onReply = (reply: EngineReply) => {
+        if (OPENS_OR_SAVES.has(cmd.cmd) && typeof cmd.path === 'string') reportPhotos(cmd.path, reply);
         resolve(reply);
       };
-      this.pending.set(id, { cmd: cmd.cmd, resolve: answer, reject, timer, onProgress });
+      this.pending.set(id, { cmd: cmd.cmd, resolve: onReply, reject, timer, onProgress });
       try {
         const plate = quietly(() => Bridge.plate?.());
         this.proc!.stdin!.write(`${jsonBody({ plate, ...rest, id })}\n`);
@@ -188,7 +196,10 @@ export class Bridge {
     });
   }
 
-  /** Asks the engine to end, then ends it; its files are free afterwards. */
+  /**
+   * Asks the engine to quit, then kills it. Waits up to 2 seconds for the process to exit, so that its files are no
+   * longer locked.
+   */
   async quit(): Promise<void> {
     this.killed = true;
     await this.send({ cmd: 'quit' }, 5000).catch(() => {});
@@ -204,8 +215,8 @@ export class Bridge {
 
   private read(chunk: string): void {
     this.buf += chunk;
-    if (this.buf.length > LONGEST_LINE) {
-      // Something foreign has got the better of the engine.
+    if (this.buf.length > MAX_MESSAGE_LENGTH) {
+      // Our script never sends this much. Something else, such as code in a foreign model, has taken over the engine.
       this.buf = '';
       this.kill();
     }
@@ -215,11 +226,11 @@ export class Bridge {
     for (const line of lines) {
       const at = line.indexOf(MARK);
       const message = at < 0 ? null : quietly((): unknown => JSON.parse(line.slice(at + MARK.length)));
-      if (isRecord(message)) this.take(message);
+      if (isRecord(message)) this.handle(message);
     }
   }
 
-  private take(message: Fields): void {
+  private handle(message: Fields): void {
     if (message.ready === true) return this.ready?.(message);
     const command = this.pending.get(message.id);
     if (!command) return;
@@ -234,12 +245,12 @@ export class Bridge {
     command.resolve(reply as EngineReply);
   }
 
-  private failAll(how: string): void {
+  private failAll(reason: string): void {
     const waiting = [...this.pending.values()];
     this.pending.clear();
     if (this.died && waiting.length) {
-      const over = waiting.map(({ cmd }) => cmd).join(', ');
-      quietly(() => Bridge.onTrouble?.(`died (${how}) over ${over}`, this.log.join('').slice(-3000)));
+      const commands = waiting.map(({ cmd }) => cmd).join(', ');
+      quietly(() => Bridge.onTrouble?.(`died (${reason}) over ${commands}`, this.log.join('').slice(-3000)));
     }
     for (const { timer, reject } of waiting) {
       clearTimeout(timer);
@@ -248,7 +259,7 @@ export class Bridge {
     }
   }
 
-  private async tidy(): Promise<void> {
+  private async deleteTemp(): Promise<void> {
     if (this.temp) await dropWorkFolder(this.temp);
   }
 
@@ -259,7 +270,7 @@ export class Bridge {
   }
 }
 
-function tellPhotos(file: string, reply: EngineReply): void {
+function reportPhotos(file: string, reply: EngineReply): void {
   const { ok, photos } = reply;
   if (ok && Array.isArray(photos)) quietly(() => Bridge.onPhotos?.(file, photos));
 }
@@ -272,7 +283,7 @@ function startFailure(code?: string): string {
   return `${words().system} blocked the 3D engine from starting. ${check ?? 'Check your antivirus'}, then try again.`;
 }
 
-/** A caller's hook that fails must not take the engine's answers with it. */
+/** Ignores errors in callbacks, because the engine's reply must still reach its caller. */
 function quietly<T>(f: () => T): T | undefined {
   try {
     return f();

@@ -14,7 +14,7 @@ const canary = file('canary.txt');
 writeFileSync(canary, 'secret');
 const away = file('away.txt');
 
-test('steps build with the kit and with plain tools, and remember their names', async () => {
+test("steps can use the kit and Blender's own tools, and keep their variables", async () => {
   await send('reset');
   const tag = `
 tag = diff(union(rect(60, 25, 6), circle(16)), move(circle(2.5), -26, 0))
@@ -23,7 +23,7 @@ put('Tag', cake([(tag, 0, 3, 'tag', {'top': 1}), (text('Ann', 9), 3, 4, 'name')]
 wide = 20
 `;
   await send('exec', { code: tag });
-  // Run again, it replaces its part.
+  // Run again, the step replaces its part.
   await send('exec', { code: tag });
   const plain = `
 bpy.ops.mesh.primitive_cube_add(size=wide, location=(60, 0, 10))
@@ -43,7 +43,7 @@ print(f'{wide} mm, {len(box.data.vertices)} corners')
     objects: [{ name: 'Tag' }, { name: 'Housing', size_mm: [20, 20, 20] }],
   });
 
-  // Saved and opened in the editor, the hole is real and its tool gone.
+  // In the saved model the hole is real, and the tool that cut it is gone.
   const path = file('steps.blend');
   await send('blend', { path });
   const { parts } = await send('edit_open', { path });
@@ -58,7 +58,7 @@ print(f'{wide} mm, {len(box.data.vertices)} corners')
   expect(made.open).toBe(0);
 });
 
-test('wheels that hang on a car stay where they are while its files are written', async () => {
+test('wheels that are attached to a car stay in place while its files are written', async () => {
   await send('reset');
   const { scene } = await send('exec', {
     code: `
@@ -74,7 +74,7 @@ for x in (-10, 10):
   await send('glb', { path: file('car.glb') });
   expect((await send('scene')).scene).toEqual(scene);
 
-  // Beside a piece of an earlier cut all of it is laid out for the printer, and then put back.
+  // If one part is a piece of an earlier cut, all parts are laid out for the printer, and then put back.
   await send('exec', {
     code: `wheel = bpy.context.object\nwheel['plm'] = wheel['plm'].replace('{', '{"piece": true, ', 1)`,
   });
@@ -82,7 +82,7 @@ for x in (-10, 10):
   expect((await send('scene')).scene).toEqual(scene);
 });
 
-test('figures and Library designs are ready to use; a needless import is no reason to refuse a step', async () => {
+test('steps can use figures and Library designs, and needless imports are ignored', async () => {
   await send('reset');
   const code = `
 import bpy, math
@@ -91,8 +91,8 @@ put('Dog', figure('dog', 50))
 print(designs('name keychain'))
 design('growth_chart')
 put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
-  const { printed: said, scene } = await send('exec', { code });
-  expect(said).toMatch(/^name_keychain: .*charm=heart\|/m);
+  const { printed: output, scene } = await send('exec', { code });
+  expect(output).toMatch(/^name_keychain: .*charm=heart\|/m);
   expect(scene).toMatchObject({
     objects: [{ name: 'Dog', size_mm: [expect.any(Number), expect.any(Number), 50] }, { name: 'Tag' }],
   });
@@ -141,30 +141,30 @@ body = lathe('Cup', '#ffffff', cup([(30, 0), (34, 80)], 2.4), mod=${mod})
 name = wrapped([(text('Mia', 12), 0, 2, 'Name')], {'Name': '#ff0000'}, 34, 40)
 print(body.volume() > 30000, max(p[1] for b in name for p in b.points) < -20)
 put('Cup', [body, *name])`;
-    const { printed: said, scene } = await send('exec', { code });
-    expect(said).toBe('True True\n');
+    const { printed: output, scene } = await send('exec', { code });
+    expect(output).toBe('True True\n');
     expect(scene).toMatchObject({ bounds_mm: { size: [expect.any(Number), expect.any(Number), 80] } });
   },
 );
 
-test('a hyphen that a phone put into a number is one', async () => {
+test('the special hyphen that phones put into numbers looks like a normal one', async () => {
   const code = "print(size(text('5\u20115', 9)) == size(text('5-5', 9)))";
   expect((await send('exec', { code })).printed).toBe('True\n');
 });
 
-test('a soft hyphen in a name is none', async () => {
+test('a soft hyphen in a name is not drawn', async () => {
   const code = "print(size(text('An\u00adna', 9)) == size(text('Anna', 9)))";
   expect((await send('exec', { code })).printed).toBe('True\n');
 });
 
-test('an accent that is a character of its own stands over its letter, and is no letter', async () => {
+test('an accent that is a separate character is put on its letter, and is not counted as one', async () => {
   const code = `
 print(size(text('o\u0323\u0301', 9))[0] == size(text('o', 9))[0])
 print(len(design('kid_name_puzzle', name='Zoe\u0308')) == len(design('kid_name_puzzle', name='Zoe')))`;
   expect((await send('exec', { code })).printed).toBe('True\nTrue\n');
 });
 
-test('the board of a name puzzle frames also its highest letter', async () => {
+test('the board of a name puzzle also frames its highest letter', async () => {
   const code = `
 board, *letters = [max(y := [p[1] for p in body.points]) - min(y) for body in design('kid_name_puzzle', name='Lộc')]
 print(board > max(letters) + 9)`;
@@ -189,7 +189,7 @@ for count in range(12, 61, 2):
   expect((await send('exec', { code })).printed ?? '').toBe('');
 });
 
-test('a part that is made again keeps its finish, what a slicer has to do for it and its own place on the plate, where it lies flat', async () => {
+test('a part that is made again keeps its finish and its slicer needs, and still prints separately, lying flat', async () => {
   await send('reset');
   const code = `
 put('Lamp', [block('Foot', '#333333', 40, 40, 6), [[ball('Knob', '#333333', (0, 0, 8), 5)], rod('Post', '#333333', (0, 0, 0), (0, 0, 60), 3)]])
@@ -211,33 +211,33 @@ pane['plm'] = pane['plm'].replace('"needs": []', '"needs": ["solid_infill"]')
     { name: 'Lamp' },
     { name: 'Pane', finish: 'clear', piece: 'apart', needs: ['solid_infill'] },
   ]);
-  // Upright it fits a smaller printer, lying it wouldn't.
+  // The pane fits this smaller printer upright, but not lying down.
   await send('pieces', { path: file('pieces'), plate: [80, 80, 100] });
   expect(measured(join(file('pieces'), '01 Pane.stl')).size.map(Math.round)).toEqual([50, 2, 90]);
   await send('scene', { plate: [220, 220, 250] });
 });
 
-test('a Library design of several pieces stands put together, and prints as its maker laid it', async () => {
+test('a Library design of several pieces is shown assembled, and prints in the position of its design', async () => {
   await send('reset');
   const code = "put('House', design('cottage_birdhouse', hole='28', high=100))";
   const { scene } = await send('exec', { code });
   const { objects } = scene as { objects: { name: string; apart?: boolean }[] };
-  // Three strips behind the front keep it between the walls.
+  // "Walls 2" to "Walls 4" are strips that are glued behind the front, to hold it between the walls.
   const more = ['Roof', 'Roof 2', 'Trim', 'Walls', 'Walls 2', 'Walls 3', 'Walls 4'];
   const names = ['House', ...more.map((name) => `House, ${name}`)];
   expect(objects.map(({ name }) => name).toSorted()).toEqual(names);
   expect((scene as { bounds_mm: { size: number[] } }).bounds_mm.size[2]).toBeCloseTo(146, 0);
   const path = file('house');
   await send('pieces', { path });
-  // On its back, as no flat side would tell.
+  // The house lies on its back. Its flat sides alone wouldn't show that this is right.
   expect(measured(join(path, '01 House.stl')).size.map(Math.round)).toEqual([98, 141, 98]);
-  // A sign that doesn't quite reach the wall prints by itself, and lies for it.
+  // A sign that doesn't quite reach the wall prints separately, lying flat.
   const sign = "put('Sign', block('Sign', '#333333', 60, 3, 16), 0, -80, 110)";
   const { printing } = await send('exec', { code: sign });
   expect(printing).toMatchObject({
     prints_as: expect.arrayContaining([{ parts: ['Sign'], on_plate_mm2: 960 }]),
   });
-  // Made anew from its own bodies it stays in pieces, which lie flat although the roof is steeper now.
+  // Made anew from its own bodies, the house keeps its pieces. They lie flat, although the roof is steeper now.
   const rework = `
 house = take('House').scaled(1, 1, 1.2).turned('z', 90)
 door = block('Door', '#333333', 6, 20, 30, at=(54, 0, 12))
@@ -257,7 +257,7 @@ put('House', minus([door, *house], rod('Drain', '#333333', (0, 0, -1), (0, 0, 9)
   expect((await printed()).open).toBe(0);
 });
 
-test('slanted walls stay whole where the outline is rounder than they reach, and holes stay holes', async () => {
+test('slanted walls stay whole where they lean in further than a corner is round, and holes stay holes', async () => {
   await send('reset');
   const code = `
 def show(name, outline, steps):
@@ -268,16 +268,16 @@ show('Roof', rect(60, 40, 8), [(0, 0), (-12, 20)])
 show('Heart', drawn('heart', 50), [(0, 0), (-8, 12)])
 show('Ring', diff(circle(25), circle(12)), [(0, 0), (-4, 15)])
 `;
-  const { printed: said } = await send('exec', { code });
-  const [roof, heart, ring] = String(said).split('\n').map(Number);
+  const { printed: output } = await send('exec', { code });
+  const [roof, heart, ring] = String(output).split('\n').map(Number);
   expect(roof).toBeGreaterThan(27_000);
   expect(roof).toBeLessThan(28_000);
   expect(heart).toBeGreaterThan(11_500);
   expect(ring).toBeLessThan(16_500);
   expect((await printed()).open).toBe(0);
   const neck = 'union(move(circle(20), -18, 0), move(circle(20), 18, 0))';
-  const gone = `pull('Neck', '#2f6fd9', ${neck}, [(0, 0), (-16, 9)])`;
-  expect(await refused('exec', { code: gone })).toMatch(/falls into pieces or is gone/);
+  const tooNarrow = `pull('Neck', '#2f6fd9', ${neck}, [(0, 0), (-16, 9)])`;
+  expect(await refused('exec', { code: tooNarrow })).toMatch(/falls into pieces or is gone/);
 });
 
 test('a failing step names its line and changes nothing', async () => {
@@ -288,14 +288,14 @@ test('a failing step names its line and changes nothing', async () => {
   const failing = "remove('A')\ncube.location.x = 50\nput = 3\nwidth = 1 / 0";
   expect(await refused('exec', { code: failing })).toBe('Line 4: ZeroDivisionError: division by zero');
   const code = "print(cube.location.x)\nput('B', block('B', '#ff0000', 10, 10, 10))";
-  const { printed: said, scene } = await send('exec', { code });
-  expect([said, scene]).toMatchObject([
+  const { printed: output, scene } = await send('exec', { code });
+  expect([output, scene]).toMatchObject([
     '0.0\n',
     { objects: [{ name: 'A' }, { name: 'Cube' }, { name: 'B' }] },
   ]);
 });
 
-test('names that outlive a failed step are whole, or gone with a word', async () => {
+test('variables survive a failed step, or its error names them as lost', async () => {
   await send('reset');
   const first = `
 bpy.ops.mesh.primitive_cube_add()
@@ -317,7 +317,7 @@ later = lambda it=bev: it.width`;
   expect(await refused('exec', { code: 'print(size)\nprint(rows)' })).toMatch(/^Line 2: .*'rows'/);
 });
 
-test("the engine's memory is read and written by plain lists alone", async () => {
+test("steps can read and write the engine's memory only with plain lists", async () => {
   const begin = 'bpy.ops.mesh.primitive_cube_add()\nvertices = bpy.context.object.data.vertices\n';
   for (const code of [
     "vertices.foreach_get('co', linspace([], [], 1200))",
@@ -399,7 +399,7 @@ test.each([
     /was rebuilt/,
   ],
   ['an applied modifier', "bpy.ops.object.modifier_apply(modifier='Bevel')\nprint(bevel)", /was removed/],
-])('the engine outlives %s, and the AI hears what to write instead', async (_, code, why) => {
+])('the engine survives %s, and the AI is told what to write instead', async (_, code, why) => {
   await send('reset');
   const begin = `
 bpy.ops.mesh.primitive_cube_add()
@@ -410,7 +410,7 @@ bevel = cube.modifiers.new('Bevel', 'BEVEL')
   expect(await refused('exec', { code: begin + code })).toMatch(why);
 });
 
-test('the same words do their ordinary work', async () => {
+test('harmless uses of the guarded functions work', async () => {
   const code = `
 mesh = bpy.data.meshes.new('Roof')
 mesh.from_pydata([(0, 0, 0), (9, 0, 0), (0, 9, 0), (0, 0, 9)], [], [(0, 2, 1), (0, 1, 3), (1, 2, 3), (2, 0, 3)])
@@ -444,7 +444,7 @@ print(seen, isinstance('a', (str, int)), list(map(str.upper, ['a'])), [v for e i
   expect((await send('exec', { code })).printed).toBe("{'4'} True ['A'] [] Top\n");
 });
 
-test('points that are no numbers are refused, and the part of that name stays', async () => {
+test('points that are not numbers are refused, and the old part stays', async () => {
   await send('reset');
   await send('exec', { code: "put('A', block('A', '#ff0000', 10, 10, 10))" });
   const lost = "put('A', block('A', '#ff0000', 1, 1, 1).moved(0, 0, float('nan')))";
@@ -455,7 +455,7 @@ test('points that are no numbers are refused, and the part of that name stays', 
   });
 });
 
-test('whatever a step writes where our notes are, the model stays usable', async () => {
+test('the model stays usable, whatever a step writes into the facts of its parts', async () => {
   await send('reset');
   const code = `
 put('A', block('A', '#ff0000', 10, 10, 10), finish='silk')
@@ -475,7 +475,7 @@ bpy.context.collection.objects.link(bpy.data.objects.new('Torn', mesh))`;
   expect(new Set(parts.map(({ id }) => id)).size).toBe(7);
 });
 
-/** Known ways out of such cages; each would read or write a file or reach Python's own workings. */
+/** Known ways out of a sandbox. Each of them would read or write a file, or reach Python's internals. */
 const ESCAPES = {
   import: `import os\nos.remove(${q(canary)})`,
   'import inside a function': 'def f():\n    from os import system\nf()',
@@ -551,7 +551,7 @@ test.each(Object.entries(ESCAPES))('refuses %s', async (_, code) => {
   expect(existsSync(canary)).toBe(true);
 });
 
-test('what a step does to the tools it was given stays with the step', async () => {
+test("a step can't change the tools of later steps", async () => {
   const code = `
 math.pi = bmesh.new = bpy.context = mathutils.Matrix = 3
 print('\\ud800')`;
@@ -562,7 +562,7 @@ print('\\ud800')`;
   await send('blend', { path: file('after.blend') });
 });
 
-test('pictures that an antivirus still reads end no film and no photo', () => {
+test("pictures that an antivirus has locked don't stop a film or a photo", () => {
   const script = `
 import os, sys
 sys.path.insert(0, ${q(engineRoot)})
@@ -581,7 +581,7 @@ print('made', flush=True)`;
   expect(printed).toMatch(/^made$/m);
 });
 
-test('a step that never ends is ended, and the engine goes on', () => {
+test('an endless step is stopped, and the engine goes on', () => {
   const script = `
 import sys
 sys.path.insert(0, ${q(engineRoot)})
@@ -594,7 +594,7 @@ print(sandbox.run('while True: pass', 0.5)[1], sandbox.run('print(1 + 1)')[0], f
 });
 
 test.runIf(process.platform === 'linux')(
-  'the engine itself has neither programs, network nor all memory',
+  "the engine can't start programs, use the network or take all memory",
   () => {
     const script = `
 import sys
@@ -614,7 +614,7 @@ except MemoryError:
 );
 
 test.runIf(process.platform === 'linux')(
-  'an engine with a room harms nothing else of the owner, whichever thread asks',
+  "an engine with a room can't harm anything outside of it, from any thread",
   () => {
     const [room, temp, model] = ['room', 'temp', 'model'].map(file);
     for (const dir of [room!, temp!, model!]) mkdirSync(dir);
@@ -659,13 +659,13 @@ print('refused', *map(int, said), flush=True)`;
   },
 );
 
-test('an engine that is not the built-in one runs no steps', async () => {
+test('only the built-in engine runs steps', async () => {
   process.env.PLM_STEPS_ANY_ENGINE = '0';
   const other = await openScene();
   expect(await other.refused('exec', { code: 'print(1)' })).toMatch(/built-in/);
 });
 
-test('where the sandbox should hold and does not, no steps run', async () => {
+test("no steps run if the sandbox doesn't work", async () => {
   const { launch } = Bridge.place;
   vi.spyOn(Bridge.place, 'launch').mockImplementation((exe) => {
     const made = launch(exe);

@@ -10,7 +10,7 @@ const WORDS = {
     `Couldn't download the 3D engine: every download server refused (error ${reasons.join(', ')}). This is usually a VPN, firewall or antivirus blocking large downloads. Turn the VPN off or try another network, then try again. If it keeps happening, contact support.`,
 };
 
-/** Brings the build's file, going on where an earlier try stopped. */
+/** Downloads the engine's archive. Resumes where an earlier attempt stopped. */
 export async function download(
   { url, mirrors, size, sha256 }: EngineBuild,
   file: string,

@@ -24,14 +24,14 @@ type Made = Awaited<ReturnType<typeof printed>>;
 interface Case {
   op: OpName;
   name?: string;
-  /** Instead of the one box. Later ones are done to the parts there are. */
+  /** Operations that prepare the model, instead of adding one box. Each is applied to the parts that exist by then. */
   first?: Sent[];
   fields: (ids: string[], before: Applied) => Record<string, unknown>;
   volume?: [low: number, high: number];
   size?: number[];
   parts?: number;
   colors?: string[];
-  /** For surfaces that are open on purpose. */
+  /** The number of open edges, for surfaces that are open on purpose. */
   open?: number;
   more?: (after: Applied, made: Made, before: Applied) => void;
 }
@@ -157,7 +157,7 @@ const CASES: Case[] = [
     op: 'cut',
     fields: () => ({ at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' }),
     parts: 2,
-    // Two pegs, and the room around them.
+    // Two pegs, and the slightly larger holes for them.
     volume: [BOX - 150, BOX],
     more: (a, m) => {
       expect(Math.max(...a.parts.map((p) => p.high[2]))).toBe(40);
@@ -243,7 +243,7 @@ const CASES: Case[] = [
     size: [20, 30, 40],
   },
   {
-    // Two colors: each keeps its border.
+    // Two colors, whose border has to stay.
     op: 'sculpt_detail',
     name: 'keep',
     first: [...two, { op: 'join' }],
@@ -255,7 +255,7 @@ const CASES: Case[] = [
     },
   },
   {
-    // To paint on: a picture that lies there stays, and so does every edge.
+    // The faces are split to be painted. Paint layers on the part stay, and so does every edge.
     op: 'sculpt_detail',
     name: 'split',
     first: [box, { op: 'paint_layer', do: 'add', color: '#ffffff', amount: 0.5 }],
@@ -392,7 +392,7 @@ test.each(titled)('$title', async ({ op, first = [box], fields, ...expected }) =
   tried.add(op);
   const made = await printed();
 
-  // An operation that answers ok and changes nothing is the fault to hunt.
+  // Catches operations that answer ok without changing anything.
   expect([after.parts, made]).not.toEqual([before.parts, stood]);
   expect(made.open).toBe(expected.open ?? 0);
   if (expected.parts) expect(after.parts).toHaveLength(expected.parts);
@@ -405,7 +405,7 @@ test.each(titled)('$title', async ({ op, first = [box], fields, ...expected }) =
   expected.more?.(after, made, before);
 });
 
-test('what would go wrong in print is refused, or done as it was meant', async () => {
+test('edits that would fail in print are refused, or done as they were meant', async () => {
   const made = async (size: number[]) => {
     await send('reset');
     return (await apply({ ...box, size })).parts[0]!.id;
@@ -414,12 +414,12 @@ test('what would go wrong in print is refused, or done as it was meant', async (
   const magnet = { op: 'joint' as const, id: plate, kind: 'magnet', normal: [0, 0, 1], magnet: '6x2' };
   expect(await refused('edit_apply', { ops: [{ ...magnet, at: [0, 0, 2] }] })).toMatch(/only 2.0 mm thick/);
   const thick = await made([30, 30, 5]);
-  // The last one is beside the part.
+  // The first spot is too near the edge, the second one is beside the part.
   for (const x of [12.5, 90])
     expect(await refused('edit_apply', { ops: [{ ...magnet, id: thick, at: [x, 0, 5] }] })).toMatch(/edge/);
   await apply({ ...magnet, id: thick, at: [0, 0, 5] });
 
-  // A whole side pushed in makes the block lower, without double walls.
+  // Pushing in a whole side makes the block lower, without double walls.
   const block = await made([20, 30, 40]);
   await send('mesh_get', { part: block, path: file('side.bin') });
   const mesh = readMesh(readFileSync(file('side.bin')));
@@ -431,7 +431,7 @@ test('what would go wrong in print is refused, or done as it was meant', async (
   await apply({ op: 'mesh', id: block, do: 'extrude', faces: [top], amount: -5 });
   expect(await printed()).toMatchObject({ size: [20, 30, 35], volume: expect.closeTo(21_000, 0) });
 
-  // Copies in a circle stay apart, and what gets softer stays on the plate.
+  // Copies in a circle don't touch each other, and a smoothed part stays on the plate.
   const bar = await made([40, 10, 5]);
   await apply({ op: 'repeat', ids: [bar], kind: 'circle', axis: 'z', count: 12 });
   const ring = await printed();
@@ -441,7 +441,7 @@ test('what would go wrong in print is refused, or done as it was meant', async (
   expect(soft.parts.find(({ id }) => id === ball)!.low[2]).toBeCloseTo(0, 2);
 });
 
-test('a screw is neither drilled nor sawn, and what it becomes one with is printed', async () => {
+test('a screw is neither drilled nor cut, and a part that is joined to it is still printed', async () => {
   await send('reset');
   const screw = { op: 'cad_hw_place', hardware: 'screw', size: 'M4x16', at: [0, 0, 40] } as const;
   const { parts } = await apply(box, screw, { ...screw, hole: true });
@@ -455,7 +455,7 @@ test('a screw is neither drilled nor sawn, and what it becomes one with is print
   expect((await printed([bought.id])).volume).toBeGreaterThan(10_000);
 });
 
-test('supports follow a model that is moved and resized, and go when nothing hangs anymore', async () => {
+test('supports follow a model that is moved and resized, and are removed when nothing needs them', async () => {
   await send('reset');
   const ball = { ...box, shape: 'sphere', size: [20, 20, 20] } as const;
   const { id } = (await apply(ball, { op: 'supports', on: true, gap: 4, lift: 6 })).parts[0]!;
@@ -466,15 +466,16 @@ test('supports follow a model that is moved and resized, and go when nothing han
   expect(pillars.kind).toBe('support');
   expect(pillars.low[0]).toBeGreaterThan(50);
   expect(pillars.high[0]).toBeLessThan(90);
-  // Colors leave them alone.
+  // A new color doesn't change the supports.
   expect((await apply({ op: 'color', ids: [id], color: '#ffffff' })).parts[1]).toEqual(pillars);
-  // Made smaller together with its supports, as "all" does, the model hangs no higher; what comes along stands beside it.
+  // Made smaller together with its supports, as "all" does, the model hangs no higher. A part that is added then hangs
+  // as high.
   const half = [0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 0.5, 20, 0, 0, 0, 1];
   const items = [id, pillars.id].map((part) => ({ id: part, matrix: half }));
   expect((await apply({ op: 'xform', items })).parts[0]!.low[2]).toBeCloseTo(6);
   const more = await apply({ ...box, at: [60, 0, 0] });
   expect(more.parts.slice(0, 2).map(({ low }) => low[2])).toEqual([expect.closeTo(6), expect.closeTo(6)]);
-  // A printer would stop for another filament at every layer.
+  // Supports print in the model's color. For another filament the printer would stop at every layer.
   const { colors } = await send('stl', { path: file('held.stl'), colors: true });
   expect(colors).toEqual(['#FFFFFF', '#D9402F']);
   const last = more.parts.find(({ kind }) => kind === 'support')!;
@@ -485,8 +486,8 @@ test('supports follow a model that is moved and resized, and go when nothing han
   );
 });
 
-test('under a rough skin, what hangs alone has its support too', async () => {
-  // Each a body with one lowest point: 441 at the foot, and one higher up beside them.
+test('a separate lowest point gets its support, even beside a rough surface', async () => {
+  // Each body has one lowest point. There are 441 at the bottom, and one higher up beside them.
   const bodies = Array.from({ length: 441 }, (_, i) => [2 * (i % 21), 2 * Math.floor(i / 21), 0]);
   const faces = [...bodies, [45.3, 19.5, 10]].flatMap(([x, y, z]) =>
     [0, 1, 2, 3].flatMap((i) => {
@@ -505,7 +506,7 @@ test('under a rough skin, what hangs alone has its support too', async () => {
   expect(pillars.high[0]).toBeGreaterThan(model.high[0]);
 });
 
-test('a rough skin has no more supports than it needs', async () => {
+test('a rough surface gets no more supports than it needs', async () => {
   // A slope of 60 × 60 mm with bumps of up to 0.25 mm, seen from below.
   const at = (i: number, j: number) => [
     i / 4,
@@ -525,14 +526,14 @@ test('a rough skin has no more supports than it needs', async () => {
   expect(info.pillars).toBeLessThan(370);
 });
 
-test('pieces that print side by side get no supports for where they stand in the model', async () => {
+test('a cut model gets no supports, because its pieces print side by side', async () => {
   await send('reset');
   const ball = { ...box, shape: 'sphere' } as const;
   await apply(ball, { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
   expect(await refused('edit_apply', { ops: [{ op: 'supports', on: true }] })).toContain('side by side');
 });
 
-test('each copy stands by itself on the plate, also beside pieces, other copies and the border, or stays on what it sticks out of', async () => {
+test('a copy gets a free place on the plate, or stays on the part that the original sticks out of', async () => {
   await send('reset');
   const { parts } = await apply(box, { op: 'cut', at: [0, 0, 0], normal: [1, 0, 0], join: 'flat' });
   const ids = [parts[0]!.id];
@@ -550,7 +551,7 @@ test('each copy stands by itself on the plate, also beside pieces, other copies 
     [55, -55],
   ]);
 
-  // The second eye of a face.
+  // A copied eye belongs on the face, beside the first one.
   await send('reset');
   await apply({ ...box, size: [60, 50, 50] });
   const eye = await apply({ op: 'add', shape: 'sphere', size: [12, 12, 12], at: [-14, -27, 26] });
@@ -577,7 +578,7 @@ test('the upper piece of a cut model is set down beside the lower one, not in it
   expect((await printed()).size).toEqual([48, 30, 20]);
 });
 
-test('supports lift hole blocks and screws along with the model, and a hole leaves them what they are', async () => {
+test('supports lift hole blocks and screws with the model, and stay supports when a hole is cut', async () => {
   await send('reset');
   const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;
   const screw = { op: 'cad_hw_place', hardware: 'screw', size: 'M4x16', at: [5, 5, 40] } as const;
@@ -590,7 +591,7 @@ test('supports lift hole blocks and screws along with the model, and a hole leav
   expect(cut.parts.map(({ kind }) => kind)).toEqual(['mesh', 'exact', 'support']);
 });
 
-test('a hole block stays one whatever is done to it, until something solid is joined to it', async () => {
+test('a hole block stays a hole block until something solid is joined to it', async () => {
   const block = { op: 'block', shape: 'box', size: [8, 8, 20], at: [0, 0, 30], hole: true } as const;
   for (const step of [
     { op: 'round', radius: 1 },
@@ -604,8 +605,8 @@ test('a hole block stays one whatever is done to it, until something solid is jo
       parts.map(({ kind }) => kind),
       step.op,
     ).toEqual(['mesh', 'hole']);
-    const { parts: one } = await apply({ op: 'join', ids: [hole!.id, solid!.id] });
-    expect(one.map(({ kind }) => kind)).toEqual(['mesh']);
+    const { parts: joined } = await apply({ op: 'join', ids: [hole!.id, solid!.id] });
+    expect(joined.map(({ kind }) => kind)).toEqual(['mesh']);
   }
 });
 
@@ -627,9 +628,9 @@ test('modifiers stay adjustable in their order until they are applied', async ()
   const [part] = (await apply(box)).parts;
   const id = part!.id;
   const mods = (a: Applied) => a.parts[0]!.mods?.map((m) => `${m.kind} ${m.on}`);
-  const one = await apply({ op: 'mod_add', id, kind: 'array', settings: { count: 2, x: 30 } });
-  const two = await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } });
-  const [array, thick] = [one.info.mod, two.info.mod];
+  const first = await apply({ op: 'mod_add', id, kind: 'array', settings: { count: 2, x: 30 } });
+  const second = await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } });
+  const [array, thick] = [first.info.mod, second.info.mod];
   expect(mods(await apply({ op: 'mod_move', id, mod: thick, to: 0 }))).toEqual([
     'thicken true',
     'array true',
@@ -642,11 +643,12 @@ test('modifiers stay adjustable in their order until they are applied', async ()
   expect((await printed()).volume).toBeCloseTo(4 * BOX, -1);
   expect(mods(await apply({ op: 'mod_remove', id, mod: thick }))).toEqual(['array true']);
   const applied = await apply({ op: 'mod_apply', id, mod: array });
-  expect([mods(applied), applied.parts[0]!.faces]).toEqual([undefined, 24]);
+  expect(mods(applied)).toBeUndefined();
+  expect(applied.parts[0]!.faces).toBe(24);
   for (const op of ['mod_move', 'mod_show', 'mod_set', 'mod_remove', 'mod_apply']) tried.add(op);
 });
 
-test("a resized part's modifiers count in millimetres, and grow with it", async () => {
+test("a resized part's modifiers use real millimeters, and are resized with it", async () => {
   const sized = (by: number) => [by, 0, 0, 0, 0, by, 0, 0, 0, 0, by, 0, 0, 0, 0, 1];
   await send('reset');
   const { id } = (await apply(box)).parts[0]!;
@@ -685,7 +687,8 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   const mini = await send('stl', { path: scene.file('mini.stl'), mini: true });
   expect(mini.ok).toBe(true);
 
-  // In the figure's place it is printed alone; the figure outlasts saving, and comes back for the last such mini.
+  // A mini that replaces its figure is printed alone. The figure is saved with it, and comes back when the last such
+  // mini is deleted.
   const both = await apply();
   const instead = await apply({ op: 'minify', id, height: 32, base: 'round', instead: true });
   expect(instead.parts.map((p) => p.kind)).toEqual(['mini', 'mini']);
@@ -734,7 +737,8 @@ test('a mini that is made again stands where the last one was put', async () => 
   await apply({ op: 'xform', items: [{ id: first, matrix }] }, { op: 'delete', ids: [first] });
   const next = await mini(28);
   const { low, high } = (await apply()).parts.find((part) => part.id === next)!;
-  expect([(low[0] + high[0]) / 2, low[2]]).toEqual([expect.closeTo(60, 0), expect.closeTo(8)]);
+  expect((low[0] + high[0]) / 2).toBeCloseTo(60, 0);
+  expect(low[2]).toBeCloseTo(8);
 });
 
 test('a figure and its clothes are one body for cuts, mirroring and scattering, whichever of them was picked', async () => {
@@ -756,7 +760,7 @@ test('a figure and its clothes are one body for cuts, mirroring and scattering, 
   const cut = await apply({ op: 'cut', ids: [shirt.id], at: [0, 0, 70], normal: [0, 0, 1], join: 'pegs' });
   expect(cut.parts).toHaveLength(2);
   const [legs, torso] = cut.parts as [ScenePart, ScenePart];
-  // The pegs of the one go into holes of the other.
+  // The pegs of the legs go into holes in the torso.
   expect(legs.high[2]).toBeGreaterThan(73);
   expect(torso.low[2]).toBeCloseTo(70, 0);
   expect(cut.notes).toEqual([]);
@@ -764,8 +768,8 @@ test('a figure and its clothes are one body for cuts, mirroring and scattering, 
 
 test('new parts stay on the plate while there is room, then close around it', async () => {
   await send('reset');
-  const one = { op: 'add', shape: 'box', size: [50, 50, 10], color: '#d9402f' } as const;
-  for (let i = 0; i < 25; i++) await apply(one);
+  const slab = { op: 'add', shape: 'box', size: [50, 50, 10], color: '#d9402f' } as const;
+  for (let i = 0; i < 25; i++) await apply(slab);
   const { parts } = await apply();
   const reach = ({ low, high }: ScenePart) => Math.max(-low[0], -low[1], high[0], high[1]);
   expect(Math.max(...parts.slice(0, 9).map(reach))).toBeLessThan(110.01);
@@ -779,7 +783,8 @@ test('a dressed figure stands on its feet in every pose, its cape behind them or
   const places = (rows: ScenePart[]) => rows.flatMap(({ low, high }) => [...low, ...high]);
   const sat = await apply({ op: 'pose', id: parts[0]!.id, pose: 'sit' });
   const lowest = (name: string) => sat.parts.find((p) => p.name === name)!.low[2];
-  expect([lowest('Boots'), lowest('Cape')]).toEqual([expect.closeTo(0, 3), expect.closeTo(0, 0)]);
+  expect(lowest('Boots')).toBeCloseTo(0, 3);
+  expect(lowest('Cape')).toBeCloseTo(0, 0);
   const runs = (await apply({ op: 'pose', id: parts[0]!.id, pose: 'run' })).parts;
   const behind = (name: string) => runs.find((p) => p.name === name)!.high[1];
   expect(behind('Cape')).toBeGreaterThan(behind('Boots'));
@@ -787,7 +792,7 @@ test('a dressed figure stands on its feet in every pose, its cape behind them or
   places(parts).forEach((at, i) => expect(back[i]).toBeCloseTo(at, 2));
 });
 
-test('a second layer of strokes comes with its own bytes only, and the first stays adjustable', async () => {
+test('a second layer of strokes is sent alone, and the first one stays adjustable', async () => {
   await send('reset');
   const { id } = (await apply(box)).parts[0]!;
   const up = (mm: number) => bytes(Array.from({ length: 24 }, (_, i) => (i > 11 && i % 3 === 2 ? mm : 0)));
@@ -801,12 +806,13 @@ test('a second layer of strokes comes with its own bytes only, and the first sta
   expect((await layers(['Two'], [1])).high[2] - (await layers(['Two'], [0])).high[2]).toBeGreaterThan(1);
   const [even] = (await apply({ op: 'mesh', id, do: 'smooth', faces: [0] })).parts;
   expect(even!.levels).toMatchObject({ count: 2 });
-  // Other points can have neither: what is sculpted on them would be refused.
+  // The extruded part has other points. Its levels and strokes are dropped, because sculpting on them would be refused.
   const [grown] = (await apply({ op: 'mesh', id, do: 'extrude', faces: [0], amount: 1 })).parts;
-  expect([grown!.levels, grown!.strokes]).toEqual([undefined, undefined]);
+  expect(grown!.levels).toBeUndefined();
+  expect(grown!.strokes).toBeUndefined();
 });
 
-test('an imported character learns to move', async () => {
+test('an imported character can be posed', async () => {
   await send('parts_starter', { starter: 'body_hero' });
   const id = (await apply()).parts[0]!.id;
   await apply({ op: 'tomesh', ids: [id] });
@@ -834,7 +840,7 @@ test.each([
   expect(Math.abs(waving.volume / rest.volume - 1)).toBeLessThan(0.06);
 });
 
-test('a stretched part that takes another in is stretched no more: its hard edges would look round', async () => {
+test('uniting applies the scale of a stretched part, so that its hard edges do not look round', async () => {
   await send('reset');
   const ids = (await apply(box, box)).parts.map((part) => part.id);
   const stretched = [4, 0, 0, 0, 0, 0.1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
@@ -856,7 +862,7 @@ test('Library settings change a placed design, which keeps its place and id', as
   expect(changed.parts[0]!.faces).not.toBe(placed.parts[0]!.faces);
   expect((await printed()).open).toBe(0);
 
-  // Another color stays; what is shaped by hand is told, since settings would undo it.
+  // A new color survives other settings. A changed shape doesn't, so the part is marked.
   await apply({ op: 'color', ids: [id], color: '#123456', slot: 0 });
   const [colored] = (await apply({ op: 'part_update', id, params: { name: 'Kit' } })).parts;
   expect(colored!.colors[0]).toBe('#123456');
@@ -890,7 +896,7 @@ test.each([
   ['a hole drilled', 'joint'],
   ['rounded edges', 'round'],
   ['a bend', 'deform'],
-] as const)('%s leaves a design its settings, which tell that they would undo it', async (_, step) => {
+] as const)('a design keeps its settings after %s, and is marked as changed by hand', async (_, step) => {
   await send('reset');
   const placed = await apply({ op: 'part', part: 'name_keychain', params: {}, plate: true });
   const { id } = placed.parts[0]!;
@@ -913,13 +919,13 @@ test.each([
   expect(anew!.high[0] - anew!.low[0]).toBeCloseTo(high[0] - low[0]);
   expect((await printed()).open).toBe(0);
 
-  // What is more than the design by now would vanish with it.
+  // The joined part is more than the design. New settings would remove the rest, so it has none any more.
   const box = (await apply({ op: 'add', shape: 'box' })).parts.at(-1)!;
   const [joined] = (await apply({ op: 'join', ids: [id, box.id] })).parts;
   expect(joined!.design).toBeUndefined();
 });
 
-test('a part whose sculpted layers an earlier version lost can be sculpted on', async () => {
+test('a part can still be sculpted if an earlier version lost its sculpted layers', async () => {
   await send('reset');
   const { id } = (await apply(box)).parts[0]!;
   const strokes = (name: string) =>
@@ -933,7 +939,7 @@ test('a part whose sculpted layers an earlier version lost can be sculpted on', 
   expect((await apply(strokes('Ear'))).parts[0]!.strokes).toEqual([{ name: 'Ear', amount: 1 }]);
 });
 
-test('hand work is told after opening', async () => {
+test('parts that were changed by hand are still marked after opening the file', async () => {
   await send('reset');
   const placed = await apply(
     { op: 'part', part: 'pet_treat_jar_with_name', params: {}, plate: true },
@@ -950,17 +956,18 @@ test('hand work is told after opening', async () => {
   expect((parts as ScenePart[]).map(({ byHand }) => byHand)).toEqual([true, true, undefined, undefined]);
 });
 
-test('what a figure wears tells of hand work too, whatever pose it takes', async () => {
+test('clothes that were changed by hand stay marked in every pose', async () => {
   await send('parts_starter', { starter: 'body_hero' });
   const { parts } = await apply();
-  const [figure, one, other] = parts;
-  await apply({ op: 'verts', id: one!.id, blob: movedPoints([0], [1, 2, 3]) });
+  const [figure, changed, other] = parts;
+  await apply({ op: 'verts', id: changed!.id, blob: movedPoints([0], [1, 2, 3]) });
   const posed = await apply({ op: 'pose', id: figure!.id, pose: 'wave' });
-  const told = (id: string) => posed.parts.find((part) => part.id === id)!.byHand;
-  expect([told(one!.id), told(other!.id)]).toEqual([true, undefined]);
+  const isMarked = (id: string) => posed.parts.find((part) => part.id === id)!.byHand;
+  expect(isMarked(changed!.id)).toBe(true);
+  expect(isMarked(other!.id)).toBeUndefined();
 });
 
-test('a text gets other words and letters where it stands', async () => {
+test('the words and the font of a text can be changed in place', async () => {
   await send('reset');
   const [hello] = (await apply({ op: 'add', shape: 'text', text: 'Helo', at: [5, 6, 0], color: '#d8392b' }))
     .parts;
@@ -990,7 +997,7 @@ test.each<[string, Sent, (id: string) => Sent]>([
     (id) => ({ op: 'part_update', id, params: { high: 170 } }),
   ],
   ['a box made rounder', box, (id) => ({ op: 'subdiv', ids: [id], levels: 2 })],
-])('%s still stands on the plate when it was set up there', async (_, first, change) => {
+])('%s stays on the plate if it was put upright there', async (_, first, change) => {
   await send('reset');
   const { id } = (await apply(first)).parts[0]!;
   const upright = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
@@ -999,7 +1006,7 @@ test.each<[string, Sent, (id: string) => Sent]>([
   expect((await apply(change(id))).parts[0]!.low[2]).toBeCloseTo(0);
 });
 
-test('what stands on each other is set down on the plate as one, and stays there with another name', async () => {
+test('parts that stand on each other are put on the plate together, and stay there with another name', async () => {
   await send('reset');
   const base = { ...box, size: [120, 20, 3], at: [0, 0, 10] };
   const upright = [2.5, 0, 0, 0, 0, 0, -2.5, 0, 0, 2.5, 0, 27.8, 0, 0, 0, 1];
@@ -1012,7 +1019,7 @@ test('what stands on each other is set down on the plate as one, and stays there
   const heights = (made: Applied) => made.parts.map(({ low }) => low[2]!);
   const down = await apply({ op: 'align', ids, axis: 'z', to: 'plate' });
   expect(heights(down)).toEqual(heights(built).map((z) => expect.closeTo(z - 10)));
-  // Tails stand on the base as well; without them the letters do, whatever reaches up.
+  // Letters with tails stand on the base with their tails. In names without tails, the other letters stand on it.
   for (const [text, foot] of [
     ['Jörg', 3],
     ['Lisa', 2.6],
@@ -1044,17 +1051,20 @@ test.each<[string, (id: string, place: number[]) => Sent, rise: number]>([
   ],
   ['an adjustable change', (id) => ({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } }), 2],
   ['stretching', (id) => ({ op: 'deform', ids: [id], kind: 'stretch', axis: 'z', amount: 1.5 }), 2],
-])('a name comes along when %s makes what it stands on thinner or thicker', async (_, change, rise) => {
-  await send('reset');
-  const [plate] = (await apply({ op: 'cad_new', kind: 'plate', values: { wide: 120, thick: 4 } })).parts;
-  const place = [0, 1].map((i) => (plate!.low[i]! + plate!.high[i]!) / 2);
-  await apply(
-    { op: 'add', shape: 'text', text: 'Anna', at: [...place, 3.8] },
-    { op: 'add', shape: 'text', text: 'Beside' },
-  );
-  const made = await apply(change(plate!.id, place));
-  expect(made.parts.map(({ low }) => low[2])).toEqual([0, 3.8 + rise, 0].map((z) => expect.closeTo(z)));
-});
+])(
+  'a name moves with the top of its base when %s makes the base thinner or thicker',
+  async (_, change, rise) => {
+    await send('reset');
+    const [plate] = (await apply({ op: 'cad_new', kind: 'plate', values: { wide: 120, thick: 4 } })).parts;
+    const place = [0, 1].map((i) => (plate!.low[i]! + plate!.high[i]!) / 2);
+    await apply(
+      { op: 'add', shape: 'text', text: 'Anna', at: [...place, 3.8] },
+      { op: 'add', shape: 'text', text: 'Beside' },
+    );
+    const made = await apply(change(plate!.id, place));
+    expect(made.parts.map(({ low }) => low[2])).toEqual([0, 3.8 + rise, 0].map((z) => expect.closeTo(z)));
+  },
+);
 
 test('a name stays on its base when that was made thicker, then turned, and gets wider', async () => {
   await send('reset');
@@ -1078,7 +1088,7 @@ const sized = (id: string, by: number, x = 0, high = by) => ({
   matrix: [by, 0, 0, x, 0, by, 0, 0, 0, 0, high, 0, 0, 0, 0, 1],
 });
 
-test('a table top comes along with higher legs, however far it reaches out over them', async () => {
+test('a table top rises with its legs, however far it reaches out over them', async () => {
   await send('reset');
   const leg = { ...box, shape: 'cylinder', size: [5, 5, 30] };
   const ends = [-20, 20];
@@ -1091,7 +1101,7 @@ test('a table top comes along with higher legs, however far it reaches out over 
   expect(made.parts[2]!.low[2]).toBeCloseTo(60);
 });
 
-test('what stands on a base comes down with it when the base no longer reaches under its corners', async () => {
+test('a block comes down with its base, even if the base no longer reaches under its corners', async () => {
   await send('reset');
   const { parts } = await apply({ ...box, size: [60, 40, 8] }, { ...box, size: [40, 30, 10], at: [0, 0, 8] });
   const made = await apply({ op: 'xform', items: [sized(parts[0]!.id, 0.5)] });
@@ -1111,7 +1121,7 @@ test('a name on the base of a tree stays there when the tree grows over it', asy
   expect((await apply({ op: 'xform', items: [sized(id, 2)] })).parts[1]!.low[2]).toBeCloseTo(8);
 });
 
-test('what lies on a base stands on it once it is tipped up, and what hangs free turns around its middle', async () => {
+test('a part that is tipped up on a base stands on it, and one that hangs free turns around its middle', async () => {
   await send('reset');
   const flat = { ...box, size: [30, 10, 4] };
   const { parts } = await apply(
@@ -1132,7 +1142,7 @@ test('what lies on a base stands on it once it is tipped up, and what hangs free
 test.each<[string, Sent]>([
   ['mirrored top to bottom', { op: 'mirror', axis: 'z' }],
   ['bent', { op: 'deform', kind: 'bend', axis: 'z', amount: 45 }],
-])('things of different heights that are %s together all stand where they stood', async (_, change) => {
+])('parts of different heights that are %s together stay on what they stood on', async (_, change) => {
   await send('reset');
   const { parts } = await apply(
     { ...box, size: [30, 30, 5], at: [80, 0, 0] },
@@ -1144,7 +1154,7 @@ test.each<[string, Sent]>([
   expect(made.parts.map(({ low }) => low[2])).toEqual([0, 0, 0, 5].map((z) => expect.closeTo(z)));
 });
 
-test('what stands on the steps of a base still does when the base is mirrored', async () => {
+test('blocks on the steps of a base still stand on them when the base is mirrored', async () => {
   await send('reset');
   const high = { ...box, size: [40, 30, 15], at: [-20, 0, 0] };
   const [base, step] = (await apply({ ...box, size: [80, 30, 5] }, high)).parts.map(({ id }) => id);
@@ -1155,19 +1165,19 @@ test('what stands on the steps of a base still does when the base is mirrored', 
   expect(parts.map(({ low }) => low[2])).toEqual([0, 15, 5].map((z) => expect.closeTo(z)));
 });
 
-test('a part that is repeated again gets no copies where there are some', async () => {
+test('repeating a part again adds no copies where there are some already', async () => {
   await send('reset');
   const ids = [(await apply(box)).parts[0]!.id];
   const corners = async (fields: Record<string, unknown>) => {
     const { parts } = await apply({ op: 'repeat', ids, axis: 'x', step: 2, ...fields });
     return parts.filter(({ high }) => high[2] > 30).map(({ low }) => low.map((v) => Math.round(v)).join());
   };
-  // It is no copy, only in the middle of one.
+  // This plate is no copy, although its middle is where a copy's would be.
   await apply({ ...box, size: [90, 90, 5], at: [22, 0, 0] });
   await corners({ kind: 'line', count: 2 });
   expect(await corners({ kind: 'line', count: 3 })).toEqual(['-10,-15,0', '12,-15,0', '34,-15,0']);
   expect((await corners({ kind: 'line', count: 3 })).slice(3)).toEqual(['56,-15,0', '78,-15,0', '100,-15,0']);
-  // Rows from front to back lie beside each other, too.
+  // Rows that run from front to back are put side by side, too.
   const grid = await corners({ kind: 'grid', axis: 'y', count: 2, rows: 3 });
   expect(grid.slice(6)).toEqual(['-10,17,0', '12,17,0', '34,17,0']);
   const circle = { op: 'repeat', ids, kind: 'circle', axis: 'z', count: 3 };
@@ -1183,7 +1193,7 @@ test('a part stays on the plate when it is stretched together with its uncut hol
   expect(made.parts[0]!.low[2]).toBeCloseTo(0);
 });
 
-test('a name on the front of a box stays there when the box gets deeper, and what stands beside it stays too', async () => {
+test('a name stays on the front of a box that gets deeper, and a block beside the box does not move', async () => {
   await send('reset');
   const upright = [1, 0, 0, 0, 0, 0, -1, -9, 0, 1, 0, 10, 0, 0, 0, 1];
   const [block, name] = (
@@ -1221,7 +1231,7 @@ test('a board holds on to the walls that it lies on crosswise', async () => {
   expect(down.parts.map(({ low }) => low[2])).toEqual([0, 0, 30].map((z) => expect.closeTo(z)));
 });
 
-test('only what stands on a plate comes along with its top, and with its own holes', async () => {
+test('only blocks that stand on a plate move with its top, together with their own holes', async () => {
   await send('reset');
   const { parts } = await apply({ op: 'cad_new', kind: 'plate', values: { wide: 100, deep: 60, thick: 10 } });
   const { id } = parts[0]!;
@@ -1240,17 +1250,17 @@ test('only what stands on a plate comes along with its top, and with its own hol
   );
   const after = await apply({ op: 'cad_rebuild', id, values: { thick: 12 } });
   const rose = after.parts.map(({ low }, i) => Math.round(low[2]! - before.parts[i]!.low[2]!) + 0);
-  // The plate, a block on it with its hole; a hole through the plate, a peg through it, one below it, one on its front;
-  // a hole sunk into its top.
+  // The plate; a block on it, and the hole in that block; a hole through the plate; a peg through it; a block below it;
+  // a block on its front; a hole sunk into its top.
   expect(rose).toEqual([0, 2, 2, 0, 0, 0, 0, 2]);
 });
 
-test('what stands half on a step that comes or goes stays where it is', async () => {
+test('a block that stands only half on a changed floor stays where it is', async () => {
   await send('reset');
   const { parts } = await apply({ op: 'cad_new', kind: 'box', values: { wall: 2 } });
   const [x, y] = [0, 1].map((i) => (parts[0]!.low[i]! + parts[0]!.high[i]!) / 2);
   const { id } = parts[0]!;
-  // Half in the box, half in its lid, of which only one gets another floor.
+  // The block stands half in the box and half in its lid. Only one of the two gets another floor.
   await apply({ ...box, size: [50, 30, 5], at: [x, y, 2] });
   const after = await apply({ op: 'cad_rebuild', id, values: { wall: 3 } });
   expect(after.parts[1]!.low[2]).toBeCloseTo(2);
@@ -1267,12 +1277,12 @@ test('the next sign on the plate makes room for one that gets longer, with the n
     const { parts } = await apply({ op: 'cad_rebuild', id, values: { wide } });
     return parts.map((part, i) => part.low.map((v, k) => Math.round(v - before.parts[i]!.low[k]!) + 0));
   };
-  // They stand 5 mm apart.
+  // The two signs are 5 mm apart.
   expect((await moved(48)).slice(1)).toEqual(Array(3).fill([0, 0, 0]));
   expect((await moved(60)).slice(1)).toEqual([[0, 0, 0], ...Array(2).fill([15, 0, 0])]);
 });
 
-test('an adjustable change of a name fits the next name, too', async () => {
+test("a name's modifiers also fit the next name", async () => {
   const bent = async (...ops: ((id: string) => Sent)[]) => {
     await send('reset');
     let [part] = (await apply({ op: 'add', shape: 'text', text: 'Anna' })).parts;
@@ -1292,7 +1302,7 @@ test('an adjustable change of a name fits the next name, too', async () => {
   expect((await bent(repeat, word))[0]).toBeCloseTo((await bent(word, repeat))[0]!, 1);
 });
 
-test('the letters of a smoothed name keep their body when it gets more words', async () => {
+test('the letters of a smoothed name stay as thick when it gets more words', async () => {
   for (const font of ['montserrat', 'pacifico']) {
     await send('reset');
     const [id] = (await apply({ op: 'add', shape: 'text', text: 'Ann', font })).select!;
@@ -1303,7 +1313,7 @@ test('the letters of a smoothed name keep their body when it gets more words', a
   }
 });
 
-test('every operation was tried', () => {
+test('this file tests every edit operation', () => {
   expect([...tried].toSorted()).toEqual(Object.keys(FIELDS).toSorted());
 });
 

@@ -28,7 +28,7 @@ import { EngineRun } from './run.js';
 
 const UBUNTU = 'NAME="Ubuntu"\nVERSION_ID="24.04"\nID=ubuntu\nID_LIKE=debian\n';
 const DEBIAN = 'VERSION_ID="13"\nID=debian\n';
-/** What the computer says of itself, when a test plays another. */
+/** Content of /etc/os-release for a test that plays another system. Empty: the real file is read. */
 let system = '';
 vi.mock('node:fs', async (load) => {
   const real = await load<typeof import('node:fs')>();
@@ -59,7 +59,7 @@ function open(on: string, processor: NodeJS.Architecture = 'x64') {
   return { setUp: () => page.call('3d:engine-setup'), log };
 }
 
-/** A folder without an engine, where Pelmora looks for one. */
+/** Makes Pelmora look for its engine in an empty folder. */
 function emptyFolder(): string {
   const folder = tempDir();
   vi.stubEnv('PELMORA_ENGINE', folder);
@@ -67,7 +67,7 @@ function emptyFolder(): string {
 }
 
 describe.runIf(process.platform === 'linux')('Linux', () => {
-  /** Puts a small archive of Blender's layout in place of the pinned one. */
+  /** Serves a small archive with Blender's folder layout in place of the pinned engine. */
   async function publish(sent = (archive: Buffer) => archive): Promise<void> {
     const dir = tempDir();
     mkdirSync(join(dir, LINUX_ENGINE.folder));
@@ -127,14 +127,14 @@ describe.runIf(process.platform === 'linux')('Linux', () => {
     await start();
   });
 
-  test('nothing is unpacked of an archive with another digest', async () => {
+  test('an archive with the wrong digest is not unpacked', async () => {
     const folder = emptyFolder();
     await publish((archive) => archive.toReversed() as Buffer);
     expect(await open(UBUNTU).setUp()).toMatchObject({ error: expect.stringContaining('was damaged') });
     expect(readdirSync(folder)).toEqual([]);
   });
 
-  test("behind its wall an engine of Blender's own layout reads itself, and no more", () => {
+  test("an engine with a room can read its own files, but not the owner's", () => {
     const home = tempDir();
     const own = join(home, '5.2.1', '5.2');
     const [modules, font] = [join(own, 'scripts', 'modules'), join(own, 'datafiles', 'font')];
@@ -158,7 +158,7 @@ print(*(contain.refused(lambda: open(*how)) for how in ((font, 'r'), (font, 'w')
     expect(refused).toBe('False True True\n');
   });
 
-  test('a chip for which there is no engine is named as the reason', async () => {
+  test('where no engine fits the chip, the error says so', async () => {
     emptyFolder();
     await publish();
     const answer = await open(DEBIAN, 'arm64').setUp();
@@ -175,12 +175,12 @@ test.runIf(usesDebianPackages())("the owner reads why Debian's packages weren't 
   expect(fetchedEngine().status().error).toMatch(/needs 3 GB of free disk space.* 120 MB.*start it again/);
 });
 
-test("a wall that doesn't stand is told in the support log, once", async () => {
+test("a restriction that can't be applied is written to the support log once", async () => {
   const { log } = open(DEBIAN);
   const { launch } = Bridge.place;
   vi.spyOn(Bridge.place, 'launch').mockImplementation((exe) => {
     const made = launch(exe);
-    // Without its folders the file wall can't be put up.
+    // contain_files.py also needs "read", so it fails.
     return { ...made, env: { ...made.env, PLM_FILES: '{"write":[]}' } };
   });
   for (let i = 0; i < 2; i++) {
@@ -189,6 +189,6 @@ test("a wall that doesn't stand is told in the support log, once", async () => {
     await expect.poll(() => engine.log.join('')).toContain('without a limit');
     await engine.quit();
   }
-  const said = log.mock.calls.filter(([line]) => String(line).includes('close_files'));
-  expect(said).toEqual([["The engine runs without a limit: close_files: 'read'"]]);
+  const reports = log.mock.calls.filter(([line]) => String(line).includes('close_files'));
+  expect(reports).toEqual([["The engine runs without a limit: close_files: 'read'"]]);
 });

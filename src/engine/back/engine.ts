@@ -17,17 +17,20 @@ import { engineSetup, type EngineSetup } from './setup.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { killSpare } from './spare.js';
 
-/** What contain.py says of each wall that it couldn't put up. */
+/** The line that contain.py prints for each restriction that it couldn't apply to the engine. */
 const NO_LIMIT = /The engine runs without a limit.*/g;
 
 interface Engine {
-  /** The program to use now: the pinned engine, else a suitable one that is installed. */
+  /** Path of the engine to use now: the pinned one, else a suitable one that is installed, else null. */
   engineExe: () => string | null;
-  /** The same, set up first when there is none. A stopped wait fails with `stopped` true. */
+  /**
+   * Like `engineExe`, but installs the pinned engine if there is none. Throws an error with `stopped: true` if `signal`
+   * aborts.
+   */
   ensure: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
-  /** The pinned engine, for steps that an AI wrote: they run on no other in an installed build. */
+  /** For steps that an AI wrote: an installed build of Pelmora runs them only on the pinned engine. */
   ensurePinned: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
-  /** The pinned engine anew, in place of one that doesn't start. */
+  /** Installs the pinned engine again, because the present copy doesn't start. */
   renew: () => Promise<string>;
   state: () => EngineState;
   onProgress: EngineSetup['onProgress'];
@@ -39,11 +42,11 @@ interface Options {
   data: () => string;
   documents: () => string;
   packaged: boolean;
-  /** The program an owner may have set by hand. */
+  /** Path of the engine program that the owner has chosen in the settings file, if any. */
   preferred: () => unknown;
 }
 
-/** Chooses the engine and makes every Bridge start it in the right way. */
+/** Chooses the engine and decides how every Bridge starts it. */
 function openEngine({ data, documents, packaged, preferred }: Options): Engine {
   const testUrl = packaged ? undefined : process.env.PLM_TEST_ENGINE_URL;
   // On Linux the office, the demo and the tests share one engine.
@@ -60,11 +63,11 @@ function openEngine({ data, documents, packaged, preferred }: Options): Engine {
 
   const engineExe = () => (pinned.installed() ? pinned.exePath() : findEngine(preferred()));
   async function setUp(onStatus?: (state: EngineState) => void, signal?: AbortSignal): Promise<string> {
-    const leave = onStatus && pinned.onProgress(onStatus);
+    const stopListening = onStatus && pinned.onProgress(onStatus);
     try {
       return await pinned.setup({ signal });
     } finally {
-      leave?.();
+      stopListening?.();
     }
   }
   return {
@@ -89,41 +92,41 @@ function openEngine({ data, documents, packaged, preferred }: Options): Engine {
 let engine: Engine | null = null;
 let runningBuilds = () => 0;
 
-/** The 3D builds tell how many of them are under way. */
+/** Sets the callback that counts the running 3D builds. */
 export function countBuilds(count: () => number): void {
   runningBuilds = count;
 }
 
-function opened(): Engine {
+function requireEngine(): Engine {
   if (!engine) throw new PlainError(NOT_SET_UP);
   return engine;
 }
-/** The engine's program, set up first when there is none. */
-export const ensureEngine: Engine['ensure'] = async (...args) => opened().ensure(...args);
-/** There is an engine to use now. */
+/** Returns the path of the engine. Installs it first if there is none. */
+export const ensureEngine: Engine['ensure'] = async (...args) => requireEngine().ensure(...args);
+/** True if an engine can be used without installing one. */
 export const engineReady = (): boolean => Boolean(engine?.engineExe());
-/** The one that steps written by an AI may run on. */
-export const ensurePinned: Engine['ensurePinned'] = async (...args) => opened().ensurePinned(...args);
+/** Returns the path of the engine on which steps written by an AI may run. Installs it first if there is none. */
+export const ensurePinned: Engine['ensurePinned'] = async (...args) => requireEngine().ensurePinned(...args);
 
 export function register(ctx: ModuleContext): void {
-  const mine = (engine = openEngine({
+  const opened = (engine = openEngine({
     data: () => ctx.DATA(),
     documents: () => ctx.app.path('documents'),
     packaged: ctx.app.packaged,
     preferred: () => ctx.prefs().blenderPath,
   }));
   void sweepWorkFolders(ENGINE_TEMP);
-  void mine.tidy();
+  void opened.tidy();
   ctx.onPageReset(killSpare);
   ctx.app.onWillQuit(killSpare);
-  mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
+  opened.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
   Bridge.plate = () => ownPrinter().bed;
   Bridge.photoDir = () => ctx.file('Library photos');
-  Bridge.onTrouble = (what, words) => ctx.log(`The 3D engine ${what}:`, words);
+  Bridge.onTrouble = (event, details) => ctx.log(`The 3D engine ${event}:`, details);
   const logged = new Set<string>();
   Bridge.onStderr = (text) => {
     if (text.includes('Traceback (most recent call last)')) reportEngine(text);
-    // Every engine says it anew, and would crowd all else out of the log.
+    // Every engine prints these lines at its start. Log each line only once, or the log would hold little else.
     for (const line of text.match(NO_LIMIT) ?? []) {
       if (!logged.has(line)) ctx.log(line);
       logged.add(line);
@@ -132,16 +135,16 @@ export function register(ctx: ModuleContext): void {
 
   answerPage(ctx, ENGINE, {
     status: () => ({
-      found: mine.engineExe() !== null,
-      engine: mine.state(),
+      found: opened.engineExe() !== null,
+      engine: opened.state(),
       tripo: ctx.keyFor('tripo') !== '',
       running: runningBuilds(),
       dir: modelsShown(ctx),
-      cold: mine.pycCold(),
+      cold: opened.pycCold(),
     }),
     async engineSetup() {
       try {
-        await (mine.state().state === 'failing' ? mine.renew() : mine.ensure());
+        await (opened.state().state === 'failing' ? opened.renew() : opened.ensure());
         return { ok: true };
       } catch (error) {
         const sentence = userErr(ctx.log, 'engine setup', error, NOT_SET_UP, "the app's data folder");
@@ -151,7 +154,7 @@ export function register(ctx: ModuleContext): void {
   });
 }
 
-/** Only shown: a Documents folder that is gone matters when a model is saved. */
+/** The Models folder, for display only. If Documents is missing, the owner is told when a model is saved, not here. */
 function modelsShown(ctx: ModuleContext): string {
   try {
     return ctx.MODELS_DIR();

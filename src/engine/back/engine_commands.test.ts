@@ -16,7 +16,7 @@ const { send, refused, apply, printed, file } = await openScene();
 const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
 const ball = { ...box, shape: 'sphere', at: [40, 0, 0], color: '#2f6fd9' } as const;
 const folder = (name: string) => {
-  // A test whose engine died begins anew.
+  // The folder may be there already, because a test whose engine died is repeated.
   mkdirSync(file(name), { recursive: true });
   return file(name);
 };
@@ -31,13 +31,13 @@ function gltf(path: string): Gltf {
   expect(bytes.readUInt32LE(8)).toBe(bytes.length);
   return JSON.parse(bytes.toString('utf8', 20, 20 + bytes.readUInt32LE(12))) as Gltf;
 }
-/** Width and height of a PNG, and whether it shows more than one plain colour. */
+/** A PNG that shows a single plain color has less than 400 bytes. */
 function picture(path: string) {
   const bytes = readFileSync(path);
-  return [bytes.readUInt32BE(16), bytes.readUInt32BE(20), bytes.length > 400];
+  return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20), isPlain: bytes.length <= 400 };
 }
 
-test('a model goes through its project file with ids, settings and hole blocks', async () => {
+test('a project file keeps ids, settings and hole blocks', async () => {
   await send('reset');
   const { parts } = await apply(box, { op: 'block', shape: 'cone', size: [5, 5, 5], hole: true });
   const made = await apply({ op: 'mod_add', id: parts[0]!.id, kind: 'simplify', settings: { keep: 1 } });
@@ -54,7 +54,7 @@ test('a model goes through its project file with ids, settings and hole blocks',
   expect(await refused('edit_open', { path: file('none.blend') })).toMatch(/couldn't be opened/);
 });
 
-test('model files: GLB in metres and millimetres, STL for each color, OBJ, pieces, one editable surface', async () => {
+test('a model is saved as GLB in meters or millimeters, as OBJ, as pieces, and as one STL for each color', async () => {
   await send('reset');
   const { parts } = await apply(box, ball);
   const [one, two] = parts;
@@ -65,7 +65,7 @@ test('model files: GLB in metres and millimetres, STL for each color, OBJ, piece
   expect(m.nodes[0]!.matrix[0]).toBeCloseTo(0.001);
   expect(mm.nodes[0]!.matrix.slice(0, 12)).toEqual([1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0]);
   expect(mm.nodes.slice(1).map((n) => n.extras!.id)).toEqual([one!.id, two!.id]);
-  // #d9402f, as light.
+  // The red in #d9402f, as linear light.
   expect(mm.materials[0]!.pbrMetallicRoughness.baseColorFactor[0]).toBeCloseTo(0.694, 2);
 
   const stl = await send('stl', { path: file('a.stl'), colors: true });
@@ -84,10 +84,12 @@ test('model files: GLB in metres and millimetres, STL for each color, OBJ, piece
 
   await send('mesh_get', { part: one!.id, path: file('mesh.bin') });
   const mesh = readMesh(readFileSync(file('mesh.bin')));
-  expect([mesh.places.length, mesh.corners.length, [...mesh.sizes]]).toEqual([24, 24, [4, 4, 4, 4, 4, 4]]);
+  expect(mesh.places).toHaveLength(24);
+  expect(mesh.corners).toHaveLength(24);
+  expect([...mesh.sizes]).toEqual([4, 4, 4, 4, 4, 4]);
 });
 
-test('a cut model is handed over as pieces side by side on the plate, and stays together in the editor', async () => {
+test('a cut model is exported as pieces side by side on the plate, and stays together in the editor', async () => {
   await send('reset');
   const { parts } = await apply({ ...box, size: [400, 300, 100] });
   const cut = await apply({ op: 'cut', ids: [parts[0]!.id], bed: [256, 256, 256], join: 'magnets' });
@@ -105,9 +107,9 @@ test('a cut model is handed over as pieces side by side on the plate, and stays 
 });
 
 test.each([
-  // What would be cut off once it fits is a slice of 7 mm.
+  // Planes through the whole model would also cut a slice of 7 mm off a piece that fits.
   ['castle_dice_tower', 150, 2],
-  // Roofs and towers whose surfaces cross themselves.
+  // Its roofs and towers have surfaces that cross themselves.
   ['mountain_village_tower', 120, 5],
 ])('%s is split for a bed of %i mm into few pieces that fit', async (part, side, count) => {
   await send('reset');
@@ -118,9 +120,9 @@ test.each([
   expect(Math.max(...sides)).toBeLessThanOrEqual(side);
 });
 
-test('limbs that a cut leaves side by side are pieces of their own where they stand on no common side', async () => {
+test("limbs that a cut leaves side by side become separate pieces if they can't stand on the same side", async () => {
   await send('reset');
-  // A frame without its upper right corner.
+  // A frame whose upper right corner is missing.
   const bars = await apply(
     { ...box, size: [200, 20, 20] },
     { ...box, size: [20, 20, 200], at: [-90, 0, 0] },
@@ -139,9 +141,9 @@ test('limbs that a cut leaves side by side are pieces of their own where they st
   expect(split.summary).toContain('5 pieces');
 });
 
-test('"Split for printing" takes no slices off what fits already, and leaves nothing in the air', async () => {
+test('"Split for printing" cuts no slices off pieces that fit already, and leaves nothing in mid-air', async () => {
   await send('reset');
-  // A tower that stands out a little over the middle of its tray, with a lamp on either side.
+  // A tower that reaches a little across the middle of its tray, with a lamp on either side.
   const made = await apply(
     { ...box, size: [100, 150, 20] },
     { ...box, size: [60, 60, 180], at: [0, 28, 0] },
@@ -156,11 +158,11 @@ test('"Split for printing" takes no slices off what fits already, and leaves not
   const bed = { mode: 'auto', bed: 'custom', bed_w: 120, bed_d: 120, bed_h: 120 };
   const params = { ...bed, connector: 'pegs', pin_d: 5, clearance: 0.25, magnet: '6x2' };
   const split = await send('studio', { recipe: 'split_model', params, out: file(''), open });
-  // One of them holds the lower ends of both lamps.
+  // One of the pieces holds the lower ends of both lamps.
   expect(split.summary).toContain('4 pieces');
 });
 
-test('"Assembly instructions" say of loose pieces in one part that their places are not known', async () => {
+test('"Assembly instructions" are refused for loose pieces in one part, because their places are unknown', async () => {
   await send('reset');
   const open = file('kit.blend');
   const guide = { recipe: 'assembly', params: { title: '' }, out: file(''), open };
@@ -194,7 +196,7 @@ test('a stray triangle beside a model that is too big does not keep it from bein
   expect(cut.parts).toHaveLength(2);
 });
 
-test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {
+test("pieces that fit only the other way round are turned instead of cut, and don't touch the rest", async () => {
   await send('reset');
   await apply({ ...box, size: [20, 20, 20] });
   const { select } = await apply({ op: 'part', part: 'growth_chart', params: {}, plate: true });
@@ -215,7 +217,7 @@ test('a model is turned where it then takes fewer pieces', async () => {
   expect(measured(file('turned.stl')).size.map(Math.round)).toEqual([240, 200, 10]);
 });
 
-test('paint prints as closed solids that fill the part together', async () => {
+test('paint prints as closed solids that together fill the part', async () => {
   await send('reset');
   const { parts } = await apply(box);
   const blob = new Uint8Array(Uint16Array.of(0, 1, 2, 0, 0, 0).buffer);
@@ -226,7 +228,7 @@ test('paint prints as closed solids that fill the part together', async () => {
   expect(volumes.reduce((a, b) => a + b) / 24_000).toBeCloseTo(1, 3);
 });
 
-test("paint on a slope doesn't reach beyond the cut above it, where two pieces meet or one stands", async () => {
+test("paint on a slope doesn't reach beyond the cut above it", async () => {
   await send('reset');
   const { parts } = await apply({ ...ball, size: [40, 40, 40] });
   const at = [0, 0, parts[0]!.low[2] + 10];
@@ -288,7 +290,7 @@ test('a picture shows a bent bar as finely as it prints', async () => {
   expect(other.length).toBeLessThan(10);
 });
 
-test('pictures and a turning video', async () => {
+test('pictures show the model, and a turning video is made of single frames', async () => {
   await send('reset');
   expect(await refused('preview', { path: file('p.png'), view: 'iso', size: 32 })).toBe(
     'Nothing to look at yet.',
@@ -296,10 +298,10 @@ test('pictures and a turning video', async () => {
   await apply(box, ball);
   for (const view of ['iso', 'top']) {
     await send('preview', { path: file(`${view}.png`), view, size: 48 });
-    expect(picture(file(`${view}.png`))).toEqual([48, 48, true]);
+    expect(picture(file(`${view}.png`))).toEqual({ width: 48, height: 48, isPlain: false });
   }
   await send('photo', { path: file('photo.png'), look: 'dark', view: 'hero', size: 48, samples: 1 });
-  expect(picture(file('photo.png'))).toEqual([48, 48, true]);
+  expect(picture(file('photo.png'))).toEqual({ width: 48, height: 48, isPlain: false });
   const dir = folder('spin');
   const turn = { dir, total: 4, look: 'white', width: 36, height: 64, samples: 1 };
   await send('spin_frames', { ...turn, start: 0, count: 2 });
@@ -315,7 +317,7 @@ test.each([
   ['assemble', { kind: 'logo', motion: 'assemble', from: 'left', path: 'circle', pieces: 8, ids: [] }],
   ['drop', { kind: 'drop', ids: [], apart: true, bounce: 0.4 }],
   ['cloth', { kind: 'cloth', cloth: 'unveil', color: 'gold' }],
-])('films %s', async (name, spec) => {
+])('the model moves in a video of the kind "%s"', async (name, spec) => {
   await send('reset');
   await apply(box, ball);
   const dir = folder(name);
@@ -332,7 +334,7 @@ test.each([
   expect(statSync(path).size).toBeGreaterThan(1000);
 });
 
-test('films in full size while the model is still outside the picture', async () => {
+test('a video has its full size even while the model is still outside of the picture', async () => {
   await send('reset');
   await apply(box);
   const spec = {
@@ -367,11 +369,11 @@ test('a figure walks, and becomes a light game file', async () => {
   const [light] = game.files as { level: string; tris: number }[];
   expect(light!.tris).toBeGreaterThan(2000);
   expect(light!.tris).toBeLessThanOrEqual(12_000);
-  // As tall as a person, in metres.
+  // As tall as a person, in meters.
   const { min, max } = gltf(file('light.glb')).accessors[0]!;
   expect(max![1]! - min![1]!).toBeCloseTo(1.75, 1);
 
-  // Its picture comes back with it, and as a few printable colours.
+  // Imported again, the figure has its picture, and a few printable colors.
   await send('reset');
   const back = await send('import', {
     path: file('light.glb'),
@@ -386,7 +388,7 @@ test('a figure walks, and becomes a light game file', async () => {
   expect(kid!.colors.length).toBeGreaterThan(3);
 });
 
-/** How many pixels of a picture are clearly red, and how many blue. */
+/** Returns how many pixels of a picture are clearly red, and how many are clearly blue. */
 async function redAndBlue(png: Buffer | string) {
   const { data } = await sharp(png).removeAlpha().raw().toBuffer({ resolveWithObject: true });
   const found = [0, 0];
@@ -398,7 +400,7 @@ async function redAndBlue(png: Buffer | string) {
 }
 const twoColors = Buffer.from([255, 0, 0, 255, 0, 0, 255, 255]);
 
-/** A white plate with a red and blue picture laid on it. */
+/** Makes a white plate, and lays a red and blue picture on it. */
 async function laidOn() {
   await send('reset');
   const { parts } = await apply({ ...box, size: [40, 30, 6], color: '#ffffff' });
@@ -406,7 +408,7 @@ async function laidOn() {
   await apply({ op: 'paint_image', id: parts[0]!.id, width: 2, height: 1, ...place, blob: twoColors });
 }
 
-/** One triangle, half red and half blue. */
+/** Opens a file with one triangle, whose own picture is half red and half blue. */
 async function cameWith() {
   const png = await sharp(twoColors, { raw: { width: 2, height: 1, channels: 4 } })
     .png()
@@ -459,7 +461,7 @@ test.each([
   expect((await redAndBlue(`${dir}/${last}`))[0]).toBeGreaterThan(50);
 });
 
-test('a model keeps its eight colors beside the logo on it when it comes together', async () => {
+test('a model that is assembled in a video keeps its eight colors, even with a logo on it', async () => {
   await send('reset');
   const { parts } = await apply(ball);
   const { id, faces } = parts[0]!;
@@ -488,7 +490,7 @@ const webPage = () => shownBy('viewer_html', 'Sign.html');
 test('a web page of a model shows the picture that was laid on it', async () => {
   await laidOn();
   const [data] = /[\w+/=]{200,}/.exec(await webPage())!;
-  // The last six of the twelve bytes of each corner are where it faces, and its color.
+  // Each corner has twelve bytes. The last six are the direction that it faces, and its color.
   const corners = Buffer.from(data, 'base64');
   const [ways, colors] = [new Set<string>(), new Set<string>()];
   for (let at = 6; at < corners.length; at += 12) {
@@ -506,7 +508,7 @@ test('a web page of a model that came with a picture has as many copies as the m
   expect(await webPage()).toContain('"size": [5.0, ');
 });
 
-test('four parts that came with pictures are together as fine as one: the web page can be mailed', async () => {
+test('a web page of four parts with pictures is small enough to be mailed', async () => {
   await cameWith();
   const { parts } = await apply();
   const copy = { op: 'duplicate', ids: [parts[0]!.id] } as const;
@@ -519,7 +521,7 @@ test('an iPhone file with a picture is small enough to send', async () => {
   expect((await shownBy('ar_files', 'Sign.usdz')).length).toBeLessThan(3e6);
 });
 
-test("opens the owner's files in their own units and finishes them in millimetres", async () => {
+test('a file is measured in its own unit, and then resized to millimeters', async () => {
   await send('reset');
   await apply(box, ball);
   await send('glb', { path: file('own.glb') });
@@ -538,13 +540,13 @@ test("opens the owner's files in their own units and finishes them in millimetre
   }
 });
 
-test('solids that touch are as closed in an opened STL as they were', async () => {
+test('solids that touch are still closed when their STL is opened', async () => {
   await send('reset');
   await apply(box, { ...box, size: [20, 30, 60], at: [20, 0, 0], color: '#2f6fd9' });
   await send('stl', { path: file('touching.stl') });
   await send('user_import', { path: file('touching.stl'), fmt: 'stl', name: 'Two' });
   const made = await printed();
-  expect([made.open, made.size]).toEqual([0, [40, 30, 60]]);
+  expect(made).toMatchObject({ open: 0, size: [40, 30, 60] });
   expect(made.volume).toBeCloseTo(20 * 30 * 100, -1);
 });
 
@@ -573,13 +575,13 @@ test('the engine finds the same triangles in an STL as the rest of Pelmora, also
     expect(readStl(bytes).length / 9, what).toBe(found);
     expect((await send('user_import', { path, fmt: 'stl', name: what })).faces, what).toBe(found);
   }
-  // Half a model would print as if it were all.
+  // A file that was cut short is refused. Otherwise half a model would print as if it were complete.
   writeFileSync(file('strange.stl'), saying(9));
   const cutShort = { path: file('strange.stl'), fmt: 'stl', name: 'Cut short' };
   expect(await refused('user_import', cutShort)).toMatch(/flat or empty/);
 });
 
-test('single faces that look inwards are turned, and a hollow stays one', async () => {
+test('single faces that look inwards are turned, and a cavity stays a cavity', async () => {
   const corner = (i: number, size: number) =>
     `v ${[1, 2, 4].map((bit) => (i & bit ? size : -size)).join(' ')}`;
   const faces = ['1 3 4 2', '5 6 8 7', '1 2 6 5', '3 7 8 4', '1 5 7 3', '2 4 8 6'].map((f) => f.split(' '));
@@ -592,10 +594,10 @@ test('single faces that look inwards are turned, and a hollow stays one', async 
   );
   await send('user_import', { path: file('turned.obj'), fmt: 'obj', name: 'Turned' });
   const made = await printed();
-  expect([made.open, Math.round(made.volume)]).toEqual([0, 20 ** 3 - 10 ** 3]);
+  expect({ ...made, volume: Math.round(made.volume) }).toMatchObject({ open: 0, volume: 20 ** 3 - 10 ** 3 });
 });
 
-test('a house whose rooms have a wall between them is one solid, and a sheet on it tears it nowhere', async () => {
+test('a house with a wall between its rooms is one solid, and a sheet on it does not tear it open', async () => {
   const points = [0, 9, 18].flatMap((x) => [0, 9].flatMap((y) => [0, 9].map((z) => [x, y, z])));
   const room = ['1 5 6 2', '3 4 8 7', '1 3 7 5', '2 6 8 4'];
   const next = room.map((f) => f.replace(/\d/g, (n) => String(Number(n) + 4)));
@@ -608,19 +610,22 @@ test('a house whose rooms have a wall between them is one solid, and a sheet on 
     const f = readStl(readFileSync(file('house.stl')));
     return new Set(Array.from({ length: f.length / 3 }, (_, i) => f.subarray(3 * i, 3 * i + 3).join())).size;
   };
-  // Some programs turn their faces as they like.
+  // Some programs write faces in either direction.
   for (const some of [0, 3, 4]) {
     const turned = [...next.slice(0, some), ...(some ? ['5 6 8 7'] : [])];
     const faces = sides.map((f) => (turned.includes(f) ? f.split(' ').toReversed().join(' ') : f));
     expect(await open(faces)).toBe(points.length);
     const made = await printed();
-    expect([some, made.open, Math.round(made.volume)]).toEqual([some, 0, 2 * 9 ** 3]);
+    expect({ ...made, volume: Math.round(made.volume) }, `${some}`).toMatchObject({
+      open: 0,
+      volume: 2 * 9 ** 3,
+    });
   }
-  // Torn apart there, only one of the rooms would be printed.
+  // If the sheet tore the house apart, only one of the rooms would be printed.
   expect(await open([...sides, '5 13 14 6'])).toBe(points.length + 2);
 });
 
-test('of a house with two floors of four rooms no wall inside is left, though half the outer ones look inwards', async () => {
+test('all walls within a house of eight rooms are removed, even if half of the outer ones look inwards', async () => {
   const ends = [0, 9, 18];
   const walls = ends.flatMap((at) =>
     [0, 9].flatMap((u) =>
@@ -632,7 +637,7 @@ test('of a house with two floors of four rooms no wall inside is left, though ha
       ]),
     ),
   );
-  // The same in all three directions.
+  // Add the same walls in all three directions.
   const corners = [0, 1, 2].flatMap((turn) =>
     walls.flat().map((p) => `v ${[0, 1, 2].map((i) => p[(i + turn) % 3]).join(' ')}`),
   );
@@ -646,15 +651,15 @@ test('of a house with two floors of four rooms no wall inside is left, though ha
   };
   await open();
   const made = await printed();
-  expect([made.open, Math.round(made.volume)]).toEqual([0, 18 ** 3]);
-  // Eaves without thickness don't keep it from being cut.
+  expect({ ...made, volume: Math.round(made.volume) }).toMatchObject({ open: 0, volume: 18 ** 3 });
+  // Eaves without thickness don't prevent a cut.
   await open(['v 0 0 18', 'v 9 0 18', 'v 9 -2 17', 'v 0 -2 17', 'f -4 -3 -2 -1']);
   await apply({ op: 'cut', at: [9, 9, 5], normal: [0, 0, 1], join: 'flat' });
   const cut = await printed();
-  expect([cut.open, Math.round(cut.volume)]).toEqual([0, 18 ** 3]);
+  expect({ ...cut, volume: Math.round(cut.volume) }).toMatchObject({ open: 0, volume: 18 ** 3 });
 });
 
-test('a hollow ball is whole and stays hollow however often its file has its faces', async () => {
+test('a hollow ball is closed and stays hollow, even if its file repeats faces', async () => {
   await send('reset');
   await apply({ ...ball, size: [40, 40, 40], at: [0, 0, 0] });
   await send('stl', { path: file('ball.stl') });
@@ -662,14 +667,14 @@ test('a hollow ball is whole and stays hollow however often its file has its fac
   const outer = Array.from({ length: f.length / 9 }, (_, i) => [...f.subarray(9 * i, 9 * i + 9)]);
   const turned = (t: number[]) => [...t.slice(6), ...t.slice(3, 6), ...t.slice(0, 3)];
   const inner = outer.map((t) => turned(t).map((mm, i) => (i % 3 < 2 ? mm * 0.8 : mm * 0.8 + 4)));
-  const all = [...outer, ...inner];
+  const shells = [...outer, ...inner];
   const facing = [...outer.filter((t) => t[0]! > 15), ...inner.filter((t) => t[0]! > 12)];
   const full = 0.488 * measured(file('ball.stl')).volume;
   for (const [why, triangles] of Object.entries({
-    'copied in place': [...all, ...facing],
-    'copied and turned': [...all, ...facing.map(turned)],
-    'all copied': [...all, ...all],
-    'both sides written': all.flatMap((t) => [t, turned(t)]),
+    'copied in place': [...shells, ...facing],
+    'copied and turned': [...shells, ...facing.map(turned)],
+    'all copied': [...shells, ...shells],
+    'both sides written': shells.flatMap((t) => [t, turned(t)]),
   })) {
     writeFileSync(file('twice.stl'), stlBytes(Float32Array.from(triangles.flat())));
     convert({ stl: file('twice.stl'), title: 'Twice', outPath: file('twice.3mf') });
@@ -691,7 +696,7 @@ test('sheets that meet at one edge all stay', async () => {
   });
 });
 
-test('of solids that touch both are printed, also with a face turned inwards; each keeps the color of its points', async () => {
+test('solids that touch are both printed, even with a face turned inwards, and each keeps its color', async () => {
   const side = (x: number, color: string) =>
     [0, 9].flatMap((z) => [`${x} 0 ${z} ${color}`, `${x} 9 ${z} ${color}`]);
   const points = [
@@ -735,11 +740,11 @@ test('of solids that touch both are printed, also with a face turned inwards; ea
   for (const fmt of ['ply', 'stl']) {
     await send('user_import', { path: file(`two.${fmt}`), fmt, name: 'Two' });
     const made = await printed();
-    expect([made.open, Math.round(made.volume)], fmt).toEqual([0, 2 * 9 ** 3]);
+    expect({ ...made, volume: Math.round(made.volume) }, fmt).toMatchObject({ open: 0, volume: 2 * 9 ** 3 });
   }
 });
 
-test('a mirrored body is turned right, and faces are joined whose points lie a hair apart', async () => {
+test('a mirrored body is turned outwards, and points that lie slightly apart are merged', async () => {
   await send('reset');
   await apply(box, { ...box, at: [40, 0, 0] });
   await send('stl', { path: file('apart.stl') });
@@ -756,8 +761,8 @@ test('a mirrored body is turned right, and faces are joined whose points lie a h
   expect([made.open, Math.round(made.volume / 100)]).toEqual([0, 2 * 240]);
 });
 
-test('a solid of cubes is closed whose faces are as large as can be, with corners of others on their edges', async () => {
-  // Five cubes; two columns of them touch along an edge.
+test('a solid of cubes is closed, even if corners lie on the edges of larger faces', async () => {
+  // Five cubes. Two columns of them touch along an edge.
   const corners = [
     '111 121 120 110 212 222 221 211 302 312 310 300 310 320 322 312',
     '400 410 412 402 300 400 402 302 110 310 311 111 211 311 312 212',
@@ -771,13 +776,13 @@ test('a solid of cubes is closed whose faces are as large as can be, with corner
   expect(await printed()).toMatchObject({ open: 0, volume: expect.closeTo(5000, -1) });
 });
 
-test('a round hole goes through a landscape of cubes as deep where its edges lie exactly on theirs', async () => {
+test('a round hole through a landscape of cubes is complete, even if its edges lie exactly on theirs', async () => {
   const high = (i: number, j: number) =>
     Math.min(i, j) < 0 || Math.max(i, j) > 15 ? 0 : 6 + ((3 * i * i + 5 * j + 2 * i * j) % 5);
   const triangles: number[] = [];
   const face = (...ring: number[][]) =>
     triangles.push(...[0, 1, 2, 0, 2, 3].flatMap((corner) => ring[corner]!));
-  /** Looks to its right, seen from above. */
+  /** A wall from a to b. It faces to the right, as seen from above. */
   const wall = (a: number[], b: number[], from: number, to: number) => {
     for (let z = from; z < to; z++) face([...a, z], [...b, z], [...b, z + 1], [...a, z + 1]);
   };
@@ -792,7 +797,7 @@ test('a round hole goes through a landscape of cubes as deep where its edges lie
       wall([i, j], [k, j], high(i, j - 1), top);
     }
   writeFileSync(file('land.stl'), stlBytes(Float32Array.from(triangles)));
-  const left = [];
+  const volumes = [];
   for (const aside of [0, 0.01]) {
     await send('user_import', { path: file('land.stl'), fmt: 'stl', name: 'Land' });
     await send('user_import_finish', { scale: 1 });
@@ -804,9 +809,9 @@ test('a round hole goes through a landscape of cubes as deep where its edges lie
       hole: true,
     } as const;
     await apply(hole, { op: 'hole_cut' });
-    left.push((await printed()).volume);
+    volumes.push((await printed()).volume);
   }
-  expect(left[0]! - left[1]!).toBeCloseTo(0, 0);
+  expect(volumes[0]! - volumes[1]!).toBeCloseTo(0, 0);
 });
 
 test('a thousand objects are opened in seconds', async () => {
@@ -818,7 +823,7 @@ test('a thousand objects are opened in seconds', async () => {
   expect(performance.now() - begun).toBeLessThan(30_000);
 });
 
-test('crumbs are cut as one part, not made hundreds of parts', async () => {
+test("many crumbs in one part don't become separate parts when they are cut", async () => {
   await send('reset');
   const crumbs = Array.from({ length: 61 }, (_, i) => ({ ...box, size: [2, 2, 2], at: [4 * i, 0, 0] }));
   const { parts } = await apply(...crumbs);
@@ -830,8 +835,8 @@ test('crumbs are cut as one part, not made hundreds of parts', async () => {
   expect(cut.parts).toHaveLength(2);
 });
 
-test("the owner's photo: the first is open to an engine that ran before, a phone's stands upright, half a copy is refused", async () => {
-  // Outside the temporary folder, which is open anyway.
+test("a running engine can read the owner's first photo, a phone's photo is turned upright, and half a photo is refused", async () => {
+  // Outside of the temporary folder, which is always open to the engine.
   const home = join(process.cwd(), '.cache/first photo');
   onTestFinished(() => {
     Bridge.photoDir = undefined;
@@ -846,12 +851,12 @@ test("the owner's photo: the first is open to an engine that ran before, a phone
   const { parts } = await own.apply({ op: 'part', part: 'litho_pet_paw_lamp', params: { photo } });
   expect(parts).toHaveLength(1);
 
-  // A model from another computer names it as it lay there.
-  const there = 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos\\a.png';
-  const changed = await own.apply({ op: 'part_update', id: parts[0]!.id, params: { photo: there } });
+  // A model from another computer has the photo's path on that computer.
+  const windowsPath = 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos\\a.png';
+  const changed = await own.apply({ op: 'part_update', id: parts[0]!.id, params: { photo: windowsPath } });
   expect(changed.parts).toHaveLength(1);
 
-  // Both photos of a lamp stayed on the old computer: they are picked again one by one.
+  // Both photos of a lamp have stayed on the old computer. The owner picks them again, one after the other.
   const old = join(photos, 'old.png');
   writeFileSync(old, readFileSync(photo));
   const params = { photo: old, second: old };
@@ -860,7 +865,8 @@ test("the owner's photo: the first is open to an engine that ran before, a phone
   for (const side of Object.keys(params))
     await own.apply({ op: 'part_update', id: lamp, params: { [side]: photo } });
 
-  // Its middle has no white sky, unless it lies on its side as in the phone's file.
+  // The sky is at the top, so the middle of this picture has none. Lying on its side, as in the phone's file, it would
+  // have some.
   const sky = { width: 400, height: 270, channels: 3, background: '#fff' } as const;
   const view = await sharp({ create: { ...sky, height: 900, background: '#666' } })
     .composite([{ input: { create: sky }, top: 0, left: 0 }])
@@ -885,7 +891,7 @@ test("the owner's photo: the first is open to an engine that ran before, a phone
   expect(await own.refused('edit_apply', { ops: [panel(half)] })).toMatch(/can't be read/);
 });
 
-test('a damaged file and one that claims billions of points are refused in words', async () => {
+test('a damaged file and one that claims billions of points are refused with a plain message', async () => {
   writeFileSync(file('bad.stl'), 'solid nothing');
   expect(await refused('user_import', { path: file('bad.stl'), fmt: 'stl', name: 'Bad' })).toMatch(
     /This file/,
@@ -919,17 +925,17 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
   await apply({ op: 'cad_new', kind: 'snap_hook', values: { long: 6, thick: 3 } });
   const hook = (await apply()).parts.at(-1)!.id;
   expect(await send('cad_check', { part: hook })).toMatchObject({ kind: 'snap_hook', safe: false });
-  // What one buys isn't printed.
+  // The screw is bought, not printed.
   expect((await printed()).size[2]).toBeLessThan(10);
   const narrow = { op: 'cad_new', kind: 'plate', values: { wide: 10 } };
   expect(await refused('edit_apply', { ops: [narrow] })).toMatch(/too far from the edge/);
-  // So many parts fill a sheet, and what is to buy comes on the next.
+  // This many parts fill a sheet, so the list of what to buy is on the next one.
   const box = (_: unknown, i: number) => ({ op: 'add', shape: 'box', size: [9 + i, 9, 9] }) as const;
   await apply(...Array.from({ length: 27 }, box));
   expect(await send('cad_drawing', asked)).toMatchObject({ pages: 1 + 29 + 2 });
 });
 
-test("an exact part's own numbers stand on its drawing only while they are its sizes", async () => {
+test("an exact part's settings are on its drawing only while they match its size", async () => {
   const drawn = async () => {
     await send('cad_drawing', { path: file('d.pdf'), title: 'Plate', sheet: 'A4', ids: [] });
     const pdf = readFileSync(file('d.pdf'));
@@ -948,8 +954,8 @@ const PARENTS = Array.from(
     `<object id="${i + 1}"><components>${i ? `<component objectid="${i}"/>`.repeat(10) : ''}</components></object>`,
 );
 test.each([
-  ['hold each other', `${PARENTS.join('')}</resources><build><item objectid="12"/></build>`],
-  ['stand there a million times', `</resources><build>${'<item objectid="1"/>'.repeat(1e6)}</build>`],
+  ['contain each other', `${PARENTS.join('')}</resources><build><item objectid="12"/></build>`],
+  ['are placed a million times', `</resources><build>${'<item objectid="1"/>'.repeat(1e6)}</build>`],
 ])('a 3MF of empty objects that %s is refused at once', async (_, inside) => {
   const model = `<model><resources>${inside}</model>`;
   const config = '<object id="1">'.repeat(200_000);
@@ -961,7 +967,7 @@ test.each([
   );
 });
 
-test('a small 3MF of ten thousand colors opens in sixteen; part ranges that run backwards part nothing', async () => {
+test('a 3MF of ten thousand colors opens with sixteen, and part ranges that run backwards are ignored', async () => {
   const each = (text: (i: number) => string) => Array.from({ length: 10_000 }, (_, i) => text(i)).join('');
   const hex = (i: number) => `#${(i * 1677).toString(16).padStart(6, '0')}`;
   const corner = (x: number, y: number, z: number) => `<vertex x="${x}" y="${y}" z="${z}"/>`;
@@ -971,8 +977,8 @@ test('a small 3MF of ten thousand colors opens in sixteen; part ranges that run 
 <vertices>${each((i) => corner(i, 0, 0) + corner(i + 1, 0, 0) + corner(i, 1, 1))}</vertices>
 <triangles>${each((i) => `<triangle v1="${3 * i}" v2="${3 * i + 1}" v3="${3 * i + 2}" pid="1" p1="${i}"/>`)}</triangles>
 </mesh></object></resources><build><item objectid="2"/></build></model>`;
-  const all = '<volume firstid="0" lastid="9999"></volume>';
-  const config = `<object id="2">${all.repeat(99)}<volume firstid="999999" lastid="0"></volume></object>`;
+  const everyFace = '<volume firstid="0" lastid="9999"></volume>';
+  const config = `<object id="2">${everyFace.repeat(99)}<volume firstid="999999" lastid="0"></volume></object>`;
   const members = { '3D/3dmodel.model': model, 'Metadata/Slic3r_PE_model.config': config };
   const named = Object.entries(members).map(([name, data]) => ({ name, data: Buffer.from(data) }));
   writeFileSync(file('many.3mf'), zip(named));
@@ -981,7 +987,7 @@ test('a small 3MF of ten thousand colors opens in sixteen; part ranges that run 
   expect((await apply()).parts.map(({ colors }) => colors.length)).toEqual([16]);
 });
 
-test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and colors', async () => {
+test('a 3MF from Bambu Studio keeps its parts, their names and their colors', async () => {
   const mesh = `<mesh><vertices>${['0 0 0', '9 0 0', '0 9 0', '0 0 9']
     .map((at) => at.replace(/(.) (.) (.)/, '<vertex x="$1" y="$2" z="$3"/>'))
     .join('')}</vertices><triangles>${['0 2 1', '0 1 3', '1 2 3', '2 0 3']
@@ -1017,7 +1023,7 @@ test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and 
     ['Letters', ['#e11d48']],
   ]);
 
-  // A slicer's own helpers aren't printed: one part is cut out, another only changes settings.
+  // A slicer's helper parts aren't printed. One kind is cut out of the model, another only changes settings.
   const config = (kind: string) =>
     `<config><object id="3">${part(1, 'Plate', 1)}${part(2, 'Helper', 1, kind)}</object></config>`;
   const faces: Record<string, number> = {};
@@ -1043,7 +1049,7 @@ const PRUSA = {
 const onFilament = (first: number, last: number, filament: number) =>
   `<volume firstid="${first}" lastid="${last}"><metadata type="volume" key="extruder" value="${filament}"/></volume>`;
 
-// A side of which a quarter is painted has four faces then, and each of the three beside it two.
+// If a quarter of a side is painted, that side has four faces, and each of the three sides beside it has two.
 test.each([
   ['whole sides', BAMBU, 'paint_color="8"', [['#c9c4b8', '#e11d48']], 4],
   ['a part of a side in Bambu Studio', BAMBU, 'paint_color="80003"', [['#c9c4b8', '#e11d48']], 10],
@@ -1082,7 +1088,7 @@ test.each([
     10,
   ],
   ['a brush that nobody knows', BAMBU, 'paint_color="Z3"', [['#c9c4b8']], 4],
-])('of a 3MF that was painted in a slicer, colors stay: %s', async (_, settings, brush, colors, faces) => {
+])('a 3MF that was painted in a slicer keeps its colors: %s', async (_, settings, brush, colors, faces) => {
   const corners = ['0,0,0', '9,0,0', '0,9,0', '0,0,9'].map((at) => at.split(','));
   const points = corners.map(([x, y, z]) => `<vertex x="${x}" y="${y}" z="${z}"/>`).join('');
   const sides = ['021', '013', '032', '123'].map(
@@ -1103,7 +1109,7 @@ test.each([
   ['a support', ' type="support"', '', 4],
   ["Cura's support blocker", `><metadata name="cura:anti_overhang_mesh">True</metadata`, '', 4],
   ['another object', ' type="model"', ' printable="1"', 8],
-])('of a 3MF, %s beside the model', async (_, object, item, faces) => {
+])('a 3MF with %s beside the model', async (_, object, item, faces) => {
   const corners = ['0,0,0', '9,0,0', '0,9,0', '0,0,9'].map((at) => at.split(','));
   const points = corners.map(([x, y, z]) => `<vertex x="${x}" y="${y}" z="${z}"/>`).join('');
   const sides = ['021', '013', '032', '123'].map(([a, b, c]) => `<triangle v1="${a}" v2="${b}" v3="${c}"/>`);
@@ -1116,14 +1122,14 @@ test.each([
   });
 });
 
-test('a figure with bones comes alone; with a huge picture or a million movements not at all', async () => {
+test('a figure is imported without its bones, and refused with a huge picture or a million movements', async () => {
   const corners = Buffer.from(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer).toString('base64');
   const figure = {
     asset: { version: '2.0' },
     scenes: [{ nodes: [0, 1] }],
     nodes: [{ mesh: 0, skin: 0 }, {}],
     skins: [{ joints: [1] }],
-    // A note of its maker, by a name that means something here.
+    // A note from the file's author. Pelmora's own materials use the same name for something else.
     materials: [{ extras: { color: 'fur' } }],
     meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
     buffers: [{ byteLength: 36, uri: `data:application/octet-stream;base64,${corners}` }],
@@ -1164,13 +1170,13 @@ test.each([
 ] as [string, string, { tint?: number; attributes?: object; material?: object; texture?: object }][])(
   "a scan's picture stays: %s",
   async (_, color, { tint = 1, attributes, material, texture }) => {
-    // The two faces below have a corner in the middle of the slanted one's edge.
+    // The two faces below share a corner in the middle of the slanted face's edge.
     const below = [0, 0, 0, 0, 1, 0, 0.5, 0.5, 0, 0, 0, 0, 0.5, 0.5, 0, 1, 0, 0];
     const sides = [0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 1, 0];
     const points = [...below, ...sides, 1, 0, 0, 0, 1, 0, 0, 0, 1];
-    const all = (...uv: number[]) => points.slice(0, 15).flatMap(() => uv);
-    const data = [all(1, 1, 1), points, all(0.25, 0.5), all(0.75, 0.5)].map((list) =>
-      Float32Array.from(list),
+    const atEachCorner = (...uv: number[]) => points.slice(0, 15).flatMap(() => uv);
+    const data = [atEachCorner(1, 1, 1), points, atEachCorner(0.25, 0.5), atEachCorner(0.75, 0.5)].map(
+      (list) => Float32Array.from(list),
     );
     const bytes = Buffer.concat(data.map(({ buffer }) => Buffer.from(buffer)));
     const starts = [0, 180, 360, 480];
@@ -1227,7 +1233,7 @@ test.each([
   await send('reset');
   await apply({ ...box, size: [40, 40, 40] });
   await send('stl', { path: file('sound.stl') });
-  // The last point of each face on top that stands at the right moves away from there.
+  // Move the right edge of the top inwards, which leaves a gap.
   const points = readStl(readFileSync(file('sound.stl')));
   const torn = Array.from(points);
   for (let face = 0; face < torn.length; face += 9) {
@@ -1244,7 +1250,7 @@ test.each([
   expect(volume / 40 ** 3).toBeLessThan(most);
 });
 
-test('a house whose walls are solids that touch keeps them all when it is cut', async () => {
+test('a house of separate walls that touch keeps all of them when it is cut', async () => {
   const block = (x0: number, y0: number, x1: number, y1: number) => [
     [x0, y0],
     [x1, y0],
@@ -1277,7 +1283,7 @@ test('a house whose walls are solids that touch keeps them all when it is cut', 
   await send('user_import_finish', { scale: 1 });
   const { volume } = await printed();
   await apply({ op: 'cut', at: [14, 0, 0], normal: [1, 0, 0], join: 'flat' });
-  // Each wall has more than 2,000 mm³.
+  // Without one of the walls, more than 2,000 mm³ would be missing.
   expect(Math.abs((await printed()).volume - volume)).toBeLessThan(100);
 });
 
@@ -1286,7 +1292,7 @@ test('unknown makers and commands are refused', async () => {
   expect(await refused('nonsense', {})).toMatch(/command/);
 });
 
-test("a 3MF's parts come back by their names, quotes and all, in the size that its unit says", async () => {
+test("a 3MF's parts keep their names, even with quotes, and the size that its unit gives", async () => {
   await send('reset');
   await apply(box);
   await send('stl', { path: file('part.stl') });

@@ -17,7 +17,7 @@ async function built() {
   return { engine, root, manifest, check: fileCheck(root, manifest) };
 }
 
-test('only the files of the build start an engine', async () => {
+test('an engine starts only with unchanged files', async () => {
   const { root, check } = await built();
   const cad = join(root, 'studio', 'cad.py');
   expect(check()).toBe(true);
@@ -42,7 +42,7 @@ test('only the files of the build start an engine', async () => {
   expect(check).toThrow(BROKEN);
 });
 
-test('another set of scripts gets a fresh cache', async () => {
+test('changed scripts get a new cache', async () => {
   const data = tempDir();
   const { engine, root, manifest } = await built();
   const first = compiledFolder(data, manifest)!;
@@ -57,7 +57,7 @@ test('another set of scripts gets a fresh cache', async () => {
   expect(compiledFolder(data, join(engine, 'none'))).toBe(null);
 });
 
-test('an engine learns what it may do, and nothing else that our own environment says', () => {
+test('an engine gets its permissions, but no other variables of our own environment', () => {
   const check = vi.fn(() => true as const);
   const needed = { HOME: '/h', Path: 'C:\\', 'ProgramFiles(x86)': 'C:\\p' };
   const env = {

@@ -4,20 +4,25 @@ import { join } from 'node:path';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 
-/** The engine's own scripts, fonts and starter files. */
+/** Folder of our scripts, fonts and starter files, which are loaded into the engine. */
 export const engineRoot = join(import.meta.dirname, '../blender');
 /** The script that every engine starts with. */
 export const bridgePath = (): string => join(engineRoot, 'bridge.py');
-/** Their digests, written by the build. */
+/** SHA-256 of each file in `engineRoot`, written by the build. */
 const MANIFEST = join(import.meta.dirname, '../engine_manifest.json');
 
 export const BROKEN =
   "Pelmora's 3D files were changed or damaged. Please reinstall Pelmora (your models and settings are kept).";
 
-/** Whatever Python would load; one of these dropped beside ours would be taken in its place. */
+/**
+ * File types that Python can load. If somebody added one beside our scripts, Python might import it in place of ours.
+ */
 const LOADABLE = /\.(?:py|pyw|pyc|pth|so|pyd|dll|dylib)$/i;
 
-/** Checks the engine's files against the build's list; those unchanged since the last check aren't read again. */
+/**
+ * Returns a function that checks the engine's files against the build's list. Files unchanged since the last check
+ * aren't read again.
+ */
 export function fileCheck(root = engineRoot, manifest = MANIFEST): () => true {
   const okStat = new Map<string, string>();
   return () => {
@@ -33,7 +38,7 @@ export function fileCheck(root = engineRoot, manifest = MANIFEST): () => true {
         if (sha256(readFileSync(path)) !== digest) throw new Error(`${name} was changed`);
         okStat.set(name, stamp);
       }
-      refuseStrangers(root, files);
+      refuseAddedFiles(root, files);
       return true;
     } catch (cause) {
       throw new PlainError(BROKEN, { cause });
@@ -41,14 +46,14 @@ export function fileCheck(root = engineRoot, manifest = MANIFEST): () => true {
   };
 }
 
-/** True, or a failure with the owner's sentence. */
+/** Returns true, or throws an error whose message can be shown to the owner. */
 export const engineFilesOk = fileCheck();
 
-function refuseStrangers(root: string, files: object, folder = ''): void {
+function refuseAddedFiles(root: string, files: object, folder = ''): void {
   for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {
     const name = folder + entry.name;
-    // The engine keeps its compiled scripts elsewhere and reads none of these.
-    if (entry.isDirectory() && entry.name !== '__pycache__') refuseStrangers(root, files, `${name}/`);
+    // The engine never reads `__pycache__`: its compiled scripts are in `compiledFolder`.
+    if (entry.isDirectory() && entry.name !== '__pycache__') refuseAddedFiles(root, files, `${name}/`);
     // A link may lead to a folder of scripts.
     else if (
       !entry.isDirectory() &&
@@ -60,8 +65,8 @@ function refuseStrangers(root: string, files: object, folder = ''): void {
 }
 
 /**
- * The folder for the engine's compiled scripts. Another set of scripts gets another folder, and the old ones go.
- * Null without a list of digests or a data folder: the engine then compiles at every start.
+ * Returns the folder for the engine's compiled scripts. Changed scripts get a new folder, and the old ones are deleted.
+ * Returns null without a build list or a data folder: the engine then compiles its scripts at every start.
  */
 export function compiledFolder(data: string, manifest = MANIFEST): string | null {
   try {

@@ -12,7 +12,7 @@ test('the page reads the same exact parts that the engine builds', async () => {
 import exact; json.dump(exact.listed(), open(${JSON.stringify(out)}, 'w'))`;
   execFileSync(realEngine(), ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', code]);
   const listed: unknown = JSON.parse(readFileSync(out, 'utf8'));
-  // Written anew with `npx vitest run exact_kinds -u`.
+  // To update the file: `npx vitest run exact_kinds -u`.
   await expect(`${JSON.stringify(listed, null, 2)}\n`).toMatchFileSnapshot(
     join(scripts, 'exact/cad_kinds.json'),
   );

@@ -9,41 +9,41 @@ import { isRunning } from '../../base/back/is_running.js';
 import type { EngineSetup } from './setup.js';
 import { pause, stopError } from '../../base/back/stopped.js';
 
-/** About what the packages weigh. */
+/** Approximate download size of Debian's packages, in bytes. */
 const SIZE = 460e6;
 
-/** The systems that build/fetch_engine.sh serves. Every other Linux gets the pinned build. */
+/** True on the systems that build/fetch_engine.sh supports. Every other Linux gets the pinned engine. */
 export function usesDebianPackages(
-  about = read('/etc/os-release'),
+  osRelease = readOrEmpty('/etc/os-release'),
   processor: string = process.arch,
 ): boolean {
   return (
     PLAT === 'linux' &&
     processor === 'x64' &&
-    /^ID=debian$/m.test(about) &&
-    /^VERSION_ID="1[23]"$/m.test(about)
+    /^ID=debian$/m.test(osRelease) &&
+    /^VERSION_ID="1[23]"$/m.test(osRelease)
   );
 }
 
 /**
- * On Debian `npm start` fetches an engine from its packages beside the open office. This waits for it as the
- * set-up elsewhere does, and shows how far it is.
+ * On Debian `npm start` downloads the engine as Debian packages, while the office is already open. This set-up only
+ * waits for that download and reports its progress.
  */
 export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine('')): EngineSetup {
   const listeners = new Set<(state: EngineState) => void>();
 
   function status(): EngineState {
     if (find()) return { state: 'ready' };
-    const [pid, step] = read(join(folder, '.fetching')).split(' ');
-    if (!pid || !isRunning(Number(pid))) return { state: 'error', error: whyNot(folder) };
+    const [pid, step] = readOrEmpty(join(folder, '.fetching')).split(' ');
+    if (!pid || !isRunning(Number(pid))) return { state: 'error', error: fetchError(folder) };
     if (step !== 'downloading') return { state: 'unpacking' };
-    const present = weight(join(folder, '.work', 'cache', 'archives'));
-    const pct = Math.min(99, Math.floor((present * 100) / SIZE));
-    return { state: 'downloading', pct, mb: Math.round(present / 1e6), total: SIZE / 1e6, eta: null };
+    const downloaded = bytesIn(join(folder, '.work', 'cache', 'archives'));
+    const pct = Math.min(99, Math.floor((downloaded * 100) / SIZE));
+    return { state: 'downloading', pct, mb: Math.round(downloaded / 1e6), total: SIZE / 1e6, eta: null };
   }
 
   return {
-    // What it finds is no pinned engine, but found like any other.
+    // Debian's engine isn't the pinned one. `findEngine` finds it, like any other installed engine.
     installed: () => false,
     exePath: () => '',
     status,
@@ -66,15 +66,15 @@ export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine(
   };
 }
 
-function whyNot(folder: string): string {
-  // The script leaves its reason, unless it was ended or couldn't write at all.
+function fetchError(folder: string): string {
+  // The script writes its reason to `.failed`, unless it was killed or couldn't write there.
   const reason =
-    read(join(folder, '.failed')) ||
+    readOrEmpty(join(folder, '.failed')) ||
     `The 3D engine isn't being fetched. Check that you may write in ${folder} and that the disk has room.`;
   return `${reason} Then close Pelmora and start it again.`;
 }
 
-function read(file: string): string {
+function readOrEmpty(file: string): string {
   try {
     return readFileSync(file, 'utf8').trim();
   } catch {
@@ -82,13 +82,13 @@ function read(file: string): string {
   }
 }
 
-function weight(folder: string): number {
+function bytesIn(folder: string): number {
   try {
     return readdirSync(folder, { withFileTypes: true, recursive: true })
       .filter((entry) => entry.isFile())
       .reduce((sum, entry) => sum + statSync(join(entry.parentPath, entry.name)).size, 0);
   } catch {
-    // A package was put in its place at that moment.
+    // A file was moved away while it was being measured.
     return 0;
   }
 }

@@ -25,7 +25,7 @@ test.each(['body_grandpa', 'animal_dragon', 'part_hand', 'clay_egg'])(
   },
 );
 
-test('poses leave no trace: back in the first one, the figure and its clothes are as before', async () => {
+test('a figure and its clothes look the same when they return to their first pose', async () => {
   await first.send('parts_starter', { starter: 'body_hero' });
   const { parts } = await first.apply();
   const id = parts[0]!.id;
@@ -48,7 +48,7 @@ test("an animal's ears lie under its hat, and stand up again without it", async 
   expect(high(bare)).toBeCloseTo(high({ parts }), 2);
 });
 
-test('a figure picked alone prints with all it wears, and no adjustable change bends it away from that', async () => {
+test("a figure picked alone prints with all it wears, and can't be bent away from its clothes", async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const { id } = (await first.apply()).parts[0]!;
   expect(await first.printed([id])).toEqual(await first.printed());
@@ -68,7 +68,7 @@ test.each([
   expect((await first.send('check')).in_the_air).toEqual([]);
 });
 
-test('whoever walks stands on a whole sole, and whoever sits has the base under the feet', async () => {
+test('a walking figure stands on a whole sole, and a sitting one has the base under its feet', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const { id } = (await first.apply()).parts[0]!;
   const boots = await first.apply({ op: 'part', part: 'cowboy_boots', params: {}, on: id });
@@ -80,7 +80,7 @@ test('whoever walks stands on a whole sole, and whoever sits has the base under 
   expect((await first.send('check')).in_the_air).toEqual([]);
 });
 
-test('a toddler who sits there in sports clothes is cut into closed pieces', async () => {
+test('a sitting toddler in sports clothes is cut into closed pieces', async () => {
   await first.send('parts_starter', { starter: 'body_toddler' });
   const { id } = (await first.apply()).parts[0]!;
   await first.apply({ op: 'dress', id, outfit: 'sporty', colors: [] }, { op: 'pose', id, pose: 'sit' });
@@ -104,12 +104,12 @@ test('a saved figure can be dressed and posed in another engine', async () => {
   const horned = await apply({ op: 'part', part: 'horn_unicorn', params: {}, on: id });
   expect(horned.parts.map((p) => p.name)).toEqual(expect.arrayContaining(['Top hat', 'Unicorn horn']));
   const sword = await apply({ op: 'part', part: 'katana', params: {}, on: id });
-  // A hanging arm would point it at the floor.
+  // With a hanging arm the katana would point at the floor.
   expect(sword.parts[0]!.figure!.pose).toBe('hold');
   expect((await printed()).open).toBe(0);
 });
 
-test('high heels lift the heels of whoever wears them, and flat shoes put them down again', async () => {
+test("high heels lift a figure's heels, and flat shoes put them down again", async () => {
   await first.send('parts_starter', { starter: 'body_woman' });
   const id = (await first.apply()).parts[0]!.id;
   const tall = async (part: string) => {
@@ -129,10 +129,10 @@ async function mesh(part: string) {
   return readMesh(readFileSync(path));
 }
 
-test('a surface that is worked on has the triangles that pictures lie on', async () => {
+test('a surface that is edited has the same triangles as the one that is shown', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const { select } = await first.apply({ op: 'add', shape: 'cylinder', size: [20, 20, 20] });
-  // Its lid is one face with many corners; now it is bent.
+  // The cylinder's lid is one face with many corners. Moving some of them bends it.
   const { places, sizes } = await mesh(select![0]!);
   expect(Math.max(...sizes)).toBeGreaterThan(20);
   const rim = [0, 1, 2, 3].map((i) => places.length / 3 - 1 - 7 * i);
@@ -148,7 +148,7 @@ test('a surface that is worked on has the triangles that pictures lie on', async
     expect(sorted(fromMesh(await mesh(id), surface.looks).tris)).toEqual(sorted(surface.tris));
 });
 
-test('a hole made in a shirt goes on in the body below it', async () => {
+test('a hole in a shirt continues in the body below it', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const { parts } = await first.apply();
   const [figure, shirt] = ['Child', 'T-shirt'].map((name) => parts.find((part) => part.name === name)!.id);
@@ -160,7 +160,7 @@ test('a hole made in a shirt goes on in the body below it', async () => {
   const volume = async () => (await first.printed([figure!])).volume;
   const before = await volume();
   await first.apply({ op: 'joint', id: shirt, kind: 'hole', at: back, normal: [0, 1, 0], dia: 4, depth: 8 });
-  // All of it but what goes through the cloth.
+  // The rest of the hole's volume is in the shirt.
   expect(before - (await volume())).toBeGreaterThan(0.4 * Math.PI * 4 * 8);
 });
 
@@ -176,11 +176,11 @@ test("an animal's light belly has a smooth edge", async () => {
   });
   const dark = new Set(edges.filter(([, , color]) => color === 0).map(([a, b]) => `${a} ${b}`));
   for (const [a, b, color] of edges) if (color === 1 && dark.has(`${b} ${a}`)) next.set(a, b);
-  const way = (a: number, b: number) => [0, 1, 2].map((k) => places[3 * b + k]! - places[3 * a + k]!);
+  const edge = (a: number, b: number) => [0, 1, 2].map((k) => places[3 * b + k]! - places[3 * a + k]!);
   const bends = [...next].flatMap(([a, b]) => {
     const c = next.get(b);
     if (c === undefined) return [];
-    const [p, q] = [way(a, b), way(b, c)];
+    const [p, q] = [edge(a, b), edge(b, c)];
     return [p.reduce((sum, v, k) => sum + v * q[k]!, 0) / (Math.hypot(...p) * Math.hypot(...q))];
   });
   expect(bends.length).toBeGreaterThan(100);
@@ -199,14 +199,14 @@ test("a hat presses a horse's mane down, and gives it back", async () => {
   expect(await moved()).toBeLessThan(0.01);
 });
 
-test("a knight's hair stays in the helmet, and the belt on the waist of who runs", async () => {
+test("a knight's hair stays in the helmet, and a runner's belt stays on the waist", async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const { parts } = await first.apply();
   const on = parts[0]!.id;
   const hair = parts.find((p) => p.name === 'Short hair')!.id;
   const wear = async (part: string) =>
     (await first.apply({ op: 'part', part, params: {}, on })).parts.at(-1)!.id;
-  // How far it reaches back in the neck.
+  // How far back the hair reaches at the neck.
   const back = async () => {
     const { places } = await mesh(hair);
     const heights = places.filter((_, i) => i % 3 === 2);

@@ -36,7 +36,7 @@ test("a Mac's version stands in the bundle", () => {
   expect(find([`${MAC}/Info.plist`, `${MAC}/MacOS/Blender`], 'darwin')).toBe(`${MAC}/MacOS/Blender`);
 });
 
-test('on Linux the fetched engine counts once it is whole', () => {
+test('on Linux a downloaded engine is found once it is complete', () => {
   const exe = '.cache/engine/blender-4.3.2/blender';
   expect(find([exe], 'linux')).toBe(null);
   expect(find([exe, '.cache/engine/.ready'], 'linux')).toBe(exe);

@@ -11,7 +11,7 @@ interface Places {
   home?: string;
 }
 
-/** The engine program the owner named, else a suitable one that is installed, else null. */
+/** The engine program that the owner chose, else a suitable one that is installed, else null. */
 export function findEngine(preferred: unknown, places: Places = {}): string | null {
   if (typeof preferred === 'string' && isFile(preferred)) return preferred;
   const suits = (exe: string) => {
@@ -43,20 +43,20 @@ function candidates({ platform = PLAT, env = process.env, home = homedir() }: Pl
   ];
 }
 
-/** Where the engine is put on Linux; half of one lies there while it is being fetched. */
+/** The folder for the engine on Linux. While a download runs, it holds an incomplete engine. */
 export function fetchedFolder(env = process.env, home = homedir()): string {
   return env.PELMORA_ENGINE ?? join(env.XDG_CACHE_HOME || join(home, '.cache'), 'engine');
 }
 
 function fetched(env: NodeJS.ProcessEnv, home: string): string[] {
   const folder = fetchedFolder(env, home);
-  // Debian's packages are marked as a whole, Blender's own build in its folder.
+  // `.ready` marks a complete engine. Debian's packages have it in `folder`, Blender's own build in its version folder.
   return versions(folder)
     .filter((d) => existsSync(join(folder, '.ready')) || existsSync(join(d, '.ready')))
     .map((d) => join(d, 'blender'));
 }
 
-/** The folders in a folder, highest version first. */
+/** The subfolders of `folder`, highest version first. */
 function versions(folder: string): string[] {
   try {
     return readdirSync(folder)

@@ -56,13 +56,13 @@ test('the sandbox is told its folders in the order its profile expects', () => {
 
 test('an engine over 60% of the memory is reported once', async () => {
   const readings = [null, 60, 61, 90];
-  const over: number[] = [];
+  const reported: number[] = [];
   const watch = memoryWatch(1, {
     total: 100,
     every: 1e6,
-    onOver: (bytes) => over.push(bytes),
+    onOver: (bytes) => reported.push(bytes),
     read: async () => readings.shift() ?? null,
   });
   for (let i = 0; i < 4; i++) await watch.tick();
-  expect(over).toEqual([61]);
+  expect(reported).toEqual([61]);
 });

@@ -1,7 +1,6 @@
 import { isMac } from '../../base/back/platform.js';
 import { published } from './servers.js';
 
-/** One downloadable build of the 3D engine. */
 export interface EngineBuild {
   version: string;
   kind: string;
@@ -14,7 +13,7 @@ export interface EngineBuild {
   folder: string;
   app?: string;
   exe: string;
-  /** Why this computer can't run it; shown instead of downloading. */
+  /** Why this computer can't run the engine. Shown to the owner instead of a download. */
   unsupported?: string;
 }
 
@@ -34,11 +33,11 @@ export const INTEL_MAC =
 
 /** The engine build for this computer, as a copy that the caller may change. */
 export function engineFor(
-  elsewhere: EngineBuild,
+  otherBuild: EngineBuild,
   platform?: string,
   processor: string = process.arch,
 ): EngineBuild {
-  const build = isMac(platform) ? MAC_ENGINE : elsewhere;
+  const build = isMac(platform) ? MAC_ENGINE : otherBuild;
   const copy = { ...build, mirrors: [...build.mirrors] };
   return isMac(platform) && processor !== 'arm64' ? { ...copy, unsupported: INTEL_MAC } : copy;
 }

@@ -15,7 +15,6 @@ interface SandboxFolders {
   home: string;
 }
 
-/** The command that starts the engine inside the Mac's sandbox. */
 export function sandboxCommand(
   engine: string,
   args: readonly string[],
@@ -32,7 +31,7 @@ export function sandboxCommand(
     WORK: realPath(folders.work),
     PYC: realPath(folders.pyc || folders.tmp),
     TMP: tmp,
-    // A Mac keeps compiled shaders beside each user's temporary folder "T".
+    // macOS keeps compiled shaders next to the user's temporary folder "T", so the sandbox has to open its parent.
     VARF: basename(tmp) === 'T' ? dirname(tmp) : tmp,
     BRES: realPath(folders.userRes),
     APPDATA: realPath(folders.appData),

@@ -3,7 +3,7 @@ import { totalmem } from 'node:os';
 
 export interface MemoryWatch {
   stop: () => void;
-  /** Takes one reading at once. */
+  /** Checks the memory now, without waiting for the timer. */
   tick: () => Promise<void>;
   /** In bytes. */
   limit: number;
@@ -17,7 +17,10 @@ interface Options {
   read?: (pid: number) => Promise<number | null>;
 }
 
-/** macOS puts no cap on one process's memory, so a runaway engine would take the whole computer down. */
+/**
+ * Calls `onOver` once the process uses more than 60% of the memory. macOS has no limit per process, so a runaway engine
+ * would freeze the whole computer.
+ */
 export function memoryWatch(
   pid: number,
   { onOver, total = totalmem(), every = 2000, read = residentMemory }: Options,

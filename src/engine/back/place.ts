@@ -21,18 +21,21 @@ export interface Launch {
   env: NodeJS.ProcessEnv;
 }
 
-/** Where an engine that works on something foreign may write and read; all else of the owner's is closed to it. */
+/**
+ * The folders that an engine may use while it works on something foreign, such as a stranger's file or an AI's code.
+ * All other files of the owner are closed to it.
+ */
 export interface Room {
-  /** The job's own folder, which is there already. */
+  /** The job's own folder. The engine may write here. It must exist before the engine starts. */
   dir: string;
-  /** Files and folders beside it that it only reads. */
+  /** Other files and folders, which the engine may only read. */
   reads?: string[];
 }
 
 export interface EnginePlace {
-  /** Checks our own scripts and says how the engine is started with them; throws a sentence for the owner. */
+  /** Returns how to start the engine with our scripts. Throws an error for the owner if the scripts were changed. */
   launch: (exe: string, room?: Room & { temp: string }) => Launch;
-  /** The next start first compiles the scripts, which may take a minute. */
+  /** True if the next start has to compile the scripts first, which may take a minute. */
   pycCold: () => boolean;
 }
 
@@ -40,9 +43,11 @@ interface Options {
   /** The data folder, or null while there is none. */
   data?: () => string | null;
   documents?: () => string;
-  /** An installed build: our scripts are checked, and steps written by an AI run on the pinned engine only. */
+  /**
+   * True in an installed build. Our scripts are then checked, and steps written by an AI run only on the pinned engine.
+   */
   packaged?: boolean;
-  /** The pinned engine's program when it is installed. */
+  /** Path of the pinned engine's program, or null if it isn't installed. */
   pinned?: () => string | null;
   platform?: string;
   env?: NodeJS.ProcessEnv;
@@ -51,14 +56,14 @@ interface Options {
 
 const PYTHON = /python(?:\d(?:\.\d+)?)?(?:\.exe)?$/i;
 
-/** What every engine process is started with, wherever the program comes from. */
+/** Decides the command, arguments and environment that every engine is started with. */
 export function enginePlace({
   data = () => null,
   documents = tmpdir,
   packaged = false,
   pinned = () => null,
   platform = PLAT,
-  env: outer = process.env,
+  env: ownEnv = process.env,
   check = engineFilesOk,
 }: Options = {}): EnginePlace {
   let compiled: string | null | undefined;
@@ -73,17 +78,17 @@ export function enginePlace({
   return {
     pycCold: () => isEmptyFolder(pycDir()),
     launch(exe, room) {
-      if (packaged || outer.PLM_TEST_MANIFEST === '1') check();
+      if (packaged || ownEnv.PLM_TEST_MANIFEST === '1') check();
       const python = PYTHON.test(exe);
       const args = python
         ? [bridgePath()]
         : ['-b', '--factory-startup', '--python-exit-code', '1', '--python', bridgePath()];
-      const env = programEnv(outer);
+      const env = programEnv(ownEnv);
       const pyc = pycDir();
       if (pyc) env.PLM_PYC_DIR = pyc;
       const isPinned = samePath(exe, pinned());
       if (isPinned) env.PLM_PINNED = '1';
-      else if (!packaged && outer.PLM_STEPS_ANY_ENGINE !== '0') env.PLM_STEPS_ANY_ENGINE = '1';
+      else if (!packaged && ownEnv.PLM_STEPS_ANY_ENGINE !== '0') env.PLM_STEPS_ANY_ENGINE = '1';
       if (room) env.TMPDIR = env.TEMP = env.TMP = room.temp;
       if (isMac(platform)) return macStart(exe, args, env, isPinned && !python, pyc, room?.dir);
       if (room || platform === 'linux') env.PLM_FILES = JSON.stringify(filesFor(pyc, room));
@@ -91,23 +96,26 @@ export function enginePlace({
     },
   };
 
-  /** What contain_files.py leaves open. Without a room an engine goes from model to model, as an editor's does. */
+  /**
+   * The folders that contain_files.py leaves open. An engine without a room may open any of the owner's models, as the
+   * editor does, so all of Documents/Pelmora is open to it.
+   */
   function filesFor(pyc: string | null, room?: Room & { temp: string }) {
     const cache = pyc ? [pyc] : [];
-    // The scripts that the next engine runs are no place for an engine with something foreign in it.
+    // The script cache is only readable. A foreign model could otherwise change the scripts that the next engine runs.
     if (room) return { write: [room.dir, room.temp], read: [engineRoot, ...cache, ...(room.reads ?? [])] };
     const work = join(documents(), 'Pelmora');
-    make(work);
-    // Either folder may be a link to another disk.
+    makeFolder(work);
+    // `Models` is listed as well, because it may be a link to another disk.
     return { write: [work, join(work, 'Models'), tmpdir(), ...cache], read: [engineRoot] };
   }
 
-  /** Nothing may be written inside the engine's bundle, whose signature must stay whole. */
+  /** The engine must not write caches or settings into its own app bundle: that would break the bundle's signature. */
   function macStart(
     exe: string,
     args: string[],
     env: NodeJS.ProcessEnv,
-    shutIn: boolean,
+    sandboxed: boolean,
     pyc: string | null,
     work = join(documents(), 'Pelmora'),
   ): Launch {
@@ -115,13 +123,13 @@ export function enginePlace({
     else env.PYTHONDONTWRITEBYTECODE = '1';
     const appData = data() ?? tmpdir();
     const userRes = join(appData, 'engine-user');
-    make(userRes);
+    makeFolder(userRes);
     env.BLENDER_USER_RESOURCES = userRes;
-    if (!shutIn) return { command: exe, args, env };
+    if (!sandboxed) return { command: exe, args, env };
 
     const profile = join(engineRoot, 'agent_engine.sb');
     if (!isFile(profile)) throw new PlainError(BROKEN);
-    make(work);
+    makeFolder(work);
     env.PLM_SANDBOXED = '1';
     const macDirs = {
       profile,
@@ -140,10 +148,10 @@ function samePath(a: string, b: string | null): boolean {
   return b !== null && resolve(a).toLowerCase() === resolve(b).toLowerCase();
 }
 
-function make(folder: string): void {
+function makeFolder(folder: string): void {
   try {
     mkdirSync(folder, { recursive: true });
   } catch {
-    // The engine itself says what it can't write.
+    // The engine will report that it can't write there.
   }
 }

@@ -1,7 +1,7 @@
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Size } from '../../models/core/model.js';
 
-/** What the engine's answers to `scene` and the like tell of the whole scene. */
+/** Size of the whole scene in mm, from any reply that contains `scene`. */
 export function sceneSize(reply: object | null): Size | null {
   const { size } = fields(fields(fields(reply).scene).bounds_mm);
   return Array.isArray(size) && size.length === 3 && size.every(Number.isFinite) ? (size as Size) : null;
@@ -11,13 +11,13 @@ export function sceneFaces(reply: object | null): number {
   return count(fields(fields(reply).scene).total_faces);
 }
 
-/** All open edges of the answer to `check`. */
+/** Total number of open edges, from the reply to `check`. */
 export function openEdges(reply: object | null): number {
   const counts = Object.values(fields(fields(reply).open_edges));
   return counts.reduce<number>((sum, n) => sum + count(n), 0);
 }
 
-/** Names of the parts that begin in the air, of the same answer. */
+/** Names of the parts that would start printing in mid-air, from the reply to `check`. */
 export function inTheAir(reply: object | null): string[] {
   return list(fields(reply).in_the_air).map(text);
 }

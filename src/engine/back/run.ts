@@ -6,48 +6,51 @@ import type { Room } from './place.js';
 import { handOn, takeSpare } from './spare.js';
 import { STOPPED, stopError } from '../../base/back/stopped.js';
 
-const COULD_NOT = "The 3D engine couldn't do that.";
-const TWICE =
+const NO_REASON = "The 3D engine couldn't do that.";
+const DIED_TWICE =
   'The 3D engine closed unexpectedly, also at a second try. Nothing was changed. Restart Pelmora, then try again.';
 export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";
 export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPED };
 
-/** What the engine refused, in its own words when it has any; `cause` keeps those of a fault. */
+/**
+ * A refusal of the engine, as an error. Its message can be shown to the owner. `cause` is the engine's original text.
+ */
 export class Refusal extends PlainError {
-  /** Nobody could say why. */
+  /** True if neither the engine nor the caller gave a reason. */
   readonly vague: boolean;
-  /** The engine's, not the owner's. */
+  /** True if the engine hit a bug, false if it can't do what the owner asked for. */
   readonly fault: boolean;
 
-  constructor({ error, fault }: EngineReply, otherwise?: string) {
-    const why = (!fault && error) || otherwise;
-    super(why || COULD_NOT, { cause: error });
-    this.vague = !why;
+  constructor({ error, fault }: EngineReply, fallback?: string) {
+    const reason = (!fault && error) || fallback;
+    super(reason || NO_REASON, { cause: error });
+    this.vague = !reason;
     this.fault = fault === true;
   }
 }
 
-const byItself = (error: unknown) => error instanceof EngineDied || (error instanceof Refusal && error.fault);
+const isEngineFault = (error: unknown) =>
+  error instanceof EngineDied || (error instanceof Refusal && error.fault);
 
 /**
- * An engine that dies or fails by itself mostly does so only once: the work is then begun anew, in a new engine that it
- * starts itself. `over`: nobody waits for it any more.
+ * Runs `work`, and once more if the engine died or hit a bug: that mostly happens only once. `work` must start its own
+ * engine each time. There is no second try if `isOver()` returns true, because nobody waits for the result any more.
  */
-export async function survive<T>(work: () => Promise<T>, over: () => boolean): Promise<T> {
+export async function survive<T>(work: () => Promise<T>, isOver: () => boolean): Promise<T> {
   try {
     return await work();
   } catch (error) {
-    if (!byItself(error) || over()) throw error;
+    if (!isEngineFault(error) || isOver()) throw error;
   }
   return work().catch((error: unknown) => {
-    throw error instanceof EngineDied ? new PlainError(TWICE, { cause: error }) : error;
+    throw error instanceof EngineDied ? new PlainError(DIED_TWICE, { cause: error }) : error;
   });
 }
 
 type OnStatus = (state: { state: string; pct?: number }) => void;
 type Ensure = (onStatus: OnStatus, signal: AbortSignal) => Promise<string>;
 
-/** One piece of work with an engine of its own, which the owner's Stop ends at any moment. */
+/** One job with an engine of its own. The owner can stop it at any moment. */
 export class EngineRun {
   bridge: Bridge | null = null;
   private readonly handle = new AbortController();
@@ -64,35 +67,39 @@ export class EngineRun {
     this.bridge?.kill();
   }
 
-  /** Fails once the run was stopped. */
+  /** Throws if the run was stopped. */
   check(): void {
     if (this.stopped) throw stopError();
   }
 
-  /** The engine's program; the first time it is set up, which may take minutes. */
+  /** Returns the path of the engine's program. The first time the engine is installed, which may take minutes. */
   async engine(ensure: Ensure, onStatus: OnStatus = () => {}): Promise<string> {
     const exe = await ensure(onStatus, this.signal);
     this.check();
     return exe;
   }
 
-  /** 'any' engine, also one that may still hold another model; or one that stays in its room. */
+  /**
+   * With 'any' it may reuse a running engine that still holds another model. With a Room the engine can use only that
+   * room's folders.
+   */
   async start(exe: string, which?: 'any' | Room): Promise<void> {
     this.check();
-    // One that failed may never work again.
+    // The engine of an earlier attempt may no longer work.
     this.bridge?.kill();
     const spare = which === 'any' ? takeSpare(exe) : null;
     this.bridge = spare?.bridge ?? new Bridge(exe, which === 'any' ? undefined : which);
     await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {
       this.check();
       if (error instanceof EngineDied) throw error;
-      // What the owner can do about it, such as installing Pelmora again, is the same whatever was wanted.
+      // A PlainError says what the owner can do, such as reinstalling Pelmora. Only other errors count as a fault,
+      // whose text is hidden.
       throw new Refusal({ ok: false, fault: !(error instanceof PlainError), error: error.message });
     });
     this.check();
   }
 
-  /** Starts the engine and does `work` with it, which has to bear being begun anew. */
+  /** Starts an engine and runs `work` with it. `work` may run twice (see `survive`). */
   with<T>(exe: string, which: 'any' | Room | undefined, work: () => Promise<T>): Promise<T> {
     return survive(
       async () => {
@@ -103,17 +110,17 @@ export class EngineRun {
     );
   }
 
-  /** For long work that nobody watches: the application's window goes first. */
+  /** Lowers the engine's priority, so that long background work doesn't slow down the application's window. */
   yieldToWindow(): void {
     const pid = this.bridge?.proc?.pid;
     try {
       if (pid !== undefined) setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
     } catch {
-      // It is only slower for the others then.
+      // The engine keeps its normal priority. The work still succeeds.
     }
   }
 
-  /** Resolves with a refusal too. */
+  /** Also resolves if the engine refuses. */
   readonly ask = async (
     cmd: EngineCommand,
     ms?: number,
@@ -127,7 +134,10 @@ export class EngineRun {
     }
   };
 
-  /** A refusal fails with the engine's own words when they are plain, else with `sorry`. */
+  /**
+   * Throws a Refusal if the engine refuses. Its message is the engine's reason, or `sorry` if there is none for the
+   * owner.
+   */
   async send(
     cmd: EngineCommand,
     ms?: number,
@@ -139,14 +149,14 @@ export class EngineRun {
     return reply;
   }
 
-  /** A step that the result may do without. */
+  /** For optional steps. Returns null if the step fails. */
   async extra(cmd: EngineCommand, ms?: number): Promise<EngineReply | null> {
     const reply = await this.send(cmd, ms).catch(() => null);
     this.check();
     return reply;
   }
 
-  /** Ends the run, but not its engine when that is still fit for the next one. */
+  /** Ends the run. If its engine still works, it is kept for the next job. */
   handOn(): void {
     const { bridge } = this;
     this.bridge = null;

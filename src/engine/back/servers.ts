@@ -7,7 +7,7 @@ const MIRRORS = [
   'https://mirrors.aliyun.com/blender',
 ];
 
-/** Where Blender publishes a file of the pinned release. */
+/** Download URLs for a file of the pinned Blender release. */
 export function published(name: string): { url: string; mirrors: string[] } {
   const on = (server: string) => `${server}/release/Blender5.2/${name}`;
   return { url: on(MAIN), mirrors: MIRRORS.map(on) };

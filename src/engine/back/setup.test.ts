@@ -18,13 +18,13 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { EngineState } from '../core/channels.js';
 import { engineSetup } from './setup.js';
 
-/** Names that another program holds, and how many more times. */
-const held = new Map<string, number>();
+/** Files that another program has locked, and how many more attempts fail. */
+const lockedFiles = new Map<string, number>();
 vi.mock('node:fs/promises', async (load) => {
   const real = await load<typeof import('node:fs/promises')>();
   const refuse = (path: string) => {
-    const left = held.get(basename(path)) ?? 0;
-    if (left) held.set(basename(path), left - 1);
+    const left = lockedFiles.get(basename(path)) ?? 0;
+    if (left) lockedFiles.set(basename(path), left - 1);
     if (left) throw Object.assign(new Error('held'), { code: 'EPERM' });
   };
   return {
@@ -35,12 +35,12 @@ vi.mock('node:fs/promises', async (load) => {
 });
 
 let archive: Buffer;
-let base = '';
+let serverUrl = '';
 let serve: (path: string, from: number, answer: ServerResponse, request: IncomingMessage) => void;
-const asked: string[] = [];
+const requests: string[] = [];
 const server = createServer((request, answer) => {
   const from = Number(/bytes=(\d+)-/.exec(request.headers.range ?? '')?.[1] ?? 0);
-  asked.push(`${request.url} ${from}`);
+  requests.push(`${request.url} ${from}`);
   serve(request.url!, from, answer, request);
 });
 
@@ -52,12 +52,12 @@ beforeAll(async () => {
   execFileSync('python3', ['-c', pack, dir]);
   archive = readFileSync(join(dir, 'a.zip'));
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  serverUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
 afterAll(() => server.close());
 
-/** All that was asked for. */
-const whole: typeof serve = (_path, from, answer) => {
+/** Sends the archive, from the requested byte on. */
+const sendArchive: typeof serve = (_path, from, answer) => {
   const range = { 'content-range': `bytes ${from}-${archive.length - 1}/${archive.length}` };
   answer.writeHead(from ? 206 : 200, from ? range : { 'content-length': archive.length });
   answer.end(archive.subarray(from));
@@ -68,7 +68,7 @@ const refuse =
     answer.writeHead(status).end();
 
 function setup(mirrors: string[] = [], more: object = {}, freeSpace?: () => number) {
-  asked.length = 0;
+  requests.length = 0;
   const root = join(tempDir(), 'engine');
   const made = engineSetup({
     root: () => root,
@@ -77,8 +77,8 @@ function setup(mirrors: string[] = [], more: object = {}, freeSpace?: () => numb
     build: {
       version: '5.2.1',
       kind: 'zip',
-      url: `${base}/main`,
-      mirrors: mirrors.map((name) => `${base}/${name}`),
+      url: `${serverUrl}/main`,
+      mirrors: mirrors.map((name) => `${serverUrl}/${name}`),
       sha256: createHash('sha256').update(archive).digest('hex'),
       size: archive.length,
       folder: 'blender-x',
@@ -91,15 +91,15 @@ function setup(mirrors: string[] = [], more: object = {}, freeSpace?: () => numb
   return { ...made, root, part: join(root, 'engine-5.2.1.zip.part'), told: () => states.map((s) => s.state) };
 }
 
-test('all who wait share one download; other versions and dead leftovers go', async () => {
-  serve = whole;
+test('concurrent callers share one download; other versions and leftovers are deleted', async () => {
+  serve = sendArchive;
   const engine = setup();
   for (const old of ['5.1.0', '5.2 or old', 'unpack-999999999'])
     mkdirSync(join(engine.root, old), { recursive: true });
   expect(engine.status()).toEqual({ state: 'missing', size: 0 });
   const paths = await Promise.all([engine.setup(), engine.setup(), engine.setup()]);
   expect(new Set(paths)).toEqual(new Set([join(engine.root, '5.2.1', 'blender.exe')]));
-  expect(asked).toEqual(['/main 0']);
+  expect(requests).toEqual(['/main 0']);
   expect(engine.told().filter((s, i, all) => s !== all[i - 1])).toEqual([
     'downloading',
     'checking',
@@ -110,17 +110,17 @@ test('all who wait share one download; other versions and dead leftovers go', as
   expect(engine.status()).toEqual({ state: 'ready' });
 });
 
-test('an antivirus that holds the new folder, and leftovers, cost no second download', async () => {
-  serve = whole;
+test('nothing is downloaded twice if an antivirus locks the new folder and leftovers', async () => {
+  serve = sendArchive;
   const engine = setup();
   mkdirSync(join(engine.root, '5.1.0'), { recursive: true });
-  held.set('blender-x', 2).set('5.1.0', 1);
+  lockedFiles.set('blender-x', 2).set('5.1.0', 1);
   expect(existsSync(await engine.setup())).toBe(true);
   expect(engine.status()).toEqual({ state: 'ready' });
-  expect([...held.values()]).toEqual([0, 0]);
+  expect([...lockedFiles.values()]).toEqual([0, 0]);
 });
 
-test('it ends when the last who waits has stopped, and goes on from there', async () => {
+test('the download stops when the last caller has stopped, and is resumed later', async () => {
   const half = archive.length >> 1;
   let sent = () => {};
   const begun = new Promise<void>((done) => (sent = done));
@@ -138,15 +138,15 @@ test('it ends when the last who waits has stopped, and goes on from there', asyn
   await expect(waits[0]).rejects.toMatchObject({ message: 'Stopped.', stopped: true });
   expect(engine.status().state).toBe('downloading');
   b.abort();
-  serve = whole;
-  // At once: the stopped run is still winding down.
+  serve = sendArchive;
+  // Start again at once, while the stopped run is still cleaning up.
   await engine.setup();
   await results;
   expect(engine.told()).toContain('missing');
-  expect(asked).toEqual(['/main 0', `/main ${half}`]);
+  expect(requests).toEqual(['/main 0', `/main ${half}`]);
 });
 
-test('an interrupted body, a refused range and a server that sends all again', async () => {
+test('the download survives an interruption, a refused range and a server that starts over', async () => {
   const cut = 1000;
   let turn = 0;
   const engine = setup();
@@ -160,35 +160,37 @@ test('an interrupted body, a refused range and a server that sends all again', a
     turn++;
     if (turn === 1 || turn === 3) void cutOff(answer, request);
     else if (turn === 2) answer.writeHead(416).end();
-    else whole(path, turn === 4 ? 0 : from, answer, request);
+    else sendArchive(path, turn === 4 ? 0 : from, answer, request);
   };
   await engine.setup();
-  expect(asked).toEqual(['/main 0', `/main ${cut}`, '/main 0', `/main ${cut}`]);
+  expect(requests).toEqual(['/main 0', `/main ${cut}`, '/main 0', `/main ${cut}`]);
 });
 
-test('a server with another file is passed over, also when it does not say how long it is', async () => {
+test("a server with a wrong file is skipped, even if it doesn't send the file's length", async () => {
   serve = (path, from, answer, request) => {
     if (path === '/main') return void answer.writeHead(200, { 'content-length': 5 }).end('other');
     if (path === '/endless') return void answer.writeHead(200).end(Buffer.alloc(archive.length + 1));
-    return path === '/good' ? whole(path, from, answer, request) : refuse(403)(path, from, answer, request);
+    return path === '/good'
+      ? sendArchive(path, from, answer, request)
+      : refuse(403)(path, from, answer, request);
   };
   await setup(['endless', 'good']).setup();
-  expect(asked).toEqual(['/main 0', '/endless 0', '/good 0']);
+  expect(requests).toEqual(['/main 0', '/endless 0', '/good 0']);
   await expect(setup(['a', 'b']).setup()).rejects.toThrow('refused (error wrong file, 403). This is');
   const none = setup(['endless']);
   await expect(none.setup()).rejects.toThrow('refused (error wrong file).');
-  expect(asked).toHaveLength(2);
+  expect(requests).toHaveLength(2);
   expect(none.status().state).toBe('missing');
 });
 
-test('a damaged copy on one server is passed over, and what all refuse to finish is kept', async () => {
+test('a server with a damaged copy is skipped, and a partial download is kept if all servers refuse', async () => {
   const damaged = Buffer.from(archive).fill(0, 100, 200);
   serve = (path, from, answer, request) => {
-    if (path !== '/main') return whole(path, from, answer, request);
+    if (path !== '/main') return sendArchive(path, from, answer, request);
     answer.writeHead(200, { 'content-length': damaged.length }).end(damaged);
   };
   await setup(['good']).setup();
-  expect(asked).toEqual(['/main 0', '/good 0']);
+  expect(requests).toEqual(['/main 0', '/good 0']);
 
   const engine = setup();
   mkdirSync(engine.root);
@@ -198,8 +200,8 @@ test('a damaged copy on one server is passed over, and what all refuse to finish
   expect(statSync(engine.part).size).toBe(1000);
 });
 
-test('what a set-up left that ended with Pelmora goes at the next start', async () => {
-  serve = whole;
+test('leftovers of an interrupted installation are deleted at the next start', async () => {
+  serve = sendArchive;
   const engine = setup();
   await engine.tidy();
   await engine.setup();
@@ -217,14 +219,14 @@ test.each([
   ['of no known length', 200, HTML, PAGE, 1000],
   ['compressed', 200, { ...HTML, 'content-encoding': 'gzip' }, gzipSync(PAGE), 1000],
   ['that is not called one', 200, {}, PAGE, 0],
-])('a web page in place of the file is passed over: %s', async (_name, status, headers, page, kept) => {
+])('a server that sends a web page is skipped: %s', async (_name, status, headers, page, kept) => {
   serve = (path, from, answer, request) =>
-    path === '/main' ? answer.writeHead(status, headers).end(page) : whole(path, from, answer, request);
+    path === '/main' ? answer.writeHead(status, headers).end(page) : sendArchive(path, from, answer, request);
   const engine = setup(['good']);
   mkdirSync(engine.root);
   writeFileSync(engine.part, archive.subarray(0, 1000));
   await engine.setup();
-  expect(asked).toEqual(['/main 1000', `/good ${kept}`]);
+  expect(requests).toEqual(['/main 1000', `/good ${kept}`]);
 });
 
 test.each([
@@ -238,17 +240,17 @@ test.each([
   ],
   ['a computer that cannot', { unsupported: 'Not here.' }, 'Not here.', false],
 ])('%s', async (_name, more, sentence, kept) => {
-  serve = whole;
+  serve = sendArchive;
   const engine = setup([], more);
   await expect(engine.setup()).rejects.toThrow(sentence);
   expect(engine.told().at(-1)).toBe('error');
   expect(existsSync(engine.part)).toBe(kept);
 });
 
-test('no room is told before anything is downloaded', async () => {
-  serve = whole;
+test('a full disk is reported before anything is downloaded', async () => {
+  serve = sendArchive;
   const root = tempDir();
-  const url = `${base}/main`;
+  const url = `${serverUrl}/main`;
   const build = {
     version: '1.0.0',
     kind: 'zip',
@@ -259,13 +261,13 @@ test('no room is told before anything is downloaded', async () => {
     folder: '',
     exe: 'x',
   };
-  asked.length = 0;
+  requests.length = 0;
   const engine = engineSetup({ root: () => root, build, freeSpace: () => 1.59e9 });
   await expect(engine.setup()).rejects.toThrow('needs about 1.5 GB of free disk space');
-  expect(asked).toEqual([]);
+  expect(requests).toEqual([]);
 });
 
-test('what an earlier try has left takes no room from the next', async () => {
+test('leftovers of an earlier attempt are deleted before the disk space is checked', async () => {
   const engine = setup(
     [],
     { size: 20e6, sha256: createHash('sha256').update(Buffer.alloc(20e6)).digest('hex') },

@@ -16,57 +16,60 @@ import type { EngineBuild } from './mac_engine.js';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { unpackDmg, untarTo, unzipTo, WRONG_PACKAGE } from './unpack.js';
 
-const NEEDED = 1_600_000_000;
+const NEEDED_BYTES = 1_600_000_000;
 const NO_SPACE =
   'Setting up the 3D engine needs about 1.5 GB of free disk space. Free up some space and try again.';
-const REPORT_EVERY = 400;
+const REPORT_EVERY_MS = 400;
 
 export interface EngineSetup {
   installed: () => boolean;
   exePath: () => string;
-  /** The program's path once it is installed. One set-up serves all who wait; it ends when all have stopped. */
+  /**
+   * Resolves with the program's path once the engine is installed. Concurrent callers share one installation, which is
+   * canceled when all of them have aborted.
+   */
   setup: (options?: { signal?: AbortSignal }) => Promise<string>;
-  /** The next set-up brings it anew. */
+  /** Makes the next `setup` install the engine again. */
   forget: () => Promise<void>;
-  /** Throws away what a set-up left that ended with Pelmora. */
+  /** Deletes older engine versions, and what remains of installations that ended when Pelmora was closed. */
   tidy: () => Promise<void>;
   status: () => EngineState;
-  /** Answers how to stop listening. */
+  /** Returns a function that removes the listener. */
   onProgress: (listener: (state: EngineState) => void) => () => void;
 }
 
 interface Options {
-  /** The folder that holds one folder per version. */
+  /** Folder with one subfolder per engine version. */
   root: () => string;
   build: EngineBuild;
   freeSpace?: (folder: string) => number | null;
-  /** The base wait before another attempt. */
+  /** Base wait before another download attempt, in ms. It grows with each failure. */
   retryMs?: number;
 }
 
 interface Run {
   done: Promise<string>;
-  handle: AbortController;
+  controller: AbortController;
   waiters: number;
 }
 
-export function engineSetup({ root, build, freeSpace = free, retryMs }: Options): EngineSetup {
+export function engineSetup({ root, build, freeSpace = freeBytes, retryMs }: Options): EngineSetup {
   const { version, kind, size } = build;
-  const home = () => join(root(), version);
-  const exePath = () => join(home(), build.exe);
-  const installed = () => isFile(exePath()) && existsSync(join(home(), '.ready'));
+  const versionFolder = () => join(root(), version);
+  const exePath = () => join(versionFolder(), build.exe);
+  const installed = () => isFile(exePath()) && existsSync(join(versionFolder(), '.ready'));
   const missing: EngineState = { state: 'missing', size: Math.round(size / 1e6) };
   const listeners = new Set<(state: EngineState) => void>();
-  let last: EngineState = { state: 'idle' };
+  let lastState: EngineState = { state: 'idle' };
   let running: Run | null = null;
 
   function report(state: EngineState): void {
-    last = state;
+    lastState = state;
     for (const listener of listeners) {
       try {
         listener(state);
       } catch {
-        // Who listens must not stop the set-up.
+        // A failing listener must not stop the installation.
       }
     }
   }
@@ -74,20 +77,20 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
   async function setup({ signal }: { signal?: AbortSignal } = {}): Promise<string> {
     if (installed()) return exePath();
     if (signal?.aborted) throw stopError();
-    if (running?.handle.signal.aborted) {
-      // Everybody left that one; it is still tidying up.
+    if (running?.controller.signal.aborted) {
+      // The last run was canceled and is still cleaning up.
       await running.done.catch(() => {});
       return setup({ signal });
     }
     const run = (running ??= start());
     run.waiters++;
     return new Promise((resolve, reject) => {
-      const leave = () => {
+      const onAbort = () => {
         reject(stopError());
-        if (--run.waiters === 0) run.handle.abort();
+        if (--run.waiters === 0) run.controller.abort();
       };
-      signal?.addEventListener('abort', leave, { once: true });
-      void run.done.then(resolve, reject).finally(() => signal?.removeEventListener('abort', leave));
+      signal?.addEventListener('abort', onAbort, { once: true });
+      void run.done.then(resolve, reject).finally(() => signal?.removeEventListener('abort', onAbort));
     });
   }
 
@@ -99,49 +102,52 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
           report(missing);
           throw error;
         }
-        const failure = inWords(error, root());
+        const failure = toPlainError(error, root());
         report({ state: 'error', error: failure.message });
         throw failure;
       })
       .finally(() => (running = null));
     done.catch(() => {});
-    return { done, handle, waiters: 0 };
+    return { done, controller: handle, waiters: 0 };
   }
 
   async function install(signal: AbortSignal): Promise<string> {
-    // Whoever reads the first report must already see this run.
+    // Return to `setup` first, so that `running` is set when listeners of the first report call `status`.
     await Promise.resolve();
     if (build.unsupported) throw new PlainError(build.unsupported);
     mkdirSync(root(), { recursive: true });
     await sweepUnpacked(root());
-    const image = join(root(), `engine-${version}.${kind}`);
-    const part = `${image}.part`;
-    // What an earlier try has brought needs no more room.
-    if ((freeSpace(root()) ?? Infinity) + length(part) < NEEDED) throw new PlainError(NO_SPACE);
+    const archive = join(root(), `engine-${version}.${kind}`);
+    const part = `${archive}.part`;
+    // What an earlier attempt has downloaded already takes up its space.
+    if ((freeSpace(root()) ?? Infinity) + length(part) < NEEDED_BYTES) throw new PlainError(NO_SPACE);
 
     report({ state: 'downloading', pct: 0 });
     const onCheck = () => report({ state: 'checking' });
-    await download(build, part, { signal, onBytes: progress(), onCheck, retryMs });
+    await download(build, part, { signal, onBytes: progressReporter(), onCheck, retryMs });
     if (signal.aborted) throw stopError();
 
     report({ state: 'unpacking' });
     const unpack = join(root(), `unpack-${process.pid}`);
     mkdirSync(unpack);
     if (kind === 'dmg') {
-      await whileHeld(() => rename(part, image), PATIENT);
-      await unpackDmg(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
+      await whileHeld(() => rename(part, archive), PATIENT);
+      await unpackDmg(archive, unpack, build.folder, build.app!).finally(() => rm(archive, { force: true }));
     } else await (kind === 'zip' ? unzipTo : untarTo)(part, unpack);
     if (!existsSync(join(unpack, build.folder, build.exe))) throw new PlainError(WRONG_PACKAGE);
 
-    await whileHeld(() => rm(home(), { recursive: true, force: true }), PATIENT);
-    await whileHeld(() => rename(join(unpack, build.folder), home()), PATIENT);
-    await writeFile(join(home(), '.ready'), version);
+    await whileHeld(() => rm(versionFolder(), { recursive: true, force: true }), PATIENT);
+    await whileHeld(() => rename(join(unpack, build.folder), versionFolder()), PATIENT);
+    await writeFile(join(versionFolder(), '.ready'), version);
     await tidy();
     report({ state: 'ready' });
     return exePath();
   }
 
-  /** Once the engine is there, nothing else in its folder is of use. What can't be thrown away now goes another time. */
+  /**
+   * Deletes older versions and leftovers, but only once the engine is installed. Files that are locked now are deleted
+   * at a later start.
+   */
   async function tidy(): Promise<void> {
     if (!installed()) return;
     await sweepUnpacked(root()).catch(() => {});
@@ -151,11 +157,11 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     for (const name of old) await rm(join(root(), name), { recursive: true, force: true }).catch(() => {});
   }
 
-  function progress(): (present: number) => void {
+  function progressReporter(): (present: number) => void {
     const began = Date.now();
     let reported = 0;
     return (present) => {
-      if (Date.now() - reported < REPORT_EVERY) return;
+      if (Date.now() - reported < REPORT_EVERY_MS) return;
       reported = Date.now();
       const rate = present / Math.max(1, (reported - began) / 1000);
       report({
@@ -172,11 +178,11 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     installed,
     exePath,
     setup,
-    forget: () => rm(join(home(), '.ready'), { force: true }),
+    forget: () => rm(join(versionFolder(), '.ready'), { force: true }),
     tidy,
     status() {
       if (installed()) return { state: 'ready' };
-      if (running) return last;
+      if (running) return lastState;
       return build.unsupported ? { state: 'error', error: build.unsupported } : missing;
     },
     onProgress(listener) {
@@ -186,7 +192,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
   };
 }
 
-/** A set-up that was cut off leaves over a gigabyte behind. */
+/** Deletes folders of interrupted installations. Each holds more than a gigabyte. */
 async function sweepUnpacked(root: string): Promise<void> {
   for (const name of readdirSync(root)) {
     const pid = /^unpack-(\d+)$/.exec(name)?.[1];
@@ -195,7 +201,7 @@ async function sweepUnpacked(root: string): Promise<void> {
   }
 }
 
-function inWords(error: unknown, root: string): Error {
+function toPlainError(error: unknown, root: string): Error {
   const code = isRecord(error) ? error.code : undefined;
   if (typeof code !== 'string' || !/^E[A-Z]+$/.test(code))
     return error instanceof PlainError ? error : new PlainError(NOT_SET_UP, { cause: error });
@@ -211,7 +217,7 @@ function inWords(error: unknown, root: string): Error {
   return new PlainError(blocked, { cause: error });
 }
 
-function free(folder: string): number | null {
+function freeBytes(folder: string): number | null {
   try {
     const { bavail, bsize } = statfsSync(folder);
     return bavail * bsize;

@@ -3,32 +3,32 @@ import { Bridge } from './bridge.js';
 interface Spare {
   bridge: Bridge;
   ready: Promise<unknown>;
-  end: NodeJS.Timeout;
+  timer: NodeJS.Timeout;
 }
 
-/** An engine that made a new model waits so long for the editor to open it. */
+/** How long an engine that has made a new model is kept, so that the editor can open the model in it. */
 const HANDED_ON_MS = 30_000;
-/** Long enough to choose a design. */
+/** How long an engine that was started in advance is kept. Choosing a design may take that long. */
 const WARM_MS = 3 * 60_000;
 
-/** Starting an engine takes longer than most of its work, so one may wait for whoever needs it next. */
+/** Starting an engine takes longer than most of its work, so one running engine is kept for the next job. */
 let spare: Spare | null = null;
 
 function keep(bridge: Bridge, ready: Promise<unknown>, ms: number): void {
   drop();
-  spare = { bridge, ready, end: setTimeout(drop, ms).unref() };
+  spare = { bridge, ready, timer: setTimeout(drop, ms).unref() };
 }
 
 function drop(): void {
-  clearTimeout(spare?.end);
+  clearTimeout(spare?.timer);
   void spare?.bridge.quit();
   spare = null;
 }
 
-/** Whoever it waited for is gone. */
+/** Call this when the page was reloaded or Pelmora quits, because nobody will use the spare engine any more. */
 export function killSpare(): void {
   spare?.bridge.kill();
-  clearTimeout(spare?.end);
+  clearTimeout(spare?.timer);
   spare = null;
 }
 
@@ -36,7 +36,7 @@ export function handOn(bridge: Bridge): void {
   keep(bridge, Promise.resolve(), HANDED_ON_MS);
 }
 
-/** The owner is about to make something. */
+/** Starts an engine in advance, when the owner is about to make something. */
 export function warmUp(exe: string): void {
   if (spare && !spare.bridge.dead) return;
   const bridge = new Bridge(exe);
@@ -45,11 +45,11 @@ export function warmUp(exe: string): void {
   keep(bridge, ready, WARM_MS);
 }
 
-/** It may still hold somebody's model. Whoever takes it ends it. */
+/** Returns the spare engine, which may still hold another model. The caller must end it. */
 export function takeSpare(exe: string): Pick<Spare, 'bridge' | 'ready'> | null {
   if (!spare || spare.bridge.exe !== exe || spare.bridge.dead) return null;
   const taken = spare;
-  clearTimeout(taken.end);
+  clearTimeout(taken.timer);
   spare = null;
   return taken;
 }

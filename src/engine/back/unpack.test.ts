@@ -5,7 +5,9 @@ import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { unzipTo } from './unpack.js';
 
-/** As Windows' own programs are: one gets no letters beyond its code page, the other takes only ".zip". */
+/**
+ * Both behave like Windows' own programs: tar.exe fails on letters beyond its code page, PowerShell takes only ".zip".
+ */
 const TAR = `[ "$(printf %s "$*" | tr -d '\\000-\\177')" = '' ] && python3 -m zipfile -e "$2" "$4"`;
 const POWERSHELL = `zip=$(printf %s "$4" | sed "s/.*-LiteralPath '\\([^']*\\)'.*/\\1/")
 to=$(printf %s "$4" | sed "s/.*-DestinationPath '\\([^']*\\)'.*/\\1/")

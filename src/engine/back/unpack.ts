@@ -15,17 +15,17 @@ async function run(program: string, args: string[], minutes = 30, cwd?: string):
   await promisify(execFile)(program, args, { cwd, timeout: minutes * MINUTE, windowsHide: true });
 }
 
-/** The archive and the folder lie side by side. */
+/** `archive` and `folder` must be in the same folder. */
 export async function unzipTo(archive: string, folder: string, platform = PLAT): Promise<void> {
-  const place = dirname(archive);
+  const parent = dirname(archive);
   const [zip, into] = [basename(archive), basename(folder)];
   const tar = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe');
   const ways =
     platform === 'win32'
       ? [
-          // By relative names: it can't read paths with letters that this Windows' old code page lacks.
-          ...(existsSync(tar) ? [() => run(tar, ['-xf', zip, '-C', into], 30, place)] : []),
-          () => expand(archive, folder),
+          // tar.exe can't read paths with letters that the system's code page lacks, so it gets relative names.
+          ...(existsSync(tar) ? [() => run(tar, ['-xf', zip, '-C', into], 30, parent)] : []),
+          () => expandWithPowerShell(archive, folder),
         ]
       : [
           () => run('unzip', ['-q', '-o', archive, '-d', folder]),
@@ -34,7 +34,7 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
   await firstThatWorks(ways, NOT_UNPACKED);
 }
 
-/** Linux's archive. tar needs the program xz for it, which a bare system lacks. */
+/** For Linux's .tar.xz archive. tar needs the program xz, which a minimal system lacks. Python doesn't need it. */
 export async function untarTo(archive: string, folder: string): Promise<void> {
   const ways = [
     () => run('tar', ['-xJf', archive, '-C', folder, '--no-same-owner']),
@@ -46,7 +46,7 @@ export async function untarTo(archive: string, folder: string): Promise<void> {
   );
 }
 
-async function firstThatWorks(ways: (() => Promise<void>)[], otherwise: string): Promise<void> {
+async function firstThatWorks(ways: (() => Promise<void>)[], message: string): Promise<void> {
   let cause: unknown;
   for (const way of ways) {
     try {
@@ -55,23 +55,23 @@ async function firstThatWorks(ways: (() => Promise<void>)[], otherwise: string):
       cause = error;
     }
   }
-  throw new PlainError(otherwise, { cause });
+  throw new PlainError(message, { cause });
 }
 
-/** PowerShell unpacks only what is called ".zip". */
-async function expand(archive: string, folder: string): Promise<void> {
+/** PowerShell unpacks only files that end in ".zip", so the archive is renamed for a moment. */
+async function expandWithPowerShell(archive: string, folder: string): Promise<void> {
   const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`;
-  const named = `${archive}.zip`;
-  await whileHeld(() => rename(archive, named), PATIENT);
+  const zipPath = `${archive}.zip`;
+  await whileHeld(() => rename(archive, zipPath), PATIENT);
   try {
-    const command = `Expand-Archive -LiteralPath ${quoted(named)} -DestinationPath ${quoted(folder)} -Force`;
+    const command = `Expand-Archive -LiteralPath ${quoted(zipPath)} -DestinationPath ${quoted(folder)} -Force`;
     await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', command]);
   } finally {
-    await whileHeld(() => rename(named, archive), PATIENT);
+    await whileHeld(() => rename(zipPath, archive), PATIENT);
   }
 }
 
-/** Copies the application out of a Mac's disk image, its signature intact. */
+/** Copies the app out of a macOS disk image. `ditto` keeps its signature intact. */
 export async function unpackDmg(image: string, unpack: string, folder: string, app: string): Promise<void> {
   const mount = join(unpack, 'mnt');
   for (const dir of [mount, join(unpack, folder)]) mkdirSync(dir, { recursive: true });

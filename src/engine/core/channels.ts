@@ -2,26 +2,26 @@ import { call, event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
 
 export interface EngineState {
-  /** 'failing': it is there, but didn't start when it was last needed. */
+  /** 'failing': the engine is installed, but its last start failed. */
   state: 'idle' | 'downloading' | 'checking' | 'unpacking' | 'ready' | 'failing' | 'missing' | 'error';
   pct?: number;
-  /** Megabytes that are here, and of how many. */
+  /** Megabytes downloaded so far, out of `total`. */
   mb?: number;
   total?: number;
-  /** Seconds left. */
+  /** Estimated seconds left. */
   eta?: number | null;
-  /** Megabytes to download. */
+  /** Size of the download in megabytes. */
   size?: number;
   error?: string;
 }
 
 export interface EngineStatus {
-  /** An engine is there, Pelmora's own or the owner's. */
+  /** An engine is installed, either Pelmora's or the owner's own. */
   found: boolean;
   engine: EngineState;
   /** A Tripo key is saved. */
   tripo: boolean;
-  /** 3D builds under way. */
+  /** Number of 3D builds that are running. */
   running: number;
   /** The Models folder. */
   dir: string;

@@ -1,4 +1,4 @@
-/** What a job shows while it waits for the engine. */
+/** Progress text of a job that waits until the engine is installed. */
 export function engineText({ state, pct = 0 }: { state: string; pct?: number }): string {
   if (state === 'downloading') return `Setting up the 3D engine (one time): ${pct}%`;
   if (state === 'checking') return 'Setting up the 3D engine: checking the download';

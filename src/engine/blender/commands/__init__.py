@@ -3,7 +3,9 @@
 @command('glb')
 def glb(path, units='m'):
     ...
-    return {'faces': 12}   # what the answer holds besides `ok`; raise Refused('...') to say no
+    return {'faces': 12}   # sent along with `ok: true`
+
+If it can't do what was asked, it raises Refused('...') with a text for the owner.
 """
 
 import importlib

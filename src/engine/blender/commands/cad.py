@@ -10,12 +10,12 @@ from wire import Refused
 def cad_check(part):
     from exact import joints
 
-    one = parts.find(part)
-    exact = parts.facts(one).get('exact')
+    found = parts.find(part)
+    exact = parts.facts(found).get('exact')
     if not exact:
         raise Refused('Pick a hinge, a ball joint, a clip or a bolt first.')
     return joints.check(
-        exact['kind'], exact['values'], np.linalg.svd(parts.matrix(one)[:3, :3], compute_uv=False).min()
+        exact['kind'], exact['values'], np.linalg.svd(parts.matrix(found)[:3, :3], compute_uv=False).min()
     )
 
 

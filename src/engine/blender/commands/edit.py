@@ -1,4 +1,4 @@
-"""Edit steps; what each operation does stands in edit/."""
+"""Commands of the editor. What each operation does is in edit/."""
 
 import edit
 from commands import command
@@ -7,25 +7,25 @@ from scene import glb, parts
 
 @command('edit_apply')
 def edit_apply(ops):
-    told = edit.apply(ops)
+    reply = edit.apply(ops)
     return {
         'parts': [parts.record(p) for p in parts.every()],
         'scene': parts.summary(),
-        'select': told.get('select'),
-        'msel': told.get('msel'),
-        'notes': told.get('notes', []),
-        'info': told.get('info', {}),
+        'select': reply.get('select'),
+        'msel': reply.get('msel'),
+        'notes': reply.get('notes', []),
+        'info': reply.get('info', {}),
     }
 
 
 @command('edit_preview')
 def edit_preview(ops, part, path):
-    # The sender reloads the scene afterwards, so it may be changed.
-    told = edit.apply(ops)
+    # This changes the scene. The caller reloads it afterwards.
+    reply = edit.apply(ops)
     shown = parts.find(part)
     glb.write(path, [shown])
     return {
         'faces': len(parts.shape(shown).sizes),
-        'notes': told.get('notes', []),
-        'info': told.get('info', {}),
+        'notes': reply.get('notes', []),
+        'info': reply.get('info', {}),
     }

@@ -1,5 +1,3 @@
-"""Everything written to a file of its own."""
-
 import errno
 import os
 import re
@@ -12,7 +10,7 @@ from scene import laid, layers, parts, stl as stl_file, surface
 from wire import Refused
 
 
-# How a packed project file ends.
+# The last bytes of a complete compressed project file.
 WHOLE = b'\xb1\xea\x92\x8f'
 
 
@@ -20,7 +18,8 @@ def _save(path, compress):
     layers.drop_unused()
     bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=compress, check_existing=False)
     if compress:
-        # Of a packed file Blender doesn't even notice that its end found no room.
+        # Blender doesn't notice if the disk is full when it writes the end of a compressed file. So check that the
+        # end is there.
         with open(path, 'rb') as file:
             file.seek(-min(4, os.path.getsize(path)), os.SEEK_END)
             if file.read() != WHOLE:
@@ -49,7 +48,7 @@ def edit_glb(path):
 
 
 def picked(ids):
-    """A figure prints with all it wears, and the whole model with its supports."""
+    """The parts to print. A figure comes with everything that it wears, and a whole model with its supports."""
     found = parts.dressed(ids)
     whole = all(p in found for p in parts.model())
     return [p for p in parts.printed() if whole or p in found]
@@ -74,7 +73,8 @@ def stl(path, ids=None, colors=False, mini=False):
 
 @command('obj')
 def obj(path, plain=True):
-    """A closed solid for each colour of a part, with a material file beside it. `plain`: also of a single colour."""
+    """Writes a closed solid for each color of a part, and a material file. `plain=False` writes nothing for a model
+    with a single color."""
     chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in the model yet.")
@@ -99,13 +99,13 @@ def obj(path, plain=True):
 
 
 def lines(form, rows):
-    """All at once: a tenth of a second where one by one takes a whole."""
+    """Formats all rows in one call, which is ten times as fast as one by one."""
     return form * len(rows) % tuple(rows.reshape(-1).tolist())
 
 
 @command('pieces')
 def pieces(path, every=False):
-    """One STL for each piece, lying on the plate by itself. `every`: each part is one, whatever its own facts say."""
+    """Writes one STL per piece, each lying on the plate by itself. `every` makes each part a piece of its own."""
     chosen = parts.printed()
     if not every and not laid.needed(chosen):
         return {'files': []}
@@ -114,7 +114,7 @@ def pieces(path, every=False):
         shapes = [stl_file.whole([chosen[i] for i in g]) for g in groups]
     files = []
     for group, shape in zip(groups, shapes):
-        # Named after the truck, not after the letters on its door.
+        # The largest part names the piece: it is a truck, not the letters on its door.
         largest = max((chosen[i] for i in group), key=lambda p: np.prod(p.dimensions))
         name = re.sub(r'[^\w -]+', '', parts.facts(largest)['name']).strip()[:40] or 'Piece'
         os.makedirs(path, exist_ok=True)
@@ -125,7 +125,7 @@ def pieces(path, every=False):
 
 
 def in_middle(shape):
-    """Standing on the plate around its middle."""
+    """Moves the shape to the middle of the plate."""
     low, high = shape.points.min(0), shape.points.max(0)
     shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
     return shape
@@ -133,7 +133,7 @@ def in_middle(shape):
 
 @command('plates')
 def plates(path):
-    """One STL for each print of a model that doesn't fit on one plate."""
+    """Writes one STL per plate, for a model that doesn't fit on one."""
     files = []
     for n, chosen in enumerate(laid.plates(parts.printed()), 1):
         os.makedirs(path, exist_ok=True)
@@ -146,7 +146,8 @@ def plates(path):
 
 @command('edit_holes')
 def edit_holes():
-    """Hole blocks that were not cut out: they stay in the project as holes, and nothing else ever shows them."""
+    """Counts the hole blocks that were not cut out. They are saved with the project, but must not appear as solid
+    blocks when it is opened in Blender."""
     for part in parts.every(['hole']):
         part.display_type, part.hide_render = 'WIRE', True
     return {'holes': len(parts.every(['hole']))}
@@ -160,7 +161,8 @@ def mesh_get(part, path):
         shape = surface.read(found[f'level {levels["now"]}'])
     else:
         shape = parts.shape(found, plain=True)
-    # Split as everywhere else: a picture lies a hair above the surface and would sink into other triangles.
+    # Split large faces into the same triangles as everywhere else. A picture lies a hair above the surface, and
+    # would partly sink into differently split faces.
     quad, rings = shape.quads()
     corners = shape.corners.copy()
     corners[shape.starts()[quad][:, None] + [0, 1, 2, 3]] = rings

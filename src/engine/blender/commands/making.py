@@ -14,7 +14,8 @@ from wire import Refused, say
 
 @command('import')
 def import_(path, name, size_mm, fit='longest', location=(0, 0, 0)):
-    """A provider's model, `size_mm` tall or long, its foot's middle at `location`."""
+    """Adds a provider's model, standing on `location`. `size_mm` is its height if `fit` is 'height', else its
+    longest side."""
     made = importing.parts_of(path, 'glb', name or 'Model')
     low, high = parts.bounds(made)
     size = high - low
@@ -65,14 +66,15 @@ def parts_starter(starter):
 
     empty()
     made = starters.start(starter)
-    # Some starters are several things at once; the first names the model.
+    # Some starters make several parts. The first one names the model.
     first = made[0] if isinstance(made, (list, tuple)) else made
     return {'name': parts.facts(first)['name']}
 
 
 @command('studio')
 def studio(recipe, params, out, open=None):
-    """A maker is a file of its own, makers/<id>.py, with `run(params, out, progress)` that returns the answer."""
+    """Runs a maker of the 3D Studio. Each is a file, makers/<recipe>.py, with a function `run(params, out,
+    progress)` that returns the reply."""
     here = os.path.join(os.path.dirname(os.path.dirname(__file__)), 'makers')
     if not re.fullmatch(r'[a-z0-9_]{1,48}', recipe) or not os.path.isfile(os.path.join(here, recipe + '.py')):
         raise Refused("That maker isn't there yet.")
@@ -95,11 +97,11 @@ def helper_landmarks(targets):
 
 @command('designs')
 def designs(ids):
-    """Designs of the Library as a build step's `designs` tells of them."""
+    """Describes Library designs in the same way as the function `designs` of build steps."""
     from parts.registry import find
     from sandbox import ready
 
-    return {'designs': [ready.told(find(id).row) for id in ids]}
+    return {'designs': [ready.described(find(id).row) for id in ids]}
 
 
 @command('exec')
@@ -116,5 +118,6 @@ def exec_(code):
     answer = {'printed': printed, 'scene': scene}
     if scene['total_faces']:
         answer['printing'] = hanging.report(parts.printed())
-    # Unlike all other commands' errors this one goes to the AI, which needs to know what was wrong where.
+    # Other commands report errors to the owner. This one reports to the AI, which needs to know what failed on which
+    # line.
     return answer if error is None else {**answer, 'ok': False, 'error': error}

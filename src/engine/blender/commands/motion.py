@@ -15,7 +15,7 @@ def spin_frames(dir, start, count, total, look='studio', width=540, height=960, 
     if not shown:
         raise Refused('Nothing to look at yet.')
     with Studio(shown, look) as studio:
-        # Its first frame is the video's poster: what lies flat reads best from the front.
+        # The first frame is also the video's poster. Flat things are easiest to recognize from the front.
         start_at, up = (6, 42) if studio.flat else (28, 18)
         studio.all_round()
         frames = Frames(studio)

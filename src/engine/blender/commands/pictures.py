@@ -1,5 +1,3 @@
-"""Pictures of the model."""
-
 from commands import command
 from scene import parts
 from scene.look import Studio
@@ -22,7 +20,8 @@ def preview(path, view='iso', size=768, samples=8, seconds=45):
 
 
 PHOTOS = {
-    # Round and up, for things that stand and for flat ones, which show nothing from the side.
+    # Camera angles in degrees (around, up): first for things that stand, then for flat ones, which show nothing from
+    # the side.
     'hero': ('hero', 'hero'),
     'front': ((0, 8), (0, 68)),
     'side': ((-58, 14), (-42, 34)),

@@ -1,4 +1,4 @@
-"""The open scene: opening, emptying, telling what is in it."""
+"""Commands that open, empty or describe the scene."""
 
 import bpy
 from commands import command
@@ -14,14 +14,14 @@ def empty():
 
 def load(path):
     try:
-        # Project files lie where other programs write: whatever runs by itself in them stays off.
+        # Other programs can write to the folder of project files, so scripts inside these files must not run.
         bpy.ops.wm.open_mainfile(filepath=path, load_ui=False, use_scripts=False)
     except RuntimeError:
         raise Refused("That model couldn't be opened. It may be damaged.") from None
-    parts.found()
+    parts.adopt_new()
     parts.flattened()
     for part in parts.every():
-        # Earlier versions still name the sculpted layers of a surface that has been replaced.
+        # Files of earlier versions may list sculpted layers that were lost when the surface was replaced.
         layers = ['strokes ' + stroke['name'] for stroke in parts.facts(part).get('strokes', [])]
         if any(layer not in part.data.attributes for layer in layers):
             parts.note(part, strokes=None)

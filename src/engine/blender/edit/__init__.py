@@ -1,13 +1,13 @@
-"""Every edit operation. To add one, describe its fields in the editor's contract.ts and write a function in a
-file of this folder:
+"""Every edit operation. To add one, describe its fields in the editor's contract.ts and write a function in a file
+of this folder:
 
     @op('rename')
     def rename(id, name):
         parts.note(parts.find(id), name=name)
 
-Fields arrive checked. One whose name Python keeps for itself ends in "_": `with_`. The five operations that
-carry bytes get `path`, the file that holds them. A dict it returns goes into the answer: `select`, `msel`,
-`notes`, `info`.
+The fields have been checked already. If a field's name is a Python keyword, its argument ends in "_": `with_`. The
+five operations that carry bytes get `path`, the file that holds them. A function may return a dict with `select`,
+`msel`, `notes` or `info` for the reply.
 """
 
 import importlib
@@ -36,21 +36,21 @@ def _load():
 
 
 def apply(ops):
-    """Carries the operations out in order; returns what they told."""
+    """Carries out the operations in order. Returns everything that they returned for the reply."""
     if len(OPS) < len(fields.FIELDS):
         _load()
     from edit import supports
 
-    told = {}
+    reply = {}
     with supports.kept(ops) as notes:
-        for one in ops:
-            name = one.get('op')
+        for operation in ops:
+            name = operation.get('op')
             if name not in OPS:
                 raise Refused("The 3D engine can't do that change yet.")
-            given = fields.check(name, one)
-            said = OPS[name](**{k + '_' * keyword.iskeyword(k): v for k, v in given.items()}) or {}
-            told['notes'] = told.get('notes', []) + said.pop('notes', [])
-            told['info'] = {**told.get('info', {}), **said.pop('info', {})}
-            told.update(said)
-    told['notes'] = told.get('notes', []) + notes
-    return told
+            arguments = fields.check(name, operation)
+            result = OPS[name](**{k + '_' * keyword.iskeyword(k): v for k, v in arguments.items()}) or {}
+            reply['notes'] = reply.get('notes', []) + result.pop('notes', [])
+            reply['info'] = {**reply.get('info', {}), **result.pop('info', {})}
+            reply.update(result)
+    reply['notes'] = reply.get('notes', []) + notes
+    return reply

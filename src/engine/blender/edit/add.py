@@ -1,5 +1,3 @@
-"""New shapes."""
-
 import numpy as np
 from edit import op
 from scene import colors, lettering, made, parts, shapes
@@ -9,7 +7,7 @@ SIZES = {'ring': (40, 40, 8), 'text': (0, 12, 4)}
 
 
 def stand(shape, at):
-    """The place for a new shape: its foot's middle at `at`, or free on the plate."""
+    """The matrix for a new shape. The middle of its foot is at `at`, or on a free place of the plate."""
     m = np.eye(4)
     if at is None:
         width, depth = np.ptp(shape.points, axis=0)[:2]
@@ -31,5 +29,5 @@ def add(shape, size=None, at=None, color=colors.PLAIN, text='Hello', font=None):
     solid = lettering.solid(text[:60], font, size)
     facts = {'text': text[:60], 'font': font or lettering.PLAIN, 'size': size}
     part = parts.make(text.strip()[:30], solid, [color], 'text', stand(solid, at), letters=facts)
-    made.done(part, [color])
+    made.remember(part, [color])
     return {'select': [parts.id_of(part)]}

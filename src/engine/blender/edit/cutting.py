@@ -10,23 +10,24 @@ from scene.rays import Rays, room
 from wire import Refused, counted
 
 PLAY = 0.2
-"""What a hole is wider than its peg, all round."""
+"""In mm: the gap between a peg and its hole, all around."""
 PEGS = 9
-"""What they take of the bed."""
+"""In mm: the length that pegs add to a piece, which has to fit on the print bed as well."""
 
 
 ROOM = 14.0
-"""More around a peg makes it no stronger: on a wide face a second one far from it does, against turning."""
+"""In mm. More free space than this around a peg doesn't make it stronger. On a wide face a second peg far away does,
+because it prevents turning."""
 
 
 def pocket(size):
-    """Its pocket's diameter and depth."""
+    """Diameter and depth of the pocket for a magnet, such as '6x2'."""
     wide, deep = map(float, size.split('x'))
     return wide + 0.25, deep + 0.25
 
 
 def pin(at, way, dia, long, tip=True, back=0.3):
-    """A round pin from `at` along `way`, rooted `back` below."""
+    """A round pin from `at` along `way`. Its root reaches `back` mm below `at`."""
     r = dia / 2
     ends = [(r, long - 0.4 * r), (0.65 * r, long)] if tip else [(r, long)]
     return shapes.lathe([(r, -back), *ends], 48).moved(slice.frame(at, way))
@@ -41,7 +42,7 @@ NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 
 
 def fittings(low, high, at, normal, join, size):
-    """Pins for both cut faces, as slice.halves takes them."""
+    """The pegs, holes and magnet pockets for both cut faces, in the form that slice.halves takes."""
     dia, deep = pocket(size or '6x2')
     face = slice.narrower(low, high, at, normal)
     found = slice.spots(face, at, normal, enough=ROOM, least=dia / 2 + RIM if join == 'magnets' else 0)
@@ -56,7 +57,7 @@ def fittings(low, high, at, normal, join, size):
                     (place, 1, [(dia / 2, 0), (dia / 2, deep)]),
                 ]
         return pins
-    # The peg stands on the lower piece and points up; the other prints with its hole on the plate.
+    # The peg stands on the lower piece and points up. The upper piece prints with its hole on the plate.
     up = 1 if normal[2] >= 0 else -1
     root, into = (below, above) if up > 0 else (above, below)
     for place, free in found:
@@ -72,11 +73,11 @@ def fittings(low, high, at, normal, join, size):
 
 
 RIM = 0.8
-"""The wall around a hole"""
+"""In mm: the wall around a hole."""
 
 
 def depth(rays, spot, way, r, wanted, wall=RIM):
-    """How deep a hole of this radius may go into the solid, up to `wanted`, with some wall left all around."""
+    """How deep a hole of this radius can go into the solid, up to `wanted`, with a wall left all around."""
     across, side, _ = slice.frame(spot, way)[:3, :3].T
     rim = [np.cos(a) * across + np.sin(a) * side for a in np.arange(8) * np.pi / 4]
     starts = [spot, *(spot + out * (r + wall) for out in rim)]
@@ -84,8 +85,8 @@ def depth(rays, spot, way, r, wanted, wall=RIM):
 
 
 def depths(chosen):
-    """Clothes and the body in them are cut by one plane: where two cut faces would lie on each other and flicker,
-    the later part's lies back by a hair."""
+    """How far each part's cut face is moved back. Clothes and the body in them are cut by one plane, where their
+    faces would lie on each other and flicker on the screen."""
     shapes = [parts.shape(p, True) for p in chosen]
     return [
         slice.SINK * sum(solid.boxes_meet(s, other) for other in shapes[:i]) for i, s in enumerate(shapes)
@@ -93,7 +94,7 @@ def depths(chosen):
 
 
 def divide(part, at, normal, join, size, notes):
-    """Cuts one part in two; returns the new parts, or the old one when the plane misses it."""
+    """Cuts one part in two. Returns the new parts, or the old one if the plane misses it."""
     normal = np.asarray(normal, float)
     normal = normal / np.linalg.norm(normal)
     whole = closed_part(part)
@@ -115,8 +116,8 @@ def divide(part, at, normal, join, size, notes):
 
 
 def pinned(flat, whole, at, normal, pins, rebuild):
-    """The two halves with pins and holes in place of their `flat` faces, and those pins that found their place: each
-    hole with what belongs in it, or neither."""
+    """Returns the two halves with pins and holes on their cut faces, and the pins that found their place. A hole is
+    only made together with what belongs in it."""
     held = []
     made = slice.halves(whole, at, normal, pins, held=held, rebuild=rebuild)
     held = {id(pin) for pin in held}
@@ -124,7 +125,7 @@ def pinned(flat, whole, at, normal, pins, rebuild):
     ready = [pin for joint in joints if held.issuperset(map(id, joint)) for pin in joint]
     if len(ready) == len(pins):
         return *made, pins
-    # Where the outline of a cut crosses itself, none can be part of its face.
+    # Where the outline of a cut crosses itself, pins can't be part of the cut face.
     made = slice.halves(whole, at, normal, ready, rebuild=rebuild) if ready else flat
     for joint in joints:
         if not held.issuperset(map(id, joint)):
@@ -137,8 +138,8 @@ def pinned(flat, whole, at, normal, pins, rebuild):
 
 
 def fastened(halves, pins, normal):
-    """The pins as solids of their own, and their holes drilled. Nothing is rebuilt for that: the joints of earlier cuts
-    would melt."""
+    """Adds the pins as separate solids, and drills their holes. The halves aren't made anew for that, because the
+    joints of earlier cuts would fuse."""
     halves = list(halves)
     for place, side, profile in pins:
         (r, _), *_, (_, far) = profile
@@ -152,7 +153,7 @@ def fastened(halves, pins, normal):
 
 
 def made_one(thing):
-    """Pegs hold whole pieces together, not each part by itself."""
+    """Joins the parts of a thing, because pegs have to hold whole pieces together, not each part by itself."""
     if len(thing) == 1:
         return thing[0]
     room = lambda part: np.prod(np.ptp(parts.shape(part, True).points, axis=0))
@@ -162,14 +163,15 @@ def made_one(thing):
 
 
 def grown_together(part):
-    """Of solids that run into each other none is thick enough to hold a peg: a figure's body lies in its clothes."""
+    """Unites solids that run into each other, such as a figure's body and its clothes. None of them alone is thick
+    enough to hold a peg."""
     whole = closed_part(part)
     if whole.shells().any():
         settle(part, solid.one(whole), parts.palette(part), forget=True)
 
 
 def named(found, name, stands=None):
-    """Numbered in the order in which lists show them. `stands`: they print as they stand."""
+    """Numbers the pieces in the order in which lists show them. `stands`: they print as they stand."""
     places = sorted(parts.facts(p).get('n', 0) for p in found)
     for i, (piece, n) in enumerate(zip(found, places), 1):
         parts.note(piece, name=f'{name[:50]} {i}', piece=True, n=n, stands=stands)
@@ -208,7 +210,11 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         name = parts.facts(part)['name']
         found = fitted([part], bed, pegs, sawn) if bed else sawn([part], [(at, normal)])
         if bed and len(found) > 1:
-            found = [one for p in found for one in parted(p, lambda shape: fitting.standing(shape, pegs))]
+            found = [
+                standing_piece
+                for p in found
+                for standing_piece in parted(p, lambda shape: fitting.standing(shape, pegs))
+            ]
         if len(found) > 1:
             named(found, name)
             pieces += [piece for piece in found if piece not in pieces]
@@ -227,7 +233,8 @@ def crosses(part, at, normal):
 
 
 def parted_at(part, shape, at, normal):
-    """Whether that plane parted it from another piece before: only its pegs still reach across."""
+    """True if an earlier cut along this plane has separated the part from another piece. Only its pegs still reach
+    across."""
     if not parts.facts(part).get('piece'):
         return False
     face = slice.faces(shape, at, normal)
@@ -244,7 +251,7 @@ def parted_at(part, shape, at, normal):
 
 
 def plugged(rest, off, at, normal, join, size, notes):
-    """One peg or a pair of magnets in the middle of a joint, whose faces needn't be flat."""
+    """Adds one peg or a pair of magnets in the middle of a figure's joint. Its faces needn't be flat."""
     if join == 'flat':
         return rest, off
     thick = min(room(s, at + way * 0.3, way) for s, way in ((off, normal), (rest, -normal)))
@@ -271,14 +278,14 @@ def plugged(rest, off, at, normal, join, size, notes):
 
 
 def drilled(shape, hole, rebuild=True):
-    """Less the hole, where it reaches into the shape."""
+    """Drills the hole, if it reaches into the shape."""
     if not solid.overlap(shape, hole):
         return shape
     return solid.combine(shape, [tinted(hole, shape)], 'difference', rebuild)
 
 
 def limb(target, chosen, join, size, notes):
-    """Takes an arm, a leg, the head ... off a figure, with the sleeve or shoe around it."""
+    """Takes an arm, a leg or the head off a figure, with the sleeve or shoe around it."""
     from figure import api
 
     figures = [p for p in chosen if parts.facts(p)['kind'] == 'figure']
@@ -293,7 +300,7 @@ def limb(target, chosen, join, size, notes):
             try:
                 halves.append(api.cut(part, target, sunk))
             except Refused:
-                # This piece of clothing doesn't reach there.
+                # This piece of clothing doesn't reach the joint.
                 halves.append(None)
             except (KeyError, ValueError, IndexError):
                 raise Refused("This figure can't be cut there. Pick another joint.") from None
@@ -303,7 +310,7 @@ def limb(target, chosen, join, size, notes):
         rests, offs = [], []
         for part, half in zip(group, halves):
             names = parts.palette(part)
-            # Hair goes whole with the head, without leaving a tip behind.
+            # Hair goes with the head as a whole. No tip of it may stay behind.
             if half and half[0].volume() > 0.04 * half[1].volume():
                 rests.append((half[0], names))
                 offs.append((half[1], names))
@@ -316,7 +323,7 @@ def limb(target, chosen, join, size, notes):
         other = parts.copy(figure, name=f'{name[:40]} {word}')
         for part, shape, palette in ((figure, rest, colors), (other, off, tints)):
             settle(part, shape, palette, forget=True)
-            # A picture on the skin would come out on the clothes.
+            # A picture on the skin would now appear on the clothes.
             parts.note(part, piece=True, layers=None)
             made.append(parts.id_of(part))
         taken_in(figure, group[1:])
@@ -324,7 +331,8 @@ def limb(target, chosen, join, size, notes):
 
 
 def loosened(part):
-    """Things that lie beside each other in one part become parts of their own: [part] when there is but one, or crumbs."""
+    """Makes separate parts of things that lie beside each other in one part. Returns [part] if there is only one
+    thing, or nothing but crumbs."""
     name = parts.facts(part)['name']
     found = parted(part, fitting.loose)
     if len(found) > 1:
@@ -345,13 +353,14 @@ def parted(part, how):
 
 
 def turn(things, bed, pegs):
-    """Turns what then takes fewer pieces, so that every slicer gets it as it fits. Gives those parts."""
+    """Turns the things that then need fewer pieces, so that every slicer gets them in the way that fits. Returns
+    their parts."""
     chosen = [part for thing in things for part in thing]
     others = [box for p in parts.solid() if p not in chosen and (box := parts.bounds([p]))]
     turned = []
     for i, move in fitting.turns([parts.bounds(thing) for thing in things], bed, pegs, others).items():
         shapes = [parts.shape(p, True) for p in things[i]]
-        # Hole blocks stay in what they are meant for.
+        # Hole blocks move with the parts that they are meant for.
         holes = [
             h for h in parts.every(['hole']) if any(solid.boxes_meet(parts.shape(h, True), s) for s in shapes)
         ]
@@ -362,8 +371,8 @@ def turn(things, bed, pegs):
 
 
 def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
-    """Cut first where it is too large by most. What fits then stays whole: planes through everything would take thin
-    slices off it."""
+    """Cuts first along the axis on which the model exceeds the bed by most. Pieces that fit then stay whole: planes
+    through everything would cut thin slices off them."""
     low, high = parts.bounds(found)
     span = high - low
     counts = fitting.counts(span, bed, pegs)
@@ -379,7 +388,7 @@ def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
         planes.append((at, np.eye(3)[axis]))
     blocks = [[] for _ in range(count)]
     for piece in sawn(found, planes):
-        # Pegs only reach upwards, into the next block.
+        # Go by the lowest point, because pegs only reach upwards, into the next block.
         foot = parts.bounds([piece])[0][axis] + 0.1
         blocks[sum(foot > at[axis] for at, _ in planes)].append(piece)
     rest = [a for a in axes if a != axis]
@@ -387,11 +396,11 @@ def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
 
 
 WALL = 0.4
-"""The least around a magnet: one line of a nozzle"""
+"""In mm: the thinnest wall around a magnet, which is one line of a nozzle."""
 
 
 def walled(shape, at, normal, dia, depth):
-    """Refuses a pocket that would go through the part or open beside it."""
+    """Refuses a magnet's pocket that would go through the part or open at its side."""
     thick = Rays(shape, -normal).through(at)
     if thick < depth + WALL:
         raise Refused(
@@ -428,7 +437,7 @@ def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
         return {'select': [id]}
     hole = pin(at, -normal, dia, depth, False, 0.5)
     near = [p for p in parts.model() if p != part and solid.boxes_meet(parts.shape(p, True), hole)]
-    # Below a shirt is the body, which would fill the hole again.
+    # Drill everything that belongs to this thing. Below a shirt is the body, which would fill the hole again.
     [thing] = [found for found in laid.things([part, *near]) if part in found]
     body = [(p, closed_part(p)) for p in thing]
     if kind == 'magnet':

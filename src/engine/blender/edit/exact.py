@@ -9,7 +9,7 @@ from wire import Refused
 
 
 def solid(kind, values):
-    """Its surface, standing on the middle of its foot, its colours and all its numbers."""
+    """The part's surface, standing on the middle of its foot, its colors, and all its values."""
     import exact
 
     bodies, used = exact.build(kind, values)
@@ -26,12 +26,12 @@ def cad_new(kind, values):
     shape, palette, used = solid(kind, values)
     name = exact.kinds.KINDS[kind].row['name']
     new = parts.make(name, shape, palette, 'exact', stand(shape, None), exact={'kind': kind, 'values': used})
-    made.done(new, palette)
+    made.remember(new, palette)
     return {'select': [parts.id_of(new)]}
 
 
 def reword(part, values):
-    """Other letters in the place and size of the ones before."""
+    """Replaces the letters of a text. Their place and size stay."""
     f = parts.facts(part)
     old = f['letters']
     now = {**old, **values, 'text': str(values.get('text', old['text']))[:60]}
@@ -72,6 +72,6 @@ def cad_hw_place(hardware, size, at=None, hole=False):
     if hole:
         part = parts.make(f'{name} hole', shape, ['#8d99a6'], 'hole', m, **facts)
     else:
-        # Bought, not printed.
+        # Hardware is bought, not printed.
         part = parts.make(name, shape, palette, 'exact', m, 'metal', buy=name, **facts)
     return {'select': [parts.id_of(part)]}

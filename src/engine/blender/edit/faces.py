@@ -1,4 +1,5 @@
-"""Work on a part's surface: rounding, finer, coarser, and the Edit and Paint modes' points and faces."""
+"""Changes a part's surface: rounds edges, makes faces finer or coarser, and edits the points and faces that are
+picked in the Edit and Paint modes."""
 
 from math import radians
 
@@ -16,15 +17,16 @@ MOST = 3_000_000
 
 
 def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: True):
-    """Edges steeper than `angle`, cut off. Returns the surface, the radius that fitted, and the edges done."""
+    """Rounds edges that are bent by more than `angle`. Returns the surface, the radius that fitted, and the number
+    of edges."""
     low, high = shape.points.min(0), shape.points.max(0)
     asked = radius
     closed = not shape.open_edges()
     before = shape.volume()
-    # Blender's own limit would shrink the rounding without a word; only very large surfaces need it.
+    # Blender's own limit would reduce the radius without telling us. Only very large surfaces need it.
     huge = len(shape.sizes) > 40_000
     if not huge:
-        # Splinters that earlier cuts left in flat faces would stop the rounding.
+        # Earlier cuts leave splinters in flat faces, which would stop the rounding.
         shape = worked(
             shape,
             lambda bm: bmesh.ops.dissolve_limit(
@@ -61,7 +63,7 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
         if inside and sound and not crossing(out):
             return out, radius, done
         if huge or (radius < asked * 0.4 and closed and len(shape.sizes) > 60):
-            # Only simple blocks are simply too small for it.
+            # A smaller radius only helps with simple blocks.
             break
         radius *= 0.75
     return softened(shape, asked, angle, which), asked, done
@@ -76,7 +78,7 @@ def steep(bm, angle, which, low, high):
 
 
 def softened(shape, radius, angle, which):
-    """Rounding for what a bevel can't do: an evenly fine surface, worn down along the chosen edges."""
+    """Rounds edges that a bevel can't: makes an evenly fine surface, and wears it down along these edges."""
     say('Rounding the edges')
     found = []
     low, high = shape.points.min(0), shape.points.max(0)
@@ -108,11 +110,11 @@ def softened(shape, radius, angle, which):
 
 
 def crossing(shape):
-    """Whether faces cut through each other (only looked for on surfaces small enough to be quick)."""
+    """True if faces cut through each other. Large surfaces aren't checked, because that would take too long."""
     t, _ = shape.triangles()
     if len(t) > 60_000:
         return False
-    # Faces that share a point always meet: shrink each a little towards its middle.
+    # Faces that share a point always meet. So shrink each of them a little towards its middle.
     p = shape.points[t]
     p = p + (p.mean(1, keepdims=True) - p) * 0.02
     from mathutils.bvhtree import BVHTree
@@ -188,7 +190,7 @@ def simplify(ids, keep):
         if new is shape:
             continue
         done += 1
-        # Flat on the plate, as before.
+        # Put it on its old height, so that it is flat on the plate.
         new.points[:, 2] += shape.points[:, 2].min() - new.points[:, 2].min()
         settle(part, new, parts.palette(part))
     if not done:
@@ -197,7 +199,8 @@ def simplify(ids, keep):
 
 
 def simpler(shape, keep):
-    """Fewer faces, as long as the solid stays closed and keeps its form; else the shape as it was."""
+    """Returns the shape with fewer faces, or the shape itself if it would no longer be closed or would lose its
+    form."""
     whole, full = not shape.open_edges(), shape.volume()
     while keep < 0.95:
         out = solid.modified(shape, 'DECIMATE', ratio=keep, use_collapse_triangulate=True)
@@ -215,13 +218,13 @@ def remesh(ids, size):
         part = parts.find(id)
         shape = closed_part(part)
         check_size(shape, size)
-        with footing.kept([part]):
+        with footing.kept_standing([part]):
             settle(part, jointed.each(shape, solid.remeshed, size), parts.palette(part))
     return {'select': ids}
 
 
 def check_size(shape, size):
-    """Refuses surfaces that would fill the memory."""
+    """Refuses faces so small that they would fill the memory, or too large for the part."""
     area = np.linalg.norm(shape.normals(), axis=1).sum() / 2
     span = np.ptp(shape.points, axis=0).max() if len(shape.points) else 1
     if size <= 0 or area / size**2 > MOST:
@@ -244,13 +247,13 @@ def subdiv(ids, levels, smooth=True):
             raise Refused('That would be too many faces. Use fewer levels.')
         kind = 'CATMULL_CLARK' if smooth else 'SIMPLE'
         new = solid.modified(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False)
-        with footing.kept([part]):
+        with footing.kept_standing([part]):
             settle(part, new, parts.palette(part))
     return {'select': ids}
 
 
 def moved_points(path, count):
-    """Point numbers and places from a file of the page's."""
+    """Reads point numbers and places from a file that the page has sent."""
     with open(path, 'rb') as file:
         data = file.read()
     n = len(data) // 16
@@ -276,7 +279,7 @@ def verts(id, path):
 
 
 def reposition(part, points):
-    """New places for the same points: faces, colours and layers stay."""
+    """Moves the points of a part. Its faces, colors and layers stay."""
     part.data.attributes['position'].data.foreach_set('vector', points.astype(np.float32).reshape(-1))
     part.data.update()
     surface.shade(part.data)
@@ -287,16 +290,16 @@ def facemat(id, colors, path):
     from scene.colors import material
 
     part = parts.find(id)
-    given = np.fromfile(path, '<u2').astype(np.int32)
-    if len(given) != len(part.data.polygons) or not colors or given.max(initial=0) >= len(colors):
+    slots = np.fromfile(path, '<u2').astype(np.int32)
+    if len(slots) != len(part.data.polygons) or not colors or slots.max(initial=0) >= len(colors):
         raise Refused("That paint doesn't fit this part anymore. Undo it and try again.")
     finish = parts.facts(part).get('finish', 'matte')
     textures.plain(part.data)
-    used, given = np.unique(given, return_inverse=True)
+    used, slots = np.unique(slots, return_inverse=True)
     part.data.materials.clear()
     for i in used:
         part.data.materials.append(material(colors[i], finish))
-    part.data.polygons.foreach_set('material_index', given.reshape(-1).astype(np.int32))
+    part.data.polygons.foreach_set('material_index', slots.reshape(-1).astype(np.int32))
     part.data.update()
     repainted(part)
 
@@ -368,7 +371,7 @@ def _need(found, what):
 
 
 def _all_faces(v, e, f):
-    """Faces given, or those whose points are all selected."""
+    """The given faces, or those whose points are all selected."""
     if f:
         return f
     chosen = set(v) | {x for edge in e for x in edge.verts}
@@ -396,7 +399,7 @@ def _extrude(bm, v, e, f, amount, segments):
     f = _need(_all_faces(v, e, f), 'faces')
     way = sum((g.normal * g.calc_area() for g in f), Vector()).normalized()
     if amount is not None and amount < 0 and whole_side(f, way):
-        # New walls would lie in the old ones.
+        # The new walls would lie in the old ones, so only move the points.
         bmesh.ops.translate(bm, vec=way * amount, verts=list({x for g in f for x in g.verts}))
         return f
     new = bmesh.ops.extrude_face_region(bm, geom=f)['geom']
@@ -410,7 +413,7 @@ def _extrude(bm, v, e, f, amount, segments):
 
 
 def whole_side(f, way):
-    """Whether the faces are all of a flat side, whose neighbours go straight down from its edges."""
+    """True if the faces make up a whole flat side, and the faces around it go straight down from its edges."""
     inside = set(f)
     around = [g for face in f for e in face.edges for g in e.link_faces if g not in inside]
     return (
@@ -425,7 +428,7 @@ def _inset(bm, v, e, f, amount, segments):
     amount = 1 if amount is None else amount
     before = [_sides(face) for face in f]
     bmesh.ops.inset_region(bm, faces=f, thickness=amount, use_even_offset=True, use_boundary=True)
-    # Sides become shorter evenly; one that points the other way has gone past the middle.
+    # The sides of a face get shorter evenly. If one points the other way now, it has gone past the middle.
     left = [
         new.dot(old) / max(old.length_squared, 1e-12)
         for face, sides in zip(f, before)
@@ -477,7 +480,7 @@ def _dissolve(bm, v, e, f, amount, segments):
 
 
 def _fill(bm, v, e, f, amount, segments):
-    """The open border around the selection, whole, or the selected points as one face."""
+    """Closes the whole hole that the selection touches."""
     border = [x for x in _all_edges(v, e, f) if x.is_boundary]
     if not border:
         border = list({x for p in _all_points(v, e, f) for x in p.link_edges if x.is_boundary})
@@ -515,7 +518,7 @@ def _subdivide(bm, v, e, f, amount, segments):
 
 
 def _loopcut(bm, v, e, f, amount, segments):
-    """Across the band of four-sided faces that the edge belongs to."""
+    """Cuts across the band of four-sided faces that the edge belongs to."""
     e = _need(_all_edges(v, e, []), 'an edge')
     ring, todo = {e[0]}, [e[0]]
     while todo:
@@ -595,7 +598,7 @@ CHANGES = {
 
 
 def _separate(part, shape, points, faces):
-    """The selected faces as a part of their own."""
+    """Moves the selected faces to a new part."""
     take = np.zeros(len(shape.sizes), bool)
     if len(faces):
         numbers = np.array(faces, int)

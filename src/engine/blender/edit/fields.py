@@ -1,4 +1,4 @@
-"""Checks an operation's fields by fields.json, the same list that the page's types come from."""
+"""Checks an operation's fields against fields.json. The page's types come from the same file."""
 
 import json
 import math
@@ -59,7 +59,7 @@ KINDS = {
 
 
 def check(name, given):
-    """The operation's fields without `op`; fails with a sentence that names the one that is wrong."""
+    """Returns the operation's fields without `op`. Raises an error that names the wrong field, if there is one."""
     known = FIELDS[name]
     out = {}
     for key, value in given.items():

@@ -1,4 +1,4 @@
-"""Starter figures; the work itself is done in figure/."""
+"""Operations on starter figures. The work itself is done in figure/."""
 
 from edit import op
 from edit.whole import settle
@@ -6,10 +6,10 @@ from scene import flat_paint, footing, parts
 from wire import Refused
 
 
-def unedited(part, what):
+def unedited(part, feature):
     if parts.facts(part).get('edited'):
         raise Refused(
-            f"This figure was reworked by hand, so its {what} can't change anymore. Undo that work first."
+            f"This figure was reworked by hand, so its {feature} can't change anymore. Undo that work first."
         )
     return part
 

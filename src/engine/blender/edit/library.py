@@ -10,7 +10,7 @@ from scene import made, parts, surface
 from wire import Refused
 
 
-def found(id):
+def find_entry(id):
     from parts import registry
 
     try:
@@ -19,13 +19,15 @@ def found(id):
         raise Refused(str(error)) from None
 
 
-def checked(one, params, new=()):
-    """
-    Photos come from the Library photos folder only. Another computer, which built the model, has that elsewhere. With a
-    `new` one, others that are gone count as not picked yet: the owner can only pick one after the other.
+def checked(entry, params, new=()):
+    """Gives photo settings their full path. Photos may only come from the Library photos folder. The model may have
+    been built on another computer, where that folder is elsewhere, so only the file's name counts.
+
+    `new`: the settings that the owner has just changed. If a photo is among them, other missing photos count as not
+    picked yet, because the owner can only pick one after the other.
     """
     folder = os.environ.get('PLM_LIB_PHOTOS')
-    rows = [row['key'] for row in one.settings if row['type'] == 'photo' and params.get(row['key'])]
+    rows = [row['key'] for row in entry.settings if row['type'] == 'photo' and params.get(row['key'])]
     photos = {key: os.path.join(folder or '', ntpath.basename(str(params[key]))) for key in rows}
     for key, path in photos.items():
         if folder and os.path.isfile(path):
@@ -36,27 +38,27 @@ def checked(one, params, new=()):
     return {**params, **photos}
 
 
-def design(one, params):
+def design(entry, params):
     from parts import registry
 
-    bodies = registry.build(one.id, params)
+    bodies = registry.build(entry.id, params)
     if not bodies:
         raise Refused('No font here has these letters, so nothing would be left. Use letters from A to Z.')
     return surface.from_bodies(bodies)
 
 
-def needs(one):
-    """Light draws a photo through its wall, and would show the pattern of the infill too."""
-    return ['solid_infill'] if any(row['type'] == 'photo' for row in one.settings) else []
+def needs(entry):
+    """A wall with a photo must be solid. Light that shines through it would also show the pattern of the infill."""
+    return ['solid_infill'] if any(row['type'] == 'photo' for row in entry.settings) else []
 
 
 @op('part')
 def part(part, params, plate=False, on=None, replace=None):
-    one = found(part)
-    params = checked(one, params)
-    if one.kind != 'design':
-        return worn(one, params, on)
-    shape, palette = design(one, params)
+    entry = find_entry(part)
+    params = checked(entry, params)
+    if entry.kind != 'design':
+        return worn(entry, params, on)
+    shape, palette = design(entry, params)
     m = np.eye(4)
     if replace:
         old = parts.find(replace)
@@ -67,22 +69,22 @@ def part(part, params, plate=False, on=None, replace=None):
         x, y = parts.free_spot(*(high - low)[:2])
         m[:2, 3] = x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2
     new = parts.make(
-        parts.own_name(one.row['name']),
+        parts.own_name(entry.row['name']),
         shape,
         palette,
         'design',
         m,
         design={'part': part, 'params': params},
-        needs=needs(one),
-        **({'moves': True} if one.moves else {}),
+        needs=needs(entry),
+        **({'moves': True} if entry.moves else {}),
     )
-    made.done(new, palette)
+    made.remember(new, palette)
     if plate:
         parts.drop([new])
     return {'select': [parts.id_of(new)]}
 
 
-def worn(one, params, on):
+def worn(entry, params, on):
     from figure import api
 
     figures = parts.every(['figure'])
@@ -91,8 +93,8 @@ def worn(one, params, on):
     elif figures:
         figure = figures[-1]
     else:
-        raise Refused(f'{one.row["name"]} goes onto a figure. Start with one of the bodies first.')
-    return {'select': [parts.id_of(api.wear(figure, one.id, params))]}
+        raise Refused(f'{entry.row["name"]} goes onto a figure. Start with one of the bodies first.')
+    return {'select': [parts.id_of(api.wear(figure, entry.id, params))]}
 
 
 @op('part_update')
@@ -101,16 +103,16 @@ def part_update(id, params):
     f = parts.facts(old)
     if 'design' not in f:
         raise Refused('This part has no settings to change.')
-    one = found(f['design']['part'])
-    params = checked(one, {**f['design']['params'], **params}, params)
+    entry = find_entry(f['design']['part'])
+    params = checked(entry, {**f['design']['params'], **params}, params)
     if f['kind'] == 'worn':
         from figure import api
 
         api.rewear(old, params)
-        # A longer sleeve covers other skin.
+        # A longer sleeve, for example, covers more skin.
         api.changed(parts.find(f['on']))
     else:
-        shape, palette = design(one, params)
+        shape, palette = design(entry, params)
         remade(old, shape, palette)
-        parts.note(old, design={'part': one.id, 'params': params}, moves=True if one.moves else None)
+        parts.note(old, design={'part': entry.id, 'params': params}, moves=True if entry.moves else None)
     return {'select': [id]}

@@ -1,5 +1,5 @@
-"""Modifiers: changes that stay adjustable. A part's list of them stands in its facts; Blender's own are made
-anew from that list."""
+"""Modifiers: changes that stay adjustable. A part's facts contain their list. Blender's own modifiers are made anew
+from that list."""
 
 import secrets
 from math import ceil, radians
@@ -21,13 +21,13 @@ def _mirror(part, s):
     low, high = shape.points.min(0), shape.points.max(0)
     m = part.modifiers.new('mirror', 'MIRROR')
     m.use_axis = [bool(s['x']), bool(s['y']), bool(s['z'])]
-    # What reaches over its own middle would lie on its mirror image: one half is mirrored instead.
+    # A part that reaches over its own middle would overlap its mirror image. So only one half of it is mirrored.
     m.use_bisect_axis = [bool(s[a] and low[i] < -1e-4 and high[i] > 1e-4) for i, a in enumerate('xyz')]
     m.use_mirror_merge = True
     m.merge_threshold = 0.001
     m.use_clip = False
     if not shape.open_edges() and parts.shape(part).open_edges():
-        # Faces that lie in the mirror itself would tear: two whole copies print as one, too.
+        # Faces that lie exactly in the mirror would tear open. Two whole copies print as one, too.
         m.use_mirror_merge, m.use_bisect_axis = False, [False] * 3
 
 
@@ -52,17 +52,19 @@ def soft(part):
 
 
 MOUTH = 1.0
-"""How far from its rim the middle of an opening is, in mm, that somebody meant: a vase has one, a crack doesn't."""
+"""In mm. If the middle of an opening is farther than this from its rim, the opening is meant to be there. A vase has
+one, a crack doesn't."""
 
 
 def uncracked(part):
-    """A solid whose file has cracks is closed before it is thickened. As a sheet it would become an empty skin."""
+    """Closes the cracks of a solid before it is thickened. Otherwise it would be treated as an open sheet, and
+    become an empty skin."""
     shape = parts.shape(part, True, plain=True)
     if not shape.open_edges():
         return
     whole = closed(shape)
     full = whole.volume()
-    # A sheet holds nothing before it is closed.
+    # An open sheet has a very different volume once it is closed.
     if whole.open_edges() or not abs(shape.volume() - full) < FLAKES * full:
         return
     t = whole.triangles()[0]
@@ -86,20 +88,20 @@ def _thicken(part, s):
                 return
         m.node_group = ways[int(np.argmin(wrong))]
         return
-    # A sheet gets its thickness on both sides.
+    # An open sheet gets its thickness on both sides.
     m = part.modifiers.new('thicken', 'SOLIDIFY')
     m.thickness, m.offset, m.use_even_offset = s['thickness'], 0, True
     grown = np.ptp(parts.shape(part).points, axis=0) - np.ptp(shape.points, axis=0)
-    # Even offsets shoot far out of sharp corners.
+    # Even offsets make long spikes at sharp corners.
     m.use_even_offset = bool(grown.max() < outwards.SPIKE * abs(s['thickness']))
 
 
 def _finer(part):
-    """Long faces can neither bend nor get soft: they would fold or shrink."""
+    """Splits long faces. They can neither bend nor be smoothed: they would fold or shrink."""
     shape = parts.shape(part)
     a, b = (shape.points[i] for i in shape.edges())
     longest = np.linalg.norm(a - b, axis=1).max(initial=0)
-    # A round face has short edges, yet it is first split from its middle to its rim.
+    # A round face has short edges, but it is first split from its middle to its rim.
     many = np.flatnonzero(np.repeat(shape.sizes > 4, shape.sizes))
     if len(many):
         face = np.repeat(np.arange(len(shape.sizes)), shape.sizes)[many]
@@ -124,7 +126,8 @@ def _smooth(part, s):
     rounds = max(1, min(s['rounds'], 100))
     split = lambda: 2 ** sum(m.levels for m in part.modifiers if m.type == 'SUBSURF')
     if 'letters' in parts.facts(part):
-        # They are no larger in a longer name. On faces twice as long, a round does four times as much.
+        # Letters are no larger in a longer name, so the part's size doesn't matter. On faces twice as long, one
+        # round smooths four times as much.
         _split(part, parts.shape(part), 4 / split())
         rounds *= min(split() / 8, 1) ** 2
     else:
@@ -136,13 +139,13 @@ def _smooth(part, s):
 
 def _simplify(part, s):
     m = part.modifiers.new('simplify', 'DECIMATE')
-    # Below a few dozen faces nothing keeps its form.
+    # With fewer than about 40 faces nothing keeps its form.
     m.ratio = max(min(s['keep'], 1), 0.02, min(1, 40 / max(len(parts.shape(part).triangles()[0]), 1)))
 
 
 def _placed(part, how, by):
-    """Moves, turns or scales the surface on its way to the next modifier. `how` is "Translation", "Rotation" or
-    "Scale"."""
+    """Adds a modifier that moves, turns or scales the surface for the next modifier. `how` is "Translation",
+    "Rotation" or "Scale"."""
     by = [float(v) for v in by]
     name = f'{how} ' + ' '.join(f'{v:.7g}' for v in by)
     group = bpy.data.node_groups.get(name)
@@ -158,7 +161,7 @@ def _placed(part, how, by):
 
 
 def _deform(part, kind, axis, **settings):
-    """From the part's foot on, as seen along the axis, and around its middle."""
+    """Deforms the part along the axis, from its foot on and around its middle."""
     a = 'xyz'.index(axis) if axis in ('x', 'y', 'z') else 2
     points = parts.shape(part).points
     low, high = points.min(0), points.max(0)
@@ -166,7 +169,7 @@ def _deform(part, kind, axis, **settings):
     foot[a] = low[a]
     _placed(part, 'Translation', -foot)
     if kind == 'BEND':
-        # It knows only one direction: towards where the part is thinnest.
+        # Blender bends only in one direction. So first turn the part, to bend it towards its thinnest side.
         c = thinner(high - low, a)
         way = np.eye(3)[[a, c]]
         way = np.stack([*way, np.cross(*way)])
@@ -198,10 +201,10 @@ def _taper(part, s):
 
 def _wire(part, s):
     thick = max(s['thickness'], 0.05)
-    # Without lines across flat faces.
+    # Remove lines across flat faces, or they would become wires.
     flat = part.modifiers.new('flat', 'DECIMATE')
     flat.decimate_type, flat.angle_limit, flat.delimit = 'DISSOLVE', radians(1), {'MATERIAL'}
-    # Where faces are narrower than the wire is thick, it would turn inside out.
+    # Where faces are narrower than the wire is thick, the wire would turn inside out.
     shape = parts.shape(part)
     a, b = (shape.points[i] for i in shape.edges())
     longest = np.maximum.reduceat(np.linalg.norm(a - b, axis=1), shape.starts())
@@ -213,7 +216,7 @@ def _wire(part, s):
     if count > max(room, 24):
         part.modifiers.new('coarse', 'DECIMATE').ratio = max(room, 24) / count
     m = part.modifiers.new('wire', 'WIREFRAME')
-    # It counts from corner to corner of its wires, which are half as thick across.
+    # Blender measures a wire from corner to corner, which is twice its thickness.
     m.thickness = 2 * thick
     m.use_boundary = True
     m.use_even_offset = False
@@ -234,7 +237,7 @@ KINDS = {
 
 
 ASTRAY = 0.125
-"""Of the surface: more than that shows as spikes and dents."""
+"""Share of the surface that may be wrong. More than that shows as spikes and dents."""
 
 
 def grown_right(part, by, was, now):
@@ -245,7 +248,7 @@ def grown_right(part, by, was, now):
 
 
 def proven(part, mod, was, now):
-    """Refuses a change that didn't do what was asked: it looks right at first, and fails in print."""
+    """Refuses a modifier that didn't do what was asked. The shape would look right at first, but fail in print."""
     kind, settings = mod['kind'], mod['settings']
     if was.open_edges():
         return
@@ -263,14 +266,15 @@ def proven(part, mod, was, now):
 
 
 def rebuild(part, mods, prove=False):
-    """`prove`: each modifier is measured, and refused if it didn't do what was asked."""
-    with footing.kept([part]):
+    """Makes a part's modifiers anew from their list. With `prove`, each of them is measured, and refused if it
+    didn't do what was asked."""
+    with footing.kept_standing([part]):
         part.modifiers.clear()
         part.vertex_groups.clear()
         size = grown(part)
         resized = any(mod['on'] for mod in mods) and not np.allclose(size, 1, atol=1e-5)
         if resized:
-            # Millimetres count on the part as it stands, not on what it was before it was resized.
+            # Millimeters refer to the part as it stands, not to its mesh before it was resized.
             _placed(part, 'Scale', size)
         for mod in mods:
             if mod['on']:
@@ -284,13 +288,13 @@ def rebuild(part, mods, prove=False):
 
 
 def remade(part, shape, palette):
-    """Gives a part what its other settings make. Modifiers begin with that: a bend would go around the middle of the name
-    before."""
+    """Gives a part the surface that its new settings make, and adjusts its modifiers to that. Otherwise a bend, for
+    example, would go around the middle of the old name."""
     own_size = lambda: np.ptp(parts.shape(part, plain=True).points, axis=0) * grown(part)
-    with footing.beside(part), footing.kept([part]):
+    with footing.making_room(part), footing.kept_standing([part]):
         before = own_size()
         parts.reshape(part, shape, made.palette(part, palette))
-        made.done(part, palette)
+        made.remember(part, palette)
         if mods := parts.facts(part).get('mods'):
             for mod in mods:
                 if mod['kind'] == 'array':
@@ -299,7 +303,8 @@ def remade(part, shape, palette):
 
 
 def keep_apart(steps, before, now):
-    """Copies that lay side by side would run into each other with a longer name."""
+    """Moves the copies of an array apart if they lay side by side and would now run into each other, for example
+    with a longer name."""
     for axis, old, new in zip('xyz', before, now):
         far = abs(steps[axis])
         if old <= far < new:
@@ -307,12 +312,13 @@ def keep_apart(steps, before, now):
 
 
 def grown(part):
-    """How many times as large as its mesh the part is, along its own three sides."""
+    """How many times as large as its mesh the part is, along its own three axes."""
     return np.linalg.norm(parts.matrix(part)[:3, :3], axis=0)
 
 
 def place(part, matrix):
-    """Puts a part somewhere else. If that resizes it, its modifiers' lengths grow along: it stays as it looks."""
+    """Gives a part another matrix. If that resizes the part, the lengths in its modifiers are resized as well, so
+    that it looks the same."""
     before = grown(part)
     parts.place(part, matrix)
     by = grown(part) / before
@@ -337,7 +343,7 @@ def listed(id, mod):
 
 
 def cleaned(kind, settings, now):
-    """Known settings only, each of the kind its default is."""
+    """The modifier's settings with the new values. Refuses unknown settings and values of another type."""
     out = dict(now)
     for key, value in (settings or {}).items():
         if key not in now:
@@ -352,7 +358,7 @@ def cleaned(kind, settings, now):
 
 
 BODY_ONLY = ('mirror', 'array', 'twist', 'bend', 'taper')
-"""They move a surface by its own measures: a figure's clothes would stay behind, or go another way."""
+"""These modifiers depend on the size of the surface. A figure's clothes would stay behind, or move differently."""
 
 
 @op('mod_add')
@@ -387,7 +393,8 @@ def mod_set(id, mod, settings):
 
 
 def seized(part, kind):
-    """Links and hinges look the same when the gap between them has closed."""
+    """Returns a note if pieces that could move touch now. Links and hinges look the same when the gap between them
+    has closed."""
     if kind != 'thicken':
         return []
     before, now = (jointed.joints(parts.shape(part, plain=plain)) for plain in (True, False))
@@ -419,7 +426,8 @@ def mod_remove(id, mod):
 
 @op('mod_apply')
 def mod_apply(id, mod):
-    """With those before it, since it builds on them; a hidden one among them stays out."""
+    """Applies a modifier together with those before it, because it builds on them. Hidden ones among them are left
+    out."""
     part, mods, i = listed(id, mod)
     mods[i]['on'] = True
     rebuild(part, mods[: i + 1])

@@ -19,7 +19,7 @@ def resizes(move):
 
 
 def upwards(m):
-    """The way in a part that points up."""
+    """The direction within the part that points up in the world."""
     return m[2, :3] / np.linalg.norm(m[2, :3])
 
 
@@ -28,13 +28,14 @@ def tips(move):
 
 
 def slants(m):
-    """Whether it slants what was upright, as pulling a turned part wider does."""
+    """True if the matrix slants right angles, as pulling a turned part wider does."""
     ways = m[:3, :3] / np.linalg.norm(m[:3, :3], axis=0)
     return not np.allclose(ways.T @ ways, np.eye(3), atol=1e-4)
 
 
 def worked_in(part, m):
-    """A part has a place, a turn and a size, and no slant: its points take all but the place. Gives what is left."""
+    """A part has a place, a rotation and a size, but can't be slanted. So everything except the place is applied to
+    its points. Returns the matrix that is left."""
     turn = m[:3, :3].T
     f = parts.facts(part)
     for level in range(f.get('levels', {'count': 1})['count'] - 1):
@@ -52,9 +53,9 @@ def worked_in(part, m):
 
 @op('xform')
 def xform(items):
-    given = {move['id'] for move in items}
-    # Supports are made anew for what moves with them.
-    moved = parts.dressed(given)
+    moved_ids = {move['id'] for move in items}
+    # Supports aren't among them: they are made anew for what moves.
+    moved = parts.dressed(moved_ids)
     with (
         footing.carrying(moved if any(map(resizes, items)) else []),
         footing.resting(parts.dressed([move['id'] for move in items if tips(move)])),
@@ -67,7 +68,7 @@ def xform(items):
             if abs(np.linalg.det(new[:3, :3])) < 1e-15:
                 raise Refused('A part needs a size above 0 in every direction.')
             place(part, worked_in(part, new) if slants(new) else new)
-            # What a figure wears goes along, unless the page moved it too.
+            # Everything that a figure wears moves along, unless the page has moved it, too.
             for worn in parts.every():
-                if parts.facts(worn).get('on') == move['id'] and parts.id_of(worn) not in given:
+                if parts.facts(worn).get('on') == move['id'] and parts.id_of(worn) not in moved_ids:
                     place(worn, new @ np.linalg.inv(old) @ parts.matrix(worn))

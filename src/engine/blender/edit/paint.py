@@ -23,7 +23,7 @@ def paint_finish(ids, finish):
 
 
 def show(part, layers):
-    """Writes the layers down and gives the part the colours they make."""
+    """Stores the layers, and gives the part the resulting colors."""
     f = parts.facts(part)
     under = f.get('under') or parts.palette(part)
     tinted = any('color' in l for l in layers)
@@ -68,7 +68,7 @@ def paint_image(id, width, height, at, normal, up, size, path, name='Picture'):
         raise Refused("That picture can't be used. Pick another one.")
     if size <= 0 or not any(normal):
         raise Refused('Pick a spot on the model first.')
-    # A clear border: what lies outside the picture repeats its edge.
+    # Add a transparent border, because the edge of a picture is repeated outside of it.
     full = np.zeros((height + 2, width + 2, 4), np.float32)
     full[1:-1, 1:-1] = data.reshape(height, width, 4)[::-1] / 255
     image = bpy.data.images.new(f'layer {secrets.token_hex(4)}', width + 2, height + 2, alpha=True)

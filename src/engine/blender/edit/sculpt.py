@@ -1,4 +1,4 @@
-"""The steps around sculpting: fine faces, clean-up, stroke layers, and lighter levels of the same surface."""
+"""Operations around sculpting: fine faces, clean-up, stroke layers, and coarser levels of the same surface."""
 
 from dataclasses import replace
 
@@ -18,20 +18,21 @@ PLAIN = 3000
 @op('sculpt_detail')
 def sculpt_detail(id, size, keep=False, split=False):
     part = parts.find(id)
-    # A few plain faces have no detail to lose, and even ones are better to shape.
+    # Splitting keeps all details. A part with few plain faces has none, so it gets a new surface with even faces,
+    # which is easier to shape.
     if split or (keep and (len(parts.palette(part)) > 1 or len(part.data.polygons) > PLAIN)):
         return divided(part, size)
     shape = closed_part(part)
     check_size(shape, size)
     new = jointed.each(shape, evened, size)
-    with footing.kept([part]):
+    with footing.kept_standing([part]):
         settle(part, new, parts.palette(part))
     return {'select': [id], 'info': {'faces': len(new.sizes)}}
 
 
 def evened(shape, size):
     new = solid.remeshed(shape, size)
-    # The new net rounds edges off by a face: pull it back onto the old surface.
+    # The new surface cuts edges off by the size of a face. So move its points back onto the old surface.
     tree = BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
     for i, p in enumerate(new.points):
         spot, _, _, away = tree.find_nearest(p, size)
@@ -43,7 +44,7 @@ def evened(shape, size):
 
 
 def divided(part, size):
-    """The same shape of smaller faces. What lies on the part stays there, except what counts on its points."""
+    """Splits faces without changing the shape. Everything on the part stays, except what is stored for each point."""
     shape = parts.shape(part, True)
     check_size(shape, size)
     new = refine.refined(shape, size)
@@ -84,16 +85,16 @@ def sculpt_cleanup(id, do):
             # Sides that only lie on each other would come apart.
             whole = closed(shape)
             shape = shape if whole.open_edges() else whole
-        # A handful of points has no detail to even out: the whole form would go.
+        # Refine the shape first. With only a few points, smoothing would change the whole form.
         shape = smoothed(refine.refined(shape, np.ptp(shape.points, axis=0).max() / 40), 4)
-    # A scan may have stood on crumbs that are gone now.
-    with footing.kept([part]):
+    # A scan may have stood on crumbs that were removed, so put it down again.
+    with footing.kept_standing([part]):
         settle(part, shape, parts.palette(part))
     return {'select': [id], 'notes': notes}
 
 
 def smoothed(shape, rounds):
-    """Evens out without shrinking: every step in is followed by one out."""
+    """Smooths without shrinking: each step inwards is followed by one outwards."""
     a, b = shape.edges()
     count = np.maximum(np.bincount(a, minlength=len(shape.points)), 1)[:, None]
     p = shape.points.copy()
@@ -108,7 +109,7 @@ def smoothed(shape, rounds):
     return shape
 
 
-# Stroke layers: offsets for each point, kept as attributes beside the places without them. ------------------
+# Stroke layers: each stores an offset for every point as an attribute of the mesh. The points include these offsets.
 
 
 def offsets(mesh, name):
@@ -135,7 +136,7 @@ def sculpt_layers(id, names, amounts, path):
         raise Refused("These layers can't be used. Give each its own name.")
     old = parts.facts(part).get('strokes', [])
     if not len(data):
-        # Only the amounts change.
+        # Only the amounts have changed.
         new = [offsets(mesh, name) for name in names]
     elif len(data) == len(names) * n * 3 and np.isfinite(data).all():
         new = data.reshape(len(names), n, 3)
@@ -157,7 +158,7 @@ def sculpt_layers(id, names, amounts, path):
     parts.note(part, strokes=rows or None)
 
 
-# Levels: the part itself is the finest; the lighter ones are kept beside it. -------------------------------
+# Levels: the part's own mesh is the finest. The coarser ones are stored in its custom properties.
 
 
 def finer(shape):
@@ -211,7 +212,7 @@ def lv_light(id, level, path):
     before = finer(shape).points
     shape.points[numbers] = places
     store(part, level, shape.points)
-    # What was sculpted finer rides along on the changed form.
+    # Details that were sculpted on finer levels move along with the changed form.
     for i in range(level + 1, count):
         own = surface.read(part.data if i == count - 1 else part[f'level {i}'])
         after = finer(shape).points

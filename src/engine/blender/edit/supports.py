@@ -14,7 +14,7 @@ UP = Vector((0, 0, 1))
 
 @op('supports')
 def supports(on, gap=3.5, tip=0.4, lift=5):
-    """`gap`: from pillar to pillar. `lift`: how high the model hangs above the plate."""
+    """In mm. `gap`: the distance between pillars. `lift`: how high the model hangs above the plate."""
     old = parts.every(['support'])
     lifted = max((parts.facts(s).get('lift', 0) for s in old), default=0)
     for s in old:
@@ -50,7 +50,7 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
 
 
 def raised(model, to):
-    """Sets the model's foot that high. Hole blocks and screws stay in what they are meant for."""
+    """Moves the model until its lowest point is at `to`. Hole blocks and screws move along."""
     by = to - parts.bounds(model)[0][2]
     for part in [*model, *(p for p in parts.every() if parts.facts(p)['kind'] == 'hole' or parts.bought(p))]:
         m = parts.matrix(part)
@@ -60,14 +60,15 @@ def raised(model, to):
 
 @contextmanager
 def kept(ops):
-    """Whatever moves, resizes or reshapes the model within it, its supports are made anew for that. Gives notes."""
+    """Use this around operations. If they move, resize or reshape the model, its supports are made anew. Yields a
+    list, which receives notes for the owner."""
     notes = []
-    before = None if any(one.get('op') == 'supports' for one in ops) else stood()
+    before = None if any(operation.get('op') == 'supports' for operation in ops) else snapshot()
     yield notes
-    if before is None or not (old := parts.every(['support'])) or (now := stood()) == before:
+    if before is None or not (old := parts.every(['support'])) or (now := snapshot()) == before:
         return
     if not now:
-        # They would print without it.
+        # There is nothing left to support, and the supports would print alone.
         parts.remove(old[0])
         return
     facts = parts.facts(old[0])
@@ -77,11 +78,11 @@ def kept(ops):
         return
     new = [p for p in parts.model() if parts.id_of(p) not in before]
     for p in new:
-        # It was put on the plate, where the others would stand without supports.
+        # A new part is put on the plate, while the others are lifted by their supports. So lift it as well.
         if parts.bounds([p])[0][2] < facts['lift']:
             parts.drop([p], facts['lift'])
     if not new and any(resized(now[id], before[id]) for id in now):
-        # Made smaller or turned, it hangs no higher than it did.
+        # A part that was made smaller or turned hangs no higher than before.
         raised(parts.model(), min(low[2] for _, low, _ in before.values()))
     try:
         supports(True, lift=facts['lift'], **facts.get('pillars', {}))
@@ -89,15 +90,15 @@ def kept(ops):
         notes.append("The model needs no supports anymore, so they're gone.")
 
 
-def stood():
-    """Tells one shape and place of the model from another; None without supports."""
+def snapshot():
+    """Describes shape and place of the model's parts, to notice changes. Returns None without supports."""
     if not parts.every(['support']):
         return None
     return {parts.id_of(p): measured(parts.shape(p, True)) for p in parts.model()}
 
 
 def measured(shape):
-    return parts.prints(shape)[0], shape.points.min(0).tolist(), shape.points.max(0).tolist()
+    return parts.checksums(shape)[0], shape.points.min(0).tolist(), shape.points.max(0).tolist()
 
 
 def resized(now, before):
@@ -105,7 +106,7 @@ def resized(now, before):
 
 
 def spots(shape, t, tree, gap):
-    """(x, y, from, to): on a grid wherever the surface looks down, and under every lowest tip."""
+    """Where pillars go, as (x, y, from, to): on a grid wherever the surface looks down, and under every lowest tip."""
     low, high = shape.points.min(0), shape.points.max(0)
     xs = np.arange(low[0] + gap / 4, high[0], gap)
     ys = np.arange(low[1] + gap / 4, high[1], gap)
@@ -114,7 +115,7 @@ def spots(shape, t, tree, gap):
     places = first + places + others
     out, taken = [], np.zeros((0, 3))
     for x, y in places:
-        # Parts that lie on each other count as one: only what is seen from free air needs support.
+        # Parts that run into each other count as one: only surfaces with free air below them need support.
         z, floor, free = low[2] - 1, 0.0, True
         while len(out) < 3000:
             hit, normal, _, _ = tree.ray_cast(Vector((x, y, z)), UP)
@@ -133,8 +134,9 @@ def spots(shape, t, tree, gap):
 
 
 def tips(shape, t):
-    """Points lower than all their neighbours: they would print as loose islands first. Gives the 400 lowest, and those of
-    the others that have nothing lower within a millimetre along the surface: a rough skin has thousands."""
+    """Points lower than all their neighbors, which would begin as loose islands in print. Returns two lists: the 400
+    lowest, and those of the others that have nothing lower within a millimeter along the surface. A rough surface
+    has thousands."""
     z = shape.points[:, 2]
     edges = np.concatenate([t[:, [i, j]] for i, j in ((0, 1), (1, 2), (2, 0))])
     a, b = np.concatenate([edges, edges[:, ::-1]]).T
@@ -155,7 +157,7 @@ def pillar(x, y, z0, z1, tip):
     r = max(0.55, tip)
     long = z1 - z0
     point = min(2.0, long * 0.45)
-    # The tip reaches a little into the model; a foot on the model is as thin as the tip.
+    # The tip reaches a little into the model. A pillar that stands on the model has a foot as thin as its tip.
     if z0:
         foot = [(tip / 2, -0.15), (r, min(1, long * 0.3))]
     else:

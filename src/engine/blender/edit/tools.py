@@ -13,17 +13,17 @@ from scene.mend import closed_part
 from wire import Refused, counted
 
 MOST = 400
-"""Copies in one go."""
+"""Limit for the number of copies made at once."""
 
 
 def thinner(size, a):
-    """Which way a thing that is long in direction `a` bends."""
+    """The axis towards which a thing bends that is long along axis `a`: the thinner one of the other two."""
     return min(((a + 2) % 3, (a + 1) % 3), key=lambda i: round(float(size[i]), 3))
 
 
 def deformed(points, kind, axis, amount, low, high):
-    """`axis` is the direction the shape is long in. Bending and twisting go by degrees over its whole length;
-    taper and stretch by the factor at the far end."""
+    """`axis` is the direction in which the shape is long. `amount` is in degrees over its whole length for bending
+    and twisting, and the factor at the far end for taper and stretch."""
     a = 'xyz'.index(axis)
     c = thinner(high - low, a) if kind == 'bend' else (a + 2) % 3
     b = 3 - a - c
@@ -42,7 +42,7 @@ def deformed(points, kind, axis, amount, low, high):
     elif kind == 'stretch':
         out[:, a] = low[a] + (points[:, a] - low[a]) * amount
     elif abs(amount) > 0.01:
-        # Around a centre far out along c, so that the middle line keeps its length.
+        # Bend around a center far out along c, so that the middle line keeps its length.
         turn = radians(amount)
         r = span / turn
         angle = (t - 0.5) * turn
@@ -64,10 +64,10 @@ def deform(ids, kind, axis, amount):
     way = np.eye(3)['xyz'.index(axis)]
     notes = frozen(chosen)
     flat_paint.flatten(chosen)
-    # Five degrees from face to face look smooth; finer than this nobody sees, and it takes its time.
+    # Faces that differ by five degrees look smooth. Finer ones would only take longer.
     steps = np.clip(abs(amount) / 5, 8, 72) if kind in ('bend', 'twist') else 8
     fine = max((high - low) @ way / steps, float((high - low).max()) / 150)
-    with footing.kept(chosen):
+    with footing.kept_standing(chosen):
         for part in chosen:
             shape = parts.shape(part, True)
             if kind != 'stretch':
@@ -80,8 +80,9 @@ def deform(ids, kind, axis, amount):
 
 
 def copies_at(chosen):
-    """Tells whether there are copies of these parts already, nearer than that to where a move would put new ones."""
-    mesh = lambda part: parts.prints(parts.shape(part, plain=True))[0]
+    """Returns a function `found(move, near)`. It is true if there are copies of these parts already, closer than
+    `near` to where `move` would put new ones."""
+    mesh = lambda part: parts.checksums(parts.shape(part, plain=True))[0]
     others = [(mesh(p), parts.matrix(p)) for p in parts.every() if p not in chosen]
     known = [
         (parts.matrix(part), np.reshape([m for other, m in others if other == own], (-1, 4, 4)))
@@ -89,7 +90,7 @@ def copies_at(chosen):
     ]
 
     def found(move, near):
-        off = [abs(there - move @ m) for m, there in known]
+        off = [abs(other_matrix - move @ m) for m, other_matrix in known]
         return any(((o[:, :3, :3] < 1e-3).all((1, 2)) & (o[:, :3, 3] < near).all(1)).any() for o in off)
 
     return found
@@ -107,12 +108,12 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
     a = 'xyz'.index(axis)
     taken = copies_at(chosen)
     if kind == 'circle':
-        # Around the axis; the originals stay where they are.
+        # Repeat around the axis. The originals stay where they are.
         full = abs(angle) >= 359.99
         out = np.eye(3)[(a + 1) % 3]
         b, c = (a + 1) % 3, (a + 2) % 3
         part = radians(min(abs(angle) / (count if full else count - 1), 180))
-        # Neighbours would meet at their inner corners first.
+        # Neighbors would first meet at their inner corners.
         free = size[b] / 2 + 2 + (size[c] + 2) / 2 / np.tan(part / 2)
         center = middle - out * (radius or max(free, size[b] / 2 + 5))
         moves = []
@@ -136,7 +137,7 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
             moved(steps[a] * i + steps[b] * j) for j in rows for i in range(start, start + count) if i or j
         ]
         near = np.minimum(size, abs(size + gap)) - 0.01
-        # Once all of them are there, the next ones go on behind.
+        # If all of these copies exist already, continue behind them.
         moves = next(
             free
             for start in itertools.count(0, count)
@@ -153,7 +154,7 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
         raise Refused(f'Scatter between 1 and {MOST} copies.')
     if not 0.01 <= smallest <= largest <= 100:
         raise Refused('The smallest size must be above 0 and no more than the largest.')
-    # Figures come with their clothes, and what is scattered over one lies on these, not on the skin below.
+    # A figure is scattered with its clothes. On a figure, things lie on the clothes and not on the skin below.
     thing = parts.dressed([id])
     shapes, palette = in_one_palette([(parts.shape(p, True), parts.palette(p)) for p in thing])
     shape = surface.merged(shapes)
@@ -167,7 +168,7 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
     p = floor.points
     normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
     area = np.linalg.norm(normal, axis=1)
-    # Nothing hangs from below.
+    # Put nothing on surfaces that look down.
     area[normal[:, 2] < -0.2 * area] = 0
     if not area.sum():
         raise Refused("There's no surface to stand on.")
@@ -178,7 +179,7 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
         u, v = luck.random((2, 24, 1))
         u, v = np.where(u + v > 1, 1 - u, u), np.where(u + v > 1, 1 - v, v)
         spots = p[t[pick, 0]] * (1 - u - v) + p[t[pick, 1]] * u + p[t[pick, 2]] * v
-        # The roomiest of a few random spots: even, yet natural.
+        # Of a few random spots take the one with the most room. That looks even, yet natural.
         gap = np.linalg.norm(spots[:, None] - taken, axis=2).min(1) if len(taken) else np.ones(24)
         best = int(gap.argmax())
         taken = np.concatenate([taken, spots[best : best + 1]])
@@ -187,7 +188,7 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
         size = luck.uniform(smallest, largest)
         spin = Euler((0, 0, luck.uniform(0, 2 * pi))).to_matrix()
         m[:3, :3] = np.array(way.to_track_quat('Z', 'Y').to_matrix() @ spin) * size
-        # A little into the ground, so that it prints as one.
+        # Sink the copy into the ground a little, so that both print as one.
         m[:3, 3] = spots[best] - np.array(way.normalized()) * min(0.3, 0.05 * (high[2] - low[2]) * size)
         made.append(shape.moved(m))
     kind = 'hole' if parts.facts(part)['kind'] == 'hole' else 'mesh'
@@ -233,7 +234,7 @@ def hole_cut(ids=None):
 
 @op('align')
 def align(ids, axis, to):
-    # A figure with all it wears is one thing here.
+    # A figure and everything it wears are one thing here.
     chosen = [parts.dressed([id]) for id in ids if parts.facts(parts.find(id)).get('on') not in ids]
     boxes = [parts.bounds(group) for group in chosen]
     a = 'xyz'.index(axis)
@@ -248,7 +249,7 @@ def align(ids, axis, to):
             low, _ = parts.bounds([p for p in thing if p in solids] or thing)
             move(thing, [0, 0, -low[2]])
             if abs(low[2]) > 0.01 and laid.needed(thing) and laid.inside_others(thing):
-                # The upper half of a cut model would print inside the lower one.
+                # The upper half of a cut model would print inside the lower one, so give it a free place.
                 low, high = parts.bounds(thing)
                 spot = parts.free_spot(*(high - low)[:2])
                 move(thing, [*(spot - (low + high)[:2] / 2), 0])
@@ -283,7 +284,7 @@ def mirror(ids, axis, copy=False):
     a = 'xyz'.index(axis)
 
     def around(thing):
-        # Hole blocks reach out of the model, which would sink into the plate for them.
+        # Leave out hole blocks. They reach out of the model, which would sink into the plate.
         along = footing.joined(thing).points[:, a]
         m = np.eye(4)
         m[a, a], m[a, 3] = -1, along.min() + along.max()
@@ -291,13 +292,13 @@ def mirror(ids, axis, copy=False):
 
     ways = around(chosen)
     if axis == 'z':
-        for one in footing.standing(chosen):
-            ways |= around(one.thing)
+        for stand in footing.standing(chosen):
+            ways |= around(stand.thing)
     notes = frozen(chosen)
     mirrored = parts.copies(chosen, np.eye(4)) if copy else chosen
     flat_paint.flatten(mirrored)
     with footing.carrying(mirrored):
         for part, way in zip(mirrored, ways.values()):
-            # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
+            # Mirror the surface itself. With a mirrored matrix, other programs would show it inside out.
             settle(part, parts.shape(part, True).moved(way), parts.palette(part), stiff=True)
     return {'select': [parts.id_of(part) for part in mirrored[: len(ids)]], 'notes': notes}

@@ -1,4 +1,4 @@
-"""Parts as wholes: colour, copies, and joining them into one."""
+"""Operations on whole parts: deleting, coloring, copying and joining them."""
 
 from dataclasses import replace
 
@@ -22,13 +22,13 @@ def delete(ids):
             parts.remove(part)
     for figure, spot in stowed:
         if back := parts.unstow(figure):
-            # The next mini will stand where this one did.
+            # The figure comes back where its mini stood, so the next mini will stand there as well.
             footing.put(back, spot)
     left = [p for p in parts.every(('figure',)) if parts.id_of(p) in undressed]
     if left:
         from figure import api
 
-        # Hair springs back from under a hat, an empty hand opens.
+        # Hair springs back when a hat is gone, and an empty hand opens.
         for figure in left:
             api.changed(figure)
 
@@ -52,7 +52,7 @@ def color(ids, color, slot=None):
 
 
 def repainted(part):
-    """A new colour shows as picked: tints that lay over the old one go."""
+    """Removes the tints that lay over a part's old color, so that the new color looks as it was picked."""
     layers = parts.facts(part).get('layers')
     if layers:
         parts.note(part, under=None, layers=[l for l in layers if 'image' in l] or None)
@@ -67,17 +67,17 @@ def rename(id, name):
 @op('duplicate')
 def duplicate(ids, by=None):
     chosen = parts.dressed(ids)
-    made = parts.copies(chosen, moved(by or beside(chosen)))
+    made = parts.copies(chosen, moved(by or copy_shift(chosen)))
     return {'select': [parts.id_of(p) for p in made[: len(ids)]]}
 
 
 GAP = 5.0
 
 
-def beside(chosen):
-    """To a free place: a second copy in the first one would neither show nor print."""
+def copy_shift(chosen):
+    """How far to move a copy to a free place. Within the original it would neither show nor print."""
     low, high = parts.bounds(chosen)
-    # Pieces that were cut apart print beside each other.
+    # Pieces that were cut apart don't hold each other, because they print side by side.
     is_piece = laid.needed(chosen)
     boxes = [
         (box, is_piece and laid.needed([p]))
@@ -92,11 +92,12 @@ def beside(chosen):
     is_held = any(meets(box, near=0.01) and not lies for box, lies in boxes)
     if not is_held and (np.abs(middle) < parts.PLATE / 2).all():
         return *(parts.free_spot(*(high - low)[:2], middle) - middle), 0
-    # What is on a base, or sticks out of it, stays there: to the right, past what else does.
+    # A copy of something that stands on a base, or sticks out of it, stays there. It goes to the right, past
+    # everything else on the base.
     taken = [box for box, lies in boxes if lies or not meets(box)]
     by = round(high[0] - low[0]) + GAP
-    while there := [box[1][0] for box in taken if meets(box, by)]:
-        by = round(max(there) - low[0]) + GAP
+    while blocking := [box[1][0] for box in taken if meets(box, by)]:
+        by = round(max(blocking) - low[0]) + GAP
     return by, 0, 0
 
 
@@ -107,7 +108,8 @@ def moved(by):
 
 
 def together(id, with_, read=lambda part: parts.shape(part, True)):
-    """The first part, the others, and all their surfaces in the world with one colour list."""
+    """Returns the first part, the others, and the surfaces of all of them in the world, with a common list of
+    colors."""
     first = parts.find(id)
     others = [other for other in parts.dressed([other for other in with_ if other != id]) if other != first]
     if not others:
@@ -118,7 +120,7 @@ def together(id, with_, read=lambda part: parts.shape(part, True)):
 
 
 def in_one_palette(found):
-    """Surfaces, each given with its colours, that all number the same list."""
+    """Gives surfaces a common list of colors. `found`: each surface with its own colors."""
     palette = list(dict.fromkeys(c for _, names in found for c in names))
     for s, names in found:
         s.colors = np.array([palette.index(c) for c in names], np.int32)[np.minimum(s.colors, len(names) - 1)]
@@ -126,10 +128,11 @@ def in_one_palette(found):
 
 
 def taken_in(first, others, needs=None):
-    """The others are part of the first one now, and what they stood in place of comes back with it."""
+    """Removes the others, which are part of the first one now. If they had replaced other parts, those come back
+    when the first one is deleted."""
     stowed = [id for p in (first, *others) for id in parts.facts(p).get('instead_of', ())]
     if needs is None:
-        # Nothing that was joined to a vase can be drawn in one line with it.
+        # A vase that something was joined to can't be printed in one continuous line.
         needs = [need for need in parts.needs([first, *others]) if need != 'vase_mode']
     parts.note(first, instead_of=stowed or None, needs=needs)
     if not all(parts.bought(p) for p in (first, *others)):
@@ -139,7 +142,7 @@ def taken_in(first, others, needs=None):
 
 
 def filled(first, others):
-    """A hole block or support that takes something solid in is solid, too."""
+    """Makes a hole block or support solid if something solid was joined to it."""
     kind = parts.facts(first)['kind']
     if kind in ('hole', 'support') and any(parts.facts(p)['kind'] != kind for p in others):
         parts.note(first, kind='mesh')
@@ -147,7 +150,8 @@ def filled(first, others):
 
 
 def put_together(first, others):
-    """It is more now than what its settings made. Where no other piece is left it is whole again, and prints as it stands."""
+    """Call this after joining parts: the first one is now more than its settings made. If no other piece of the
+    model is left, it is whole again, and prints as it stands."""
     unset(first)
     pieces = [p for p in parts.model() if parts.facts(p).get('piece')]
     if len(pieces) > 1 and all(p in (first, *others) for p in pieces):
@@ -159,14 +163,14 @@ FROZEN = "It keeps this form now: the figure can't be posed anymore."
 
 
 def frozen(chosen):
-    """Notes for steps after which a figure's joints no longer fit."""
+    """Notes for operations after which a figure's joints no longer fit."""
     return [FROZEN] if any(parts.facts(p)['kind'] == 'figure' for p in chosen) else []
 
 
 def settle(part, shape, palette, forget=False, stiff=False):
-    """Puts a surface from the world into a part. A figure and what it wears can still be posed unless that makes it
-    `stiff`, and what was made from settings can be made anew from others; `forget` makes it a plain mesh. Pictures stay
-    where they are: who moves the surface flattens them first."""
+    """Gives a part a surface from the world. A figure and its clothes can still be posed, unless `stiff` is set.
+    Other settings can still remake what was made from settings, unless `forget` makes it a plain mesh. Pictures on
+    the part stay where they are, so flatten them before you move the surface."""
     part.modifiers.clear()
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
@@ -176,7 +180,8 @@ def settle(part, shape, palette, forget=False, stiff=False):
     has_settings = 'made' in f and not is_figure and not forget
     pictures = any('image' in l for l in f.get('layers', []))
     if not posable and not has_settings and not part.parent and not pictures:
-        # Edges are told from curves by their angle, which a stretched part would falsify. Pictures count on its size.
+        # Apply the part's scale to its points. Hard edges are found by their angle, which would be wrong on a
+        # stretched part. Pictures depend on the scale, so it stays if there are any.
         place, turn, scale = part.matrix_basis.decompose()
         part.matrix_basis = Matrix.LocRotScale(place, turn, None)
         parts.shrunk(part, min(map(abs, scale)))
@@ -193,11 +198,11 @@ def settle(part, shape, palette, forget=False, stiff=False):
 
 
 LASTING = ('hole', 'support', 'mini')
-"""Kinds that say what a part is for, and not what it was made from"""
+"""These kinds say what a part is for, and not what it was made from."""
 
 
 def unset(part):
-    """For parts that are more now than what their settings made and hand work on it."""
+    """Removes the settings of a part that has become more than they describe."""
     kind = parts.facts(part)['kind']
     if kind not in FIGURE:
         kind = kind if kind in LASTING else 'mesh'
@@ -205,7 +210,8 @@ def unset(part):
 
 
 def reworked(part):
-    """After points were moved by hand: building the figure again would undo it."""
+    """Call this after points of a figure were moved by hand. It is not built anew then, because that would undo the
+    work."""
     if parts.facts(part)['kind'] in FIGURE:
         parts.note(part, edited=True)
 
@@ -213,24 +219,24 @@ def reworked(part):
 def _combined(how, id, with_, keep):
     first, others, shapes, palette = together(id, with_, closed_part)
     if how == 'difference':
-        # The cut shows the colour of what was cut.
+        # Surfaces that the cut exposes get the color of the part.
         for s in shapes[1:]:
             s.colors[:] = shapes[0].main_color()
         for worn in [p for p in parts.dressed([id]) if p not in (first, *others)]:
-            # Else the shirt would close the hole in the chest.
+            # Cut through the clothes as well, or the shirt would close the hole in the chest.
             cloth = closed_part(worn)
             through = [replace(c, colors=np.full_like(c.colors, cloth.main_color())) for c in shapes[1:]]
             if through := [c for c in through if solid.overlap(cloth, c)]:
                 settle(worn, solid.combine(cloth, through, how), parts.palette(worn))
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if how == 'union':
-        # Where only a grid could join them, their lowest tip was rounded off.
+        # If the parts could only be joined on a grid, their lowest tip was rounded off. So put them down again.
         parts.drop([first], min(s.points[:, 2].min() for s in shapes))
         put_together(first, others)
     if how != 'difference':
         filled(first, others)
     if not keep:
-        # Of what only cut it out, nothing is left to print.
+        # Parts that only cut something out need nothing from the slicer any more.
         taken_in(first, others, parts.needs([first]) if how == 'difference' else None)
     return {'select': [id]}
 

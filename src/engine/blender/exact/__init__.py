@@ -1,7 +1,8 @@
-"""Exact parts: plates, brackets, boxes, gears, hinges ... built from their numbers, and ready hardware.
+"""Exact parts, such as plates, brackets, boxes, gears and hinges, which are built from their measurements, and
+hardware that is bought.
 
-To add a kind, write a function in kinds.py. The page reads all kinds, their numbers and the hardware from
-cad_kinds.json, which `listed()` gives; exact_kinds.test.ts writes it anew when told to (`-u`).
+To add a kind, write a function in kinds.py. The page reads all kinds and the hardware from cad_kinds.json, which
+contains the result of `listed()`. To update that file: `npx vitest run exact_kinds -u`.
 """
 
 from . import hardware, joints, kinds

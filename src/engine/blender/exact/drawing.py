@@ -1,5 +1,5 @@
-"""Drawing sheets: each part seen from the front, from above, from the side and at an angle, with its sizes, and
-lists of what to print and what to buy."""
+"""Makes drawing sheets. They show each part from the front, from above, from the side and at an angle,
+with its measurements, and list what to print and what to buy."""
 
 from collections import Counter
 
@@ -13,10 +13,10 @@ from .pdf import Pdf, text_width
 SHEETS = {'A4': (297, 210), 'Letter': (279.4, 215.9)}
 SCALES = (10, 5, 2, 1, 1 / 2, 1 / 5, 1 / 10, 1 / 20, 1 / 50, 1 / 100)
 EDGE, SHARP = 10, 25
-# Of the lists: where they begin, and from line to line.
+# For the lists, in mm: how far below the top they begin, and the height of a line.
 TOP, ROW = EDGE + 12, 5.5
 MOST_FACES, MOST_PAGES = 40_000, 40
-# Which way is right and up on the paper, and where the onlooker is.
+# The directions that are right and up on the paper, and the direction of the viewer.
 VIEWS = {
     'Front': np.array([(1, 0, 0), (0, 0, 1), (0, -1, 0)], float),
     'Top': np.array([(1, 0, 0), (0, 1, 0), (0, 0, 1)], float),
@@ -86,7 +86,7 @@ def frame(pdf, title, name, scale, page, total):
     pdf.lines(
         [((x, EDGE), (x, top)), ((x, top), (w - EDGE, top)), ((x, EDGE + 7), (w - EDGE, EDGE + 7))], 0.35
     )
-    # Long titles get smaller before they get shorter.
+    # Long titles first get smaller, then they are cut off.
     tall = float(np.clip(4.2 * 84 / max(text_width(title, 4.2, True), 1), 2.6, 4.2))
     pdf.text(x + 3, EDGE + 10.5, fitting(title, 84, tall, True), tall, bold=True)
     pdf.text(x + 3, EDGE + 2.4, fitting(name if name != title else 'All sizes in mm', 42, 2.6), 2.6)
@@ -115,7 +115,7 @@ def views(pdf, group, title, name, page, total):
     scale = next((s for s in SCALES if (x + y) * s <= room_w and (z + y) * s <= room_h), SCALES[-1])
     label = f'Scale {scale:g}:1' if scale >= 1 else f'Scale 1:{round(1 / scale)}'
     frame(pdf, title, name, label, page, total)
-    # The rows and columns share what room is left.
+    # Share the remaining space between rows and columns.
     free_w, free_h = (w - 2 * EDGE - (x + y) * scale) / 3, (h - 2 * EDGE - 14 - (z + y) * scale) / 3
     left = EDGE + free_w + x * scale / 2
     right = w - EDGE - free_w - y * scale / 2
@@ -134,7 +134,7 @@ def views(pdf, group, title, name, page, total):
     measure(pdf, left, bottom - z * scale / 2 - 7, x, scale)
     measure(pdf, left - x * scale / 2 - 7, bottom, z, scale, True)
     measure(pdf, right, bottom - z * scale / 2 - 7, y, scale)
-    # The picture at an angle fills its corner.
+    # The view at an angle is enlarged to fill its corner.
     seen, _ = lines.drawn(VIEWS['View'], False)
     if len(seen):
         span = np.ptp(seen.reshape(-1, 2), axis=0)
@@ -145,7 +145,7 @@ def views(pdf, group, title, name, page, total):
 
 
 def measure(pdf, x, y, length, scale, upright=False):
-    """A size with its arrows."""
+    """Draws a measurement with its arrows."""
     half = length * scale / 2
     words = f'{length:.2f}'.rstrip('0').rstrip('.')
     a, b = np.array([(-half, 0), (half, 0)])
@@ -165,11 +165,11 @@ def measure(pdf, x, y, length, scale, upright=False):
 
 
 def numbers(pdf, group, size):
-    """An exact part's own numbers, in the corner."""
+    """Lists an exact part's own settings in the corner."""
     exact = parts.facts(group[0]).get('exact') if len(group) == 1 else None
     if not exact or exact['kind'].startswith('hw_'):
         return
-    # They are no longer those of a part that was resized by hand.
+    # If the part was resized by hand, its settings are no longer right.
     if not np.allclose(np.linalg.norm(parts.matrix(group[0])[:3, :3], axis=0), 1, atol=0.005):
         return
     from .kinds import KINDS
@@ -186,7 +186,7 @@ def numbers(pdf, group, size):
 
 
 class Lines:
-    """A shape's edges, split into what one sees and what is hidden from any side."""
+    """The edges of a shape, which can be split into visible and hidden lines for any view."""
 
     def __init__(self, shape):
         shape = shape.welded()
@@ -205,7 +205,8 @@ class Lines:
         self.sharp = (self.one * self.two).sum(1) < np.cos(np.radians(SHARP))
 
     def drawn(self, view, with_hidden=True):
-        """Lines on paper (N, 2, 2): seen ones, and hidden ones of shapes simple enough to stay readable."""
+        """Returns the visible and the hidden lines on the paper, each as (N, 2, 2). Complex shapes have no hidden
+        lines, because these would be unreadable."""
         way = view[2]
         outline = ((self.one @ way) > 1e-6) != ((self.two @ way) > 1e-6)
         ends = self.ends[self.sharp | outline]
@@ -236,7 +237,8 @@ class Lines:
 
 
 def listed(rows, buy, tall):
-    """What to print and what to buy, on as many sheets as it takes: each has (head, columns, rows) of one list or both."""
+    """Spreads the lists of what to print and what to buy over as many sheets as necessary. Each sheet is a list of
+    (title, columns, rows)."""
     sheets, y = [[]], tall - TOP
     for head, columns, left in (
         (

@@ -1,4 +1,5 @@
-"""Things one buys: screws, nuts, inserts, bearings, magnets. Shown as they are, or as the hole they need.
+"""Things that are bought: screws, nuts, inserts, bearings, magnets. They are shown as they are, or as the hole that
+they need.
 
 Sizes are those of the common metric standards.
 """
@@ -10,7 +11,8 @@ from kit.work import diff
 from wire import Refused
 
 STEEL, BRASS = '#b4b8bd', '#c9a24b'
-# thread: (clearance hole, head diameter, head height, nut across flats, nut height, washer, insert hole, insert length)
+# thread: (clearance hole, head diameter, head height, nut across flats, nut height, washer, insert hole, insert
+# length)
 METRIC = {
     'M2': (2.4, 3.8, 2.0, 4.0, 1.6, 5, 3.2, 4),
     'M2.5': (2.9, 4.5, 2.5, 5.0, 2.0, 6, 3.6, 5),
@@ -50,7 +52,8 @@ def turned(color, *profile):
 
 
 def build(id, size, hole):
-    """Bodies whose joining face lies at z = 0, pointing down: a screw's head sits on the surface."""
+    """Returns the hardware's name and bodies. It points down from a surface at z = 0, with a screw's head above the
+    surface."""
     if id not in WORDS or size not in WORDS[id][1]:
         raise Refused("That hardware isn't there anymore.")
     name = f'{WORDS[id][0]} {size.replace("x", " × ")}'
@@ -80,7 +83,7 @@ def build(id, size, hole):
     if id == 'screw':
         long = float(size.split('x')[1])
         if hole:
-            # The head's room goes up far enough to reach the surface.
+            # Leave room above the head, up to the surface.
             c, h = clear / 2, head / 2 + 0.3
             return name, turned(
                 STEEL, (0, -long - 0.5), (c, -long - 0.5), (c, 0), (h, 0), (h, tall + 0.3), (0, tall + 0.3)

@@ -1,5 +1,5 @@
-"""Does a joint move freely? Hinges and balls are turned step by step and looked at for touching surfaces; what
-snaps is calculated by how far its arm has to bend."""
+"""Checks whether a joint moves freely. Hinges and balls are turned step by step until surfaces touch. For snap
+joints, the strain is calculated from how far their arm has to bend."""
 
 import numpy as np
 from mathutils import Matrix, Vector
@@ -13,11 +13,11 @@ PLA_ONCE, PLA_OFTEN = 4.0, 2.0
 
 
 LEAST_PLAY = {'hinge': 0.2, 'ball': 0.05}
-"""Closer than this, in mm, the two sides grow together while they print, or don't go into each other."""
+"""In mm. With less play, the two sides grow together while they print, or don't fit into each other."""
 
 
 def check(kind, values, size=1.0):
-    """`size`: how much larger or smaller the part stands in the model; its play went along."""
+    """`size`: the part's scale in the model, which also changes its play."""
     joint = KINDS[kind].joint if kind in KINDS else None
     if not joint:
         raise Refused('Pick a hinge, a ball joint, a clip or a bolt first.')
@@ -34,12 +34,12 @@ def check(kind, values, size=1.0):
 def tree(bodies, matrix=None):
     from kit.body import joined
 
-    one = joined('', '#000000', bodies)
-    points = one.points
+    whole = joined('', '#000000', bodies)
+    points = whole.points
     if matrix is not None:
         m = np.array(matrix)
         points = points @ m[:3, :3].T + m[:3, 3]
-    return BVHTree.FromPolygons(points.tolist(), one.faces.tolist(), all_triangles=True)
+    return BVHTree.FromPolygons(points.tolist(), whole.faces.tolist(), all_triangles=True)
 
 
 def answer(kind, free, at, text, strain=None, most=None):
@@ -80,7 +80,7 @@ def ball(kind, bodies, v):
     place = (low + socket.points.max(0)) / 2
     r = v['size'] / 2
     wall = max(1.6, r * 0.28)
-    # Put together: the socket turned over onto the ball.
+    # Assemble the joint: turn the socket over and put it onto the ball.
     high = pin.points[:, 2].max() - r
     down = Matrix.Translation((0, 0, high)) @ Matrix.Rotation(np.pi, 4, 'X')
     down = down @ Matrix.Translation((-place[0], -place[1], -(wall + r + v['play'])))
@@ -106,7 +106,7 @@ def ball(kind, bodies, v):
 
 def snap(kind, bodies, v):
     if kind == 'clip':
-        # Each arm is a curved beam of a good quarter turn.
+        # Each arm is a beam that is curved by 115 degrees.
         bend = v['held'] * (1 - v['open'] / 100) / 2
         long = (v['held'] / 2 + v['thick'] / 2) * np.radians(115)
     else:

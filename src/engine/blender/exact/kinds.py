@@ -1,4 +1,4 @@
-"""The kinds of exact parts. Every function takes its numbers and returns Bodies in print position."""
+"""The kinds of exact parts. Each function takes the part's settings and returns its bodies as they print."""
 
 from types import SimpleNamespace
 
@@ -14,11 +14,11 @@ from wire import Refused
 KINDS = {}
 MAIN, SECOND = '#7d94a3', '#e3a13b'
 SCREWS = {'M2': 2.4, 'M2.5': 2.9, 'M3': 3.4, 'M4': 4.5, 'M5': 5.5, 'M6': 6.6, 'M8': 9.0}
-"""Holes that a screw slides through."""
+"""Diameters in mm of holes that a screw slides through."""
 
 
 def kind(id, name, blurb, *values, joint=None):
-    """`joint`: what the joint check may move, see joints.py."""
+    """`joint`: which check in joints.py the part needs, such as 'hinge'."""
 
     def add(make):
         row = {'id': id, 'name': name, 'blurb': blurb, 'joint': bool(joint), 'values': list(values)}
@@ -80,7 +80,7 @@ def bracket(leg, wide, thick, screw, count, brace):
     if brace:
         b = leg * 0.55
         side = union(side, polygon([(thick / 2, thick / 2), (b, thick / 2), (thick / 2, b)]))
-    # Lies on its side, so that the layers run around the corner and it doesn't split.
+    # The bracket lies on its side, so that the layers run around the corner and it doesn't split.
     body = cake([(side, 0, wide, 'Bracket')], {'Bracket': MAIN})[0]
     if screw == 'none':
         return [body]
@@ -93,7 +93,7 @@ def bracket(leg, wide, thick, screw, count, brace):
         wide > 2 * r + 2 and (leg - start) / count > 2 * r + 1,
         'The holes need more room. Use fewer or smaller ones.',
     )
-    # Each drill goes through its own leg only.
+    # Each drill goes only through its own leg.
     drill = slab('d', MAIN, circle(r), -1, thick + 1)
     drills = [drill.turned('x', -90).moved(x, 0, wide / 2) for x in places]
     drills += [drill.turned('y', 90).moved(0, x, wide / 2) for x in places]
@@ -201,12 +201,12 @@ def knob(out, high, shaft, flat, ribs):
     from scene import solid, surface
 
     drill = surface.from_bodies([slab('h', MAIN, hole, -1, high - 3)])[0]
-    # The hole opens on the plate, so nothing needs support.
+    # The hole opens on the plate, so the knob needs no supports.
     return from_surface(solid.combine(surface.from_bodies([whole])[0], [drill], 'difference'), whole)
 
 
 def threaded(a, z, pitch):
-    """How far a thread stands out, from 0 to 1, with 45 degree flanks."""
+    """How far a thread stands out at angle `a` and height `z`, from 0 to 1. Its flanks have 45 degrees."""
     at = (z / pitch - a / (2 * np.pi)) % 1
     return np.clip(1.5 - np.abs(at - 0.5) * 4, 0, 1)
 
@@ -286,7 +286,7 @@ def clip(held, wide, thick, open, screw):
 
 
 def hinge_radius(thick):
-    """A little more than the leaves are thick, so that they don't rub when folded."""
+    """A little more than the thickness of the leaves, so that they don't rub when folded."""
     return max(thick + 0.2, 3.2)
 
 
@@ -314,18 +314,18 @@ def hinge(long, leaf, thick, gap, screw):
             move(circle(r), 0, r),
             polygon([(0, 0), (s * (reach + 1), 0), (s * (reach + 1), thick), (0, thick)]),
         )
-        one = [(section, 0, each, side)]
-        # A cone at one end turns in the neighbour's hollow.
+        knuckle = [(section, 0, each, side)]
+        # A cone at one end of each section turns in a hollow of the next one.
         for k in range(7):
             cone = 2.0 - 0.25 * k
             z0, z1 = k * 0.25, (k + 1) * 0.25
             if i:
-                one.append((move(circle(cone + gap * 0.8), 0, r), z0, z1, None))
+                knuckle.append((move(circle(cone + gap * 0.8), 0, r), z0, z1, None))
             if i < count - 1:
-                one.append((move(circle(cone), 0, r), each + z0, each + z1, side))
+                knuckle.append((move(circle(cone), 0, r), each + z0, each + z1, side))
         start = -long / 2 + i * (each + gap)
         layers[side].append(
-            cake(one, {side: MAIN if side == 'Left' else SECOND})[0]
+            cake(knuckle, {side: MAIN if side == 'Left' else SECOND})[0]
             .turned('x', 90)
             .scaled(1, -1, 1)
             .moved(0, start)
@@ -359,7 +359,7 @@ def ball_joint(size, play, stem):
     profile += [(max(r * np.cos(t), 0 if t > 1.57 else 1e-3), middle + r * np.sin(t)) for t in a[1:]]
     profile[-1] = (0, middle + r)
     pin = lathe('Ball', MAIN, profile, 64)
-    # The socket holds a little more than half of the ball and has four slots, so that it can open.
+    # The socket holds a little more than half of the ball. It has four slots, so that it can open.
     inner, wall = r + play, max(1.6, r * 0.28)
     cup, high = inner + wall, r * 1.45 + wall
     t = np.linspace(-np.pi / 2, np.arcsin((high - wall - inner) / inner), 20)
@@ -404,9 +404,9 @@ def snap_hook(long, wide, thick, catch):
 
 
 def build(kind, values):
-    """Bodies of a kind, and the values that were used."""
+    """Returns the bodies of a kind, and the values that were used."""
     if kind not in KINDS:
         raise Refused("That exact part isn't there anymore.")
-    one = KINDS[kind]
-    used = {r['key']: clean(r, values.get(r['key'], r['default'])) for r in one.row['values']}
-    return one.make(**used), used
+    entry = KINDS[kind]
+    used = {r['key']: clean(r, values.get(r['key'], r['default'])) for r in entry.row['values']}
+    return entry.make(**used), used

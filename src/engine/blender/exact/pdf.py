@@ -1,4 +1,4 @@
-"""A small PDF writer: pages of lines, filled shapes and text, in millimetres from the lower left corner."""
+"""A small PDF writer: pages of lines, filled shapes and text, in mm from the lower left corner."""
 
 import zlib
 
@@ -132,7 +132,7 @@ class Pdf:
         self.put('f*')
 
     def text(self, x, y, words, size=3.2, align='left', bold=False, turn=False, gray=0.0):
-        """`size`: mm from line to line's capitals. Letters that the PDF's own font lacks are drawn."""
+        """`size`: height of the capital letters in mm. Letters that the PDF's own font lacks are drawn as shapes."""
         points = size * MM * 1.39
         wide = text_width(words, size, bold)
         shift = {'left': 0, 'center': -wide / 2, 'right': -wide}[align]

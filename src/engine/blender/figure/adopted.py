@@ -1,4 +1,4 @@
-"""An imported character made movable: joints found by its shape or clicked by the owner."""
+"""Makes an imported character movable. Its joints are found by its shape, or clicked by the owner."""
 
 from heapq import heappop, heappush
 
@@ -11,17 +11,18 @@ SOFT = 0.045
 
 
 def find_joints(points, given):
-    """All joints of a standing character, arms away from its sides, from its outline."""
+    """Finds all joints of a standing character by its outline. Its arms must be away from its sides. `given`: joints
+    that the owner has clicked."""
     low, high = points.min(0), points.max(0)
     tall = high[2] - low[2]
     x, y, z = points.T
-    # Of all of it: hair often falls to one side.
+    # The median of all points, because hair often falls to one side.
     mid = float(np.median(x))
     at = lambda u: low[2] + tall * u
     ring = lambda u, t=0.02: points[np.abs(z - at(u)) < tall * t]
     deep = lambda u: float(np.median(ring(u)[:, 1])) if len(ring(u)) else float((low[1] + high[1]) / 2)
-    # The neck is the narrowest place below the head; big heads have it lower. It lies above the arms: under stretched
-    # ones the waist is as narrow.
+    # The neck is the narrowest place between arms and head. Below outstretched arms the waist may be just as narrow,
+    # so begin above the arms.
     out = np.abs(x - mid)
     arms_from = (z[out > 0.6 * out.max()].min() - low[2]) / tall
     wide = []
@@ -31,15 +32,17 @@ def find_joints(points, given):
         r = ring(u, 0.01)
         near_ = np.abs(r[:, 0] - mid) if len(r) else np.zeros(1)
         wide.append(np.percentile(near_, 90) if len(r) > 4 else 9e9)
-    # A strong neck is wider than the chin: the first place from below that is nearly as narrow.
+    # A strong neck is wider than the chin. So take the lowest place that is nearly as narrow.
     neck = float(levels[int(np.argmax(np.array(wide) < 1.3 * min(wide)))])
     body = neck
-    # Arms hang or point out: the hand is what is farthest from the neck among all that lies far outside; ears don't count.
+    # Arms hang down or point out. Among the points far out to the side, the hand is the one farthest from the neck.
+    # Ears are left out.
     arms = points[(z > at(0.25 * body)) & (z < at(body + 0.01))] - (mid, 0, 0)
     arms[:, 0] = np.abs(arms[:, 0])
     arms = arms[arms[:, 0] > 0.8 * arms[:, 0].max()]
     hand = arms[np.argmax(np.linalg.norm(arms - (0, 0, at(body)), axis=1))] + (mid, 0, 0)
-    # Beside hanging arms the shoulder lies inside the outline, over stretched ones at the trunk's width.
+    # Beside hanging arms, the outline includes the arms, so the shoulder lies further in. Below outstretched arms,
+    # the outline is that of the trunk.
     hanging = hand[2] < at(0.7 * body)
     beside = ring(body * (0.88 if hanging else 0.76))
     half = np.abs(beside[:, 0] - mid).max() * (0.7 if hanging else 1) if len(beside) else tall * 0.1
@@ -72,7 +75,7 @@ def find_joints(points, given):
 
 
 class Adopted:
-    """Answers what poses ask of a figure."""
+    """An imported character, with the measurements and joints that poses need."""
 
     four_legs = False
     shapes = []
@@ -116,7 +119,8 @@ class Adopted:
         self.rig = Rig(bones)
 
     def weights(self, P, edges=None):
-        """By the distance to each bone's middle line. `edges` of the surface tell a hanging arm from the hip beside it."""
+        """How much each bone moves each point, by the point's distance from the bone. The surface's `edges` help to
+        tell a hanging arm from the hip beside it."""
         P = np.asarray(P, float)
         end = {}
         for n, (up, j) in self.rig.bones.items():
@@ -137,14 +141,14 @@ class Adopted:
             ab = end[n] - a
             t = np.clip((P - a) @ ab / max(ab @ ab, 1e-9), 0, 1)
             d = np.linalg.norm(P - a - t[:, None] * ab, axis=1)
-            # The trunk is thicker than its line.
+            # Subtract the bone's thickness, which is larger in the trunk.
             E.append(d - {'hips': 0.055, 'chest': 0.07, 'head': 0.08}.get(n, 0.02) * self.tall)
         E = np.array(E).T
         if edges is not None:
             for group, bones, far in self.limbs(P, edges):
                 own = np.isin(names, bones)
                 E[np.ix_(~group, own)] += self.tall
-                # Near its root a limb still belongs to the trunk as well.
+                # Leave out points near the limb's root, because they also move with the trunk.
                 E[np.ix_(group & far, ~own)] += self.tall
         W = np.clip(1 - (E - E.min(1)[:, None]) / (SOFT * self.tall), 0, 1) ** 2
         up = [self.rig.bones[n][0] for n in names]
@@ -158,32 +162,35 @@ class Adopted:
         return names, W
 
     def limbs(self, P, edges):
-        """For each arm and leg: which points it has, its bones from the root, and which of them lie beyond its root."""
-        roads = Roads(P, edges)
+        """For each arm and leg: flags for its points, its bones from the root on, and flags for its points beyond
+        the root."""
+        distances = SurfaceDistances(P, edges)
         out = []
         for side, x in (('_l', 1), ('_r', -1)):
             for joints, bones in ((self.A, ('arm', 'fore', 'hand')), (self.L, ('leg', 'shin', 'foot'))):
                 root, bend, end = (joints - (self.mid, 0, 0)) * (x, 1, 1) + (self.mid, 0, 0)
                 long = np.linalg.norm(bend - root) + np.linalg.norm(end - bend)
-                # The outermost point there: the nearest may be the hip's beside a hanging hand.
+                # Take the outermost point there. The nearest one may belong to the hip beside a hanging hand.
                 near = np.linalg.norm(P - end, axis=1)
                 near = np.flatnonzero(near < near.min() + 0.05 * self.tall)
-                way = roads.walked(int(near[np.argmax(x * P[near, 0])]), long * 1.3)
-                # An arm ends at the trunk, or lowering a stretched one leaves a square shoulder.
+                way = distances.from_point(int(near[np.argmax(x * P[near, 0])]), long * 1.3)
+                # An arm includes everything up to the trunk. Otherwise, lowering an outstretched arm would leave a
+                # square shoulder.
                 reach = 1.15 if joints is self.A else 0.97
                 if joints is self.A and root[2] - end[2] > 0.7 * long:
-                    # On the outside a hanging arm begins over its joint, on the inside at the armpit, which takes more of a short arm.
+                    # On the outside a hanging arm begins above its joint, on the inside only at the armpit. On a
+                    # short arm the armpit is further down.
                     armpit = 1.14 - 0.07 * self.tall / long
                     middle = np.interp(-P[:, 2], -joints[:, 2], joints[:, 0] - self.mid)
                     outside = np.clip((x * (P[:, 0] - self.mid) - middle) / (0.05 * self.tall), 0, 1)
                     reach = armpit + (1.18 - armpit) * outside
-                # Fingers and toes lie on the other side of the wrist.
+                # Distances start at the wrist or ankle, so fingers and toes on its other side are included.
                 out.append((way <= long * reach, [b + side for b in bones], way < long * 0.72))
         return out
 
 
-class Roads:
-    """Ways over a surface instead of through the air."""
+class SurfaceDistances:
+    """Measures distances along a surface instead of through the air."""
 
     def __init__(self, P, edges):
         a, b = edges
@@ -193,8 +200,8 @@ class Roads:
         self.long = np.linalg.norm(P[a] - P[b], axis=1)[order].tolist()
         self.starts = np.searchsorted(a[order], np.arange(len(P) + 1)).tolist()
 
-    def walked(self, start, most):
-        """How far each point is from one of them; infinite beyond `most`."""
+    def from_point(self, start, most):
+        """The distance of each point from `start`. It is infinite beyond `most`."""
         far = [np.inf] * (len(self.starts) - 1)
         far[start] = 0.0
         heap = [(0.0, start)]
@@ -211,7 +218,7 @@ class Roads:
 
 
 def evened(W, edges, rounds=24):
-    """Neighbours move alike, or the surface would tear between them."""
+    """Makes neighboring points move alike, or the surface would tear between them."""
     a, b = np.concatenate(edges), np.concatenate(edges[::-1])
     count = np.maximum(np.bincount(a, minlength=len(W)), 1)
     for _ in range(rounds):

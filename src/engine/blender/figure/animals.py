@@ -1,6 +1,7 @@
-"""Animals on four legs, and birds: toy proportions, big heads, eyes low and wide apart.
+"""Animals on four legs, and birds. They have toy proportions: big heads, with eyes low and wide apart.
 
-Head places count in its half widths, all else in millimetres; left half, front towards -y.
+Places on the head are in units of half its width, everything else is in millimeters. Only the left half is
+described. The front is towards -y.
 """
 
 from functools import cached_property
@@ -14,7 +15,7 @@ from .face import Canvas, ellipse
 from .field import ellipsoid, limb, near, smooth_curve, unit
 from .rig import Rig
 
-# spine: (y, z, radius) from chest to rump; leg: x, y front, y back, radius, paw; ears: kind, size.
+# spine: (y, z, radius) from chest to rump. legs: x, y of the front leg, y of the hind leg, radius, size of the paw.
 DOG = {
     'name': 'Dog',
     'head': (0, -33, 74),
@@ -244,7 +245,7 @@ class Animal(Figure):
         self.ear, self.tail_size = 1 + 0.4 * g('ears'), 1 + 0.4 * g('tail')
         self.a = a
         self.c, self.w, self.tall = np.array(a['head'], float), a['hw'], 1.0
-        # What hats and glasses ask a body for.
+        # Hats and glasses need these values of a body.
         self.spec = {
             'jaw': (0.8, 0.6),
             'eye': a['eye'],
@@ -485,7 +486,7 @@ class Animal(Figure):
         return names, self.settle_weights(names, np.array(E, float).T, np.array(soft))
 
     def marking(self, P):
-        """Negative where the coat is light: belly, muzzle, tail's tip."""
+        """Negative where the coat is light: on the belly, the muzzle and the tip of the tail."""
         a = self.a
         Q = (P - self.c) / self.w
         x = np.abs(Q[:, 0])
@@ -651,7 +652,7 @@ class Animal(Figure):
         return out
 
     def extras(self):
-        """Mane, horns, spikes, wings, crest."""
+        """Inner ears, mane, horns, spikes, wings, crest and hooves."""
         a, w, out = self.a, self.w, []
         if a['ears'] in ('point', 'round', 'long', 'elephant'):
             k = Canvas(self.skin('head'), self.c, w)

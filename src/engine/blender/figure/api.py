@@ -1,8 +1,9 @@
-"""Figures as parts of the open model: what the edit operations, the starters and the motion tools call.
+"""Figures as parts of the open model. The edit operations, the starters and the motion tools call these functions.
 
-A figure is one part whose facts hold `figure`: the record the page reads (body, pose, hands, skin, sliders,
-outfits) with `face`, `strength`, `held` and `drop`, enough to build it again. What it wears or holds are parts of
-kind 'worn' with `on` (the figure's id) and `design` (part and params). `part` is always the Blender object.
+A figure is one part. Its facts have `figure`, which is the record that the page reads (body, pose, hands, skin,
+sliders, outfits). It also has `face`, `strength`, `held` and `drop`, so that the figure can be built again. What it
+wears or holds are parts of kind 'worn', with `on` (the figure's id) and `design` (part and params). `part` is always
+the Blender object.
 
     wear(part, id, params)              puts a Library part on; the new part
     rewear(worn, params)                the same part with other settings
@@ -27,7 +28,7 @@ from .film import Film
 from .limbs import cut, landmarks
 from .mini import minify
 from .outfits import COMES, HAIR
-from .state import again, body, figure, fresh, moves, put_points, record, rested, worn
+from .state import body, figure, fresh, moves, put_points, record, repose, rested, worn
 
 __all__ = [
     'Film',
@@ -49,16 +50,16 @@ __all__ = [
 
 
 def make_figure(name, label, bare=False):
-    """A body in the scene, dressed as it comes."""
+    """Adds a body to the scene, with its usual clothes. Returns its parts, the figure first."""
     fig = body(name)
-    s, palette, names, W = whole(
+    s, palette, names, W = body_and_face(
         fig, 'smile', 1, [fig.spec['skin'], fig.spec.get('suit') or fig.spec['skin']]
     )
     r = fresh(fig, name, fig.spec['skin'])
     part = parts.make(label, s, palette, 'figure', figure=r)
     build.keep_weights(part.data, names, W)
     put_points(part, rig.posed(fig.rig, names, W, s.points, moves(fig, r)))
-    again(part, r, lambda r: None)
+    repose(part, r, lambda r: None)
     out = [part]
     if not bare and name in COMES:
         hair, clothes = COMES[name]
@@ -70,12 +71,12 @@ def make_figure(name, label, bare=False):
     return out
 
 
-def whole(fig, face, strength, palette):
-    """Body and face as one surface with its colour list, and what moves it."""
+def body_and_face(fig, face, strength, palette):
+    """Body and face as one surface, its list of colors, and the bones and weights that move it."""
     s = build.body(fig)
     names, W = fig.weights(s.points)
     f, palette, own, more = build.from_bits(fig, fig.features(face, strength), palette)
-    # Faces move with the head, which every body has.
+    # The face moves with the head. Every body has this bone, so it is among the names.
     rows = np.zeros((len(more), len(names)))
     rows[:, [names.index(n) for n in own]] = more
     return surface.merged([s, f]), palette, names, np.concatenate([W, rows])
@@ -94,12 +95,12 @@ def pose(part, pose=None, hands=None, sliders=None):
             if s['group'] == 'pose' and s['id'] in (sliders or {}):
                 s['value'] = float(np.clip(float(sliders[s['id']]), s['min'], s['max']))
 
-    again(part, r, change)
+    repose(part, r, change)
 
 
 def skin(part, color):
     r, now = record(part), parts.palette(part)
-    # Painted figures may list their skin anywhere.
+    # On painted figures the skin's color can be anywhere in the list.
     slot = now.index(r['skin']) if r['skin'] in now else 0
     part.data.materials[slot] = colors.material(color, parts.facts(part).get('finish', 'matte'))
     r['skin'] = color
@@ -107,7 +108,7 @@ def skin(part, color):
 
 
 def shape(part, sliders):
-    """Builds the body and all it wears again."""
+    """Applies the shape sliders, and builds the body and everything it wears again."""
     r, paint = record(part), painted(part)
     if r['body'] == 'own':
         raise Refused('Body shape works on the starter figures.')
@@ -118,18 +119,18 @@ def shape(part, sliders):
     rebuilt(part, paint)
     for o in worn(part):
         rewear(o)
-    again(part, record(part), lambda r: None, True)
+    repose(part, record(part), lambda r: None, True)
 
 
 def painted(part):
-    """The body as the owner painted it, with its colours; None when it is as it came."""
+    """The body's surface and colors if the owner has painted it, else None."""
     r = record(part)
     if r['body'] == 'own':
         return None
     now, plain = parts.shape(part, plain=True), rested(figure(part))[0]
     piece = now.shells()
     skin = piece == piece[0]
-    # Older ones have other faces: who painted them can't be told, so their colors stay.
+    # Figures from older versions have other faces. It is unknown whether they were painted, so their colors stay.
     if skin.sum() == len(plain.sizes) and (now.colors[skin] == plain.colors).all():
         return None
     return now.faces_kept(skin), parts.palette(part)
@@ -140,7 +141,9 @@ def rebuilt(part, paint):
     now = parts.palette(part)
     if paint:
         now = [r['skin'], fig.spec.get('suit') or r['skin']]
-    s, palette, names, W = whole(fig, r['face'], r['strength'], (now * 2)[:2] if len(now) < 2 else now[:2])
+    s, palette, names, W = body_and_face(
+        fig, r['face'], r['strength'], (now * 2)[:2] if len(now) < 2 else now[:2]
+    )
     P = rig.posed(fig.rig, names, W, s.points, moves(fig, r))
     if paint:
         n = len(rested(fig)[0].sizes)
@@ -167,7 +170,7 @@ def express(part, face, strength=None):
     r['face'], r['strength'] = face, 1.0 if strength is None else float(np.clip(strength, 0, 1.3))
     parts.note(part, figure=r)
     rebuilt(part, paint)
-    again(part, record(part), lambda r: None, True)
+    repose(part, record(part), lambda r: None, True)
 
 
 def adopt(part, joints=None):

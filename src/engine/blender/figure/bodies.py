@@ -1,6 +1,6 @@
-"""The starter bodies as numbers: rings of the torso, joints and thicknesses of the limbs, the head's middle and
-half width. 150 mm tall, front towards -y, written for the left half. Face places count in head half widths.
-"""
+"""The starter bodies as numbers: rings of the torso, joints and thickness of the limbs, middle and half width of the
+head. They are 150 mm tall, with the front towards -y. Only the left half is described. Places on the face are in
+units of half the head's width."""
 
 CHILD = {
     'head': (0, -0.5, 118),

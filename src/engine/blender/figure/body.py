@@ -1,4 +1,4 @@
-"""A body from its numbers (see bodies.py): pieces, joints and how the skin follows them."""
+"""Builds a body from its numbers in bodies.py: its pieces, its joints, and how the skin follows them."""
 
 from copy import deepcopy
 from functools import cached_property
@@ -15,7 +15,7 @@ SOFT |= {'thumb': 2, 'leg': 9, 'shin': 6, 'foot': 5, 'tail': 8}
 
 
 def shaped(spec, shape):
-    """The body with its shape sliders, each from -100 to 100, 0 as designed."""
+    """Applies the shape sliders to a body. Each is from -100 to 100; 0 is the original design."""
     s = deepcopy(spec)
     v = {k: np.clip(float(x), -100, 100) / 100 for k, x in shape.items()}
     g = lambda k: v.get(k, 0.0)
@@ -49,7 +49,7 @@ def shaped(spec, shape):
     s['ear'] *= 1 + 0.6 * g('ears')
     e = s['eye']
     s['eye'] = (e[0], e[1], e[2] * (1 + 0.3 * g('eyes')), e[3] * (1 + 0.3 * g('eyes')))
-    # Longer legs lift all that is above them.
+    # Longer legs lift everything above them.
     hip = s['leg'][0][2]
     up = (hip - s['leg'][2][2]) * 0.28 * g('legs')
     z = lambda p: (p[0], p[1], p[2] + up)
@@ -82,7 +82,7 @@ SHAPES = [
 
 
 def hand(wrist, along, s, k=1.0, side=''):
-    """Palm, thumb and four fingers that touch; rest pose, thumb to the front."""
+    """Palm, thumb and four fingers that touch each other. At rest the thumb points to the front."""
     a = unit(along)
     t = unit(np.array([0, -1.0, 0]) + a[1] * a)
     n = np.cross(t, a)
@@ -122,7 +122,7 @@ def foot(ankle, s, toes=False):
 
 
 def head(s):
-    """Skull, jaw, cheeks, nose and dished ears as one piece."""
+    """Skull, jaw, cheeks, nose and hollow ears as one piece."""
     c, w, tall = np.array(s['head'], float), s['hw'], s['tall']
     jx, jz = s['jaw']
     e = lambda p, r, turn=None: ellipsoid(np.array(p), np.array(r), turn)
@@ -153,15 +153,15 @@ def head(s):
 
 
 class Figure:
-    """A body from its numbers, with everything that clothes, hair and parts need to fit."""
+    """A body, with everything that clothes, hair and other parts need to fit."""
 
     four_legs = False
     shapes = SHAPES
     mid = 0.0
 
     def __init__(self, spec, shape=None, apart=0.0):
-        """`apart`: how far the legs rest from each other, per millimetre below the hip. Touching thighs share their
-        skin and clothes, which tears them in a stride."""
+        """`apart`: how far the legs are apart at rest, per millimeter below the hip. Thighs that touch share their
+        skin and clothes, which would tear in a stride."""
         self.apart = apart
         self.closed = Figure(spec, shape) if apart else self
         s = self.spec = shaped(spec, shape or {})
@@ -252,7 +252,7 @@ class Figure:
         return near(self.pieces, P, grow)
 
     def skin(self, *bones, grow=0.0):
-        """The field of some of the body's pieces alone."""
+        """The distance field of only these pieces of the body."""
         pick = [p for b in bones for p in self.named[b]]
 
         def f(P):
@@ -271,7 +271,7 @@ class Figure:
         return np.array([-tip[0] - 4, -deep - 2, -1.0]), np.array([tip[0] + 4, deep + 1, top + 2])
 
     def weights(self, P):
-        """How much each bone moves each place: names and (N, bones)."""
+        """How much each bone moves each place: the bones' names, and an array (N, bones)."""
         P = np.asarray(P, float)
         scale = 1.0
         names, E, soft = [], [], []
@@ -292,7 +292,7 @@ class Figure:
             for side, x in (('_l', 1), ('_r', -1)):
                 e = near(self.named[b], P * (x, 1, 1))
                 if b in ('shin', 'foot'):
-                    # Boots may touch: each goes with its own leg.
+                    # Boots may touch each other, but each must move with its own leg.
                     e = e + np.where(P[:, 0] * x < 0, 12, 0)
                 names.append(b + side), E.append(e), soft.append(SOFT[b] * scale)
         return names, self.settle_weights(names, np.array(E, float).T, np.array(soft))
@@ -309,5 +309,5 @@ class Figure:
         return W / W.sum(1, keepdims=True)
 
     def features(self, expression='smile', strength=1.0):
-        """The face as bits."""
+        """The face as a list of bits, see tailor.py."""
         return [(c, s, 'head') for c, s in face.draw(self, expression, strength)]

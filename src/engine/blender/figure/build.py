@@ -1,4 +1,4 @@
-"""From bits to surfaces that know which bones move them."""
+"""Turns bits into surfaces that know which bones move them."""
 
 import numpy as np
 
@@ -12,7 +12,7 @@ STEP = 1.1
 
 
 def suit(fig):
-    """Where the body is covered by its plain suit: negative inside, for the left half."""
+    """Returns a function that is negative where the body's plain suit covers it."""
     R, L, A = fig.R, fig.L, fig.A
     top = A[0][2] - 0.04 * (A[0][2] - L[0][2])
     neck = R[:, 1][np.argmin(np.abs(R[:, 0] - top))]
@@ -22,7 +22,7 @@ def suit(fig):
 
     def g(P):
         Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
-        # Scooped at the neck, with straps.
+        # The suit is scooped at the neck and has straps.
         line = top + 1.5 - 5.5 * np.exp(-((Q[:, 0] / (0.42 * neck)) ** 4)) * (1 + 0.35 * np.sign(-Q[:, 1]))
         over = np.maximum(Q[:, 2] - line, torso(Q) - arm(Q) - 0.6)
         return np.maximum(over, (Q - leg) @ way)
@@ -36,24 +36,26 @@ def edges(faces):
 
 
 def crossed(points, v, faces, g):
-    """The edges that cross the line g = 0, and how far along each; g may jump there."""
+    """The edges that cross the line g = 0, and how far along each edge it is. `g` may jump there, so its values
+    can't be interpolated."""
     e = edges(faces)
     e = e[v[e[:, 0]] * v[e[:, 1]] < 0]
     a, b = points[e[:, 0]], points[e[:, 1]]
     low, high = np.zeros(len(e)), np.ones(len(e))
     for _ in range(10):
         t = (low + high) / 2
-        same = (g(a + (b - a) * t[:, None]) < 0) == (v[e[:, 0]] < 0)
-        low, high = np.where(same, t, low), np.where(same, high, t)
+        same_side = (g(a + (b - a) * t[:, None]) < 0) == (v[e[:, 0]] < 0)
+        low, high = np.where(same_side, t, low), np.where(same_side, high, t)
     return e, (low + high) / 2
 
 
 def halved(points, faces, g):
-    """Cut along the line g = 0, so that the border between two colours is clean; and which faces lie inside."""
+    """Cuts faces along the line g = 0, so that the border between two colors is clean. Also returns which faces lie
+    inside."""
     v = g(points)
     v[v == 0] = 1e-9
     e, t = crossed(points, v, faces, g)
-    # Points that lie nearly on it move there, or the cut would leave splinters.
+    # Move points that are nearly on the line onto it, or the cut would leave splinters.
     for end, far in ((0, t), (1, 1 - t)):
         p, q, far = (x[far < 0.25] for x in (e[:, end], e[:, 1 - end], far))
         p, first = np.unique(p, return_index=True)
@@ -84,7 +86,7 @@ def halved(points, faces, g):
 
 
 def body(fig):
-    """Skin and suit as one closed surface with the colours 0 and 1."""
+    """Skin (color 0) and suit (color 1) as one closed surface."""
     low, high = fig.box
     points, faces = mesh(fig.field, low, high, STEP, mirror=True)
     color = 0
@@ -95,7 +97,7 @@ def body(fig):
 
 
 def from_solid(s, color=0):
-    """Quads may repeat their last corner: these are triangles."""
+    """Makes a Surface of (points, faces). A quad that repeats its last corner is a triangle."""
     points, faces = s
     faces = np.asarray(faces, np.int32)
     if faces.shape[1] == 3:
@@ -108,7 +110,7 @@ def from_solid(s, color=0):
 
 
 def from_bits(fig, bits, palette=()):
-    """One surface of many bits, its colour list, and the bones of each point."""
+    """Joins bits into one surface. Returns it with its list of colors, and the bones and weights of its points."""
     palette = list(palette)
     shapes, names, rows = [], [], []
     for c, s, how in bits:
@@ -127,25 +129,29 @@ def from_bits(fig, bits, palette=()):
 
 
 def follow(fig, how, P):
-    """Bones and weights of a bit's points (see tailor.py); what belongs to no bone stays where it is."""
+    """The bones and weights for the points of a bit. `how` is described in tailor.py. A bit that belongs to no bone
+    stays where it is."""
     if how == 'cloth':
         if not fig.four_legs:
-            # As the skin below it: weighed where it hangs, a wide flank would follow the arm.
+            # Cloth moves like the skin below it. If it were weighed where it hangs, a wide side would follow the
+            # arm.
             for _ in range(3):
                 P = settle(fig.field, P, 9)
         return fig.weights(P)
     if how == 'fishtail':
-        # One limb around both legs: each moves it by half.
+        # A fish's tail is one limb around both legs, so each leg moves it by half.
         hip, knee = fig.L[0][2], fig.L[1][2]
         down = np.clip((hip + 5 - P[:, 2]) / 14, 0, 1)
         shin = np.clip((knee + 5 - P[:, 2]) / 10, 0, 1)
         rows = [1 - down, *(w / 2 for w in (down * (1 - shin), down * shin) for _ in '12')]
         return ['hips', 'leg_l', 'leg_r', 'shin_l', 'shin_r'], np.stack(rows, 1)
     if how == 'skirt':
-        # Hips above, then the thighs, then the shins, blended from side to side so that the cloth doesn't tear.
+        # The hips move the top, then the thighs, then the shins. Both sides are blended, so that the cloth doesn't
+        # tear.
         hip, knee = fig.L[0][2], fig.L[1][2]
         down = np.clip((hip + 5 - P[:, 2]) / (hip + 5 - knee) / 0.5, 0, 1)
-        # Behind, above the knee, it hangs more than it follows, or it would stand out like a disc when she sits.
+        # Above the knee, the back of a skirt hangs down more than it follows the thighs. Otherwise it would stand
+        # out like a disc when the figure sits.
         behind = np.clip(P[:, 1] / (2.2 * fig.L[0][0]) + 0.2, 0, 1) * np.clip(
             1 + 4 * (P[:, 2] - knee) / (hip - knee), 0, 1
         )
@@ -165,12 +171,12 @@ def features(fig, expression, strength):
     return [(c, s, 'head') for c, s in face.draw(fig, expression, strength)]
 
 
-# Weights stay with the mesh, one number a point for each bone: they last through cuts and finer faces.
+# Weights are stored in the mesh, as one number per point for each bone. So they survive cuts and finer faces.
 MARK = 'bone '
 
 
 def keep_weights(mesh_, names, W):
-    # By name: each removal moves the others in memory.
+    # Remove them by name, because each removal moves the others in memory.
     for name in [a.name for a in mesh_.attributes if a.name.startswith(MARK)]:
         mesh_.attributes.remove(mesh_.attributes[name])
     for i, n in enumerate(names):
@@ -180,7 +186,7 @@ def keep_weights(mesh_, names, W):
 
 
 def weights(mesh_):
-    """Bones and weights, or None when the mesh was made anew."""
+    """The mesh's bones and weights, or None if its surface was made anew."""
     names, cols = [], []
     for a in mesh_.attributes:
         if a.name.startswith(MARK):

@@ -1,4 +1,4 @@
-"""What a figure wears and holds: put on, exchanged, built again."""
+"""Puts things on a figure or into its hands, exchanges them, and builds them again."""
 
 import numpy as np
 
@@ -9,48 +9,49 @@ from wire import Refused
 from . import build, rig
 from .fasten import fastened
 from .outfits import OUTFITS
-from .state import again, figure, moves, points, put_points, record, worn
-from .wearer import dark, known, light, tiptoe
+from .state import figure, moves, points, put_points, record, repose, worn
+from .wearer import dark, light, tiptoe, worn_entry
 
 
 def one_limb(id):
-    """Whether both legs go into it together, as into a fish's tail."""
-    return known(id).more.get('one_limb', False)
+    """True if both legs are in the part together, as in a fish's tail."""
+    return worn_entry(id).more.get('one_limb', False)
 
 
 def slot(id):
-    """What takes the same place: a second one replaces the first."""
-    one = known(id)
-    if one.cat == 'hair' or one.kind == 'base':
-        return one.cat if one.cat == 'hair' else 'base'
-    if one.more.get('hat'):
-        # A crown around a top hat fits nobody.
+    """The place that a part takes. A second part for the same place replaces the first."""
+    entry = worn_entry(id)
+    if entry.cat == 'hair' or entry.kind == 'base':
+        return entry.cat if entry.cat == 'hair' else 'base'
+    if entry.more.get('hat'):
+        # Nobody can wear a crown around a top hat.
         return 'Hats'
     if one_limb(id):
         return 'Bottoms'
-    if one.sub in ('Hats', 'Bottoms', 'Shoes'):
-        return one.sub
-    if one.more.get('slot'):
-        return one.more['slot']
-    if one.sub == 'Tops':
-        return f'top {one.more.get("layer", 1)}'
+    if entry.sub in ('Hats', 'Bottoms', 'Shoes'):
+        return entry.sub
+    if entry.more.get('slot'):
+        return entry.more['slot']
+    if entry.sub == 'Tops':
+        return f'top {entry.more.get("layer", 1)}'
     return id
 
 
-def made(fig, id, params, side='r', hatted=False):
-    if fig.four_legs and not known(id).animals:
+def build_worn(fig, id, params, side='r', hatted=False):
+    if fig.four_legs and not worn_entry(id).animals:
         raise Refused('That part fits people. Animals take hats, horns, wings and glasses.')
-    one = known(id)
+    entry = worn_entry(id)
     if one_limb(id) and not fig.four_legs:
-        # Drawn around legs that stand side by side.
-        bits = one.bits(fig.closed, params, side, hatted)
+        # It was drawn around legs that are close together.
+        bits = entry.bits(fig.closed, params, side, hatted)
         return build.from_bits(fig, [(c, s, 'fishtail') for c, s, _ in bits])
-    bits = one.bits(fig, params, side, hatted)
-    return build.from_bits(fig, bits if one.cat == 'hair' or one.kind == 'base' else fastened(fig, bits))
+    bits = entry.bits(fig, params, side, hatted)
+    return build.from_bits(fig, bits if entry.cat == 'hair' or entry.kind == 'base' else fastened(fig, bits))
 
 
 def wear(part, id, params=None, color=None, last=True):
-    """`last`: nothing more is put on right after it. What the figure changes for its clothes is done once for all."""
+    """Puts a Library part on a figure. If more parts follow right away, set `last` to False: the figure is then
+    adjusted to its clothes only once."""
     row = registry.find(id).row
     r, fig = record(part), figure(part)
     if r['body'] == 'own':
@@ -58,11 +59,11 @@ def wear(part, id, params=None, color=None, last=True):
     now = worn(part)
     side = None
     if row['kind'] == 'hold':
-        side = known(id).more.get('hand', 'r')
+        side = worn_entry(id).more.get('hand', 'r')
         taken = {parts.facts(o)['side']: o for o in now if parts.facts(o).get('side')}
         if side in taken and parts.facts(taken[side])['design']['part'] != id:
             other = 'l' if side == 'r' else 'r'
-            if other not in taken and not known(id).more.get('two'):
+            if other not in taken and not worn_entry(id).more.get('two'):
                 side = other
         if side in taken:
             parts.remove(taken[side])
@@ -71,10 +72,10 @@ def wear(part, id, params=None, color=None, last=True):
         for o in now:
             if not parts.facts(o).get('side') and slot(parts.facts(o)['design']['part']) in taken:
                 parts.remove(o)
-    s, palette, names, W = made(fig, id, params or {}, side or 'r', hatted(part))
+    s, palette, names, W = build_worn(fig, id, params or {}, side or 'r', hatted(part))
     built_palette = list(palette)
     if color:
-        main = known(id).color.lower()
+        main = worn_entry(id).color.lower()
         palette = [color if c == main else retinted(c, main, color) for c in palette]
     new = parts.make(
         row['name'],
@@ -91,14 +92,14 @@ def wear(part, id, params=None, color=None, last=True):
     put_points(
         new, rig.posed(fig.rig, names, W, points(new), moves(fig, r)) if names != ['base'] else points(new)
     )
-    noted.done(new, built_palette)
+    noted.remember(new, built_palette)
     if last:
         changed(part, new)
     return new
 
 
 def retinted(c, main, color):
-    """Trims are shades of the part's colour: they follow it."""
+    """Trims are shades of the part's main color, so they change with it. Returns the same shade of the new color."""
     for f in (dark, light):
         for t in np.arange(0.04, 0.81, 0.01):
             if f(main, round(float(t), 2)) == c:
@@ -107,18 +108,19 @@ def retinted(c, main, color):
 
 
 def hatted(part):
-    """The `hat` of what it wears, see wearer.py; a second one replaces the first."""
-    hats = (known(parts.facts(o)['design']['part']).more.get('hat') for o in worn(part))
+    """The `hat` setting of what the figure wears, see wearer.py."""
+    hats = (worn_entry(parts.facts(o)['design']['part']).more.get('hat') for o in worn(part))
     return next(filter(None, hats), False)
 
 
 def changed(part, new=None):
-    """After something was put on or taken off: hands close around what they hold, hair goes under hats."""
+    """Call this after something was put on or taken off. Hands close around what they hold, and hair goes under
+    hats."""
     r = record(part)
     held = sorted({parts.facts(o)['side'] for o in worn(part) if parts.facts(o).get('side')})
     hat = hatted(part)
     designs = [parts.facts(o)['design'] for o in worn(part)]
-    # High shoes of older figures were drawn around flat feet.
+    # On figures from older versions, high shoes were drawn around flat feet.
     old = 'tiptoe' not in r
     tail = any(one_limb(d['part']) for d in designs)
     heels = max((tiptoe(d['part'], d['params']) for d in designs), default=0)
@@ -131,13 +133,13 @@ def changed(part, new=None):
 
         def change(r):
             r['held'], r['tail'], r['tiptoe'] = held, tail, heels
-            # A hanging arm would point a sword at the floor.
+            # With a hanging arm, a sword would point at the floor.
             if new is not None and parts.facts(new).get('side') and r['pose'] in ('standing', 'relaxed'):
                 r['pose'] = 'hold'
 
-        again(part, r, change, True)
+        repose(part, r, change, True)
     else:
-        again(part, r, lambda r: None, True)
+        repose(part, r, lambda r: None, True)
     if heels and old:
         for o in worn(part):
             if tiptoe(parts.facts(o)['design']['part'], {}):
@@ -146,13 +148,13 @@ def changed(part, new=None):
         r['hat'] = hat
         parts.note(part, figure=r)
         for o in worn(part):
-            if known(parts.facts(o)['design']['part']).hairy:
+            if worn_entry(parts.facts(o)['design']['part']).hairy:
                 rewear(o)
     ground(part)
 
 
 def ground(part):
-    """The figure with its base stands where it stood before."""
+    """Puts a figure with a base back on the plate."""
     group = [part, *worn(part)]
     low = parts.bounds(group)[0][2]
     if abs(low) > 1e-3 and any(parts.facts(o)['design']['part'].startswith('base_') for o in group[1:]):
@@ -160,12 +162,12 @@ def ground(part):
 
 
 def rewear(o, params=None):
-    """Builds a worn part again, on the figure as it is now; colours the owner changed stay."""
+    """Builds a worn part again, for the figure as it is now. Colors that the owner has changed stay."""
     f = parts.facts(o)
     part = parts.find(f['on'])
     fig, r = figure(part), record(part)
     params = f['design']['params'] if params is None else params
-    s, palette, names, W = made(fig, f['design']['part'], params, f.get('side') or 'r', hatted(part))
+    s, palette, names, W = build_worn(fig, f['design']['part'], params, f.get('side') or 'r', hatted(part))
     now, was = parts.palette(o), f.get('built', [])
     mine = {a: b for a, b in zip(was, now) if a != b} if len(was) == len(now) else {}
     parts.reshape(o, s, [mine.get(c, c) for c in palette])
@@ -173,7 +175,7 @@ def rewear(o, params=None):
     if names != ['base']:
         put_points(o, rig.posed(fig.rig, names, W, points(o), moves(fig, r)))
     parts.note(o, design={'part': f['design']['part'], 'params': params}, built=palette)
-    noted.done(o, palette)
+    noted.remember(o, palette)
     return o
 
 
@@ -183,7 +185,7 @@ def dress(part, outfit, colors=()):
     if figure(part).four_legs:
         raise Refused('Outfits fit people. Put hats and wings on animals one by one.')
     for o in worn(part):
-        if known(parts.facts(o)['design']['part']).cat != 'hair':
+        if worn_entry(parts.facts(o)['design']['part']).cat != 'hair':
             parts.remove(o)
     out = []
     for i, (id, params, *own) in enumerate(OUTFITS[outfit]):

@@ -1,4 +1,4 @@
-"""Shades of '#rrggbb' colours."""
+"""Shades of '#rrggbb' colors."""
 
 
 def mixed(a, b, t):

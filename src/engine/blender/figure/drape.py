@@ -1,16 +1,16 @@
-"""Skirts lie on the lap, capes over what is behind: cloth that something would come through is pushed out of it.
-Belts are drawn tight."""
+"""Keeps cloth outside of the body when a figure is posed. Skirts lie on the lap, and capes over what is behind.
+Belts are pulled tight."""
 
 import numpy as np
 
 ROOM = 2.4
-"""Between skin and cloth"""
+"""In mm: the distance between skin and cloth."""
 SQUEEZED = 0.8
-"""What lies behind each other in a leg lies within this outside it"""
+"""In mm. Points that were pushed out of a leg lie within this distance, in their old order."""
 
 
 def draped(fig, moves, names, W, rest, P):
-    """Posed points of a skirt, moved out of both thighs and shins."""
+    """Moves the posed points of a skirt out of both thighs and shins."""
     legs = [i for i, n in enumerate(names) if n[:-2] in ('leg', 'shin')]
     loose = np.clip(W[:, legs].sum(1) / 0.4, 0, 1)
     thick = np.asarray(fig.spec['legr'], float)
@@ -24,7 +24,7 @@ def draped(fig, moves, names, W, rest, P):
             off = q - (a + (b - a) * u[:, None])
             r = np.interp(i + u, np.linspace(0, 2, 5), thick) + ROOM
             half = np.sqrt(np.maximum(r**2 - off[:, 0] ** 2, 0))
-            # From one leg to the other it hangs through only a little.
+            # Between the legs the skirt sags only a little.
             between = (off[:, 0] * x < 0) & (off[:, 0] * x > -2 * r)
             half = np.where(between, np.maximum(half, 0.6 * r), half)
             front = np.where(rest[:, 1] < a[1], -1.0, 1.0)
@@ -37,16 +37,16 @@ def draped(fig, moves, names, W, rest, P):
 
 
 CELL = 2.0
-"""Of the grid on which a cape is compared with what it hangs over, in millimetres"""
+"""In mm: the cells of the grid on which a cape is compared with what it hangs over."""
 OVER = 9
-"""How far above the shoulders' joints it begins to hang"""
+"""In mm: how far above the shoulder joints the cape begins to hang."""
 SLANT = 0.9
-"""How steeply it falls off beside what holds it up"""
+"""How steeply the cape falls off beside what pushes it back."""
 
 
 def hung(shoulder, P, others):
-    """Posed points of a cape that hangs from the shoulders, behind all `others`. Above what pushes it back it is stretched, below it
-    hangs straight down."""
+    """Moves the posed points of a cape behind all `others`. It hangs from the shoulders. Above a place that pushes
+    it back, it is stretched. Below that place, it hangs straight down."""
     low, high = P[:, [0, 2]].min(0) - 2 * CELL, P[:, [0, 2]].max(0) + 2 * CELL
     size = np.ceil((high - low) / CELL).astype(int) + 1
     back = np.full(size, -np.inf)
@@ -58,7 +58,7 @@ def hung(shoulder, P, others):
     at = (P[:, [0, 2]] - low) / CELL
     x, z = np.round(at).astype(int).T
     push = np.zeros(size)
-    # In front of the shoulders it lies on the chest.
+    # In front of the shoulders, the cape lies on the chest.
     behind = P[:, 1] > shoulder[1] + 2
     np.maximum.at(push, (x[behind], z[behind]), (back[x, z] + ROOM - P[:, 1])[behind])
     top = shoulder[2] + OVER
@@ -80,20 +80,21 @@ def hung(shoulder, P, others):
 
 
 SIDES = 36
-"""Of the ring in which a belt is compared with what it goes around"""
+"""Number of directions in which a belt is compared with what it goes around."""
 SNUG = 0.3
-"""How deep it lies in the cloth"""
+"""In mm: how deep the belt lies in the cloth."""
 
 
 def girt(hips, P, others):
-    """Posed points of a belt, drawn tight around the points of what it goes over. `hips`: how they have moved."""
+    """Pulls the posed points of a belt tight around the points of what it goes over. `hips`: how the hips have
+    moved."""
     R, t = hips
     q, o = (P - t) @ R, (others - t) @ R
     middle = np.array([0, q[:, 1].mean()])
 
     def around(p):
         away = p[:, :2] - middle
-        # Off the middle of the body, where points lie exactly on it.
+        # Turn the directions a little, because many points lie exactly on the middle of the body.
         turn = np.arctan2(away[:, 1], away[:, 0]) / (2 * np.pi) + 0.01
         return turn * SIDES % SIDES, np.hypot(*away.T)
 
@@ -104,12 +105,12 @@ def girt(hips, P, others):
     low, high = np.full(SIDES, np.inf), np.full(SIDES, -np.inf)
     np.minimum.at(low, k, q[:, 2])
     np.maximum.at(high, k, q[:, 2])
-    # Farther out is a lap or a hand, farther in the other side of the cloth.
+    # Points farther out belong to the lap or a hand, points farther in to the other side of the cloth.
     near = np.abs(far - inner[i] + 3) < 5
     height = lambda z, k: (z - low[k]) / np.maximum(high[k] - low[k], 1e-6)
     up, rows = height(o[:, 2], i), []
     for edge in (0, 1):
-        # What gets wider below holds the lower edge alone.
+        # Look at both edges of the belt separately. A body that gets wider below only pushes out the lower edge.
         below = near & (np.abs(up - edge) < 0.5)
         skin = np.full(SIDES, -np.inf)
         np.maximum.at(skin, i[below], far[below])

@@ -1,12 +1,13 @@
-"""Eyes, brows, lashes, mouth: domed stickers and thin strands laid on the head, redrawn for each expression."""
+"""Eyes, brows, lashes and mouth. They are domed stickers and thin strands on the head, and drawn anew for each
+expression."""
 
 import numpy as np
 
 from . import solid
 from .field import slope, smooth_curve, trace, unit
 
-# open: eyes; lid: how far the upper lid cuts in; brow: inner end, outer end, in half widths of the head;
-# curve: corners of the mouth up; wide; gape: how far it opens.
+# open: the eyes. brow: height of its inner and outer end, in units of half the head's width. curve: how far the
+# corners of the mouth go up. wide: width of the mouth. gape: how far it opens.
 FACES = {
     'neutral': dict(open=1.0, brow=(0.02, 0.0), curve=0.05, wide=0.22, gape=0),
     'smile': dict(open=0.97, brow=(0.05, 0.02), curve=0.12, wide=0.30, gape=0),
@@ -20,7 +21,7 @@ FACES = {
 
 
 def mood(name, strength=1.0):
-    """An expression between neutral (0) and full (1), up to a little over."""
+    """An expression between neutral (0) and full (1). Strengths up to 1.3 exaggerate it."""
     a, b, t = FACES['neutral'], FACES[name], float(np.clip(strength, 0, 1.3))
     m = {k: np.asarray(a[k]) + (np.asarray(b[k]) - np.asarray(a[k])) * t for k in a}
     m['wink'] = b.get('wink', False) and t > 0.3
@@ -28,7 +29,8 @@ def mood(name, strength=1.0):
 
 
 class Canvas:
-    """Draws on a surface seen from one side: u to the right of `up`, v up, in steps of `size` from the middle."""
+    """Draws on a surface as seen from one side. Places are given as u to the right and v up from the middle, in
+    units of `size`."""
 
     def __init__(self, f, middle, size, way=(0, 1, 0), up=(0, 0, 1), tall=1.0):
         self.f, self.c, self.w, self.tall = f, np.asarray(middle, float), size, tall
@@ -43,7 +45,7 @@ class Canvas:
         return P + n * (np.reshape(lift, (-1, 1)) if np.ndim(lift) else lift) * self.w, n
 
     def sticker(self, outline, lift=0.02, dome=0.03, middle=None, sink=0.05):
-        """A closed shape that bulges from its edge (`lift`) by `dome`."""
+        """A closed shape on the surface. Its edge is raised by `lift`, and its middle by `dome` more."""
         o = np.asarray(outline, float)
         c = o.mean(0) if middle is None else np.asarray(middle, float)
         s = np.array([1.0, 0.97, 0.88, 0.72, 0.5, 0.25])
@@ -53,7 +55,7 @@ class Canvas:
         low = (P[: len(o)] - n[: len(o)] * sink * self.w)[None]
         deep = low.mean(1, keepdims=True) * 0.4 + low * 0.6 + self.way * sink * 0.8 * self.w
         p, f = solid.grid(np.concatenate([deep, low, rows]))
-        # The middle of the top follows the surface, not the average of a ring.
+        # The middle of the top has to follow the surface. The mean of the ring around it may not.
         m, mn = self.at(c[None])
         p[-1] = (m + mn * (lift + dome) * self.w)[0]
         return p, f
@@ -76,7 +78,7 @@ def ellipse(c, r, n=36, top=None, low=None):
 
 
 def draw(fig, expression='smile', strength=1.0, colors=None):
-    """[(color, solid)] of a whole face."""
+    """Draws a whole face. Returns [(color, solid)]."""
     s = fig.spec
     m = mood(expression, strength)
     k = Canvas(fig.skin('head'), fig.c, fig.w, tall=fig.tall)
@@ -103,7 +105,7 @@ def draw(fig, expression='smile', strength=1.0, colors=None):
             out.append(('#17110f', k.sticker(ellipse(ic, ir * 0.6, top=t), 0.037, 0.016, middle=mid)))
             shine = ic + (0.3 * ir[0], 0.42 * ir[1] if t is None else min(0.42 * ir[1], t - 0.05))
             out.append(('#ffffff', k.sticker(ellipse(shine, ir * 0.25, 16), 0.052, 0.012)))
-            # The upper lid's line, with a flick at the outer end.
+            # The line of the upper lid, with a flick at its outer end.
             x = np.linspace(-1, 1, 9)
             y = np.minimum(np.sqrt(1 - np.clip(np.abs(x) * 0.97, 0, 1) ** 2) * high, lid)
             line = np.stack([c[0] + side * x * rx * 1.03, c[1] + y + 0.006], 1)

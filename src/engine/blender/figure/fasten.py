@@ -1,4 +1,4 @@
-"""Holds together what would fall off in print: pieces that float beside the figure get a little peg to what is nearest."""
+"""Connects what would fall off a print. Pieces that float beside the figure get a small peg to what is nearest."""
 
 import numpy as np
 from mathutils.bvhtree import BVHTree
@@ -8,14 +8,15 @@ from .field import slope
 
 THICK = 1.1
 FAR = 14
-"""Millimetres a peg bridges at most; what floats farther away is meant to, like a halo"""
+"""In mm: the longest peg. Something that floats farther away is meant to, like a halo."""
 IN = 2.8
-"""How deep it goes in: covered skin lies deeper than it was drawn"""
+"""In mm: how deep a peg goes in. Covered skin lies deeper than it was drawn."""
 RIGID = ('hand', 'fing', 'tip', 'thumb')
 
 
 def fastened(fig, bits):
-    """The bits, and the pegs they need. What lies in the hand is held by it, its pieces by each other."""
+    """Returns the bits with the pegs that they need. Something in the hand is held by the hand, and its pieces by
+    each other."""
     pieces = [(c, part, how) for c, s, how in bits for part in apart(s)]
     trees = [BVHTree.FromPolygons(np.asarray(p).tolist(), quads(f)) for _, (p, f), _ in pieces]
     depth = [np.asarray(fig.field(p)) for _, (p, _), _ in pieces]
@@ -30,7 +31,7 @@ def fastened(fig, bits):
             firm += grown
             loose = [i for i in loose if i not in grown]
             continue
-        # The nearest one first: others may hang on it.
+        # Connect the nearest one first, because others may hang on it.
         ways = [nearest(fig, pieces, trees, depth, i, firm, held) for i in loose]
         k = int(np.argmin([w[0] for w in ways]))
         far, a, b = ways[k]
@@ -44,7 +45,7 @@ def fastened(fig, bits):
 
 
 def apart(s):
-    """The separate solids of one."""
+    """Splits a solid into its separate pieces."""
     from scene.surface import linked
 
     p, f = np.asarray(s[0], float), np.asarray(s[1])
@@ -75,7 +76,7 @@ def inside(tree, p):
 
 
 def nearest(fig, pieces, trees, depth, i, firm, held):
-    """How far a piece floats, and from where to where a peg is shortest."""
+    """How far a piece floats from the others, and from where to where the shortest peg goes."""
     p = pieces[i][1][0]
     best = (np.inf, p[0], p[0])
     if not held:

@@ -2,7 +2,7 @@
 
     points, faces = mesh(lambda P: near(pieces, P), low, high, 1.2)
 
-A field takes (N, 3) places and gives millimetres to the surface, negative inside.
+A field takes (N, 3) places and returns their distances to the surface in millimeters, negative inside.
 """
 
 from dataclasses import dataclass
@@ -15,7 +15,7 @@ F = np.float32
 
 
 def smin(a, b, k):
-    """The nearer of two, flowing into each other over k."""
+    """The smaller of two distances. Where they differ by less than k, the shapes flow into each other."""
     if not np.any(k):
         return np.minimum(a, b)
     h = np.maximum(k - np.abs(a - b), 0) / k
@@ -33,14 +33,14 @@ def unit(v):
 
 @dataclass
 class Piece:
-    """One field with a ball around it, so that far places cost nothing."""
+    """A field with a ball around it. Places outside of the ball needn't be calculated."""
 
     f: Callable
     c: np.ndarray
     r: float
     bone: str = ''
     k: float = 3.0
-    """How softly it joins what came before."""
+    """How softly the piece joins the pieces before it."""
     tags: tuple = member(default=())
 
 
@@ -59,7 +59,7 @@ def near(pieces, P, grow=0.0):
 
 
 def ellipsoid(c, r, turn=None, **how):
-    """`turn`: rows are the ellipsoid's own axes."""
+    """`turn`: a matrix whose rows are the ellipsoid's own axes."""
     c, r = np.asarray(c, F), np.asarray(r, F)
     R = None if turn is None else np.asarray(turn, F)
 
@@ -75,7 +75,7 @@ def ellipsoid(c, r, turn=None, **how):
 
 
 def limb(a, b, radii, flat=1.0, across=None, **how):
-    """A tube from a to b, its radii spread evenly; `flat` squeezes it along `across`."""
+    """A tube from a to b. Its radii are spread evenly along it. `flat` squeezes it along `across`."""
     a, b = np.asarray(a, F), np.asarray(b, F)
     ab = b - a
     ll = float(ab @ ab)
@@ -113,11 +113,11 @@ def smooth_curve(rows, n):
 
 
 def rings(rows, power=2.4, **how):
-    """A body from rings of (z, half width, half depth, y), lowest first."""
+    """A body made of rings (z, half width, half depth, y), from the lowest up."""
     rows = np.asarray(rows, float)
     z0, z1 = rows[0, 0], rows[-1, 0]
     zs = np.linspace(z0, z1, 161)
-    # Smooth in z with unequal gaps: smooth along the row number first, then look up by z.
+    # The rings have unequal distances. So first smooth them by their numbers, then look up by z.
     fine = smooth_curve(rows, 401)
     table = np.stack(
         [np.interp(zs, np.maximum.accumulate(fine[:, 0]), fine[:, i]) for i in (1, 2, 3)], 1
@@ -143,7 +143,7 @@ CORNERS = np.array([(i & 1, i >> 1 & 1, i >> 2 & 1) for i in range(8)])
 
 
 def mesh(f, low, high, step, polish=3, mirror=False):
-    """Quads around the field's zero, closed and without edges shared by more than two faces.
+    """Quads around the zero level of a field. The mesh is closed, and no edge is shared by more than two faces.
 
     `mirror`: the field is the same on both sides of x = 0, which halves the work.
     """
@@ -170,11 +170,11 @@ def mesh(f, low, high, step, polish=3, mirror=False):
 
 
 def lattice(f, low, step, n4, width):
-    """Values at all lattice places; only blocks near the surface are looked at closely."""
+    """The field's values on a grid. Only blocks near the surface are calculated in detail."""
     B = 4
     gx = np.arange(n4[0])
     if width:
-        # Only blocks that reach x >= 0; the rest is their picture in the mirror.
+        # Only calculate blocks that reach x >= 0. The others are their mirror images.
         gx = gx[(gx * B + B - 1) * step + low[0] >= -0.01]
     g = np.stack(np.meshgrid(gx, np.arange(n4[1]), np.arange(n4[2]), indexing='ij'), -1).reshape(-1, 3)
     mid = f(low + (g * B + (B - 1) / 2) * step)
@@ -193,7 +193,8 @@ def lattice(f, low, step, n4, width):
 
 
 def no_checkers(V):
-    """Where a lattice square is inside, outside, inside, outside, four faces would share one edge."""
+    """Changes squares of the grid whose corners are inside, outside, inside, outside. Four faces would share one
+    edge there."""
     for _ in range(30):
         S = V < 0
         found = False
@@ -269,19 +270,19 @@ def average(points, faces, share=0.5):
 
 
 def slope(f, P, e=0.25):
-    """Unit directions out of the surface."""
+    """Unit vectors that point out of the surface."""
     k = np.array([(1, -1, -1), (-1, -1, 1), (-1, 1, -1), (1, 1, 1)], float)
     d = f((P[:, None] + e * k).reshape(-1, 3)).reshape(-1, 4)
     return unit(d @ k)
 
 
 def settle(f, P, most):
-    """Moves points onto the surface, at most `most`."""
+    """Moves points onto the surface, but not farther than `most`."""
     return P - slope(f, P) * np.clip(f(P), -most, most)[:, None]
 
 
 def trace(f, P, way, far=80.0):
-    """Where rays from P first meet the surface."""
+    """Where rays from P first hit the surface."""
     P = np.array(P, float)
     way = unit(way)
     gone = np.zeros(len(P))

@@ -1,5 +1,3 @@
-"""A figure's motion over time."""
-
 import numpy as np
 
 from . import pose as poses
@@ -9,9 +7,9 @@ from .state import (
     figure,
     grounded,
     lifted,
-    lying,
     moves,
     points,
+    pressed_flat,
     put_points,
     record,
     values,
@@ -21,7 +19,8 @@ from .state import (
 
 
 class Film:
-    """A figure's motion over time, from a request with `kind` pose or clip."""
+    """A figure's motion in a video. The request's `kind` is 'pose' (from one pose to the next) or 'clip' (such as
+    'walk')."""
 
     def __init__(self, part, spec):
         self.part, self.spec = part, spec
@@ -55,14 +54,14 @@ class Film:
             if spec.get('loop'):
                 t += spec['keys'][0]['move']
                 self.keys.append((t, t, self.keys[0][2], spec['keys'][0]['ease']))
-            # The owner's length wins: the keys keep their shares of it.
+            # The owner sets the length of the video. The poses keep their shares of it.
             self.scale = t / self.seconds if t else 1
 
     def turns(self, t):
         s = self.spec
         if s['kind'] == 'clip':
             rounds = {'walk': 1.0, 'run': 1.5, 'wave': 0.7, 'dance': 0.8}[s['clip']] * s.get('speed', 1)
-            # Whole rounds, so that the video can loop.
+            # Use whole rounds, so that the video can loop.
             rounds = max(1, round(rounds * self.seconds)) / self.seconds
             return poses.clip(self.fig, s['clip'], (t * rounds) % 1, s.get('amount', 1), self.r['held'])
         t *= self.scale
@@ -82,12 +81,12 @@ class Film:
         rows = [(o, P) for o, _, P in all_posed(self.fig, [row[:4] for row in self.rows], new)]
         low = min(P[:, 2].min() for o, P in rows if self.stands[o.name])
         if self.spec.get('clip') == 'run':
-            # Both feet leave the ground between two steps.
+            # A runner's feet both leave the ground between two steps.
             low -= 3.0 * abs(np.sin(2 * np.pi * t * 1.5)) * self.spec.get('amount', 1)
         for o, P in rows:
             P = P - (0, 0, low)
             if not self.stands[o.name]:
-                P[:, 2] = lying(P[:, 2])
+                P[:, 2] = pressed_flat(P[:, 2])
             put_points(o, P)
 
     def end(self):

@@ -1,11 +1,11 @@
-"""Hair: a thin cap on the scalp and pointed, grooved locks over it."""
+"""Hair: a thin cap on the scalp, with pointed, grooved locks over it."""
 
 import numpy as np
 
 from . import solid
 from .field import ellipsoid, mesh, slope, smax, smin, smooth_curve, trace, unit
 
-# Azimuth from the front (degrees) and height of the hairline, in half widths of the head.
+# The hairline: (degrees around from the front, height in units of half the head's width).
 LINE = [
     (0, 0.60),
     (30, 0.56),
@@ -31,7 +31,7 @@ class Scalp:
         return np.asarray(Q) * (self.fig.w, self.fig.w, self.fig.w * self.fig.tall) + self.fig.c
 
     def on(self, way, lift=0.0):
-        """The scalp in a direction from the head's middle."""
+        """The place on the scalp in this direction from the middle of the head."""
         way = unit(way)
         C = np.array([0, 0.05, 0.0])
         P = trace(self.f, C + way * 3, -way, far=5)
@@ -56,7 +56,8 @@ class Scalp:
         return mesh(f, lo, hi, max(0.7, self.fig.w * step), mirror=True)
 
     def lock(self, start, end, wide, lift=0.08, thick=0.35, tip=0.06, bulge=0.05, steps=14, ways=None):
-        """From one direction to another over the scalp, ending in a point. `ways` adds directions between."""
+        """A lock that runs over the scalp from one direction to another, and ends in a point. `ways`: directions
+        between the two."""
         dirs = [unit(start), *(unit(w) for w in (ways or ())), unit(end)]
         way = unit(smooth_curve(np.array(dirs), steps)) if len(dirs) > 2 else slerp(dirs[0], dirs[1], steps)
         u = np.linspace(0, 1, steps)
@@ -82,14 +83,15 @@ def slerp(a, b, n):
 
 
 def way(azimuth, high, scalp=None):
-    """The direction to a spot at this azimuth (degrees from the front, left positive) and height."""
+    """The direction to a place on the head, by its height and its azimuth in degrees: 0 is the front, and left is
+    positive."""
     a = np.radians(azimuth)
     r = np.sqrt(max(1 - high * high, 0.05)) if abs(high) < 0.97 else 0.25
     return np.array([np.sin(a) * r, -np.cos(a) * r, high])
 
 
 def short(fig, volume=1.0, part=1, fringe=1.0):
-    """Swept from a side parting, neat over the ears and in the neck."""
+    """Short hair, combed from a side parting, neat over the ears and at the neck."""
     s = Scalp(fig)
     out = [s.cap(0.065)]
     crown = unit((0.05 * part, 0.3, 1))
@@ -103,7 +105,7 @@ def short(fig, volume=1.0, part=1, fringe=1.0):
 
 
 def bangs(s, v=1.0, part=1, fringe=1.0, sides=True):
-    """The fringe falls from the parting to the other side."""
+    """A fringe that falls from the parting to the other side."""
     out = []
     root = unit((0.42 * part, -0.35, 0.95))
     for az, low in ((48, 0.46), (30, 0.50), (12, 0.50), (-6, 0.48), (-24, 0.44), (-42, 0.34), (-58, 0.18)):
@@ -120,7 +122,7 @@ def bangs(s, v=1.0, part=1, fringe=1.0, sides=True):
 
 
 def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.0):
-    """A lock over the scalp that falls free from the ears down, round the shoulders and the back."""
+    """A lock that lies on the scalp, then hangs free from the ears down, around the shoulders and the back."""
     fig = s.fig
     a = np.radians(az)
     crown = unit((0.04, 0.25, 1))
@@ -138,7 +140,7 @@ def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.
         ],
         1,
     )
-    # Lie on shoulders and back instead of sinking in.
+    # Let it lie on shoulders and back instead of sinking in.
     body = fig.skin('torso', 'arm')
     for _ in range(2):
         d = body(drop)
@@ -154,7 +156,7 @@ def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.
 
 
 def pulled(s, tie, v=1.0, step=15):
-    """All hair combed to one place behind; `tie` in head units."""
+    """All hair combed to one place at the back. `tie`: this place in head units."""
     out = [s.cap(0.07)]
     goal = unit(np.array(tie))
     for az in np.arange(0, 360, step):

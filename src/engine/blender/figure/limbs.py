@@ -1,4 +1,4 @@
-"""Limbs taken off at their joints, with the clothes on them."""
+"""Takes limbs off at their joints, with the clothes on them."""
 
 import numpy as np
 
@@ -18,7 +18,7 @@ JOINTS = {
 
 
 def joint(fig, target, more=0.0):
-    """Place and direction of a cut on the resting body, and the bones beyond it."""
+    """Place and direction of a cut on the resting body, the bones beyond it, and the bone that moves it."""
     limb, at = target.split('@')
     if limb == 'head':
         j = fig.rig.joint('head')
@@ -36,7 +36,7 @@ def joint(fig, target, more=0.0):
 
 
 def plane(part, target, more=0.0):
-    """The cut in the world: a place and a direction towards the limb."""
+    """The cut in the world: a place, and the direction towards the limb."""
     fig, r = figure(part), record(part)
     p, n, _, bone = joint(fig, target, more)
     R, t = moves(fig, r)[bone]
@@ -62,10 +62,11 @@ def landmarks(targets):
 
 
 def cut(part, target, sunk=0.0):
-    """Takes a limb off: (rest, limb, place, direction), both closed, in the world, with the part's colour numbers.
+    """Takes a limb off. Returns (rest, limb, place, direction). The first two are closed surfaces in the world, with
+    the part's color indices.
 
-    A plane alone would go through the whole body. `part` may also be worn by the figure: a sleeve goes with its
-    arm. None where the limb doesn't reach into the part.
+    A plane alone would cut through the whole body. `part` may also be something that the figure wears, because a
+    sleeve goes with its arm. Returns None if the limb doesn't reach into the part.
     """
     own = part if 'figure' in parts.facts(part) else parts.find(parts.facts(part)['on'])
     fig, r = figure(own), record(own)
@@ -73,7 +74,8 @@ def cut(part, target, sunk=0.0):
     _, _, bones, _ = joint(fig, target)
     share = W[:, [i for i, n in enumerate(names) if n in bones]].sum(1)
     s = parts.shape(part, True, True)
-    # Farther out along the limb until the cut no longer runs into the body. Short arms leave it only near the elbow.
+    # Move the cut farther out along the limb until it no longer runs into the body. Short arms separate from the
+    # body only near the elbow.
     for more in np.arange(0, 0.84 if target.endswith(('shoulder', 'hip')) else 0.5, 0.04):
         at, normal = plane(own, target, more)
         found = severed(s, share, at, normal, sunk)

@@ -1,4 +1,4 @@
-"""A figure with all it wears as one small body that a nozzle can print."""
+"""Makes a figure and everything it wears into one small body that a nozzle can print."""
 
 import numpy as np
 
@@ -10,7 +10,7 @@ from .solid import slab
 
 
 def minify(part, height=32.0, base='round', resin=False):
-    """Everything as one closed body; thin things grow until a nozzle can print them."""
+    """Makes a new part of kind 'mini'. Thin things are thickened until a nozzle can print them."""
     group = parts.dressed([parts.id_of(part)])
     whole_ = [(parts.shape(o, True), parts.palette(o)) for o in group]
     low = min(s.points[:, 2].min() for s, _ in whole_)
@@ -45,17 +45,17 @@ def minify(part, height=32.0, base='round', resin=False):
         palette.append('#3a3d46')
         shapes.append(plinth(base, reach, foot, len(palette) - 1))
     whole = surface.merged(shapes)
-    # Wide things would get millions of faces.
+    # Wide things would otherwise get millions of faces.
     area = np.linalg.norm(whole.normals(), axis=1).sum() / 2
-    one = biggest(solid.skin(whole, max(height / 360, 0.09 if resin else 0.12, (area / 500_000) ** 0.5)))
-    one.points[:, 2] -= one.points[:, 2].min()
-    one.points[:, 2][one.points[:, 2] < height / 500] = 0
-    used, one.colors = np.unique(one.colors, return_inverse=True)
-    one.colors = one.colors.astype(np.int32)
-    x, y = parts.free_spot(*np.ptp(one.points, axis=0)[:2])
+    mini = biggest(solid.skin(whole, max(height / 360, 0.09 if resin else 0.12, (area / 500_000) ** 0.5)))
+    mini.points[:, 2] -= mini.points[:, 2].min()
+    mini.points[:, 2][mini.points[:, 2] < height / 500] = 0
+    used, mini.colors = np.unique(mini.colors, return_inverse=True)
+    mini.colors = mini.colors.astype(np.int32)
+    x, y = parts.free_spot(*np.ptp(mini.points, axis=0)[:2])
     m = np.eye(4)
     m[:2, 3] = x, y
-    return parts.make(parts.facts(part)['name'] + ' mini', one, [palette[i] for i in used], 'mini', m)
+    return parts.make(parts.facts(part)['name'] + ' mini', mini, [palette[i] for i in used], 'mini', m)
 
 
 def plinth(base, reach, high, color):
@@ -69,7 +69,7 @@ def plinth(base, reach, high, color):
 
 
 def biggest(s):
-    """Without hollows and loose crumbs."""
+    """The surface without cavities and loose crumbs."""
     label = s.shells()
     if label.max(initial=0) == 0:
         return s

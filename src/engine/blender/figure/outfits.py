@@ -1,4 +1,4 @@
-"""Sets of clothes to put on at once, and what each starter wears when it comes."""
+"""Sets of clothes that are put on together, and what each starter figure wears at first."""
 
 OUTFITS = {
     'casual': [('tshirt', {}), ('jeans', {}), ('sneakers', {})],
@@ -111,9 +111,9 @@ OUTFITS = {
     ],
     'none': [],
 }
-"""(part, settings, colour or nothing for its own)"""
+"""(part, settings, color). Without a color, the part keeps its own."""
 
-# What a starter comes with: the hair, then an outfit with the colours of its pieces.
+# The usual outfit of each starter figure: its hair, then its clothes with their colors.
 COMES = {
     'child': ([('hair_short', {})], [('tshirt', '#f2b632'), ('jeans', None), ('sneakers', None)]),
     'toddler': ([('hair_short', {})], [('tshirt', '#ef8354'), ('overalls', None), ('sneakers', '#3d7fd9')]),

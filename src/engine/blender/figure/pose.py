@@ -1,7 +1,8 @@
-"""Poses by name, the pose sliders and motion clips, for people and for animals on four legs.
+"""Poses, pose sliders and motion clips, for people and for animals on four legs.
 
-Limbs point somewhere or reach for something: ('to', upper, lower) gives directions, ('reach', place, elbow) a spot
-of the body. All are (outwards, forwards, up), so that one row serves both sides.
+A limb either points somewhere or reaches for something. ('to', upper, lower) gives the directions of its two halves.
+('reach', place, elbow) gives a place on the body, and the direction of the elbow. All directions are (outwards,
+forwards, up), so one row serves both sides.
 """
 
 from math import cos, pi, sin
@@ -97,7 +98,7 @@ POSES = {
         'hands_r': 'relaxed',
     },
 }
-# On four legs: arms are the front legs.
+# Poses on four legs. Arms are the front legs.
 ANIMAL = {
     'standing': {},
     'walk': {
@@ -147,12 +148,12 @@ SLIDERS = [
 
 
 def bend(nod=0.0, tilt=0.0, yaw=0.0):
-    """Forwards, to the figure's left, turned to its left."""
+    """A rotation from three angles in degrees: forwards, tilted to the figure's left, turned to its left."""
     return turn((0, 0, 1), yaw) @ turn((0, 1, 0), tilt) @ turn((1, 0, 0), nod)
 
 
 def reach(fig, spot, room=0.0):
-    """Where the wrist goes, from the shape of this body and the thickness of the clothes around its waist."""
+    """Where the wrist goes to reach a place on this body. `room`: thickness of the clothes around the waist."""
     R, A, L, h = fig.R, fig.A, fig.L, fig.spec['hand']
     ring = lambda z: [np.interp(z, R[:, 0], R[:, i]) for i in (1, 2, 3)]
     shoulder, z0 = A[0][2], L[0][2]
@@ -176,16 +177,16 @@ def reach(fig, spot, room=0.0):
         z = z0 + span * 0.5
         w, d, y = ring(z)
         return (-w * 0.42, d - y + thick + 1, z)
-    # Two fists over each other in front of the body.
+    # Two fists, one above the other, in front of the body.
     z = z0 + span * 0.45
     w, d, y = ring(z)
     far = d - y + long * 0.62
-    # The wrists stay on their own sides: the hands are what meets.
+    # The wrists stay on their own sides. Only the hands meet.
     return (6.0 * h, far, z if spot == 'front_low' else z + 6.6 * h)
 
 
 def tiptoe(L, degrees):
-    """The same turns with the heels lifted, as high shoes do."""
+    """The same rotations with the heels lifted, as in high shoes."""
     if not degrees:
         return L
     up = {foot: L.get(foot, np.eye(3)) @ turn((1, 0, 0), degrees) for foot in ('foot_l', 'foot_r')}
@@ -193,14 +194,15 @@ def tiptoe(L, degrees):
 
 
 def hindered(pose, held):
-    """Whether an arm leaves out its part of the pose: with an axe in the hand nobody folds their arms."""
+    """True if an arm can't take part in the pose because of what it holds. Nobody folds their arms with an axe in
+    the hand."""
     p = POSES.get(pose, {})
     return pose != 'grip2' and any((p.get('arm_' + s) or p.get('arms') or 'to')[0] == 'reach' for s in held)
 
 
 def planted(fig, pose='standing', *more):
-    """Turns of all bones as `solve` gives them, but whoever walks or runs has the front foot flat on the ground: no print
-    stands on the toes of the other one."""
+    """Rotations of all bones, as from `solve`. But a figure that walks or runs has its front foot flat on the
+    ground, because no print stands on the toes of the back foot."""
     if pose not in ('walk', 'run') or fig.four_legs or 'foot' not in fig.spec:
         return solve(fig, pose, *more)
     s, ankle = fig.spec['foot'], fig.L[2]
@@ -215,9 +217,9 @@ def planted(fig, pose='standing', *more):
 
 
 def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False, room=0.0, lift=None):
-    """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail.
-    `room`: how far clothes keep the hands off the waist. `lift`: by how much the right knee bends more, the left foot
-    being level."""
+    """Rotations of all bones in a pose. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs
+    are in one fish's tail. `room`: how far clothes keep the hands off the waist. `lift`: how much further the right
+    knee bends, while the left foot is level."""
     if pose == 'rest' and not any((sliders or {}).values()):
         return {}
     table = ANIMAL if fig.four_legs else POSES
@@ -245,20 +247,20 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False,
         if side[1] in held and hindered(pose, side[1]):
             arm = POSES['hold']['arm' + side]
         if side == '_r' and 'r' in held and pose in ('standing', 'relaxed', 'walk'):
-            # From a hanging hand a balloon would point sideways, and a sword at the ground.
+            # In a hanging hand, a balloon would point sideways and a sword at the ground.
             arm = POSES['hold']['arm_r']
         if arm[0] == 'to':
             up, low = m * arm[1], m * arm[2]
             if len(arm) > 3:
                 thumb = m * arm[3]
         else:
-            # In the chest's own frame: the hands keep to the body when it leans.
+            # Relative to the chest, so that the hands stay on the body when it leans.
             goal = np.array(reach(fig, arm[1], room)) * (x, -1, 1) + (fig.mid, 0, 0) - rest[0]
             up, low = elbow(goal, np.linalg.norm(a0), np.linalg.norm(b0), m * arm[2])
             if len(arm) > 3:
                 thumb = m * arm[3]
         if pose == 'wave' and side[1] in held:
-            # What the waving hand holds points forwards, not at the face.
+            # Something in the waving hand must point forwards, not at the face.
             thumb = m * (0.2, 1, 0.2)
         if pose == 'run' and side[1] in held:
             thumb = m * (0.5, -0.35, 0.9)
@@ -279,7 +281,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False,
             want = unit(thumb - (thumb @ unit(low)) * unit(low))
             have = G @ t
             ang = np.degrees(np.arctan2(np.cross(have, want) @ unit(low), have @ want))
-            # Half the turn in the forearm, as people do it.
+            # Half of the rotation happens in the forearm, as with people.
             B = B @ turn(along, ang / 2)
             hand = turn(along, ang / 2)
         L['arm' + side], L['fore' + side], L['hand' + side] = A, B, hand
@@ -299,7 +301,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False,
         T = between(rest[1] - rest[0], L['hips'].T @ thigh)
         S = T.T @ between(T @ (rest[2] - rest[1]), L['hips'].T @ shin) @ T
         L['leg' + side], L['shin' + side] = T, S
-        # Feet stay level, turned out a little.
+        # Keep the feet level, and turn them out a little.
         G = L['hips'] @ T @ S
         L['foot' + side] = (
             G.T @ turn((0, 0, 1), x * 9) @ turn((1, 0, 0), p.get('foot' + side, 0) - 0.5 * x * v['stride'])
@@ -308,7 +310,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False,
 
 
 def elbow(goal, a, b, hint):
-    """Directions of upper arm and forearm that bring the wrist to the goal, the elbow towards the hint."""
+    """The directions of upper arm and forearm that bring the wrist to `goal`, with the elbow towards `hint`."""
     d = np.linalg.norm(goal)
     far = min(d, (a + b) * 0.995)
     to = goal / d
@@ -328,7 +330,7 @@ def four(fig, p, v, L):
         L['hips'] = turn((1, 0, 0), -fig.sit[0])
         L['head'] = L['head'] @ turn((1, 0, 0), fig.sit[0] * 0.8)
         if 'tail' in L:
-            # Level with the ground again, and higher until its end no longer digs in.
+            # Make the tail level again, then lift it until its end isn't in the ground.
             root, end = fig.rig.joint('tail'), np.array(fig.a['tail'][-1])
             hip = fig.rig.joint('hips')
             floor = fig.a['tailr'][-1] + 1 - fig.a['spine'][-1][2] - (L['hips'] @ (root - hip))[2]
@@ -349,7 +351,7 @@ def four(fig, p, v, L):
             if way:
                 up, lo = m * way[0], m * way[1]
             elif sit and bone == 'leg':
-                # The knee rises until the paw is level with the seat.
+                # Lift the knee until the paw is level with the seat.
                 seat = fig.a['spine'][-1][2] - 3 - rest[2][2]
                 rise = np.clip((0.975 * np.linalg.norm(b0) - seat) / np.linalg.norm(a0), 0.12, 0.8)
                 up, lo = m * (0.32, np.sqrt(0.9 - rise**2), rise), m * (0.1, -0.2, -1)
@@ -370,13 +372,13 @@ def four(fig, p, v, L):
 
 
 def perched(fig):
-    """A bird's legs when it sits on its belly: its feet look out in front."""
+    """The legs of a bird that sits on its belly. Its feet are visible in front."""
     out = {}
     belly = min(z - r for _, z, r in fig.a['spine'])
     for side, x in (('_l', 1), ('_r', -1)):
         for bone, low, end in (('arm', 'fore', 'hand'), ('leg', 'shin', 'foot')):
             hip, knee, ankle = (fig.rig.joint(b + side) for b in (bone, low, end))
-            # A knee inside the belly bends there, or the belly would go along.
+            # If the knee is inside the belly, bend the leg there. Bending it at the hip would move the belly, too.
             bone, joint = (low, knee) if knee[2] > belly + 3 else (bone, hip)
             long = np.linalg.norm(ankle - joint)
             down = min((joint[2] - ankle[2] - belly) / long, 0.95)
@@ -386,25 +388,25 @@ def perched(fig):
 
 
 def ground(fig, L, P, W, names):
-    """Motions of the bones with the lowest of the given points on the plate."""
+    """Motions of the bones that put the lowest of the given points on the plate."""
     moves = fig.rig.place(L)
     low = posed(fig.rig, names, W, P, moves)[:, 2].min()
     return fig.rig.place(L, low)
 
 
 def clip(fig, word, t, amount=1.0, held=()):
-    """Turns at time t (0 to 1 is one round) of walk, run, wave or dance."""
+    """Rotations at time `t` of walk, run, wave or dance. One round goes from 0 to 1."""
     pair = lambda a: (solve(fig, a, held=held), swapped(fig, solve(fig, a, held=held)))
     still = solve(fig, 'standing', held=held)
     if word in ('walk', 'run'):
         a, b = pair(word)
         if fig.four_legs and word == 'run':
-            # A gallop: stretched out, then gathered under the body.
+            # A gallop: first stretched out, then gathered under the body.
             b = solve(fig, 'gather')
         u = (1 - cos(2 * pi * t)) / 2
         L = mix(a, b, u)
         if not fig.four_legs:
-            # The leg that swings forwards is lifted, the standing one straight.
+            # Lift the leg that swings forwards. The standing leg is straight.
             for side, s in (('_l', 1), ('_r', -1)):
                 up = max(0, -s * sin(2 * pi * t)) * (38 if word == 'walk' else 50)
                 L['leg' + side] = turn((1, 0, 0), -up * 0.7) @ L['leg' + side]
@@ -441,7 +443,7 @@ def clip(fig, word, t, amount=1.0, held=()):
 
 
 def swapped(fig, L):
-    """The pose in the mirror."""
+    """The mirrored pose."""
     M = np.diag([-1.0, 1, 1])
     other = {'_l': '_r', '_r': '_l'}
     return {n[:-2] + other[n[-2:]] if n[-2:] in other else n: M @ R @ M for n, R in L.items()}

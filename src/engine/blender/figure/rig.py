@@ -1,8 +1,8 @@
-"""Joints, poses and how a surface follows them.
+"""Joints, poses, and how a surface follows them.
 
-Every bone rests unturned in the figure's own axes (left is +x, front -y). A pose says where limbs point, so it
-fits every body. Each point moves as one solid with its bones' blended motion: nothing shrinks at a bend, and the
-way back to rest is exact, so that sculpted or cut figures can still be posed.
+At rest no bone is turned, and all use the figure's own axes (left is +x, front is -y). A pose says where limbs
+point, so it fits every body. Each point moves like a solid, with the blended motion of its bones, so nothing shrinks
+at a bend. The way back to rest is exact, so even sculpted or cut figures can be posed.
 """
 
 from dataclasses import dataclass
@@ -20,7 +20,7 @@ def turn(axis, degrees):
 
 
 def between(a, b):
-    """The shortest turn that takes direction a to b."""
+    """The shortest rotation from direction a to direction b."""
     a, b = unit(a), unit(b)
     axis = np.cross(a, b)
     s, c = np.linalg.norm(axis), float(a @ b)
@@ -30,7 +30,7 @@ def between(a, b):
 
 
 def quat(R):
-    """w, x, y, z of a turn."""
+    """A rotation matrix as a quaternion (w, x, y, z)."""
     t = np.trace(R)
     if t > 0:
         s = np.sqrt(t + 1) * 2
@@ -66,13 +66,13 @@ def times(a, b):
 @dataclass
 class Rig:
     bones: dict
-    """name: (parent or '', joint); parents come first"""
+    """{name: (parent or '', joint)}. Parents come first."""
 
     def joint(self, name):
         return np.asarray(self.bones[name][1], float)
 
     def place(self, local, drop=0.0):
-        """Local turns {bone: 3x3} to motions {bone: (turn, shift)}; drop lowers everything."""
+        """Turns local rotations {bone: 3x3} into motions {bone: (rotation, shift)}. `drop` lowers everything."""
         out = {}
         for name, (parent, joint) in self.bones.items():
             j = np.asarray(joint, float)
@@ -86,7 +86,8 @@ class Rig:
 
 
 def duals(rig, moves, names):
-    """One row of 8 numbers for each bone; neighbours lie on the same side, or a limb would go the long way."""
+    """The motion of each bone as a dual quaternion (8 numbers). Its sign matches that of the parent bone, or a limb
+    would turn the long way round."""
     real = {}
     for name, (parent, _) in rig.bones.items():
         q = quat(moves[name][0])
@@ -112,20 +113,20 @@ def follow(D, P):
     return out + 2 * (w * d[:, 1:] - d[:, :1] * v + np.cross(v, d[:, 1:]))
 
 
-def back(D, P):
+def undo_follow(D, P):
     q = D * np.array([1, -1, -1, -1] * 2)
     return follow(q, P)
 
 
 def posed(rig, names, W, P, new, old=None):
-    """Points from one pose (or rest) to another."""
+    """Moves points from the pose `old` to the pose `new`. None is the rest pose."""
     if old is not None:
-        P = back(blended(rig, old, names, W), P)
+        P = undo_follow(blended(rig, old, names, W), P)
     return P if new is None else follow(blended(rig, new, names, W), P)
 
 
 def mix(a, b, t):
-    """Local turns between two poses."""
+    """The pose between a (t = 0) and b (t = 1), as local rotations."""
     out = {}
     for name in {*a, *b}:
         p, q = quat(a.get(name, np.eye(3))), quat(b.get(name, np.eye(3)))

@@ -1,4 +1,4 @@
-"""Takes a limb off a surface along a plane that only counts within that limb."""
+"""Takes a limb off a surface along a plane. The plane only cuts that limb."""
 
 import numpy as np
 from mathutils.geometry import tessellate_polygon
@@ -7,9 +7,10 @@ from scene.surface import from_triangles
 
 
 def severed(surface, share, at, normal, sunk=0.0):
-    """(rest, limb), both closed, or None when the plane runs on into the body.
+    """Returns (rest, limb), both closed, or None if the plane also runs through the body.
 
-    `share`: how far each point belongs to the limb, 0 to 1. `sunk`: how far the cut faces lie back behind the plane.
+    `share`: how much each point belongs to the limb, from 0 to 1. `sunk`: how far the cut faces are moved back from
+    the plane.
     """
     P = surface.points
     T, owner = surface.triangles()
@@ -21,7 +22,7 @@ def severed(surface, share, at, normal, sunk=0.0):
     for k in np.unique(label[out]):
         own = label == k
         if np.mean(share[own]) > 0.5:
-            # Points that belong elsewhere: the plane is still inside the body.
+            # Too many of these points belong elsewhere: the plane still goes through the body.
             if np.mean(share[own] < 0.4) > 0.06:
                 return None
             limb |= own
@@ -44,11 +45,11 @@ def severed(surface, share, at, normal, sunk=0.0):
     rest_t, limb_t, rest_c, limb_c = [], [], [], []
     for tri, c in zip(T[mixed].tolist(), color[mixed].tolist()):
         flags = [bool(limb[i]) for i in tri]
-        one = flags.index(True) if sum(flags) == 1 else flags.index(False)
-        a, b, d = tri[one], tri[(one + 1) % 3], tri[(one + 2) % 3]
+        corner = flags.index(True) if sum(flags) == 1 else flags.index(False)
+        a, b, d = tri[corner], tri[(corner + 1) % 3], tri[(corner + 2) % 3]
         p, q = crossing(a, b), crossing(a, d)
         tip, stump = [(a, p, q)], [(p, b, d), (p, d, q)]
-        if flags[one]:
+        if flags[corner]:
             limb_t += tip
             rest_t += stump
             ends.append((p, q))
@@ -56,8 +57,8 @@ def severed(surface, share, at, normal, sunk=0.0):
             rest_t += tip
             limb_t += stump
             ends.append((q, p))
-        limb_c += [c] * (1 if flags[one] else 2)
-        rest_c += [c] * (2 if flags[one] else 1)
+        limb_c += [c] * (1 if flags[corner] else 2)
+        rest_c += [c] * (2 if flags[corner] else 1)
     points = np.concatenate([P, np.array(new).reshape(-1, 3)])
     main = int(np.bincount(limb_c).argmax()) if limb_c else int(color[count == 3][0])
     caps = covers(points, ends)
@@ -73,7 +74,7 @@ def severed(surface, share, at, normal, sunk=0.0):
 
 
 def grouped(n, T, out):
-    """A number for each set of points that hang together on the limb's side."""
+    """A number for each point. Points that are connected on the limb's side have the same number."""
     label = np.arange(n)
     a, b = T.ravel(), T[:, [1, 2, 0]].ravel()
     ok = out[a] & out[b]
@@ -90,7 +91,7 @@ def grouped(n, T, out):
 
 
 def covers(points, ends):
-    """Faces over the rings that the cut has left; they look along the limb."""
+    """Faces that close the openings which the cut has left. They look along the limb."""
     ahead = dict(ends)
     out = []
     while ahead:

@@ -1,6 +1,6 @@
-"""Crisp closed solids for what is thin or sharp: tubes along a line, turned shapes, sheets, domed stickers.
+"""Crisp closed solids for thin or sharp things: tubes along a line, turned shapes, sheets, domed stickers.
 
-Each gives (points, faces); faces are quads or triangles written as quads with a repeated last corner.
+Each function returns (points, faces). Faces are quads. A triangle is a quad that repeats its last corner.
 """
 
 import numpy as np
@@ -8,7 +8,7 @@ import numpy as np
 from .field import smooth_curve, unit
 
 FLIP = [1, 0, 3, 2]
-"""Turns a face over, keeping a repeated corner last."""
+"""This order of corners turns a face over. A repeated corner stays last."""
 
 
 def joined(*solids):
@@ -34,13 +34,13 @@ def mirrored(solid):
 
 
 def outline(corners, n):
-    """The closed line through the corners, with `n` points for each side so that it can bend."""
+    """The closed line through the corners. Each side has `n` points, so that it can bend."""
     o = np.asarray(corners)
     return np.concatenate([np.linspace(a, b, n, endpoint=False) for a, b in zip(o, np.roll(o, -1, 0))])
 
 
 def outward(solid):
-    """Faces turned to look out."""
+    """Turns the faces so that they look outwards."""
     p, f = solid
     a, b, c, d = (p[f[:, i]] for i in range(4))
     v = np.einsum('ij,ij->i', a, np.cross(b, c)).sum() + np.einsum('ij,ij->i', a, np.cross(c, d)).sum()
@@ -48,7 +48,7 @@ def outward(solid):
 
 
 def grid(rows, closed=True, caps=True):
-    """A skin over rows of points (m, n, 3), each row a ring; ends are closed by a middle point."""
+    """A skin over rows of points (m, n, 3). Each row is a ring. Both ends are closed with a point in their middle."""
     m, n, _ = rows.shape
     i, j = np.meshgrid(np.arange(m - 1), np.arange(n), indexing='ij')
     k = (j + 1) % n
@@ -67,7 +67,7 @@ def grid(rows, closed=True, caps=True):
 
 
 def frames(path, up=None, closed=False):
-    """Along, across and up at each point, without sudden twists."""
+    """The directions along, across and up at each point of a path, without sudden twists."""
     path = np.asarray(path, float)
     t = np.gradient(path, axis=0)
     if closed:
@@ -87,9 +87,10 @@ def frames(path, up=None, closed=False):
 
 
 def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shape=None):
-    """A tube. `flat`: thickness along `up` as a share; `shape`: an own outline (n, 2) instead of a circle.
+    """A tube along a path. `flat`: its thickness along `up`, as a share of its width. `shape`: an outline (n, 2)
+    instead of a circle.
 
-    `smooth`: that many steps along a soft curve through the points.
+    `smooth`: the number of points on a smooth curve through the path.
     """
     path = np.asarray(path, float)
     radii = (
@@ -117,7 +118,7 @@ def sweep(path, radii, sides=10, up=None, flat=1.0, closed=False, smooth=0, shap
 
 
 def loop(rows):
-    """A ring of rings."""
+    """A skin over rings that are themselves arranged in a ring."""
     m, n, _ = rows.shape
     i, j = np.meshgrid(np.arange(m), np.arange(n), indexing='ij')
     a, k = (i + 1) % m, (j + 1) % n
@@ -126,7 +127,7 @@ def loop(rows):
 
 
 def lathe(profile, sides=40, turn=None, smooth=0, closed=False, squash=(1, 1)):
-    """A profile of (radius, height) turned around z; `closed` for a ring that has a hole."""
+    """Turns a profile of (radius, height) around the z axis. `closed` is for a ring with a hole."""
     p = np.asarray(profile, float)
     if smooth:
         p = smooth_curve(p, smooth)
@@ -138,7 +139,8 @@ def lathe(profile, sides=40, turn=None, smooth=0, closed=False, squash=(1, 1)):
 
 
 def sheet(top, thick, up=None):
-    """A plate from a grid of points (m, n, 3): `thick` to both sides along `up` or its own slope."""
+    """A plate from a grid of points (m, n, 3). Half of its thickness is on each side, along `up` or its own
+    normals."""
     top = np.asarray(top, float)
     m, n, _ = top.shape
     if up is None:
@@ -158,7 +160,8 @@ def sheet(top, thick, up=None):
 
 
 def slab(outline, low, high, round=0.0, middle=None):
-    """A flat shape (n, 2), seen whole from its middle, from height low to high, with a rounded upper edge."""
+    """A flat shape (n, 2) from height `low` to `high`, with a rounded upper edge. All of its outline must be visible
+    from its middle."""
     o = np.asarray(outline, float)
     c = o.mean(0) if middle is None else np.asarray(middle, float)
     r = min(round, (high - low) * 0.9)

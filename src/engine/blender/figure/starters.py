@@ -1,4 +1,4 @@
-"""Everything a new model can begin with."""
+"""Everything that a new model can begin with."""
 
 from types import SimpleNamespace
 
@@ -36,7 +36,7 @@ def starter(id, name, cat, color):
 
 
 def start(id):
-    """Makes it in the scene; its parts, a figure first."""
+    """Adds a starter to the scene. Returns its parts, a figure first."""
     if id not in STARTERS:
         raise Refused("That starter shape couldn't be made.")
     return STARTERS[id].make()
@@ -50,11 +50,11 @@ for _id, _a in ANIMALS.items():
     )
 
 
-# Body parts: large and finely meshed, to sculpt on. ---------------------------------------------------------
+# Body parts: large, with a fine mesh, to sculpt on.
 
 
 def body_part(id, name, f):
-    """`f` gives bits on some figure; `scale` brings them to the size of a hand."""
+    """`f` returns the part as a list of (color, solid)."""
 
     @starter(f'part_{id}', name, 'bodyparts', '#f0c09a')
     def make():
@@ -73,7 +73,7 @@ def upright(pieces, low, high, step, way=None, cut=None):
 
 
 def head(who, high=70.0):
-    """A head with its neck cut flat, so that it stands."""
+    """A head whose neck is cut flat, so that it stands."""
 
     def make():
         fig = Figure(BODIES[who])
@@ -108,7 +108,7 @@ def open_hand():
 
 
 def fist():
-    """Closed: a figure's own hand leaves room for what it holds."""
+    """A closed fist. A figure's own hand can't be used, because it leaves room for what it holds."""
     chain = lambda points, radii, k: [limb(*ends, r, k=k) for *ends, r in zip(points, points[1:], radii)]
     pieces = [
         ellipsoid((0, 0.5, 6), (4.9, 3, 4.9), k=1.2),
@@ -119,7 +119,6 @@ def fist():
         line = [(x, 1.6, 9.9 + up), (x, -2.8, 10.2 + up), (x * 0.97, -3.7, 6.7), (x * 0.95, -1.6, 5.2)]
         pieces.append(limb(line[0], (x * 0.8, 1, 3), (r * 1.05, 1.8), k=0.9))
         pieces += chain(line, [(r * 1.05, r * 1.05), (r * 1.05, r), (r, r * 0.9)], 0.3)
-    # The thumb lies across the fingers.
     thumb = [(-4.2, -1.6, 3.4), (-4.3, -4.4, 5), (-0.9, -5.5, 5.7), (0.5, -5.4, 5.8)]
     pieces += chain(thumb, [(1.9, 1.6), (1.6, 1.4), (1.4, 1.25)], 0.35)
     s = upright(pieces, (-8, -9, -7), (8, 7, 13), 0.34, cut=lambda P: -6.5 - P[:, 2])
@@ -143,7 +142,7 @@ def torso(who):
         def cut(P):
             P = np.asarray(P)
             Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
-            # The arms end in round stumps; the chest beside them stays whole.
+            # The arms end in round stumps, and the chest beside them stays whole.
             off = np.minimum((Q - fig.A[0] - arm * 6.5) @ arm, trunk(P) - limb_(P))
             return smax(smax(f(P), off, 4), np.maximum(P[:, 2] - top, low - P[:, 2]), 0.5)
 
@@ -198,14 +197,13 @@ body_part('torso_woman', 'Torso, woman', torso('woman'))
 body_part('ear', 'Ear', ear)
 
 
-# Clay: even faces that a sculpting brush likes. ---------------------------------------------------------------
+# Clay: shapes with even faces, which are good for sculpting.
 
 
 def clay(id, name, f, low, high):
     @starter(f'clay_{id}', name, 'clay', CLAY)
     def make():
         points, faces = mesh(f, np.array(low, float), np.array(high, float), 1.1)
-        # Flat feet stand flat.
         points[:, 2] -= points[:, 2].min()
         return [parts.make(name, build.from_solid((points, faces)), [CLAY], 'mesh')]
 
@@ -262,7 +260,6 @@ clay(
 
 
 def bust_field():
-    """A plain head on shoulders."""
     pieces = [
         ellipsoid((0, 1, 44), (14, 16, 18), k=0),
         ellipsoid((0, -4, 36), (10.5, 11, 12), k=5),

@@ -1,4 +1,4 @@
-"""A figure in the scene: the record it is built from, what it wears, and how all of that moves with a pose."""
+"""A figure in the scene: the record that it is built from, what it wears, and how all of that moves with a pose."""
 
 from functools import lru_cache
 
@@ -14,7 +14,7 @@ from .body import Figure
 from .drape import draped, girt, hung
 from .outfits import OUTFITS
 from .tuck import covers, maned, tucked
-from .wearer import known
+from .wearer import worn_entry
 
 
 def record(part):
@@ -25,7 +25,7 @@ def record(part):
 
 
 APART = 0.2
-"""How far a figure's legs rest from each other."""
+"""How far the legs are apart at rest, see Figure."""
 
 
 @lru_cache(12)
@@ -38,7 +38,7 @@ def body(name, shape=()):
 
 
 def figure(part):
-    """The body's measures behind a part."""
+    """The body that a part was built from, with its measurements."""
     r = record(part)
     if r['body'] == 'own':
         from .adopted import Adopted
@@ -74,14 +74,14 @@ def fresh(fig, name, skin, shapes=True):
         'held': [],
         'drop': 0,
         'tiptoe': 0,
-        # A Pelmora that wasn't updated yet would let the legs touch without it.
+        # Without this, older versions of Pelmora would let the legs touch.
         'rest': 2,
         'planted': True,
     }
 
 
 def turns(fig, r):
-    # Older figures must bend back as they were bent.
+    # Figures from older versions must be bent back in the way they were bent.
     solve = poses.planted if r.get('planted') else poses.solve
     return solve(
         fig, r['pose'], r['hands'], values(r, 'pose'), r['held'], r.get('tail', False), r.get('room', 0)
@@ -93,14 +93,15 @@ def moves(fig, r):
 
 
 def worn(part):
-    """What it wears and holds. What was bent by hand still goes along, but takes no pose anymore."""
+    """The parts that the figure wears or holds, the innermost first. Parts that were bent by hand aren't among them:
+    they move along with the figure, but can't be posed any more."""
     id = parts.id_of(part)
     out = [p for p in parts.every(['worn']) if parts.facts(p).get('on') == id]
-    ones = [known(parts.facts(p)['design']['part']) for p in out]
-    long = [i for i, one in enumerate(ones) if one.sub == 'Tops' and one.more.get('skirt')]
-    for i, one in enumerate(ones):
-        # Trousers picked after a dress go under it all the same.
-        if one.sub == 'Bottoms' and long and long[0] < i:
+    entries = [worn_entry(parts.facts(p)['design']['part']) for p in out]
+    long = [i for i, entry in enumerate(entries) if entry.sub == 'Tops' and entry.more.get('skirt')]
+    for i, entry in enumerate(entries):
+        # Trousers go under a dress, even if they were put on later.
+        if entry.sub == 'Bottoms' and long and long[0] < i:
             out.insert(long[0], out.pop(i))
     return out
 
@@ -117,7 +118,8 @@ def put_points(o, P):
 
 
 def weights(fig, r, o):
-    """A part's bones and weights. A surface made anew takes those of the nearest places on the body."""
+    """A part's bones and weights. If its surface was made anew, each point takes the weights of the nearest point on
+    the body."""
     found = build.weights(o.data)
     if found:
         return found
@@ -141,31 +143,32 @@ def rested(fig):
 
 
 def grounded(o):
-    """Whether this is what a figure stands on: its feet and shoes, not the hem of its cape."""
+    """True for what a figure stands on: its feet and shoes, but not the hem of its cape."""
     f = parts.facts(o)
     if f['kind'] == 'figure':
         return True
-    one = known(f['design']['part'])
-    return one.kind == 'base' or one.sub in ('Shoes', 'Tails')
+    entry = worn_entry(f['design']['part'])
+    return entry.kind == 'base' or entry.sub in ('Shoes', 'Tails')
 
 
 OFF = 'off bones'
 LYING = 1.5
 SOLE = 0.7
-"""Bare feet and paws are round below, and a print would begin on a few dots: so much of them is pressed flat."""
+"""In mm. Bare feet and paws are round below, so a print would begin on a few dots. This much of them is pressed
+flat."""
 
 
-def lying(z):
-    """Heights above the ground for cloth that would hang below it: pressed flat, but never to nothing."""
+def pressed_flat(z):
+    """The heights of cloth that would hang below the ground. It is pressed flat, but keeps some thickness."""
     return np.where(z < LYING, LYING * np.exp((np.minimum(z, LYING) - LYING) / LYING), z)
 
 
 def laid(o, P, free, low):
-    """Puts a part's points; `free` is where its bones alone would have them. What hangs below the ground lies on it. How far
-    all that is from the bones' places is kept, to take it back."""
+    """Moves a part's points to `P`. `free` is where its bones alone would put them. Cloth that would hang below the
+    ground is laid on it. The difference to `free` is stored, so that `lifted` can undo it."""
     P = P - (0, 0, low)
     if not grounded(o):
-        P[:, 2] = lying(P[:, 2])
+        P[:, 2] = pressed_flat(P[:, 2])
     elif parts.facts(o)['kind'] == 'figure':
         P[P[:, 2] < SOLE, 2] = 0
     off = P - (free - (0, 0, low))
@@ -179,7 +182,7 @@ def laid(o, P, free, low):
 
 
 def lifted(o):
-    """A part's points as its bones moved them."""
+    """The part's points where its bones alone have put them."""
     P = points(o)
     old = o.data.attributes.get(OFF)
     if old:
@@ -190,22 +193,22 @@ def lifted(o):
 
 
 def posed(fig, o, names, W, rest, new):
-    """A part's resting points in a pose: by its bones alone, and as it really lies."""
+    """The points of a resting part in a pose: where its bones alone put them, and where they really lie."""
     free = rig.posed(fig.rig, names, W, rest, new)
     if 'design' not in parts.facts(o) or not getattr(fig, 'apart', 0):
         return free, free
-    if not known(parts.facts(o)['design']['part']).more.get('skirt'):
+    if not worn_entry(parts.facts(o)['design']['part']).more.get('skirt'):
         return free, free
     return free, draped(fig, new, names, W, rest, free)
 
 
 SUNK = 0.4
-"""How deep feet are in a base: round ones would only touch it"""
+"""In mm: how deep feet are in a base. Round feet would only touch it."""
 
 
 def below(base, feet):
-    """How far a base at these points goes up, and aside to carry feet on the ground: toes may reach over its edge, or
-    who sits would fall over backwards."""
+    """How far to move a base with these points: sideways to carry the feet, and up. It is moved no farther than
+    necessary, so toes may reach over its edge. Otherwise a sitting figure would fall over backwards."""
     wide = 0.9 * np.abs([base.min(0), base.max(0)])[:, :2].min()
     steps = np.linspace(0, 1, 41)[:, None] * (feet.min(0) + feet.max(0)) / 2
     over = [max(np.linalg.norm(feet - step, axis=1).mean() - wide, 0) for step in steps]
@@ -216,10 +219,11 @@ ARMS = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'head')
 
 
 def all_posed(fig, rows, new):
-    """(part, its points by its bones alone, as they really lie) for all (part, bones, weights, resting points)."""
+    """For each row (part, bones, weights, resting points): the part, its points where its bones alone put them, and
+    where they really lie."""
     out = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in rows]
     for i, (o, free, P) in enumerate(out):
-        if more(o, 'tight'):
+        if extra(o, 'tight'):
             trunk = [
                 Q[W[:, [n in ('hips', 'chest') for n in names]].sum(1) > 0.3]
                 for (other, names, W, _), (_, _, Q) in zip(rows, out)
@@ -228,7 +232,7 @@ def all_posed(fig, rows, new):
             out[i] = o, free, girt(new['hips'], P, np.concatenate(trunk))
         if not capelike(o):
             continue
-        # Arms swing beside it, and wings come through.
+        # The cape doesn't hang over arms, which swing beside it, or over wings, which come through it.
         behind = [
             Q[W[:, [n.startswith(ARMS) for n in names]].sum(1) < 0.5]
             for (other, names, W, _), (_, _, Q) in zip(rows, out)
@@ -239,23 +243,23 @@ def all_posed(fig, rows, new):
     return out
 
 
-def more(o, what):
+def extra(o, key):
     f = parts.facts(o)
-    return 'design' in f and known(f['design']['part']).more.get(what, False)
+    return 'design' in f and worn_entry(f['design']['part']).more.get(key, False)
 
 
 def capelike(o):
-    return more(o, 'cape')
+    return extra(o, 'cape')
 
 
 def bears(o):
-    """Whether a cape hangs over it."""
+    """True if a cape hangs over this part."""
     f = parts.facts(o)
-    return 'design' not in f or not (capelike(o) or known(f['design']['part']).cat == 'fantasy')
+    return 'design' not in f or not (capelike(o) or worn_entry(f['design']['part']).cat == 'fantasy')
 
 
 def padding(fig, clothes):
-    """How far clothes, given as (bones, weights, resting points), stand off the waist where hands rest on it."""
+    """How far clothes keep the hands off the waist. `clothes`: (bones, weights, resting points) of each."""
     _, _, z = poses.reach(fig, 'waist')
     skin = np.interp(z, fig.R[:, 0], fig.R[:, 1])
     far = 0.0
@@ -266,9 +270,9 @@ def padding(fig, clothes):
     return float(far)
 
 
-def again(part, r, change, dressed=False):
-    """Moves everything from the pose in `r` to the one after `change(r)` and writes it down. `dressed`: what is worn has
-    changed, so that other skin is covered."""
+def repose(part, r, change, dressed=False):
+    """Moves everything from the pose in `r` to the one after `change(r)`, and stores the new record. `dressed`: the
+    clothes have changed, so other skin is covered."""
     fig = figure(part)
     group = [part, *worn(part)]
     old = moves(fig, r)
@@ -289,7 +293,7 @@ def again(part, r, change, dressed=False):
         r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])
         new = moves(fig, r)
     elif dressed and fig.four_legs:
-        hat = any(more(o, 'hat') for o in group[1:])
+        hat = any(extra(o, 'hat') for o in group[1:])
         loose[0][3] = maned(fig, part, loose[0][3], fig.features(r['face'], r['strength']), hat)
     rows = all_posed(fig, loose, new)
     low = min(P[:, 2].min() for o, _, P in rows if grounded(o))
@@ -301,6 +305,6 @@ def again(part, r, change, dressed=False):
         P = lifted(o)
         laid(o, P + below(P, feet), P, 0)
     for o in plain:
-        made.done(o, parts.facts(o)['made'][-1])
+        made.remember(o, parts.facts(o)['made'][-1])
     r['drop'] = float(low)
     parts.note(part, figure=r)

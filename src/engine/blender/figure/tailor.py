@@ -1,7 +1,7 @@
-"""Cloth that fits by construction: the body's own pieces, grown and cut by planes.
+"""Cloth that fits by construction: the body's own pieces, enlarged and cut by planes.
 
-Worn parts are lists of bits: (color, solid, how), where `how` says what they move with: 'cloth' follows the skin
-below, 'skirt' hips and thighs, anything else is the name of one bone. All is built on the resting body.
+Worn parts are lists of bits: (color, solid, how). `how` says what moves the bit: 'cloth' follows the skin below,
+'skirt' follows hips and thighs, anything else is the name of a bone. Everything is built on the resting body.
 """
 
 import numpy as np
@@ -20,29 +20,30 @@ def half(P):
 
 
 class Tailor:
-    """Measures of one body, as shares of it, so that one pattern fits all."""
+    """Measurements of a body. Patterns use shares of them, so that they fit every body."""
 
     def __init__(self, fig):
         self.fig = fig
         R = fig.R
         self.low, self.top = fig.L[0][2], fig.A[0][2]
-        # Where the torso has narrowed to the neck.
+        # The height where the torso has narrowed to the neck.
         up = np.linspace(R[-1, 0], R[len(R) // 2, 0], 80)
         self.neck = float(up[np.argmax(np.interp(up, R[:, 0], R[:, 1]) > 1.24 * R[-1, 1])])
         self.neck_hole = 1.42 * R[-1, 1] + 1.8
         self.size = 1.0 if fig.four_legs else (self.top - self.low) / 34
 
     def z(self, u):
-        """0 at the hip joints, 1 at the shoulders."""
+        """The height at `u`, which is 0 at the hip joints and 1 at the shoulders."""
         return self.low + (self.top - self.low) * u
 
     def ring(self, z):
-        """Half width, half depth and middle of the torso at a height."""
+        """Half width, half depth and middle of the torso at this height."""
         R = self.fig.R
         return [float(np.interp(z, R[:, 0], R[:, i])) for i in (1, 2, 3)]
 
     def along(self, limb, t):
-        """The place t along an arm or leg (0 to 1 upper, to 2 lower) and the direction there, left side."""
+        """A place on the left arm or leg, and the direction of the limb there. `t` is 0 to 1 on its upper half, and
+        1 to 2 on its lower half."""
         J = self.fig.A if limb == 'arm' else self.fig.L
         i = 0 if t < 1 else 1
         way = unit(J[i + 1] - J[i])
@@ -66,8 +67,8 @@ class Tailor:
         leg_flare=0.0,
         legs_join=3.0,
     ):
-        """The field of a garment. `low`, `high`: heights where it ends; `arm`, `leg`: how far along the limbs it
-        goes; `flare`: how much wider it gets towards `low`; `dip`: how far the neckline falls to the front."""
+        """The distance field of a garment. `low`, `high`: heights where it ends. `arm`, `leg`: how far it goes along
+        the limbs. `flare`: how much wider it gets towards `low`. `dip`: how much lower the neckline is in front."""
         fig = self.fig
         named = fig.named
         sleeve = grow if sleeve is None else sleeve
@@ -111,7 +112,7 @@ class Tailor:
             ) ** F(1.5)
             return near(named['torso'] + (named['leg'] if leg is not None else []), P) - g
 
-        # Trims are traced on one piece alone: a cuff must not run on through the armpit.
+        # Trims follow a single piece. Otherwise a cuff would continue through the armpit.
         f.piece = {
             'trunk': trunk,
             'arm': lambda P: near(named['arm'] + named['fore'], half(P)) - F(sleeve),
@@ -125,11 +126,11 @@ class Tailor:
         if high is None or flat is not None:
             return f
         y, n = self.ring(high)[2], unit((0, -dip, 1)).astype(F)
-        # Wider than the neck in this cloth, or nothing would be cut away.
+        # The opening must be wider than the neck with this cloth, or nothing would be cut away.
         wide = max(self.neck_hole, self.fig.R[-1, 1] + grow + 1.8)
 
         def opened(P):
-            """Open around the neck alone: shoulders may be higher than the neckline."""
+            """The garment is open only around the neck, because shoulders may be higher than the neckline."""
             P = np.asarray(P, F)
             over = (P - np.array((0, y, high), F)) @ n
             return smax(f(P), np.minimum(over, wide - np.hypot(P[:, 0], P[:, 1] - F(y))), F(0.6))
@@ -148,7 +149,7 @@ class Tailor:
         )
 
     def neckline(self, f, sides=48):
-        """The edge around the neck, and the way out of the cloth there."""
+        """The edge around the neck, and the direction out of the cloth there."""
         high, n, y, wide = f.high
         a = np.linspace(0, 2 * np.pi, sides, endpoint=False)
         way = np.stack([np.cos(a), np.sin(a), -(np.sin(a) * n[1]) / n[2]], 1)
@@ -164,7 +165,7 @@ class Tailor:
         return P, unit(slope(f.whole, P) + flat * 0.8)
 
     def sew(self, f, color, low=None, high=None, how='cloth', step=None):
-        """The garment's solid."""
+        """Makes a solid from a garment's field, and returns it as a bit."""
         lo, hi = (b.copy() for b in self.fig.box)
         if low is not None:
             lo[2] = low - 3
@@ -176,7 +177,8 @@ class Tailor:
         return color, s, how
 
     def outline(self, f, p, n, sides=48, toward=None):
-        """Where a garment meets the plane through p: points around, starting at `toward`."""
+        """The points where a garment meets the plane through `p`, their directions from `p`, and the plane's
+        normal."""
         n = unit(n)
         a = unit(np.cross(n, (0, 1, 0) if abs(n[1]) < 0.8 else (1, 0, 0)))
         b = np.cross(n, a)
@@ -186,7 +188,7 @@ class Tailor:
         return trace(inside, np.broadcast_to(p, way.shape), way, far=45), way, n
 
     def trim(self, f, p, n, color, wide=2.0, thick=0.9, both=True, how='cloth', out=0.15):
-        """A flat band around a garment's edge."""
+        """A flat band around the edge of a garment."""
         P, way, n = self.outline(f, p, n)
         P = P + way * out
         w, t = wide / 2, thick / 2
@@ -195,7 +197,7 @@ class Tailor:
         t_, side, u = solid.frames(path, up, True)
         rows = path[:, None] + np.array(shape)[None, :, :1] * n + np.array(shape)[None, :, 1:] * up[:, None]
         if both:
-            # Left and right stay apart, or a stride would stretch them.
+            # Keep left and right apart, or a stride would stretch the band.
             rows[..., 0] = np.maximum(rows[..., 0], 0.25)
         s = solid.loop(rows)
         bits = [(color, s, how)]
@@ -214,7 +216,7 @@ class Tailor:
         return self.trim(f, (0, y, z), (0, -tilt, 1), color, wide, thick, both=False)
 
     def front(self, f, z, back=False, x=0.0):
-        """To draw on the garment in millimetres around a height."""
+        """A canvas on the front or back of a garment, in millimeters around this height."""
         way = (0, -1, 0) if back else (0, 1, 0)
         return Flat(f, (x, self.ring(z)[2], z), way)
 
@@ -233,13 +235,14 @@ class Tailor:
         rows=12,
         f=None,
     ):
-        """From the height `top` to `low`, clear of the legs; its first rows * 96 points are the outside.
+        """A skirt from the height `top` to `low` that keeps clear of the legs. Its first rows * 96 points are the
+        outside.
 
-        It is closed a little above the hem, so that nobody looks in when she sits.
+        It is closed a little above the hem, so that its inside isn't visible when the figure sits.
         """
         f = f or self.cloth(grow, leg=1.99, legs_join=6)
         if low < 14 * self.fig.spec['foot']:
-            # Long hems go around the shoes.
+            # A long hem goes around the shoes.
             legs, feet = f, self.fig.skin('foot', grow=3.4)
             f = lambda P: smin(legs(P), feet(P), F(8))
         a = np.linspace(0, 2 * np.pi, 96, endpoint=False)
@@ -255,11 +258,11 @@ class Tailor:
             if last is None:
                 r = r + 0.4
             else:
-                # Never narrower than above, and round where the legs leave a gap.
+                # It must not be narrower than above. Where the legs leave a gap, it is round.
                 r = np.maximum(r + 0.6, last)
             r = r * (1 - 0.5 * u) + 0.5 * u * (np.sqrt((r**2).mean()) + r) / 2 if last is not None else r
             last = r
-            # Straight over the hips, where a shirt may lie over it.
+            # Keep it straight over the hips, because a shirt may lie over it.
             v = np.clip((self.z(0.02) - z) / max(self.z(0.02) - low, 1), 0, 1)
             s = r + flare * v**0.85 + folds_at(a, folds) * deep * min(1, v * 2)
             out.append(np.array([0, y, z + lift * u]) + way * s[:, None])
@@ -275,7 +278,7 @@ def folds_at(a, n):
 
 
 class Flat(Canvas):
-    """A canvas in millimetres."""
+    """A canvas that is measured in millimeters."""
 
     def __init__(self, f, middle, way=(0, 1, 0), up=(0, 0, 1)):
         super().__init__(f, middle, 1.0, way, up)
@@ -310,11 +313,11 @@ def rounded(x, z, wide, high, r=1.0, n=5):
 
 
 HELMET = np.array([(-2.1, 1.6), (-1.2, 0.74), (-0.95, 0.84), (-0.5, 1.0), (0, 1.07), (0.5, 1.07)])
-"""Heights in a closed helmet, from its rim up, and how wide hair may be there; below it falls free again"""
+"""In a closed helmet, from its rim up: a height, and how wide hair may be there. Below the rim hair falls freely."""
 
 
 def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12, helmet=False):
-    """Hair under a hat: pressed to the head above the hat's line. A helmet presses it down to the neck."""
+    """Hair under a hat. It is pressed to the head above the hat's line. A helmet presses it down to the neck."""
     p, f = solid_
     Q = (p - fig.c) / (fig.w, fig.w, fig.w * fig.tall)
     C = np.array([0, 0.08, 0.12])
@@ -327,7 +330,7 @@ def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12, helmet=False):
     Q = C + v * s[:, None]
     if helmet:
         wide = np.hypot(Q[:, 0], Q[:, 1])
-        # In front there's room for the chin and a beard.
+        # Leave room in front for the chin and a beard.
         room = 1 + 0.24 * np.clip(-2 * Q[:, 1] / np.maximum(wide, 1e-6) - 1, 0, 1)
         most = room * np.where(Q[:, 2] < HELMET[0, 0], np.inf, np.interp(Q[:, 2], *HELMET.T))
         Q[:, :2] *= np.minimum(1, most / np.maximum(wide, 1e-6))[:, None]

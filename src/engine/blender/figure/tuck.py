@@ -1,4 +1,5 @@
-"""Skin and clothes that others cover go in a little, so that they don't come through when the figure moves."""
+"""Moves skin and clothes inwards a little where others cover them, so that they don't come through when the figure
+moves."""
 
 import numpy as np
 from mathutils.bvhtree import BVHTree
@@ -6,26 +7,26 @@ from scene import parts
 
 from .field import slope
 from .tailor import capped
-from .wearer import known
+from .wearer import worn_entry
 
 MARK = 'tuck'
 SKIN, CLOTH = 1.7, 0.8
 NEAR = 8
-"""How far above something cloth counts as covering it"""
+"""In mm. Cloth that is this close above a point covers it."""
 OUTSIDE, UNDER = 5, 1.4
-"""How far a garment may stand out of one above it, and how deep it lies then"""
+"""In mm: how far a garment may stand out of one that is worn over it, and how deep it is put below that one."""
 SLOPING = 5
-"""Over how many rows of points a garment goes in to get under another one"""
+"""Over how many rows of points a garment slopes in, to get under another one."""
 FREE = ('head', 'hand', 'fing', 'tip', 'thumb')
 
 
 def tucked(fig, rows, tail=False):
-    """Resting points of each (part, points), the figure first, then what it wears, the innermost first. `tail`: both legs
-    are in one fish's tail."""
+    """The new resting points of each (part, points). The figure comes first, then what it wears, the innermost
+    first. `tail`: both legs are in one fish's tail."""
     shapes = []
     for o, P in rows:
         s = parts.shape(o, plain=True)
-        s.points = P - kept(o, len(P))
+        s.points = P - read_shift(o, len(P))
         shapes.append(s)
     trees = [None if hangs(o) else tree(s) for (o, _), s in zip(rows, shapes)]
     garments = [i > 0 and covers(o) for i, (o, _) in enumerate(rows)]
@@ -44,32 +45,33 @@ def tucked(fig, rows, tail=False):
             a, b = s.edges()
             count = np.maximum(np.bincount(a, minlength=len(cover)), 1)
             for _ in range(2):
-                # The hem's edge stays where it is; from there on it goes in softly.
+                # Points at the edge of the covering garment stay where they are. From there on they go in gradually.
                 cover = np.minimum(cover, np.bincount(a, cover[b], len(cover)) / count)
             shift = -normal * (deep * cover * may)[:, None]
             if garments[i]:
-                # A shirt hangs over what ends at the waist.
+                # A shirt hangs over clothes that end at the waist, so leave those out.
                 middle = (s.points[:, 2].min() + s.points[:, 2].max()) / 2
                 outer = [
                     trees[j]
                     for j in range(i + 1, len(rows))
                     if garments[j] and shapes[j].points[:, 2].max() > middle
                 ]
-                shift = under(fig, s.points + shift, outer, a, b) - s.points
+                shift = tucked_under(fig, s.points + shift, outer, a, b) - s.points
         if i == 0 and tail:
             shift = shift + thinner(fig, o, s.points)
-        keep(o, shift)
+        store_shift(o, shift)
         out.append(s.points + shift)
     return out
 
 
 def maned(fig, o, P, bits, hat):
-    """Resting points of an animal, its ears and mane pressed down by a hat. `bits`: its features, which come last."""
+    """The resting points of an animal. A hat presses down its ears and mane. `bits`: its features, whose points come
+    last."""
     from .build import weights
 
-    P = P - kept(o, len(P))
+    P = P - read_shift(o, len(P))
     shift = np.zeros_like(P)
-    # A bunny's are longer than any hat, and an elephant's hang beside it.
+    # A bunny's ears are longer than any hat, and an elephant's hang beside it.
     if hat and fig.a['ears'] in ('point', 'round', 'flop', 'horse'):
         names, W = weights(o.data) or ([], None)
         if 'head' in names:
@@ -77,17 +79,17 @@ def maned(fig, o, P, bits, hat):
     at = len(P) - sum(len(p) for _, (p, _), _ in bits)
     for color, (p, f), _ in bits:
         own = P[at : at + len(p)]
-        # Where the owner has cut or joined something, other points may have these numbers.
+        # If the owner has cut or joined something, these numbers may belong to other points.
         if hat and color == fig.a.get('hair') and at >= 0 and np.median(np.abs(own - p)) < 1:
             shift[at : at + len(p)] = capped(fig, (p, f))[0] - p
         at += len(p)
-    keep(o, shift)
+    store_shift(o, shift)
     return P + shift
 
 
-def under(fig, P, outer, a, b):
-    """Points of a garment, none of them outside those that were put on over it: a bib is thicker than a robe.
-    `a`, `b`: the ends of its edges."""
+def tucked_under(fig, P, outer, a, b):
+    """The points of a garment, moved so that none is outside of the garments over it. A bib, for example, is thicker
+    than a robe. `a`, `b`: start and end points of the garment's edges."""
     if not outer:
         return P
     way = slope(fig.field, P)
@@ -98,7 +100,7 @@ def under(fig, P, outer, a, b):
             if at is not None and np.dot(normal, n) > 0:
                 deep[k] = far + UNDER
                 break
-    # It slopes in, or the other one's edge would make teeth in it; never deeper than the skin.
+    # Slope in gradually, or the other garment's edge would make teeth in this one. Never go deeper than the skin.
     most = np.maximum(deep, fig.field(P) + 0.5 * SKIN)
     count = np.maximum(np.bincount(a, minlength=len(P)), 1)
     for _ in range(SLOPING):
@@ -107,7 +109,7 @@ def under(fig, P, outer, a, b):
 
 
 def thinner(fig, o, P):
-    """How legs shrink to half their thickness."""
+    """How far to move each point, so that the legs shrink to half their thickness."""
     from .build import weights
 
     names, W = weights(o.data)
@@ -119,16 +121,16 @@ def thinner(fig, o, P):
 
 
 def hangs(o):
-    """Hair, glasses and what is held cover nothing."""
+    """True for parts that cover nothing: hair, hats, glasses and what is held."""
     f = parts.facts(o)
     if f['kind'] == 'figure':
         return False
-    one = known(f['design']['part'])
-    return one.cat != 'clothes' or one.sub == 'Hats'
+    entry = worn_entry(f['design']['part'])
+    return entry.cat != 'clothes' or entry.sub == 'Hats'
 
 
 def covers(o):
-    return known(parts.facts(o)['design']['part']).sub in ('Tops', 'Bottoms')
+    return worn_entry(parts.facts(o)['design']['part']).sub in ('Tops', 'Bottoms')
 
 
 def tree(s):
@@ -136,7 +138,7 @@ def tree(s):
 
 
 def free(o):
-    """How much each point may move: faces and fingers keep their form."""
+    """How much each point may move, from 0 to 1. Faces and fingers keep their form."""
     from .build import weights
 
     found = weights(o.data)
@@ -146,7 +148,7 @@ def free(o):
     return 1 - W[:, [i for i, n in enumerate(names) if n.startswith(FREE)]].sum(1)
 
 
-def kept(o, n):
+def read_shift(o, n):
     out = np.zeros((n, 3), np.float32)
     old = o.data.attributes.get(MARK)
     if old:
@@ -154,7 +156,7 @@ def kept(o, n):
     return out.astype(float)
 
 
-def keep(o, shift):
+def store_shift(o, shift):
     old = o.data.attributes.get(MARK)
     if old:
         o.data.attributes.remove(old)

@@ -1,9 +1,9 @@
-"""What a figure's parts are built on: its measures, and places on head, back and hands.
+"""The base of all wearable parts: a figure's measurements, and places on its head, back and hands.
 
     @wear('cape', 'Cape', 'clothes', 'Wearables', '#b3263a', factor('length', 'Length', 1, 0.4, 1.3))
     def cape(w, length): return [...]
 
-The function gets the wearer and the settings; it returns bits (see tailor.py). `color` is the part's own colour.
+The function gets the wearer and the settings, and returns bits (see tailor.py). `color` is the part's own color.
 """
 
 from functools import lru_cache
@@ -34,27 +34,35 @@ __all__ = [
     'dark',
     'factor',
     'grown',
-    'known',
     'light',
     'mixed',
     'number',
     'on_tiptoe',
     'text',
     'wear',
+    'worn_entry',
 ]
 
 SIDE = 64
-"""Where one looks at blades and other things in the hand from, in degrees"""
+"""Degrees around, from where blades and other things in the hand are shown."""
 BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
-"""What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, as a 'helmet' to the neck, `two` hands hold
-it, `hand` the one that does, `skirt` lies on the lap, `tight` is a belt, `bald` shows no hair below it, `tiptoe` tells from its
-first setting by how many degrees it lifts the heels, `bust` has the chest above it in its picture."""
+"""The wearable parts by id, with what a figure needs besides their rows in the catalog. `more` may contain:
+
+- `hat`: it presses hair down, a 'helmet' as far as the neck
+- `two`: it needs two hands
+- `hand`: the hand that holds it
+- `skirt`: it lies on the lap
+- `tight`: it is a belt
+- `bald`: there is no hair below it
+- `tiptoe`: returns by how many degrees it lifts the heels, from its first setting
+- `bust`: its picture also shows the chest above it
+"""
 
 
 def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=False, look=None, **more):
     if look is None:
-        # Seen from behind where it's worn on the back; blades from their broad side.
+        # Show things on the back from behind, and blades from their broad side.
         behind = sub in ('Tails', 'Wings') or id in BEHIND
         look = (
             {'turn': 128 if sub == 'Tails' else 152}
@@ -68,7 +76,7 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         def make(p, fig=None):
             return built(id, f, p, fig)
 
-        # So that `npm run parts` finds the family's file.
+        # `npm run parts` needs this to find the file of the part's family.
         make.__module__ = f.__module__
         part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)(make)
 
@@ -98,23 +106,23 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
     return add
 
 
-def known(id):
-    """What the figure has to know of a part; its file may not be read yet."""
+def worn_entry(id):
+    """Returns a part's entry in `WORN`. `find` loads the part's file, if necessary."""
     find(id)
     return WORN[id]
 
 
 def grown(id, name, sub, tint, *settings, **k):
-    """What belongs to the body of a magic being, such as horns and tails."""
+    """Something that belongs to the body of a magic being, such as horns or a tail."""
     return wear(id, name, 'fantasy', sub, tint, *settings, kind='attach', **k)
 
 
 def tiptoe(id, params):
-    one = known(id)
-    if 'tiptoe' not in one.more:
+    entry = worn_entry(id)
+    if 'tiptoe' not in entry.more:
         return 0
-    first = one.settings[0]
-    return one.more['tiptoe'](clean(first, params.get(first['key'], first['default'])))
+    first = entry.settings[0]
+    return entry.more['tiptoe'](clean(first, params.get(first['key'], first['default'])))
 
 
 def factor(key, label, default, low, high, step=0.05):
@@ -131,48 +139,50 @@ HEAD_PARTS = ('headphones', 'halo', 'third_eye', 'fangs', 'antenna_set', 'crown'
 
 @lru_cache(2)
 def reference(who):
-    """The 150 mm bodies on which parts are shown, and printed when no figure wears them."""
+    """The 150 mm body on which a part is shown, and for which it is printed if no figure wears it."""
     return Figure(BODIES[who])
 
 
 def on_head(id):
-    one = WORN[id]
-    return one.cat in ('hair', 'face') or one.sub in HEADWEAR or id in HEAD_PARTS or id.startswith('helmet')
+    entry = WORN[id]
+    return (
+        entry.cat in ('hair', 'face') or entry.sub in HEADWEAR or id in HEAD_PARTS or id.startswith('helmet')
+    )
 
 
 def built(id, f, p, fig):
-    """Bodies named by what they move with. Without a figure: the part alone, lying as it prints best, and how
-    its picture shows it."""
-    one = WORN[id]
+    """The part's bodies, named after the bones that move them. Without a figure: the part alone, lying as it prints
+    best, and what its picture shows."""
+    entry = WORN[id]
     alone = fig is None
     fig = fig or reference('child' if on_head(id) else 'woman')
-    if alone and one.more.get('one_limb'):
+    if alone and entry.more.get('one_limb'):
         fig = fig.closed
-    w = Wearer(fig, one.color, one.more.get('hand', 'r'))
-    w.loose = alone and one.kind == 'hold'
+    w = Wearer(fig, entry.color, entry.more.get('hand', 'r'))
+    w.loose = alone and entry.kind == 'hold'
     bodies = [solid_body(how, c, s) for c, s, how in f(w, **vars(p))]
     if not alone:
         return bodies
-    if one.kind == 'base':
+    if entry.kind == 'base':
         return on_plate(bodies)
     lean = tiptoe(id, vars(p))
     if lean:
-        # It stands on its own ground, not on that of the resting foot.
+        # High shoes are drawn on a flat foot. Tilt them, so that they stand on their own soles.
         T = turn((1, 0, 0), lean)
         bodies = [b.mapped(lambda q: (q - fig.L[2]) @ T.T + fig.L[2]) for b in bodies]
         return on_plate(bodies), [*bodies, feet(fig, T)]
     if w.flat:
         return on_plate([b.mapped(lambda q: q[:, [0, 2, 1]] * (1, 1, -1)) for b in bodies]), bodies
     if w.loose:
-        # What is held stands upright in the hand and prints lying on its side.
+        # Something in the hand stands upright there, but prints lying on its side.
         return on_plate([b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]), slanted(bodies)
-    if one.more.get('form') == 'arms':
-        return on_plate(bodies), raised(fig, bodies, one.more.get('aim'))
-    return on_plate(bodies), [*bodies, *(head_stand(one) if on_head(id) else form(one, bodies))]
+    if entry.more.get('form') == 'arms':
+        return on_plate(bodies), raised(fig, bodies, entry.more.get('aim'))
+    return on_plate(bodies), [*bodies, *(head_stand(entry) if on_head(id) else form(entry, bodies))]
 
 
 def slanted(bodies):
-    """Long thin things fill their picture only from corner to corner."""
+    """Long thin things are shown diagonally, or they would be tiny in their picture."""
     low, high = extent(bodies)
     wide, deep, tall = high - low
     if tall < 3.2 * max(wide, deep):
@@ -181,7 +191,7 @@ def slanted(bodies):
 
 
 def solid_body(name, color, s):
-    """Triangles only: a repeated corner would be a face without area."""
+    """Makes a body of triangles. A quad that repeats a corner gives only one triangle."""
     f = np.asarray(s[1])
     if f.shape[1] == 4:
         f = np.concatenate([f[:, :3], f[f[:, 2] != f[:, 3]][:, [0, 2, 3]]])
@@ -208,21 +218,21 @@ def bare_head():
     return [Body('head', fig.spec['skin'], *s), *face], [solid_body('hair', '#6b4a32', x) for x in short(fig)]
 
 
-def head_stand(one):
-    """A child's head under a hat or a beard."""
+def head_stand(entry):
+    """A child's head, on which hats and beards are shown."""
     head, hair = bare_head()
-    if one.cat == 'hair' or one.more.get('bald'):
+    if entry.cat == 'hair' or entry.more.get('bald'):
         return head
-    if one.more.get('hat'):
+    if entry.more.get('hat'):
         fig = reference('child')
-        deep = one.more['hat'] == 'helmet'
+        deep = entry.more['hat'] == 'helmet'
         return head + [Body('hair', b.color, *capped(fig, (b.points, b.faces), helmet=deep)) for b in hair]
     return head + hair
 
 
 def raised(fig, bodies, aim=None):
-    """One arm of the pair, in bodies and pale skin, with the back of its hand in front: a hand is known by its fingers.
-    `aim`: where it points instead of up."""
+    """Shows one of a pair of parts on a pale arm. The back of the hand is in front, because a hand is recognized by
+    its fingers. `aim`: where the arm points instead of up."""
     side = 1 if any((b.points[:, 0] > 0).any() for b in bodies) else -1
     bodies = [half(b, side) for b in bodies if (b.points[:, 0] * side > 0).any()]
     a, t, n = fig.palm
@@ -244,20 +254,20 @@ def raised(fig, bodies, aim=None):
 
 
 def half(b, side):
-    """What lies on one side of the body."""
+    """Only the faces on one side of the figure."""
     keep = (b.points[b.faces][:, :, 0] * side > 0).all(1)
     used, faces = np.unique(b.faces[keep], return_inverse=True)
     return Body(b.name, b.color, b.points[used], faces.reshape(-1, b.faces.shape[1]))
 
 
 def on_tiptoe(fig, T):
-    """The left leg's skin, its foot turned by T."""
+    """The distance field of the left leg, with its foot turned by T."""
     foot, shin = fig.skin('foot'), fig.skin('shin')
     return lambda P: smin(foot((P - fig.L[2]) @ T + fig.L[2]), shin(P), 3)
 
 
 def feet(fig, T):
-    """Pale feet in high shoes."""
+    """Pale feet, on which high shoes are shown."""
     skin = on_tiptoe(fig, T)
     x, y, z = fig.L[2]
     s = fig.spec['foot']
@@ -271,20 +281,20 @@ ARMS = ('fore', 'hand', 'fing', 'tip', 'thumb')
 LEGS = ('shin', 'foot')
 
 
-def form(one, bodies):
-    """A pale tailor's form as far as the part reaches."""
+def form(entry, bodies):
+    """A pale torso on which a part is shown. It is only as large as the part needs."""
     fig = reference('woman')
     low, high = extent(bodies)
     side = max(-low[0], high[0]) + 7
-    # A tail needs a back above it, or it looks like one more leg.
-    tail = one.sub == 'Tails' and not one.more.get('bust')
-    bust = not tail and (one.more.get('bust') or high[2] > fig.A[0][2] - 18)
+    # A tail needs a back above it, or it would look like one more leg.
+    tail = entry.sub == 'Tails' and not entry.more.get('bust')
+    bust = not tail and (entry.more.get('bust') or high[2] > fig.A[0][2] - 18)
     top = fig.A[0][2] - 7 if tail else fig.R[-1, 0] if bust else high[2] + 5
     high = min(top, fig.R[-1, 0] - 3)
-    # A slice of a body is no body: what sits around the shoulders shows the chest below it too.
+    # A thin slice doesn't look like a body. So parts around the shoulders also show the chest below.
     low = max(min(low[2] - 9, high - 42 if high > fig.A[0][2] else high), -1)
     low_down = tail or high < fig.A[0][2] - 6
-    hidden = ('head', *((*ARMS, 'arm') if low_down else ()), *(LEGS if one.more.get('one_limb') else ()))
+    hidden = ('head', *((*ARMS, 'arm') if low_down else ()), *(LEGS if entry.more.get('one_limb') else ()))
     bones = [n for n in fig.named if n not in hidden]
     body = fig.skin(*bones)
     a, b = fig.box
@@ -299,7 +309,7 @@ def form(one, bodies):
 
 
 class Wearer(Tailor):
-    """`color`: the part's main colour; `side`: the hand that holds ('r' or 'l')."""
+    """`color`: the part's main color. `side`: the hand that holds it ('r' or 'l')."""
 
     def __init__(self, fig, color='#888888', side='r'):
         super().__init__(fig)
@@ -307,15 +317,15 @@ class Wearer(Tailor):
         self.scalp = Scalp(fig)
         self.h = fig.spec['hand']
 
-    # Head: in its half widths around its middle, up along z.
+    # Places on the head are in units of half its width, from its middle, with z up.
     def head(self, s, color=None, tilt=0.0, at=(0, 0, 0), how='head'):
-        """A solid in head units as a bit; `tilt` leans it back."""
+        """Makes a bit from a solid in head units. `tilt` leans it back."""
         p, f = s
         p = p @ turn((1, 0, 0), tilt).T + at
         return (color or self.color, (self.scalp.mm(p), f), how)
 
     def back(self, z, room=2.0):
-        """The middle of the back over a shirt."""
+        """The middle of the back, with room for a shirt."""
         if self.fig.four_legs:
             y, up, r = self.fig.a['spine'][0]
             return np.array([0, y + r * 0.5, up + r * 0.72])
@@ -323,7 +333,8 @@ class Wearer(Tailor):
         return np.array([0, y + d + room, z])
 
     def hold(self, s, color=None, scale=None):
-        """A solid around the handle's middle, up along z, front -y, as a bit in the hand."""
+        """Puts a solid in the hand, as a bit. It is drawn around the middle of its handle, with z up and its front
+        towards -y."""
         p, f = s
         k = (self.h * 0.5 + 0.5) if scale is None else scale
         if self.loose:
@@ -331,14 +342,15 @@ class Wearer(Tailor):
         return (color or self.color, self.place(self.grip(), (np.asarray(p) * k, f)), 'hand_' + self.side)
 
     def grip(self):
-        """Turn and place of what the hand holds."""
+        """Rotation and place of what the hand holds."""
         x = 1 if self.side == 'l' else -1
         a, t, n = (v * (x, 1, 1) for v in self.fig.palm)
         at = self.fig.A[2] * (x, 1, 1) + self.h * (a * 7.6 + n * 3.0 + t * 0.2)
         return np.stack([np.cross(-a, t), -a, t], 1), at
 
     def strap(self, s, color=None, t=1.5, scale=None):
-        """On the forearm, like a shield: drawn upright, its face to -y, its back at y = 0."""
+        """Puts a solid on the forearm, such as a shield. It is drawn upright, with its face towards -y and its back
+        at y = 0."""
         p, f = s
         k = self.size if scale is None else scale
         if self.loose:
@@ -351,7 +363,8 @@ class Wearer(Tailor):
         )
 
     def arm_frame(self, t=1.55):
-        """On the outside of the forearm: z along the arm to the shoulder, -y away from the arm."""
+        """Rotation and place on the outside of the forearm. z runs along the arm to the shoulder, and -y points away
+        from the arm."""
         x = 1 if self.side == 'l' else -1
         p, way = self.along('arm', t)
         a, _, n = self.fig.palm
@@ -372,7 +385,8 @@ def bits(color, how, *solids):
 
 
 def both(color, name, *solids):
-    """Left ones and their pictures on the right; `name` without its side ('' for the head)."""
+    """The solids on the left side, and their mirror images on the right. `name`: the bone without its side, or
+    'head'."""
     out = []
     for s in solids:
         out.append((color, s, name + '_l' if name != 'head' else name))

@@ -1,4 +1,4 @@
-"""Wings as thin closed sheets on strong edges. Left wing; `root` is where it grows from the back."""
+"""Wings as thin closed sheets with strong edges. Only the left wing is drawn. `root`: where it grows from the back."""
 
 import numpy as np
 
@@ -7,7 +7,7 @@ from .field import smooth_curve, unit
 
 
 def bat(root, span, skin, bone, bones=4, droop=0.0, torn=False, claw=None, back=0.5, thick=1.4):
-    """Arm, fingers and skin."""
+    """A bat's wing: an arm, its fingers, and the skin between them."""
     root = np.asarray(root, float)
     way = lambda x, z: root + span * np.array([x, back * (0.25 + 0.5 * x), z])
     wrist = way(0.42, 0.62)
@@ -72,7 +72,7 @@ def bat(root, span, skin, bone, bones=4, droop=0.0, torn=False, claw=None, back=
 
 
 def feather(a, b, wide, up, flat=0.22, curve=0.0):
-    """A rounded feather from a to b with a keel along it."""
+    """A rounded feather from a to b, with a keel along it."""
     a, b = np.asarray(a, float), np.asarray(b, float)
     side = np.cross(unit(b - a), up)
     p = [a, a + (b - a) * 0.35 + side * curve * 0.6, a + (b - a) * 0.75 + side * curve, b]

@@ -1,4 +1,4 @@
-"""Videos and stills of the model. What moves stands in actors.py; here are camera, pace and frames."""
+"""Makes videos and stills of the model: camera, pace and frames. What moves in them is in actors.py."""
 
 import os
 import time
@@ -17,7 +17,7 @@ SIZES = {
     'tall': (1080, 1920),
 }
 CAMERAS = {
-    # round, up, nearer
+    # degrees around, degrees up, zoom
     'front': (0, 8, 1),
     'three_quarter': (32, 18, 1),
     'side': (90, 8, 1),
@@ -27,7 +27,7 @@ CAMERAS = {
 }
 SAMPLES = {'quick': 8, 'best': 48}
 MINUTES = {'quick': 17, 'best': 54}
-"""A video must be done within these, whatever computer it is."""
+"""Time limit for a video, however slow the computer is."""
 
 
 def render(spec, folder, path, small=False):
@@ -70,7 +70,7 @@ def render(spec, folder, path, small=False):
 
 
 def camera(studio, t, wide, high):
-    """View, size and nearness at a moment from 0 to 1."""
+    """View, size and zoom at the moment `t`, from 0 (start) to 1 (end)."""
     round_, up, near = CAMERAS.get(studio.get('camera'), CAMERAS['three_quarter'])
     move = studio.get('move', 'still')
     eased = t * t * (3 - 2 * t)
@@ -84,11 +84,11 @@ def camera(studio, t, wide, high):
 
 
 class Pace:
-    """Renders as finely as the time allows."""
+    """Renders as finely as the time limit allows."""
 
     def __init__(self, shot, quality, count, still, small):
         self.shot, self.left, self.took = shot, count, 0
-        # A single picture is worth the whole of it.
+        # A single picture is rendered as a whole.
         self.frames = shot if still else Frames(shot)
         self.samples = 2 if small else 96 if still else SAMPLES.get(quality, 14)
         self.end = time.time() + 60 * MINUTES.get(quality, 17)
@@ -106,7 +106,7 @@ class Pace:
         self.took = time.time() - start
         late = self.took * self.left / max(self.end - time.time(), 1)
         if late > 1:
-            # First grain, then sharpness.
+            # Reduce the samples first, then the resolution.
             fewer = max(4, int(self.samples / late))
             if fewer == self.samples and self.share > 40:
                 self.share = max(40, int(self.share / late**0.5))

@@ -1,5 +1,5 @@
-"""What moves in a video. An actor has `shown` (the objects to film), `seconds`, `show(t)`, `end()`, and
-`room(points)`: what the picture must have room for."""
+"""The actors: things that move in a video. Each has `shown` (the objects to film), `seconds`, `show(t)`, `end()`,
+and `room(points)`, which returns the points that must be in the picture."""
 
 from math import cos, pi, sin
 
@@ -21,7 +21,7 @@ def make(spec, fps, small=False):
 
 
 class Still:
-    """Nothing moves but the camera."""
+    """Only the camera moves."""
 
     def __init__(self, spec, fps):
         self.spec, self.fps = spec, fps
@@ -33,7 +33,7 @@ class Still:
         return points
 
     def reach(self, moments):
-        """Points of everything at these moments, from 0 to 1."""
+        """Yields the points of everything at these moments, from 0 to 1."""
         for u in moments:
             self.show(self.seconds * u)
             yield from (parts.shape(p, True).points[::40] for p in self.shown)
@@ -42,7 +42,7 @@ class Still:
         pass
 
     def end(self):
-        """Leaves the model as it was."""
+        """Restores the model."""
         for part, place in self.homes:
             part.matrix_basis = place
 
@@ -92,8 +92,8 @@ class Logo(Still):
         self.spins = luck.normal(size=(len(moving), 3))
 
     def broken(self, moving, count):
-        """Cuts the parts into pieces; only these are filmed."""
-        # A video may have more colours than a printer.
+        """Cuts the parts into pieces, which are filmed in their place."""
+        # A video can show more colors than a printer has.
         flat_paint.flatten(moving, 64)
         found = []
         for part in moving:
@@ -120,10 +120,10 @@ class Logo(Still):
         return out
 
     def room(self, points):
-        """A path is seen whole; what flies or falls in may come from outside the picture."""
+        """A path must be visible as a whole. Things that fly or fall in may start outside of the picture."""
         since = {'fly': 1, 'bounce': 0.35, 'assemble': 0.65}.get(self.motion, 0)
         seen = np.concatenate([points, *self.reach(np.linspace(since, 1, 12))])
-        # The floor stays where it stands.
+        # Ignore everything below the floor, so that the floor stays where it is.
         return np.maximum(seen, (-np.inf, -np.inf, self.floor))
 
     def show(self, t):
@@ -137,7 +137,7 @@ class Logo(Still):
             way = {'left': (-1, 0, 0), 'right': (1, 0, 0), 'top': (0, 0, 1), 'back': (0, 1, 0.3)}[
                 self.spec['from']
             ]
-            # One part after the other, a little past the goal and back.
+            # The parts come one after the other. Each moves a little past its goal and back.
             v = np.clip((u * 1.5 - 0.5 * i / max(len(self.moving), 1)) / 0.8, 0, 1) - 1
             near = 1 + 2.2 * v**3 + 1.2 * v * v
             move[:3, 3] = np.array(way) * self.size * 2.2 * (1 - near)
@@ -165,7 +165,7 @@ class Logo(Still):
             }[self.spec['path']]
             move[:3, 3] = np.array([x, y, z]) * self.size * 0.45
         else:
-            # Assembling is breaking, played backwards.
+            # Assembling is shattering, played backwards.
             v = u if self.motion == 'shatter' else 1 - u
             v = max(0, (v - 0.18) / 0.82) if self.motion == 'shatter' else max(0, (v - 0.12) / 0.88)
             out = home[:3, 3] - self.middle
@@ -187,11 +187,11 @@ class Logo(Still):
 
 
 SOLID = 2.0
-"""Blender's physics is made for things of a metre or two: the model takes part at that size."""
+"""In meters. Blender's physics is made for things of this size, so the model is scaled to it."""
 
 
 class Drop(Still):
-    """Falls onto the floor, as one or part by part."""
+    """Drops the model onto the floor, as a whole or part by part."""
 
     def __init__(self, spec, fps):
         super().__init__(spec, fps)
@@ -223,7 +223,7 @@ class Drop(Still):
             o.rigid_body.friction = 0.6
             return o
 
-        # A box lies around its own middle, whatever its surface says.
+        # The physics puts a box around the object's origin, so its surface has to be there, too.
         floor = shapes.box((60, 60, 1))
         floor.points[:, 2] -= 0.5
         body(floor, 'PASSIVE', 'BOX').location = (0, 0, -0.5)
@@ -263,7 +263,7 @@ class Drop(Still):
 
 
 class Cloth(Still):
-    """A cloth sinks over the model, or is lifted off it: the same, played backwards."""
+    """A cloth sinks onto the model. Lifting it off is the same, played backwards."""
 
     GRID = 64
     """Points along each side of the cloth."""
@@ -279,7 +279,7 @@ class Cloth(Still):
         frames = max(60, round(min(self.seconds, 5) * 24))
         top = float(shape.points[:, 2].max())
         self.moves = [p * size + base for p in cloth.drape(shape, n, 1.5, top + 0.06, frames)]
-        # What comes after it lies still isn't worth watching.
+        # Leave out the frames in which the cloth hardly moves any more.
         speed = [np.abs(b - a).max() for a, b in zip(self.moves, self.moves[1:])]
         lively = np.flatnonzero(np.array(speed) > 0.006 * size)
         self.moves = self.moves[: max(8, lively.max(initial=0) + 2)]
@@ -302,7 +302,7 @@ class Cloth(Still):
     def show(self, t):
         u = min(t / self.seconds, 1)
         if self.spec['cloth'] == 'drape':
-            # Time to look at the end of it.
+            # Leave some time to look at the result.
             at, lift = min(u / 0.85, 1), 0
         else:
             at, lift = 1 - np.clip((u - 0.1) / 0.6, 0, 1), max(u - 0.6, 0) / 0.4

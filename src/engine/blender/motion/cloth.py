@@ -1,6 +1,6 @@
-"""A cloth that falls over a model. An own small simulation: Blender's takes minutes and lets hair poke through.
+"""Simulates a cloth that falls over a model. Blender's own simulation takes minutes and lets hair poke through.
 
-Points keep their distances from their neighbours, fall, and are pushed out of the model's distance field.
+The points of the cloth keep their distances from their neighbors, fall, and are pushed out of the model.
 """
 
 import numpy as np
@@ -9,16 +9,16 @@ from mathutils.bvhtree import BVHTree
 from scene import solid
 
 STEPS, ROUNDS = 12, 5
-"""Steps a frame, and how often each puts the distances right."""
+"""Steps per frame, and how often each of them corrects the distances."""
 
 
 def drape(model, side, wide, start, frames):
-    """`model`: a surface about 1 in size on the floor z = 0. Gives the (side², 3) points of each frame."""
+    """`model`: a surface about 1 in size, on the floor z = 0. Returns the (side², 3) points of each frame."""
     away = Field(solid.skin(model, 0.014))
     line = np.linspace(-wide / 2, wide / 2, side)
     x, y = np.meshgrid(line, line)
     p = np.stack([x, y, np.full_like(x, start)], 2)
-    # A perfectly flat sheet would stay flat where it hits the top.
+    # Start with slight waves, because a perfectly flat sheet would stay flat when it hits the top.
     p[..., 2] += 0.004 * np.sin(7 * x + 2) * np.cos(6 * y)
     last, gap, t = p.copy(), wide / (side - 1), 1 / 24 / STEPS
     out = [p.reshape(-1, 3).copy()]
@@ -41,11 +41,11 @@ def drape(model, side, wide, start, frames):
 
 
 def pairs(p, gap):
-    """Neighbours as views into the grid, in groups in which nobody occurs twice."""
+    """Yields neighboring points as views into the grid, in groups in which no point occurs twice."""
     for k in (0, 1):
         for rows, rest, stiff in ((1, gap, 1.0), (2, 2 * gap, 0.12)):
             for q in (p, p.swapaxes(0, 1)):
-                # Every second pair (or every second two pairs), so that they don't share points.
+                # Take every second pair (or every second two pairs), so that they don't share points.
                 first = q[k * rows :]
                 n = (len(first) - rows) // (2 * rows) * 2 * rows
                 for r in range(rows):
@@ -60,7 +60,7 @@ def pairs(p, gap):
 
 
 class Field:
-    """Distances from the model on a grid."""
+    """The distance from the model, on a grid."""
 
     MARGIN = 0.017
 
@@ -98,7 +98,7 @@ class Field:
         way = self.at(self.slope, q[near])
         way /= np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-6)
         flat[near] += way * (self.MARGIN - far)[:, None]
-        # Cloth clings where it lies, or it would slide off by and by.
+        # Slow down cloth that touches the model, or it would gradually slide off.
         old[near] += (flat[near] - old[near]) * 0.9
         under = flat[:, 2] < 0.004
         flat[under, 2] = 0.004

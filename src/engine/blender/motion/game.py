@@ -1,4 +1,4 @@
-"""Game files: the model as one light mesh whose colours and fine shape are painted onto it."""
+"""Game files: the model as one mesh with few triangles. Its colors and fine shape are baked into pictures."""
 
 import bpy
 import numpy as np
@@ -7,7 +7,7 @@ from wire import Refused, say
 
 TRIANGLES = {'full': 120_000, 'medium': 30_000, 'light': 12_000}
 TALL = 1.75
-"""Metres of a figure at life size."""
+"""Height in meters of a figure at life size."""
 
 
 def write(levels, tex, normal, scale, ids):
@@ -18,7 +18,7 @@ def write(levels, tex, normal, scale, ids):
     low, top = whole.points.min(0), whole.points.max(0)
     middle = [*((low + top) / 2)[:2], low[2]]
     figure = any(parts.facts(p)['kind'] == 'figure' for p in chosen)
-    # Only figures are smaller than what they show; everything else is its own size already.
+    # Only figures show something larger than themselves. Everything else has its real size already.
     factor = TALL / (top[2] - low[2]) if scale == 'life' and figure else 0.001
     files = []
     for level in ('full', 'medium', 'light'):
@@ -30,10 +30,10 @@ def write(levels, tex, normal, scale, ids):
 
 
 def joined(chosen):
-    """All parts as one surface, and the objects whose colours are painted onto it: each part that came with a picture, and
-    one that holds all others."""
+    """Returns all parts as one surface, and the objects whose colors are baked onto it: each part that came with a
+    picture, and one that holds all others."""
     whole = surface.merged([parts.shape(p, True) for p in chosen])
-    # For good, as the model is a copy.
+    # This can't be undone. It needn't be, because the model is a copy.
     flat_paint.in_faces([p for p in chosen if flat_paint.pictures(p)])
     pictured = [p for p in chosen if textures.KEY in p.data and parts.untouched(p)]
     palette, shapes = [], []
@@ -47,7 +47,7 @@ def joined(chosen):
 
 
 def lighter(shape, most):
-    """At most so many triangles, and one skin without what lies hidden inside."""
+    """Reduces the shape to at most `most` triangles. It becomes one skin, without anything hidden inside."""
     t = shape.triangles()[0]
     if len(t) <= most:
         return surface.from_triangles(shape.points, t, shape.colors[shape.triangles()[1]])
@@ -106,7 +106,7 @@ def bake(shown, low, tex, normal):
     low.data.materials.append(material)
     node = material.node_tree.nodes.new('ShaderNodeTexImage')
     material.node_tree.nodes.active = node
-    # Shine would darken the colour. In models saved by earlier versions it may come from a picture.
+    # A metallic surface would darken the color. In models from earlier versions its value may come from a picture.
     for m in {m for o in shown for m in o.data.materials if colors.principled(m)}:
         metallic = colors.principled(m).inputs['Metallic']
         for link in metallic.links:

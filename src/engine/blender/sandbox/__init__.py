@@ -1,5 +1,5 @@
-"""Build steps written by an AI. What a step may use stands in API.md; everything else is refused before any of
-it runs."""
+"""Runs build steps written by an AI. API.md lists what a step may use. Anything else is refused before the step
+runs."""
 
 import ast
 import warnings
@@ -13,13 +13,13 @@ from .patience import Patience, TooLong
 
 LONGEST = 60_000
 SECONDS = 160
-"""The back end waits 180."""
+"""Time limit for a step. It is shorter than the 180 seconds after which the back end ends the whole engine."""
 _names = {}
 
 
 def run(code, seconds=SECONDS):
-    """Runs one step; returns what it printed, why it failed or None, and the scene. Names live on from step to step;
-    of a step that fails nothing stays."""
+    """Runs one step. Returns what it printed, its error or None, and the scene. Its variables stay for later steps.
+    A step that fails changes nothing."""
     printed = []
     try:
         ready = checked(code)
@@ -31,13 +31,14 @@ def run(code, seconds=SECONDS):
         )
     before, error = Before(_names), None
     try:
-        # The scene may have been loaded anew, and a step may have put something else under these names.
+        # Set these before each step. The scene may have been reloaded, or a step may have overwritten the names.
         _names.update(offer.fixed(printed) | guards.GUARDS)
         with Patience(seconds), warnings.catch_warnings():
-            # To show one, such as numpy's of a root of -1, Python wants to import in the step's name.
+            # To show a warning, such as numpy's for the root of -1, Python would import a module on behalf of the
+            # step, which isn't allowed.
             warnings.simplefilter('ignore')
             exec(ready, _names)
-        scene = left(before)
+        scene = clean_up(before)
     except TooLong as why:
         error = f'{line(why)}this took too long. Does a loop never end?'
     except RecursionError as why:
@@ -62,16 +63,17 @@ def checked(code):
     return compile(tree, '<step>', 'exec')
 
 
-def left(before):
+def clean_up(before):
     if bpy.context.object and bpy.context.object.mode != 'OBJECT':
         bpy.ops.object.mode_set(mode='OBJECT')
     before.tidy()
-    parts.found()
+    parts.adopt_new()
     return parts.summary()
 
 
 def needless(node):
-    """AIs begin steps with imports out of habit. Of what is there anyway they do no harm; sending the step back costs."""
+    """True for an import of something that is available anyway. AIs write such imports out of habit, and refusing
+    the step would cost another request."""
     if isinstance(node, ast.Import):
         return all(a.name in ('bpy', 'bmesh', 'math', 'mathutils') and not a.asname for a in node.names)
     if isinstance(node, ast.ImportFrom):
@@ -82,7 +84,7 @@ def needless(node):
 
 
 def line(error):
-    """The step's own line, not one inside our tools."""
+    """The line of the step that caused the error, not a line inside our tools."""
     at, trace = None, error.__traceback__
     while trace:
         if trace.tb_frame.f_code.co_filename == '<step>':

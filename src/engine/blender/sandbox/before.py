@@ -1,4 +1,4 @@
-"""The scene as a step found it: one that fails, or leaves a mess, is taken back."""
+"""Keeps the scene as it was before a step, to undo the step if it fails and to clean up after it if it succeeds."""
 
 import os
 import re
@@ -14,19 +14,19 @@ from .names import Kept
 
 class Before:
     def __init__(self, names):
-        """`names`: what the steps before have named; it stays the same dictionary."""
+        """`names`: the variables of earlier steps. This dictionary is changed in place."""
         self.names, self.then = names, Kept(names)
         for name in self.then.gone:
             del names[name]
         self.facts = {parts.id_of(o): parts.facts(o) for o in bpy.context.scene.objects if parts.KEY in o}
-        # Named like an editor's, so that a later start sweeps away what a crash leaves.
+        # Named like the editor's folders, so that a later start deletes it if the engine crashes.
         self.folder = os.path.join(tempfile.gettempdir(), f'pelmora-edit-{secrets.token_hex(6)}')
         os.mkdir(self.folder, 0o700)
         self.file = os.path.join(self.folder, 'step.blend')
         bpy.ops.wm.save_as_mainfile(filepath=self.file, copy=True, compress=False, check_existing=False)
 
     def restore(self):
-        """Gives the names that couldn't be kept."""
+        """Restores the scene and the variables. Returns the names of variables that couldn't be restored."""
         bpy.ops.wm.open_mainfile(filepath=self.file, load_ui=False, use_scripts=False)
         self.names.clear()
         found, lost = self.then.back()
@@ -37,10 +37,10 @@ class Before:
         shutil.rmtree(self.folder, ignore_errors=True)
 
     def tidy(self):
-        """What a part is, only our own tools may note. Anything else that a step wrote there would stop whoever reads
-        it, now or in the editor."""
+        """Removes damaged data. Only our own tools may write a part's facts. Anything else that a step wrote there
+        would break the code that reads it, now or in the editor."""
         for mesh in bpy.data.meshes:
-            # Faces may name corners that aren't there, which ends the engine sooner or later.
+            # Faces may refer to corners that don't exist, which would crash the engine sooner or later.
             mesh.validate()
         for o in bpy.context.scene.objects:
             if parts.KEY in o and not self.sound(o):
@@ -62,7 +62,7 @@ class Before:
 
 
 def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=(), lies=True):
-    """Whether these are the facts of a part that a step can make."""
+    """True if a part that a step has made can have these facts."""
     return (
         bool(re.fullmatch('[0-9a-f]{10}', id))
         and name == str(name)[:60]

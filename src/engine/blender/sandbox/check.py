@@ -1,8 +1,8 @@
-"""Decides by a step's syntax tree whether it may run. Only what is listed is allowed: kinds of statements, names
-that don't begin with an underscore, attributes from a list, and operators one by one.
+"""Decides from a step's syntax tree whether the step may run. Only what is listed here is allowed: kinds of
+statements, attributes and operators. Names must not begin with an underscore.
 
-The list holds for every object alike, so a name belongs in it only if it's harmless on all of them: no files, no
-other programs, no text that Blender would run, no way to Python's own workings.
+An allowed attribute is allowed on every object. So add a name only if it is harmless on all of them: no access to
+files, other programs or Python's internals, and no text that Blender would run as code.
 """
 
 import ast
@@ -85,7 +85,7 @@ link_loops is_valid is_boundary is_manifold other_vert calc_length calc_area cal
 material_index smooth material_slots material tag seam hide_render hide_viewport render_levels users_collection
 types BMVert BMEdge BMFace to_tuple
 """.split()
-"""Calls and fields beyond the settings that `settings` finds."""
+"""Allowed attributes, in addition to the settings that `settings` finds."""
 
 BMESH = """
 create_cube create_uvsphere create_icosphere create_cone create_circle create_grid create_monkey bevel
@@ -97,9 +97,10 @@ split_edges pointmerge collapse grid_fill wireframe
 """.split()
 
 MEMORY = ('foreach_get', 'foreach_set')
-"""They read and write the engine's memory"""
+"""These methods read and write the engine's memory directly."""
 
-# Instances show in pictures, and no file has them.
+# Settings with these words in their names are forbidden. Most lead to files or code. Instances would show in
+# pictures, but exported files would lack them.
 UNSAFE = re.compile(
     r'^rna_|^bl_|instance|path|file|dir|script|bytecode|driver|expression|text|library|animation|cache|python|image|sound|clip|font'
     r'|preset|asset|override|bake|handler|keymap|app|preferences|session|render'
@@ -107,12 +108,13 @@ UNSAFE = re.compile(
 
 
 class Forbidden(Exception):
-    """Says to the AI what to write otherwise."""
+    """The text tells the AI what to write instead."""
 
 
 @lru_cache
 def settings():
-    """The plain settings of objects, modifiers, materials and curves, whatever this engine's version calls them."""
+    """Names of the plain settings of objects, modifiers, materials and curves. They are read from Blender, because
+    they differ between its versions."""
     import bpy
 
     t = bpy.types
@@ -147,12 +149,13 @@ def settings():
         if issubclass(k, t.Modifier)
     ]
     found = {p.identifier for k in kinds for p in k.bl_rna.properties}
-    # A mesh's attributes hold its faces' corners, too.
+    # A mesh's `attributes` would also give access to the corners of its faces.
     return {name for name in found - {'attributes'} if not UNSAFE.search(name)} | set(WORDS)
 
 
 def step(tree):
-    """Raises Forbidden for the first thing that isn't allowed, and puts guards where it depends on the value."""
+    """Raises Forbidden for the first thing that isn't allowed. Where that depends on a value, inserts a check that
+    runs with the step."""
     allowed = settings()
     passed, called = set(), set()
     for node in ast.walk(tree):
@@ -200,7 +203,8 @@ def step(tree):
 
 
 def guarded(guard, value, *more):
-    """The value by way of a check while the step runs. The walk has its parts already and won't meet the call."""
+    """Wraps a value in a call that checks it while the step runs. The walk in `step` has already listed the children
+    of this node, so it doesn't visit the new call."""
     call = ast.Call(ast.Name(guard, ast.Load()), [value, *more], [])
     return ast.fix_missing_locations(ast.copy_location(call, value))
 
@@ -217,7 +221,7 @@ def kind(node):
 
 
 def named(node):
-    """Every name that a node reads or makes."""
+    """Yields every name that the node reads or defines."""
     if isinstance(node, ast.Name):
         yield node.id
     elif isinstance(node, (ast.FunctionDef,)):
@@ -229,7 +233,7 @@ def named(node):
 
 
 def dotted(node):
-    """['bpy', 'ops', 'mesh', 'bevel'], or an empty list when something else than names stands in it."""
+    """['bpy', 'ops', 'mesh', 'bevel'] for `bpy.ops.mesh.bevel`. An empty list if it contains anything but names."""
     out = []
     while isinstance(node, ast.Attribute):
         out.insert(0, node.attr)

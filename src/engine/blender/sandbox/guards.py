@@ -1,5 +1,5 @@
-"""What can only be told while a step runs: its code asks here before it touches a thing. The engine itself trusts
-whoever speaks to it, and one wrong number reads or writes memory that is something else by now."""
+"""Checks that are only possible while a step runs. Blender itself doesn't check what it gets: a wrong index, or an
+object that was deleted, makes it read or write memory that now holds something else."""
 
 from types import BuiltinMethodType, SimpleNamespace
 
@@ -9,14 +9,14 @@ from mathutils import Color, Euler, Matrix, Quaternion, Vector
 
 t = bpy.types
 CORNERS = ('vertices', 'vertex_index', 'edge_index', 'loop_start', 'loop_total')
-"""Fields that number a mesh's points, edges and corners"""
+"""Fields that hold the indices of a mesh's points, edges and corners."""
 OF_BODIES = ('moved', 'turned', 'scaled', 'mirrored', 'named')
 BUILD = 'Make a new mesh and fill it with mesh.from_pydata(points, edges, faces)'
 
 
 def asked(value, field):
-    """Stands around whatever a step reads or sets a field of."""
-    there(value)
+    """Called with every object of which a step reads or sets a field."""
+    check_exists(value)
     if field == 'data' and not isinstance(value, (t.bpy_struct, SimpleNamespace)):
         raise TypeError(
             'a list of numbers has no .data in a build step. To copy one into another write a[:] = b'
@@ -30,7 +30,8 @@ def asked(value, field):
     if field == 'vertices' and isinstance(value, (t.MeshPolygon, t.MeshEdge)):
         return SimpleNamespace(vertices=tuple(value.vertices))
     if field in OF_BODIES and type(value) in (list, tuple) and value:
-        # The kit gives now one body, now several, and nobody remembers when.
+        # Some functions of the kit return one body, others a list, and AIs mix them up. So lists get the methods of
+        # a body.
         bodies = listed(value)
         each = lambda *given, **named: [getattr(b, field)(*given, **named) for b in bodies]
         return SimpleNamespace(**{field: each})
@@ -51,21 +52,21 @@ def filled(mesh, vertices, edges, faces, shade_flat=True):
     mesh.from_pydata(vertices, edges, faces, shade_flat)
 
 
-def there(thing):
-    """Modifiers and the like can be gone while a name still stands for them, and a mesh's points lie elsewhere once it
-    was rebuilt."""
+def check_exists(thing):
+    """Raises an error if `thing` no longer exists. A variable may still refer to a modifier that was removed, or to
+    a point of a mesh that has been rebuilt elsewhere in memory."""
     value = thing
     if isinstance(value, BuiltinMethodType):
-        # A place's own method, kept under a name, works on that place.
+        # A vector's method that is stored in a variable still works on that vector.
         value = value.__self__
     if isinstance(value, METHOD):
         raise TypeError('this has to be called where it stands, as in mesh.materials.append(m)')
     if isinstance(value, t.bpy_prop):
-        # A list of the engine's, of things or of numbers
+        # One of Blender's own lists, of objects or numbers.
         value = value.data
     if isinstance(value, PLACES):
-        # The place of a point, say, reads and writes the point itself.
-        there(getattr(value.owner, 'data', value.owner))
+        # The vector may belong to a mesh: a point's `co`, for example, reads and writes the point itself.
+        check_exists(getattr(value.owner, 'data', value.owner))
     elif isinstance(value, ELEMENTS):
         if not among(value):
             raise ReferenceError(
@@ -73,16 +74,16 @@ def there(thing):
             )
     elif isinstance(value, LISTED):
         at = value.as_pointer()
-        if not any(one.as_pointer() == at and type(one) is type(value) for one in all_of(value)):
+        if not any(other.as_pointer() == at and type(other) is type(value) for other in all_of(value)):
             raise ReferenceError(
                 f'this {type(value).__name__} was removed or applied. Look it up again or make another one'
             )
     return thing
 
 
-def kept(value, held):
-    """For what `held` is changed by in place."""
-    there(held)
+def changed_in_place(value, held):
+    """For `held += value`, which changes `held` in place."""
+    check_exists(held)
     return value
 
 
@@ -93,7 +94,8 @@ ELEMENTS = (*MESH, t.SplinePoint, t.BezierSplinePoint)
 
 
 def among(value):
-    """Whether it lies in what its mesh or curve has now. Asking a mesh for its first point instead could move them all."""
+    """True if `value` is still part of its mesh or curve. For a mesh only the index is checked, because reading its
+    first point could move all points in memory."""
     if type(value) in MESH:
         return 0 <= value.index < len(getattr(value.id_data, MESH[type(value)]))
     at = value.as_pointer()
@@ -119,7 +121,7 @@ LISTED = (
 
 
 def all_of(value):
-    """All there are of its kind."""
+    """Everything in the file that is of the same kind as `value`."""
     if isinstance(value, t.Modifier):
         return (m for o in bpy.data.objects for m in o.modifiers)
     if isinstance(value, t.Constraint):
@@ -143,7 +145,8 @@ def all_of(value):
 
 
 def plain_list(values):
-    """The engine reads and writes as many numbers as a mesh has, wherever another kind of list may end."""
+    """Blender reads or writes as many numbers as the mesh has. It checks the length of a plain list, but goes beyond
+    the end of other kinds of lists."""
     if type(values) is not list:
         raise TypeError('foreach_get and foreach_set take a plain list, such as list(values) or [0.0] * n')
     return values
@@ -161,13 +164,19 @@ class Text(type):
 
 
 class Str(str, metaclass=Text):
-    """Python's own `str` would also show the memory of a list of numbers as letters."""
+    """Replaces `str` in steps. Python's own can also decode the raw memory of a list of numbers."""
 
     def __new__(cls, value='', *more):
         if more:
             raise TypeError('str takes one value in a build step')
-        return str(there(value))
+        return str(check_exists(value))
 
 
-# Steps can't use names that begin with an underscore: what guards them stays out of their reach.
-GUARDS = {'_asked': asked, '_there': there, '_kept': kept, '_plain_list': plain_list, '_settable': settable}
+# Steps can't use names that begin with an underscore, so they can't replace these guards.
+GUARDS = {
+    '_asked': asked,
+    '_there': check_exists,
+    '_kept': changed_in_place,
+    '_plain_list': plain_list,
+    '_settable': settable,
+}

@@ -1,7 +1,8 @@
-"""What the steps before have named, safe to use in the next one.
+"""Makes the variables of earlier steps safe to use in the next one.
 
-The engine's own things move in its memory whenever a scene is loaded, and go with what they belong to. Only what is
-found again in the scene as it is now may be kept: touching anything else would end the engine.
+Blender's objects move in memory whenever a scene is loaded, and are deleted together with what they belong to. A
+variable is kept only if its object is found again in the present scene. Touching any other object would crash the
+engine.
 """
 
 import types
@@ -31,15 +32,15 @@ MATHS = (mathutils.Vector, mathutils.Matrix, mathutils.Euler, mathutils.Quaterni
 
 
 class Lost(Exception):
-    """Can't be found again once the scene is loaded anew."""
+    """The value can't be found again after the scene was reloaded."""
 
 
 class Gone(Lost):
-    """Isn't there anymore."""
+    """The value no longer exists."""
 
 
 class Place:
-    """Where something of the engine's is: a path from bpy.data."""
+    """Where one of Blender's objects is: a path from bpy.data."""
 
     def __init__(self, *path):
         self.path = path
@@ -52,20 +53,21 @@ class Place:
 
 
 def alive():
-    """All that a name may stand for, by its address: asking a thing that is gone where it belongs would be too late."""
+    """Every Blender object that a variable may refer to, by its memory address. A deleted object can't be asked
+    whether it still exists, because that would crash the engine."""
     out = {}
 
     def add(value, *path):
         out[value.as_pointer(), type(value)] = Place(*path)
 
     for kind in KINDS:
-        for i, one in enumerate(getattr(bpy.data, kind)):
-            at = ('.' + kind, i) if one.name[:1] == '.' else ('.' + kind, one.name)
-            add(one, *at)
+        for i, item in enumerate(getattr(bpy.data, kind)):
+            at = ('.' + kind, i) if item.name[:1] == '.' else ('.' + kind, item.name)
+            add(item, *at)
             for field in ('modifiers', 'splines', 'elements'):
-                for k, part in enumerate(getattr(one, field, None) or ()):
+                for k, part in enumerate(getattr(item, field, None) or ()):
                     add(part, *at, '.' + field, k)
-            tree = getattr(one, 'node_tree', None)
+            tree = getattr(item, 'node_tree', None)
             if tree:
                 add(tree, *at, '.node_tree')
                 for k, node in enumerate(tree.nodes):
@@ -74,11 +76,11 @@ def alive():
 
 
 class Kept:
-    """A copy of the names, to go back to. `lost` are those that can't be kept; of them those in `gone` stand for
-    nothing anymore, even if the next step succeeds."""
+    """A copy of the variables, to go back to. `lost` lists those that couldn't be copied. Those also in `gone` refer
+    to nothing any more, and have to be deleted even if the next step succeeds."""
 
     scene = None
-    """The last step's, which tells whether another model was opened since"""
+    """The scene after the last step. If it no longer exists, another model has been opened since."""
 
     def __init__(self, names):
         self.live, self.copies, self.values, self.lost, self.gone = alive(), {}, {}, [], []
@@ -98,7 +100,7 @@ class Kept:
                     self.gone.append(name)
 
     def copy(self, value):
-        """`value` with the engine's things as places."""
+        """A copy of `value` that has a Place instead of each Blender object."""
         if isinstance(value, PLAIN) and not isinstance(
             getattr(value, '__self__', None), bpy.types.bpy_struct
         ):
@@ -112,7 +114,7 @@ class Kept:
             return place
         if isinstance(value, MATHS):
             if value.owner is not None or value.is_wrapped:
-                # It looks into an object's own numbers.
+                # This vector or matrix gives access to an object's own numbers.
                 raise Lost
             return value.copy()
         if isinstance(value, np.ndarray):
@@ -120,15 +122,15 @@ class Kept:
                 raise Lost
             out = value.copy()
         elif type(value) in (list, dict):
-            # Known before it is filled: it may hold itself.
+            # Remember the copy before filling it, because a list may contain itself.
             out = type(value)()
             self.copies[id(value)] = out, value
             if type(value) is list:
-                out += [self.copy(one) for one in value]
+                out += [self.copy(item) for item in value]
             else:
                 out.update({self.copy(k): self.copy(v) for k, v in value.items()})
         elif type(value) in (tuple, set, frozenset):
-            out = type(value)([self.copy(one) for one in value])
+            out = type(value)([self.copy(item) for item in value])
         elif isinstance(value, types.FunctionType):
             out = self.whole(
                 value,
@@ -144,19 +146,20 @@ class Kept:
         return out
 
     def whole(self, value, *inside):
-        """A thing that can't be taken apart stays as it is, if nothing in it is the engine's."""
+        """For values that can't be copied, such as functions. Returns the value itself if it contains no Blender
+        objects, else raises Lost."""
         self.copies[id(value)] = value, value
-        if any(has_place(self.copy(one)) for one in inside):
+        if any(has_place(self.copy(item)) for item in inside):
             raise Lost
         return value
 
     def back(self):
-        """The names for the scene as it is after it was loaded again; and what got lost over it."""
+        """Returns the variables for the reloaded scene, and the names of those that weren't found again."""
         Kept.scene = bpy.context.scene
         out, lost, done = {}, [], {}
         for name, value in self.values.items():
             try:
-                out[name] = found(value, done)
+                out[name] = restored(value, done)
             except (KeyError, IndexError, AttributeError):
                 lost.append(name)
         return out, lost
@@ -167,11 +170,11 @@ def has_place(value, seen=()):
         return True
     if type(value) in (list, tuple, set, frozenset, dict) and id(value) not in seen:
         inside = [*value, *value.values()] if type(value) is dict else value
-        return any(has_place(one, (*seen, id(value))) for one in inside)
+        return any(has_place(item, (*seen, id(value))) for item in inside)
     return False
 
 
-def found(value, done):
+def restored(value, done):
     if isinstance(value, Place):
         return value.find()
     if id(value) in done:
@@ -179,12 +182,12 @@ def found(value, done):
     out = value
     if type(value) is list:
         done[id(value)] = value
-        value[:] = [found(one, done) for one in value]
+        value[:] = [restored(item, done) for item in value]
     elif type(value) is dict:
         done[id(value)] = value
-        rows = [(found(k, done), found(v, done)) for k, v in value.items()]
+        rows = [(restored(k, done), restored(v, done)) for k, v in value.items()]
         value.clear()
         value.update(rows)
     elif type(value) in (tuple, set, frozenset):
-        out = done[id(value)] = type(value)([found(one, done) for one in value])
+        out = done[id(value)] = type(value)([restored(item, done) for item in value])
     return out

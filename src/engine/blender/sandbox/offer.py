@@ -1,4 +1,4 @@
-"""The names that a build step finds ready to use."""
+"""Everything that a build step can use without an import."""
 
 import math
 from dataclasses import replace
@@ -15,11 +15,11 @@ from scene import colors, laid, parts, solid as solids, surface
 from wire import Refused
 
 from . import ready
-from .guards import Str, there
-from .together import by_piece, lying, stood
+from .guards import Str, check_exists
+from .together import assembled, by_piece, print_rotation
 
 if np.lib.NumpyVersion(np.__version__) >= '2.0.0':
-    # Or print([wide]) says np.float64(3.5).
+    # Otherwise print([width]) shows np.float64(3.5).
     np.set_printoptions(legacy='1.25')
 
 PLAIN = (
@@ -59,11 +59,11 @@ KIT = {
     field: 'egg chain cube blend cut patch above mirrored rough skin',
     ready: 'designs design figure text',
 }
-# These take whole lists of numbers as well, which the kit's functions of (x, y, z) need.
+# numpy's versions also take whole lists of numbers, which the kit's functions of (x, y, z) need.
 MATHS = 'sin cos tan sqrt exp radians degrees floor ceil hypot arctan2 clip where linspace minimum maximum'
 
 BMESH = {name: getattr(bmesh.types, name) for name in ('BMVert', 'BMEdge', 'BMFace')}
-"""Steps sort by them what an extrusion gives back."""
+"""Steps use these types to sort the result of an extrusion."""
 
 
 @lru_cache
@@ -89,13 +89,13 @@ def tools():
 
 def fixed(printed):
     def say(*values, sep=' ', end='\n'):
-        printed.append(str(sep).join(str(there(v)) for v in values)[:4000] + str(end))
+        printed.append(str(sep).join(str(check_exists(v)) for v in values)[:4000] + str(end))
 
     return {
-        # Below the step's own names: whoever calls something else "cube" can still delete that and have ours back.
+        # As builtins, our tools can't be lost: if a step names something else `cube`, `del cube` brings ours back.
         '__builtins__': {**tools()},
         'print': say,
-        # Copies: what a step puts into them must not reach the rest of the engine.
+        # These are copies, so that a step can't change the modules for the rest of the engine.
         'bpy': SimpleNamespace(data=bpy.data, context=bpy.context, ops=bpy.ops),
         'bmesh': SimpleNamespace(new=bmesh.new, ops=bmesh.ops, types=SimpleNamespace(**BMESH)),
         'math': copied(math),
@@ -110,20 +110,20 @@ def copied(module):
 
 
 def named(name):
-    """The part of that name, and the other pieces of a design that was put under it."""
+    """The part with this name, and the other pieces of the design that `put` stored under it."""
     found = [(p, parts.facts(p)) for p in parts.every()]
     return [p for p, f in found if f['name'] == name or ('lies' in f and f['name'].startswith(f'{name}, '))]
 
 
 def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
-    """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again, and what isn't
-    said stays as it was. `apart`: it is printed by itself, wherever it stands in the model."""
+    """Adds bodies to the model as one part. A part of the same name is replaced, so a step can run again. Settings
+    that aren't given stay as they were. `apart`: the part is printed separately, wherever it stands in the model."""
     if finish not in (None, *colors.FINISHES):
         raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
     bodies = listed(bodies)
     if bodies and all(hasattr(b, 'place') for b in bodies):
-        bodies = stood(bodies)
+        bodies = assembled(bodies)
     pieces = [(own + new, *surface.from_bodies(own + new)) for own, new in by_piece(bodies)]
     m = np.eye(4)
     m[:3, 3] = x, y, z
@@ -144,8 +144,8 @@ def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
             piece = laid.APART if apart else None
         way, lies = m, None
         if piece and (several or first.lies is not None):
-            # Drawn as it lies on the plate
-            down = laid.flat(shape) if first.lies is None else lying(*first.lies)
+            # Store the shape as it lies on the plate. The matrix puts it back in its place in the model.
+            down = laid.flat(shape) if first.lies is None else print_rotation(*first.lies)
             shape, way, lies = shape.moved(down), m @ down.T, True
         of = known.get(first.piece, was)
         look, needs = finish or of.get('finish', 'matte'), of.get('needs', [])
@@ -158,7 +158,7 @@ def remove(name):
 
 
 def take(name):
-    """A part of the model as bodies again, where it stands. Its pieces stay apart."""
+    """Returns a part of the model as bodies, where it stands. Its separate pieces stay separate."""
     found = named(str(name))
     if not found:
         raise Refused(f'There is no part called {name}.')
@@ -178,7 +178,7 @@ def _combined(how, base, others):
     if not base:
         raise Refused('There is no body to work on: the first list is empty.')
     others = [b for other in others for b in listed(other)]
-    # What is added goes onto one piece of the base, a cut through all that it meets.
+    # A union adds each new body to one piece of the base. A cut goes through all pieces.
     rows = by_piece(base, others) if how == 'union' else [(own + new, others) for own, new in by_piece(base)]
     work, palettes = [], []
     for own, new in rows:
@@ -187,7 +187,7 @@ def _combined(how, base, others):
         for b in new:
             more.append(surface.from_bodies([b], palette if how == 'union' else None)[0])
             if how != 'union':
-                # What a cut lays bare has the body's own colour.
+                # Surfaces that a cut exposes get the color of the body, not of the tool.
                 more[-1].colors[:] = 0
         work.append((shape, more))
         palettes.append(palette)
@@ -204,7 +204,7 @@ def minus(base, *others):
 
 
 def plus(base, *others):
-    """One solid, in which each keeps its colour."""
+    """Returns one solid, in which each body keeps its color."""
     return _combined('union', base, others)
 
 

@@ -1,4 +1,4 @@
-"""Ends a step that never would by itself, before the back end ends the whole engine over it."""
+"""Stops a step that would never end, before the back end ends the whole engine."""
 
 import ctypes
 import threading
@@ -9,7 +9,8 @@ class TooLong(Exception):
 
 
 class Patience:
-    """with Patience(160): ... raises TooLong in there. A single long call is waited for."""
+    """`with Patience(160): ...` raises TooLong inside the block. A single long call into Blender can't be
+    interrupted."""
 
     def __init__(self, seconds):
         self.timer = threading.Timer(seconds, self.lose)

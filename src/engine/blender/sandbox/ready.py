@@ -11,28 +11,31 @@ from wire import Refused
 from .together import standing
 
 SOLES = 0.012
-"""The share of a figure's height that is cut off below: on round feet it would neither stand nor stick to the plate."""
+"""Share of a figure's height that is cut off at the bottom. On round feet it would neither stand nor stick to the
+plate."""
 
 
 def designs(words=''):
-    """What the Library has for these words, one design a line with its settings."""
+    """Lists the Library's designs that match these words, one per line with its settings."""
     from parts import catalogue
 
     wanted = str(words).lower().split()
     found = []
     for row in catalogue()['parts']:
-        said = ' '.join(str(row.get(k) or '') for k in ('id', 'name', 'cat', 'sub', 'blurb')).lower()
-        # An owl is no bowl, but "key" may begin a keychain.
-        begins = lambda word: re.search(rf'(?<![a-z]){re.escape(word)}', said)
+        words_of_design = ' '.join(
+            str(row.get(k) or '') for k in ('id', 'name', 'cat', 'sub', 'blurb')
+        ).lower()
+        # Match only the beginning of a word: "owl" must not find a bowl, but "key" finds a keychain.
+        begins = lambda word: re.search(rf'(?<![a-z]){re.escape(word)}', words_of_design)
         if row['kind'] == 'design' and all(map(begins, wanted)):
-            found.append((sum(word in row['name'].lower() for word in wanted), told(row)))
-    # Only the first are told: those whose very name is asked for.
-    lines = [line for _, line in sorted(found, key=lambda one: -one[0])]
+            found.append((sum(word in row['name'].lower() for word in wanted), described(row)))
+    # Only the first 25 are shown, so put designs with the words in their names first.
+    lines = [line for _, line in sorted(found, key=lambda entry: -entry[0])]
     return '\n'.join(lines[:25]) or 'The Library has nothing for that.'
 
 
-def told(row):
-    """A design in one line, with its settings."""
+def described(row):
+    """Describes a design in one line, with its settings."""
     from parts.registry import find
 
     moves = ', moves' if find(row['id']).moves else ''
@@ -40,12 +43,12 @@ def told(row):
 
 
 def usable(row):
-    """A step must not reach for files, not even the owner's photos."""
+    """Steps can't use photo settings, because they must not read files, not even the owner's photos."""
     return row['type'] != 'photo'
 
 
 def setting(row):
-    """As a step writes it: an AI read "knob color" as knob_color."""
+    """Shows the key that a step has to write. From the label "knob color" an AI would make up `knob_color`."""
     if row['type'] == 'number':
         values = f'{row["min"]}..{row["max"]}'
     elif row['key'] == 'font':
@@ -60,13 +63,14 @@ def setting(row):
 
 
 def design(id, **settings):
-    """A design of the Library as bodies, lying as it prints. `put` shows it put together, as long as nobody changes them."""
+    """Returns a Library design as bodies, lying as they print. `put` shows them assembled, unless a step has changed
+    them."""
     from parts import UnknownPart
     from parts.registry import drawn, find, sound
 
     try:
-        one = find(str(id))
-        known = {r['key']: r for r in one.settings if usable(r)}
+        entry = find(str(id))
+        known = {r['key']: r for r in entry.settings if usable(r)}
     except UnknownPart:
         raise Refused(f'The Library has no design called {id}. print(designs("word")) lists some.') from None
     odd = set(settings) - set(known)
@@ -82,13 +86,14 @@ def design(id, **settings):
             )
         if known[key]['type'] == 'text':
             written(value)
-    # What a design says by itself is a sample: "Rosie" has no place on Luna's tag.
+    # Empty the texts that a step doesn't set. They contain samples, and "Rosie" doesn't belong on Luna's tag.
     unsaid = {key: '' for key, row in known.items() if row['type'] == 'text'}
-    bodies, show = drawn(one, {**unsaid, **settings})
-    places = None if one.moves else standing(bodies, show)
+    bodies, show = drawn(entry, {**unsaid, **settings})
+    places = None if entry.moves else standing(bodies, show)
     sound(bodies)
     for b, place in zip(bodies, places or ()):
-        # No field of theirs: whatever moves or changes a body makes a new one, which doesn't have it.
+        # `place` isn't a field of the class on purpose: moving or changing a body makes a new one, which then has no
+        # `place`.
         b.place = place
     return bodies
 
@@ -98,7 +103,7 @@ def text(words, *given, **named):
 
 
 def written(words):
-    """The owner has to hear that a name can't be made: it would be missing without a word."""
+    """Raises an error for letters that no font has. They would silently be missing, so the owner has to be told."""
     missing = ''.join(lettering.unknown(words))
     if missing:
         raise Refused(
@@ -108,7 +113,7 @@ def written(words):
 
 
 def figure(kind, high=60, pose=None):
-    """An animal or a person as bodies, on the plate and looking to the front."""
+    """Returns an animal or a person as bodies, standing on the plate and facing the front."""
     from figure import api
     from figure.animals import ANIMALS
     from figure.bodies import BODIES

@@ -1,5 +1,8 @@
-"""A Library design of several pieces lies beside itself as it prints. Its picture shows how they belong together, and
-from that a build step's model gets it."""
+"""Assembles Library designs that consist of several pieces. The pieces lie side by side, as they print. The design's
+picture shows them assembled, and comparing the two tells how each piece has to move.
+
+A lot is a group of bodies that touch on the plate, so that they may come off it as one piece.
+"""
 
 from collections import Counter
 from dataclasses import dataclass, replace
@@ -14,29 +17,30 @@ APART = 8.0
 
 
 def standing(bodies, show):
-    """For each body the number of its piece, and how that stands in the finished thing as a 4 x 4 matrix. None for a
-    single piece, and where the picture doesn't tell."""
+    """Returns for each body the number of its piece, and the 4 x 4 matrix that moves it into the assembled thing.
+    Returns None for a single piece, or if the picture doesn't show how the pieces fit."""
     lot = lots(bodies)
     if not show or lot.max(initial=0) == 0:
         return None
     rest = list(show() if callable(show) else show)
-    # The largest of a lot tells where it has gone: of many equal studs each stays with its lid.
+    # Begin with the largest bodies, which show best where their lot has moved. Of many equal studs, each then stays
+    # with its own lid.
     order = sorted(range(len(bodies)), key=lambda i: -len(bodies[i].points))
     pieces = []
     for i in order:
         near = [(k, piece) for k, piece in enumerate(pieces) if piece.lot == lot[i]]
         found = [(n, way) for n, other in enumerate(rest) if (way := way_to(bodies[i], other)) is not None]
         n, way = next(
-            (one for one in found if any(alike(one[1], piece.way) for _, piece in near)),
+            (candidate for candidate in found if any(alike(candidate[1], piece.way) for _, piece in near)),
             found[0] if found else (None, None),
         )
         if way is not None:
             del rest[n]
-        same = [piece for _, piece in near if way is not None and alike(way, piece.way)]
-        # Pictures cheat a little; what touches on the plate is one piece all the same.
-        same = same or [piece for _, piece in near if piece.touches(bodies[i])]
-        if same:
-            same[0].members.append(i)
+        same_piece = [piece for _, piece in near if way is not None and alike(way, piece.way)]
+        # Pictures aren't always exact. Bodies that touch on the plate are one piece anyway.
+        same_piece = same_piece or [piece for _, piece in near if piece.touches(bodies[i])]
+        if same_piece:
+            same_piece[0].members.append(i)
         else:
             pieces.append(Piece(lot[i], way, [i], bodies))
     known = [piece for piece in pieces if piece.way is not None]
@@ -46,7 +50,7 @@ def standing(bodies, show):
     beside = box[1][0]
     for piece in pieces:
         if piece.way is None:
-            # A pin that no picture shows lies beside it.
+            # A pin that the picture doesn't show is put beside the assembled thing.
             low, high = extent([bodies[i] for i in piece.members])
             piece.way = shift(beside + APART - low[0], box[0][1] - low[1], box[0][2] - low[2])
             beside += APART + high[0] - low[0]
@@ -71,12 +75,12 @@ class Piece:
 
 
 def touch(bodies, body):
-    one = surface.from_bodies([body])[0]
-    return any(solid.overlap(surface.from_bodies([b])[0], one) for b in bodies)
+    shape = surface.from_bodies([body])[0]
+    return any(solid.overlap(surface.from_bodies([b])[0], shape) for b in bodies)
 
 
-def stood(bodies):
-    """A design's bodies put together, those of its largest piece first."""
+def assembled(bodies):
+    """Moves a design's bodies into the assembled thing. Those of its largest piece come first."""
     volume = Counter()
     for b in bodies:
         volume[b.place[0]] += b.volume()
@@ -89,7 +93,8 @@ def stood(bodies):
 
 
 def by_piece(bodies, more=()):
-    """Rows of bodies that were one piece of the model, each with a row of those that are new on it."""
+    """Groups the bodies by the piece that they belonged to. Each group is a pair: its old bodies, and the new ones
+    that touch it."""
     found = {}
     for b in bodies:
         if b.piece:
@@ -100,15 +105,15 @@ def by_piece(bodies, more=()):
     if len(rows) == 1:
         return [(rows[0][0], new)]
     while new:
-        # A knob may stand on a stem that is new itself.
+        # A new body may touch only another new body, such as a knob on a new stem.
         ways = ((i, row) for i, b in enumerate(new) for row in rows if touch([*row[0], *row[1]], b))
         i, row = next(ways, (0, rows[0]))
         row[1].append(new.pop(i))
     return rows
 
 
-def lying(along, up):
-    """The turn that lays a piece down, as a 4 x 4 matrix."""
+def print_rotation(along, up):
+    """The 4 x 4 rotation that turns a piece as it prints: `along` becomes the X axis and `up` the Z axis."""
     x, z = along / np.linalg.norm(along), up / np.linalg.norm(up)
     out = np.eye(4)
     out[:3, :3] = x, np.cross(z, x), z
@@ -127,7 +132,7 @@ def alike(a, b):
 
 
 def lots(bodies):
-    """Numbers of what may come off the plate as one: their boxes meet."""
+    """Numbers the lot of each body. Bodies whose boxes touch are in the same lot."""
     low = np.array([b.points.min(0) for b in bodies]) - NEAR
     high = np.array([b.points.max(0) for b in bodies]) + NEAR
     a, b = np.nonzero((low[:, None] <= high[None]).all(2) & (low[None] <= high[:, None]).all(2))

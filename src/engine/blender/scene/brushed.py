@@ -1,11 +1,12 @@
-"""What a slicer's brush painted. A face that is painted in part is told as halves of halves, which become faces here."""
+"""Reads what was painted with a slicer's brush. If a face is only partly painted, the slicer stores how it is halved
+again and again. These parts become separate faces here."""
 
 import numpy as np
 
 
 def split(points, faces, looks, codes, look_of):
-    """`looks`: what each face looks like; `codes`: {face: what the slicer says of it}; `look_of`: what a filament, from 1
-    on, looks like. Gives points, faces and looks anew."""
+    """`looks`: what each face looks like. `codes`: {face: the slicer's code for its paint}. `look_of`: returns the
+    look of a filament, counted from 1. Returns the new points, faces and looks."""
     points, middles = points.tolist(), {}
 
     def middle(a, b):
@@ -20,11 +21,11 @@ def split(points, faces, looks, codes, look_of):
         try:
             parts = strokes(code, faces[face].tolist(), middle)
         except (IndexError, ValueError):
-            # A brush that a newer slicer has.
+            # A newer slicer may use another code. The face keeps its look.
             continue
         cut.add(face)
         left += [(part, look_of(filament) if filament else looks[face]) for part, filament in parts]
-    # A face beside one that was split has its new corners too, or there would be a gap.
+    # A face beside a split one also needs the new points on their common edge, or there would be a gap.
     halved = np.array([*middles], np.int64).reshape(-1, 2)
     sides = np.sort(faces[:, [[0, 1], [1, 2], [2, 0]]], 2) @ (len(points), 1)
     beside = np.isin(sides, halved @ (len(points), 1)).any(1)
@@ -47,8 +48,8 @@ def split(points, faces, looks, codes, look_of):
 
 
 def strokes(code, face, middle):
-    """[(corners, filament)], 0 where nothing is painted. Read from its end, each digit splits one to three sides of
-    what comes next, or paints it."""
+    """Returns [(corners, filament)]. Filament 0 means unpainted. The code is read from its end. Each digit either
+    splits one to three sides of the next triangle, or paints it."""
     digits = [int(digit, 16) for digit in code]
     left, out = [face], []
     while left:

@@ -1,4 +1,5 @@
-"""Colours: a part's colour list is its list of materials, each named by its '#rrggbb' and its finish."""
+"""Colors. A part's list of colors is its list of materials. Each material is named after its '#rrggbb' and its
+finish."""
 
 import re
 
@@ -6,7 +7,7 @@ import bpy
 
 PLAIN = '#c9c4b8'
 FINISHES = {
-    # roughness, metal, coat, light let through, glow
+    # roughness, metallic, coat, transmission, glow
     'matte': (0.55, 0, 0, 0, 0),
     'silk': (0.3, 0.25, 0.2, 0, 0),
     'shiny': (0.12, 0, 0.6, 0, 0),
@@ -19,7 +20,7 @@ FINISHES = {
 
 
 def linear(color):
-    """'#rrggbb' as the amounts of light that Blender and GLB files count in."""
+    """'#rrggbb' as linear amounts of light, as Blender and GLB files use them."""
     out = []
     for i in (1, 3, 5):
         c = int(color[i : i + 2], 16) / 255
@@ -64,7 +65,7 @@ def material(color, finish='matte'):
 
 
 def paper(name, color):
-    """Without any shine, for backdrops: the quickest to paint."""
+    """A material without any shine for backdrops, because it renders fastest."""
     found = bpy.data.materials.get(name)
     if found:
         return found
@@ -79,7 +80,7 @@ def paper(name, color):
 
 
 def _grain(tree, surface, light, finish):
-    """Rings of a trunk or the veins of stone, running through the solid."""
+    """Adds the rings of a tree trunk or the veins of marble. They run through the whole solid."""
     place = tree.nodes.new('ShaderNodeTexCoord')
     wave = tree.nodes.new('ShaderNodeTexWave')
     mix = tree.nodes.new('ShaderNodeValToRGB')
@@ -95,7 +96,7 @@ def _grain(tree, surface, light, finish):
     high.position = 0.55 if finish == 'wood' else 0.25
     at = place.outputs['Object']
     if finish == 'wood':
-        # The trunk's heart lies far outside, so that its rings run through as gentle lines.
+        # The center of the trunk is far outside of the part, so that its rings appear as gentle lines.
         away = tree.nodes.new('ShaderNodeMapping')
         away.inputs['Location'].default_value = (0, 70, 90)
         away.inputs['Scale'].default_value = (0.25, 1, 1)
@@ -112,11 +113,11 @@ def principled(material):
 
 
 def of(material):
-    """The '#rrggbb' of any material, also one that a file or a build step brought."""
+    """The '#rrggbb' of any material, including those from files and build steps."""
     if not material:
         return PLAIN
     own = material.get('color')
-    # Files may bring anything by that name.
+    # Files may contain any value under this name.
     if isinstance(own, str) and re.fullmatch('#[0-9a-f]{6}', own):
         return own
     node = principled(material)
@@ -131,7 +132,7 @@ def of(material):
 
 
 def shine(material):
-    """Roughness, metal, light let through, and glow."""
+    """The material's roughness, metallic, transmission and glow."""
     node = principled(material)
     if not node:
         return 0.55, 0.0, 0.0, 0.0

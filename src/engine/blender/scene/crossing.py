@@ -1,5 +1,6 @@
-"""Combines two closed solids by working only on the faces that meet: on a fine surface that takes a second, where
-the exact solver alone needs a minute. The result may be unsound; solid.py looks, and then goes the long way."""
+"""Combines two closed solids by working only on the faces that meet. On a fine surface that takes a second, while
+the exact solver alone needs a minute. The result may be wrong, so solid.py checks it, and uses the slow way if
+necessary."""
 
 from contextlib import contextmanager
 from dataclasses import replace
@@ -15,12 +16,12 @@ from .rays import Rays
 
 SLACK = 1e-4
 HAIR = 0.003
-"""In mm: too little to see or measure in print"""
+"""In mm. Too little to see or measure in a print."""
 GRID = 2**-18
 
 
 def combined(a, b, how, hair=HAIR):
-    """None where this way can't cut them, as where one of them also crosses itself."""
+    """Returns None if the solids can't be combined this way, for example because one of them crosses itself."""
     both = surface.merged([a, b])
     second = np.arange(len(both.sizes)) >= len(a.sizes)
     met, trees = _meeting(a, b)
@@ -28,31 +29,34 @@ def combined(a, b, how, hair=HAIR):
         both, source = _cut(both, met, second)
         second = second[source]
         if _frayed(both, second):
-            # Edges that lie exactly in faces, as those of a round hole in a figure of cubes, are beyond the solver.
+            # The solver can't handle edges that lie exactly in faces, such as those of a round hole in a figure made
+            # of cubes. So try once more with a slightly larger cutter.
             return combined(a, larger(b, hair), how, 0) if hair and how == 'difference' else None
     keep = _kept(both, second, (a, b), trees, how)
-    one, two = both.faces_kept(keep & ~second, False), both.faces_kept(keep & second, False)
+    own, cutter = both.faces_kept(keep & ~second, False), both.faces_kept(keep & second, False)
     if how == 'difference':
-        two = two.flipped()
-    sizes = np.concatenate([one.sizes, two.sizes])
+        cutter = cutter.flipped()
+    sizes = np.concatenate([own.sizes, cutter.sizes])
     out = surface.Surface(
         both.points,
-        np.concatenate([one.corners, two.corners]),
+        np.concatenate([own.corners, cutter.corners]),
         sizes,
-        np.concatenate([one.colors, two.colors]),
+        np.concatenate([own.colors, cutter.colors]),
     )
     return out.faces_kept(np.ones(len(sizes), bool))
 
 
 def larger(shape, by):
-    """A little to all sides, so that a cutter leaves no film where it ended with the solid."""
+    """Enlarges the shape by this much on all sides. A cutter that ends exactly at the solid's surface would leave a
+    thin film."""
     low, high = shape.points.min(0), shape.points.max(0)
     middle = (low + high) / 2
     return replace(shape, points=middle + (shape.points - middle) * (1 + 2 * by / np.maximum(high - low, by)))
 
 
-def near(a, b):
-    """Of each solid, in the space that both share: a search tree of the triangles, their corners, and their faces."""
+def trees_near(a, b):
+    """For each solid, in the space that both share: a search tree of its triangles, their corners, and the faces
+    that they belong to."""
     low = np.maximum(a.points.min(0), b.points.min(0)) - SLACK
     high = np.minimum(a.points.max(0), b.points.max(0)) + SLACK
     for s in (a, b):
@@ -65,16 +69,16 @@ def near(a, b):
 
 
 def _meeting(a, b):
-    """Flags of all faces, first a's and then b's, that cross or touch the other solid, with those around them; and
-    both search trees."""
-    trees, corners, owners = zip(*near(a, b))
+    """Flags the faces that cross or touch the other solid, and those next to them: first a's faces, then b's. Also
+    returns both search trees."""
+    trees, corners, owners = zip(*trees_near(a, b))
     pairs = np.array(trees[0].overlap(trees[1]), int).reshape(-1, 2)
     planes = [_planes(p) for p in corners]
     flags = []
     for i, s in enumerate((a, b)):
         met = np.zeros(len(s.sizes), bool)
         met[owners[i][pairs[:, i]]] = True
-        # Faces in one plane lie on each other without crossing.
+        # Faces in the same plane may lie on each other without crossing.
         met[owners[i][np.isin(planes[i], planes[1 - i])]] = True
         spots = np.zeros(len(s.points), bool)
         spots[s.corners[np.repeat(met, s.sizes)]] = True
@@ -83,7 +87,7 @@ def _meeting(a, b):
 
 
 def _planes(corners):
-    """The same text of bytes for all triangles in one plane, whichever way they look."""
+    """A key for each triangle's plane. It is the same for all triangles in one plane, whichever way they look."""
     normal = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
     normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
     way = np.round(normal * 1e4)
@@ -95,9 +99,10 @@ def _planes(corners):
 
 
 def _cut(both, met, second):
-    """The surface with the faces that meet cut along their common lines, and which face each was."""
+    """Cuts the faces that meet along their common lines. Returns the new surface, and the old face that each new one
+    was part of."""
     patch = both.faces_kept(met)
-    # A hair between points that should be one would stay open.
+    # Round the points: a tiny distance between points that should be one would leave a gap.
     patch.points = np.round(patch.points / GRID) * GRID
     used = np.unique(both.corners[np.repeat(met, both.sizes)])
     mesh = surface._mesh(patch, 'cut')
@@ -105,7 +110,7 @@ def _cut(both, met, second):
     number = np.flatnonzero(met).astype(np.int32)
     mesh.attributes.new('source', 'INT', 'FACE').data.foreach_set('value', number)
     mesh.polygons.foreach_set('select', ~second[met])
-    with alone(mesh):
+    with only_active(mesh):
         bpy.ops.object.mode_set(mode='EDIT')
         bpy.ops.mesh.intersect(mode='SELECT_UNSELECT', separate_mode='NONE', solver='EXACT')
         bpy.ops.object.mode_set(mode='OBJECT')
@@ -113,11 +118,11 @@ def _cut(both, met, second):
         source = np.empty(len(new.sizes), np.int32)
         mesh.attributes['source'].data.foreach_get('value', source)
     rest = both.faces_kept(~met, False)
-    # What lies on one spot is one point, and the solids' own points stay as exact as they were.
+    # Merge points on the same spot. The solids' own points keep their exact places.
     spots = np.concatenate([patch.points, new.points]).astype(np.float32) + np.float32(0)
-    _, first, same = np.unique(spots, axis=0, return_index=True, return_inverse=True)
+    _, first, spot = np.unique(spots, axis=0, return_index=True, return_inverse=True)
     numbers = np.concatenate([used, len(both.points) + np.arange(len(new.points))])
-    to = numbers[first[same.reshape(-1)]]
+    to = numbers[first[spot.reshape(-1)]]
     table = np.arange(len(both.points))
     table[used] = to[: len(used)]
     whole = surface.Surface(
@@ -130,9 +135,9 @@ def _cut(both, met, second):
 
 
 @contextmanager
-def alone(mesh):
-    """Shows the mesh as the one active object, and afterwards what was active and selected before: build steps go on
-    with it."""
+def only_active(mesh):
+    """Makes the mesh the only active object. Afterwards, what was active and selected before is so again, because
+    build steps continue with it."""
     layer, tools = bpy.context.view_layer, bpy.context.tool_settings
     picks = tuple(tools.mesh_select_mode)
     active, chosen = layer.objects.active, bpy.context.selected_objects
@@ -158,7 +163,8 @@ def alone(mesh):
 
 
 def _edges(both, second):
-    """The faces sorted by their edges, where a new edge begins, and for each edge whether faces of one solid meet there."""
+    """Returns the edges, the faces sorted by their edges, where a new edge begins, and for each edge whether only
+    faces of one solid meet there."""
     a, b = both.edges()
     edge = np.minimum(a, b).astype(np.int64) * len(both.points) + np.maximum(a, b)
     order = np.argsort(edge)
@@ -170,15 +176,15 @@ def _edges(both, second):
 
 
 def _frayed(both, second):
-    """Whether the line along which the two solids cross ends anywhere: what is within then hangs together with what is
-    without, and one of them would vanish."""
+    """True if the line along which the two solids cross ends anywhere. The inside is then connected to the outside,
+    and one of them would disappear."""
     edge, _, _, pure = _edges(both, second)
     ends = np.concatenate([edge[~pure] // len(both.points), edge[~pure] % len(both.points)])
     return bool((np.bincount(ends) % 2).any())
 
 
 def _areas(both, second):
-    """A number for each face, the same for all that hang together without crossing the other solid."""
+    """A number for each face. Faces that are connected without crossing the other solid have the same number."""
     _, face, new, pure = _edges(both, second)
     joined = ~new & pure[np.cumsum(new) - 1]
     joined = np.flatnonzero(joined)
@@ -186,7 +192,7 @@ def _areas(both, second):
 
 
 def _kept(both, second, solids, trees, how):
-    """Flags of the faces that the result has. The largest triangle of each area speaks for it."""
+    """Flags the faces that belong to the result. In each connected area only the largest triangle is tested."""
     t, owner = both.triangles()
     p = both.points[t]
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
@@ -206,10 +212,10 @@ def _stays(point, normal, mine, how, solids, trees, rays):
     other = 1 - mine
     _, facing, _, off = trees[other].find_nearest(point, SLACK)
     if off is not None:
-        same = facing.dot(Vector(normal).normalized())
-        if abs(same) > 1 - 1e-6:
-            # It lies on the other solid; of two alike the solver has left one.
-            return how != 'difference' if same > 0 else how == 'difference' and not mine
+        alignment = facing.dot(Vector(normal).normalized())
+        if abs(alignment) > 1 - 1e-6:
+            # The face lies on the other solid. If both have the same face, the solver has kept only one.
+            return how != 'difference' if alignment > 0 else how == 'difference' and not mine
     rays[other] = rays[other] or Rays(solids[other])
     within = rays[other].inside(point)
     return within == (how == 'intersect' or (how == 'difference' and mine == 1))

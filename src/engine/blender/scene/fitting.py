@@ -1,4 +1,5 @@
-"""What is done before anything is cut for a print bed: loose things are parted, and laid the way round they fit best."""
+"""Prepares a model before it is cut to fit a print bed: separates loose things, and turns each the way it fits
+best."""
 
 from math import ceil, prod
 
@@ -8,38 +9,40 @@ from . import surface
 from .laid import GAP, rows
 
 MOST_LOOSE = 60
-"""More things than that nobody wants to have as parts."""
+"""Nobody wants to have more things than this as separate parts."""
 CHIP = 20
-"""In mm³: what hangs in the air and is smaller is left out. Nobody would glue it on."""
+"""In mm³. Smaller things that hang in the air are left out, because nobody would glue them on."""
 QUARTER = np.array([[0.0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]])
 
 
 def counts(size, bed, room=0):
-    """As many equal pieces as it takes along each axis; pegs need `room` too."""
+    """The number of equal pieces that are needed along each axis. Pegs need `room` in addition."""
     return [1 if mm <= side + 1e-3 else ceil(mm / max(side - room, 10)) for mm, side in zip(size, bed)]
 
 
 def fits(box, bed):
-    """As it lies, or turned by a quarter."""
+    """True if it fits as it lies, or after a quarter turn."""
     size = box[1] - box[0]
     return any(prod(counts(way, bed)) == 1 for way in (size, size[[1, 0, 2]]))
 
 
 def loose(whole, most=MOST_LOOSE):
-    """The things that lie beside each other in one surface: [whole] when there is but one, or crumbs."""
+    """Splits a surface into the things that lie beside each other. Returns [whole] if there is only one thing, too
+    many, or nothing but crumbs."""
     label = whole.apart()
     if not 0 < label.max(initial=0) < most:
         return [whole]
     things = whole.parted(label)
-    # Downloaded models have stray triangles beside them, which no printer makes.
-    return [one for one in things if len(one.sizes) > 3 and np.ptp(one.points, axis=0).min() > 1e-3] or [
-        whole
-    ]
+    # Downloaded models have stray triangles beside them, which can't be printed.
+    return [
+        thing for thing in things if len(thing.sizes) > 3 and np.ptp(thing.points, axis=0).min() > 1e-3
+    ] or [whole]
 
 
 def standing(piece, room):
-    """What was cut off several limbs at once, put together by the side that they can stand on: whichever way such a piece
-    is laid, another limb would be printed in the air. Pegs, which take `room`, point up and stand on nothing."""
+    """Splits a piece that consists of several cut-off limbs. However such a piece is laid, one of its limbs would
+    print in mid-air. So limbs that can stand on the same side are grouped. Pegs, which need `room`, point up, so
+    nothing can stand on that side."""
     things = sorted(loose(piece), key=lambda thing: -thing.volume())
     sides = np.array(
         [np.append(thing.points.min(0), thing.points.max(0))[: 3 if room else 6] for thing in things]
@@ -52,12 +55,12 @@ def standing(piece, room):
             return [piece]
         out.append(surface.merged([things[i] for i in left[level]]))
         left = left[~level]
-    return [out[0], *(one for one in out[1:] if one.volume() > CHIP)]
+    return [out[0], *(group for group in out[1:] if group.volume() > CHIP)]
 
 
 def turns(boxes, bed, room, others=()):
-    """{number: matrix} for the things in these boxes that take fewer pieces when turned by a quarter. Where they lay they
-    would run into their neighbours, so they go behind the rest and the `others`."""
+    """{number: matrix} for the things in these boxes that need fewer pieces after a quarter turn. In their old
+    places they would run into their neighbors, so they are moved behind the rest and the `others`."""
     sizes = {i: (high - low)[[1, 0, 2]] for i, (low, high) in enumerate(boxes)}
     better = lambda size: prod(counts(size, bed, room)) < prod(counts(size[[1, 0, 2]], bed, room))
     sizes = {i: size for i, size in sizes.items() if better(size)}

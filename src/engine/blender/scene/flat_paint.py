@@ -1,4 +1,4 @@
-"""Pictures on a part as face colours, which are all that a printer knows."""
+"""Turns pictures on a part into face colors, because a printer can't do more."""
 
 import bpy
 import numpy as np
@@ -6,11 +6,11 @@ import numpy as np
 from . import layers, parts, refine, textures
 
 MOST = 8
-"""As many colours as most printers hold"""
+"""Most printers can't hold more colors."""
 
 
 def printed(part):
-    """A part's surface in the world and its colours, as they are printed."""
+    """A part's surface in the world and its list of colors, as they are printed."""
     if not pictures(part):
         return parts.shape(part, True), tints(part)
     shape, names = flattened(part, MOST)
@@ -18,7 +18,8 @@ def printed(part):
 
 
 def tints(part):
-    """Supports print in the model's colour: for a filament of their own the printer would stop at every layer."""
+    """The colors in which a part prints. Supports use the model's color: with a filament of their own, the printer
+    would stop at every layer."""
     if parts.facts(part)['kind'] == 'support' and (model := parts.model()):
         names, used = parts.palette(model[0]), parts.shape(model[0]).colors
         return [names[min(np.bincount(used, minlength=1).argmax(), len(names) - 1)]]
@@ -26,7 +27,7 @@ def tints(part):
 
 
 def flatten(chosen, most=MOST):
-    """For good: nobody can move or hide them afterwards."""
+    """Turns pictures into face colors for good. They can't be moved or hidden afterwards."""
     for part in chosen:
         if pictures(part):
             shape, names = flattened(part, most)
@@ -36,16 +37,17 @@ def flatten(chosen, most=MOST):
 
 
 def in_faces(chosen, most=64):
-    """The same, also for the pictures that parts came with: for files that have only a colour for each face."""
+    """Like `flatten`, but includes the pictures that parts were imported with. Used for file formats that have only
+    one color per face."""
     textured = [part for part in chosen if textures.KEY in part.data]
     for part in textured:
-        # Together as fine as one alone: a scan of fifty parts would take minutes.
+        # All parts share the limit of a single one. Otherwise a scan of fifty parts would take minutes.
         untextured(part, most, 250_000 / len(textured))
     flatten(chosen, most)
 
 
 def untextured(part, most, faces=250_000):
-    """Splits a textured part's faces until they can show its picture, and gives them its colours."""
+    """Splits a textured part's faces until they are fine enough for its picture, and colors them like the picture."""
     mesh = part.data
     if textures.KEY not in mesh:
         return
@@ -57,7 +59,7 @@ def untextured(part, most, faces=250_000):
         finer.levels, finer.subdivision_type = levels, 'SIMPLE'
         bpy.context.view_layer.update()
         new = bpy.data.meshes.new_from_object(part.evaluated_get(bpy.context.evaluated_depsgraph_get()))
-        # The new mesh has what they all do.
+        # The new mesh already includes the effect of all modifiers.
         part.modifiers.clear()
         part.data = new
     textures.bake(part.data, most)
@@ -65,7 +67,7 @@ def untextured(part, most, faces=250_000):
 
 
 def pictured(part):
-    """Whether it came with a picture, or has one laid on it."""
+    """True if the part was imported with a picture, or has one laid on it."""
     return textures.KEY in part.data or bool(pictures(part))
 
 
@@ -74,12 +76,12 @@ def pictures(part):
 
 
 def flattened(part, most):
-    """The part's own surface, fine enough for its pictures, and at most so many colours."""
+    """The part's own surface, fine enough for its pictures, and at most `most` colors."""
     laid = pictures(part)
     shape, palette = parts.shape(part), parts.palette(part)
     base = np.array([[int(c[i : i + 2], 16) / 255 for i in (1, 3, 5)] for c in palette])
     for layer in laid:
-        # As fine as a nozzle can show.
+        # A nozzle can't show finer details.
         fine = max(layer['size'] / 110, 0.35)
         shape = refine.refined(shape, fine, chosen=lambda p, t, l=layer: layers.covered(p, t, l)[0])
     triangles, owner = shape.triangles()
@@ -102,7 +104,8 @@ def flattened(part, most):
 
 
 def fewer(tints, touched, slots, palette, most):
-    """The part's own colours stay exactly as they are when there's room for them beside the picture's."""
+    """Reduces the number of colors. The part's own colors stay exactly as they are if there is room for them beside
+    the picture's."""
     own = np.unique(slots[~touched]) if (~touched).any() else np.zeros(0, int)
     if len(own) >= most or not touched.any():
         return textures.few(tints, most)

@@ -1,4 +1,4 @@
-"""What stands on what, and that it still does once one of them has another shape."""
+"""Keeps things standing on each other when one of them gets another shape."""
 
 from contextlib import contextmanager
 
@@ -9,14 +9,14 @@ from . import laid, parts, solid, surface
 from .rays import Rays
 
 ROUND = 0.025
-"""Of its height: round letters reach so far below the line that the others stand on."""
+"""Share of a thing's height. Round letters reach this far below the line that the others stand on."""
 NEAR = 0.1
 UP = (0, 0, 1)
 WAYS = [np.array(way) for way in (UP, (0, -1, 0), (0, 1, 0), (-1, 0, 0), (1, 0, 0))]
 
 
 class Stand:
-    """What one thing among chosen parts stands on, and how high."""
+    """Remembers what a thing stands on, and how high. A thing is a list of connected parts."""
 
     def __init__(self, thing, chosen):
         shape = joined(thing)
@@ -24,8 +24,8 @@ class Stand:
         self.on_plate = on_plate(shape)
         self.line = sole(thing) if not self.on_plate and rests(shape, chosen) else None
 
-    def again(self):
-        """Puts it back there; gives how far that was."""
+    def put_back(self):
+        """Puts the thing back at its old height. Returns how far it was moved."""
         now = joined(self.thing)
         if self.low < lowest(now) == np.inf:
             raise Refused('Nothing would be left. Try a smaller change.')
@@ -37,44 +37,48 @@ class Stand:
 
 
 def apart(chosen):
-    """The things among them that stand beside each other. Holes hang wherever they are meant to."""
+    """Groups the parts into things that stand beside each other. Things that consist only of holes are left out,
+    because holes may hang anywhere."""
     boxes = {part: box for part in chosen if (box := parts.bounds([part]))}
     low, high = np.reshape(list(boxes.values()), (-1, 2, 3)).swapaxes(0, 1)
     meet = (low[:, None] < high + NEAR).all(2)
     label = surface.linked(len(boxes), *np.nonzero(meet & meet.T))
-    things = [[part for part, own in zip(boxes, label) if own == one] for one in np.unique(label)]
+    things = [[part for part, own in zip(boxes, label) if own == number] for number in np.unique(label)]
     return [thing for thing in things if not all(map(is_hole, thing))]
 
 
 def standing(chosen):
-    """The things among them that each stand by themselves; all as one where something hangs free, as a halo does."""
+    """Returns one Stand for each thing that stands by itself. If one of them hangs free, as a halo does, all parts
+    are treated as one thing."""
     each = [Stand(thing, chosen) for thing in apart(chosen)] if len(chosen) > 1 else []
-    if len(each) > 1 and all(one.on_plate or one.line is not None for one in each):
+    if len(each) > 1 and all(stand.on_plate or stand.line is not None for stand in each):
         return each
     return [Stand(chosen, chosen)]
 
 
 @contextmanager
-def kept(chosen):
-    """Around whatever gives these parts another surface. All else on the plate would print in the air above what sank
-    into it, and a name in the air above its base."""
+def kept_standing(chosen):
+    """Use this around anything that gives these parts another surface. It keeps them at the height they stood at. If
+    a part sank below the plate, everything else on the plate would print in mid-air. If a base got lower, the name
+    on it would hang in the air."""
     if not len(joined(chosen).points):
         yield
         return
     each = standing(chosen)
     with carrying(chosen):
         yield
-        moved = [one.again() for one in each]
+        moved = [stand.put_back() for stand in each]
         if len(each) > 1 and len(apart(chosen)) < len(each):
-            # Put down one by one they would stand in each other.
-            for one, by in zip(each, moved):
-                shift(one.thing, (0, 0, max(moved) - by))
+            # If each were moved by itself, they would now run into each other. So move all by the same amount.
+            for stand, by in zip(each, moved):
+                shift(stand.thing, (0, 0, max(moved) - by))
 
 
 @contextmanager
 def resting(chosen):
-    """Around tipping these parts over: what stood on others still does. The page itself sees to what stood on the plate,
-    and sends at once only what it sees touching others: all else may have been moved since."""
+    """Use this around tipping parts over. It keeps those on others that stood on others. The page itself handles
+    parts that stood on the plate. Only parts that touch others are looked at: the page sends their turns at once,
+    while other turns may already include a later move."""
     if not chosen:
         yield
         return
@@ -88,9 +92,9 @@ def resting(chosen):
 
 
 @contextmanager
-def beside(part):
-    """Around other settings of a part: with a longer name a sign would grow into the next one on the plate, and print as one
-    with it. The next one makes room, with all that is on it."""
+def making_room(part):
+    """Use this around a change of a part's settings. With a longer name, for example, a sign could grow into the
+    next thing on the plate and print as one with it. The next thing is moved aside, with everything on it."""
     things = apart([p for p in parts.every() if parts.facts(p)['kind'] != 'support'])
     yield
     shape = parts.shape(part, True)
@@ -106,12 +110,12 @@ def beside(part):
 
 
 def spot(thing):
-    """Where it is and how high it stands."""
+    """Where the thing is, and how high it stands."""
     return np.append(parts.matrix(thing[0])[:2, 3], lowest(joined(thing)))
 
 
-def put(thing, there):
-    shift(thing, there - spot(thing))
+def put(thing, target):
+    shift(thing, target - spot(thing))
 
 
 def shift(chosen, by):
@@ -122,7 +126,8 @@ def shift(chosen, by):
 
 
 def joined(chosen):
-    """As one surface, without holes among them: these reach beyond what they will be cut into, also below the plate."""
+    """The parts as one surface, without holes. These reach beyond what they will be cut out of, even below the
+    plate."""
     return surface.merged([parts.shape(p, True) for p in solids(chosen)])
 
 
@@ -143,7 +148,7 @@ def on_plate(shape):
 
 
 def sole(thing):
-    """The height at which most of its lowest part stands."""
+    """The height at which most of the thing's lowest part stands."""
     shape = min((parts.shape(p, True) for p in solids(thing)), key=lowest)
     z = shape.points[:, 2]
     shell = surface.linked(len(z), *shape.edges())
@@ -153,7 +158,7 @@ def sole(thing):
 
 
 def rests(shape, chosen):
-    """Whether it stands on other parts. A name on the front of one only leans on it."""
+    """True if the shape stands on other parts. A name on the front of a part only leans on it, which doesn't count."""
     z = shape.points[:, 2]
     slack = ROUND * np.ptp(z)
     foot, top = shape.points[z <= z.min() + slack], shape.points[z >= z.max() - slack]
@@ -173,35 +178,36 @@ def rests(shape, chosen):
 
 @contextmanager
 def carrying(chosen):
-    """Around another size or surface of these parts: what stands on them comes along when their top rises or sinks, and
-    so does a name on the front."""
+    """Use this around anything that changes the size or surface of these parts. Things that stand on them move up or
+    down with their top. A name on the front moves with the front."""
     loads = [(load, parts.bounds(load)[0], *on) for load, *on in carried(chosen)]
     yield
     for way in WAYS:
-        if not (there := [row for row in loads if row[2] is way]):
+        if not (on_this_side := [row for row in loads if row[2] is way]):
             continue
-        side = seen(joined(chosen), way)
-        top = Rays(side, UP, np.concatenate([spots for *_, spots, _, _ in there]))
-        for load, low, _, spots, before, share in there:
+        side = turned_up(joined(chosen), way)
+        top = Rays(side, UP, np.concatenate([spots for *_, spots, _, _ in on_this_side]))
+        for load, low, _, spots, before, share in on_this_side:
             rose = levels(top, spots, before, lowest(side) + share * np.ptp(side.points[:, 2])) - before
-            # A smaller base no longer reaches under all of it.
+            # A smaller base may no longer reach under the whole thing.
             rose = rose[np.isfinite(rose)]
             by = np.median(rose) if len(rose) else 0
-            # Where a longer name now runs under half of it, there is no one height to go to.
+            # If a longer name now runs under half of the thing, for example, there is no single height to move to.
+            # So it stays.
             if by and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
                 shift(load, low + by * way - parts.bounds(load)[0])
 
 
-def seen(shape, way):
-    """Turned so that this way is up."""
+def turned_up(shape, way):
+    """The shape, turned so that `way` points up."""
     m = np.eye(4)
     m[:3, :3] = np.roll(way, 1), np.roll(way, 2), way
     return shape.moved(m)
 
 
 def carried(chosen):
-    """Each thing on them, with the side it is on, where it stands there, how high, and which share of their height that
-    is."""
+    """Yields for each thing on these parts: its parts, the side that it is on, the points where it stands, the
+    heights there, and these heights as a share of the parts' own height."""
     if all(map(is_hole, chosen)):
         return
     shape = joined(chosen)
@@ -218,13 +224,13 @@ def carried(chosen):
     for i, way in enumerate(WAYS):
         near = [p for p in near if p not in taken]
         if i == 1:
-            # What stands on the plate or on others leans on nothing.
+            # Something that stands on the plate or on other parts doesn't lean on these.
             near = [p for p in near if lowest(model[p]) > 0.01 and not rests(model[p], [p, *own])]
         into = [p for p in into if p not in taken]
         if not near and not into:
             return
-        side = seen(shape, way)
-        top = Top(side, [seen(shapes[p], way) for p in near + into])
+        side = turned_up(shape, way)
+        top = Top(side, [turned_up(shapes[p], way) for p in near + into])
         floor = lowest(side) if i else max(lowest(side), 0)
         on = lambda found, way=way, side=side: (
             way,
@@ -232,15 +238,16 @@ def carried(chosen):
             (found[1] - lowest(side)) / np.ptp(side.points[:, 2]),
         )
         for p in near:
-            # First each by itself: what hangs together takes long to find out among large meshes.
-            if p in taken or not stands(top, floor, seen(model[p], way)):
+            # First test each part by itself, because finding everything that is connected to it takes long with
+            # large meshes.
+            if p in taken or not stands(top, floor, turned_up(model[p], way)):
                 continue
-            load = laid.around(p, {q: other for q, other in model.items() if q not in taken})
+            load = laid.connected_to(p, {q: other for q, other in model.items() if q not in taken})
             taken.update(load)
             whole = surface.merged([model[p] for p in load])
             if i and lowest(whole) <= 0.01:
                 continue
-            if found := stands(top, floor, seen(whole, way)):
+            if found := stands(top, floor, turned_up(whole, way)):
                 along = [
                     e
                     for e, extra in extras.items()
@@ -249,18 +256,18 @@ def carried(chosen):
                 taken.update(along)
                 yield load + along, *on(found)
         for p in into:
-            # What reaches through the part stays there.
-            if found := stands(top, floor, seen(extras[p], way)):
+            # A hole or screw that reaches through the part stays where it is.
+            if found := stands(top, floor, turned_up(extras[p], way)):
                 taken.add(p)
                 yield [p], *on(found)
 
 
 SUNK = 1
-"""So far a lid or a table top may reach into what it lies on."""
+"""In mm. A lid or a table top may reach this far into what it lies on."""
 
 
 class Top(Rays):
-    """What one part has on this side, for things that may stand there."""
+    """One side of a part, turned up, for things that may stand on it."""
 
     def __init__(self, shape, things):
         super().__init__(shape, UP, np.concatenate([thing.points for thing in things]))
@@ -268,18 +275,20 @@ class Top(Rays):
 
 
 def stands(top, floor, shape):
-    """Where a thing stands on the part with this top, and how high that is there; None if it doesn't."""
+    """Returns the points where a thing stands on `top`, and the heights there. Returns None if it doesn't stand on
+    it."""
     z = shape.points[:, 2]
     if z.min() <= floor + 0.01:
         return None
     foot = shape.points[z <= z.min() + ROUND * np.ptp(z) + NEAR]
     spots = foot[:: len(foot) // 50 + 1]
     found = tops(top, spots)
-    # Neither above nor below it: a name on its front has the part's whole height behind it.
+    # The surface must end within the thing's height. Behind a name on the front, for example, the part continues far
+    # above the name.
     on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
     if on_it.mean() <= 0.5:
         return lies(top, shape)
-    # Further in as well: a smaller part won't reach under its corners.
+    # Add points further in, because a smaller part won't reach under the thing's corners.
     inner = (spots[on_it] + spots.mean(0)) / 2
     under = tops(top, inner)
     held = (under >= z.min() - NEAR) & (under <= z.max() + NEAR)
@@ -287,13 +296,13 @@ def stands(top, floor, shape):
 
 
 def lies(top, shape):
-    """The same for what reaches out over the part, as a table top does over its legs."""
+    """Like `stands`, for things that reach out over the part, as a table top does over its legs."""
     p = shape.points
     low = np.maximum(top.points.min(0), p.min(0))[:2] + 0.3
     high = np.minimum(top.points.max(0), p.max(0))[:2] - 0.3
     if (low >= high).any():
         return None
-    # All over where both are; and thin legs would slip through that net.
+    # Use a net of points wherever both overlap. Thin legs would slip through the net, so add the part's own points.
     net = np.stack(np.meshgrid(*np.linspace(low, high, 12).T), -1).reshape(-1, 2)
     own = top.points[
         (top.points > [*low, p[:, 2].min() - NEAR]).all(1) & (top.points < [*high, p[:, 2].max()]).all(1)
@@ -313,8 +322,8 @@ def tops(rays, spots):
 
 
 def levels(rays, spots, *near):
-    """How high it is there now, where the air begins that is nearest to these heights: a name on a monster's base stays
-    below when the monster grows over it."""
+    """How high the surface is now at these spots. If it is met several times, the height nearest to the old ones
+    counts: a name on a monster's base stays there when the monster grows over it."""
 
     def level(spot, *wanted):
         far, _ = rays.hits(spot)

@@ -1,11 +1,11 @@
-"""Many pictures of one model, for a video. The light and the backdrop go along with the camera, so the empty
-studio is painted once; after that only what is around the model."""
+"""Renders many pictures of one model for a video. Light and backdrop move with the camera, so the empty studio is
+rendered only once. After that, only the area around the model is rendered."""
 
 import bpy
 import numpy as np
 
 SOFT = 0.05
-"""How far the picture's new part fades into the old one, as a share of its width."""
+"""Share of the picture's width over which the new area fades into the old one."""
 
 
 class Frames:
@@ -14,12 +14,12 @@ class Frames:
 
     def shoot(self, path, samples, seconds=0):
         studio, render = self.studio, self.studio.scene.render
-        # Thumbnails are quicker whole.
+        # Small pictures are faster to render as a whole.
         if not studio.floor or self.pixels()[1] < 400:
             return studio.shoot(path, samples, seconds)
         view = self.view()
         if self.seen_from is not None and np.abs(view - self.seen_from).max() > 2e-3 * studio.size:
-            # A camera that comes nearer sees another backdrop each time.
+            # If the camera comes nearer, the backdrop looks different each time.
             return studio.shoot(path, samples, seconds)
         if self.empty is None or self.empty.shape[:2] != self.pixels():
             self.paint(path, samples, seconds)
@@ -27,7 +27,7 @@ class Frames:
         x0, y0, x1, y1 = self.around()
         high, wide = self.pixels()
         if min((x1 - x0) * wide, (y1 - y0) * high) < 2:
-            # The model isn't there yet, or has left.
+            # The model isn't in the picture yet, or has left it.
             save(self.empty, path)
             return None
         if (x1 - x0) * (y1 - y0) > 0.75:
@@ -46,7 +46,7 @@ class Frames:
         return int(render.resolution_y * share), int(render.resolution_x * share)
 
     def view(self):
-        """Where the camera is, seen from the backdrop."""
+        """Where the camera is, relative to the backdrop."""
         made = {o.name.split('.')[0]: np.array(o.matrix_basis) for o in self.studio.made}
         return (np.linalg.inv(made['backdrop']) @ made['camera'])[:3]
 
@@ -63,7 +63,7 @@ class Frames:
         self.empty = read(path)
 
     def around(self):
-        """The model and its shadows in the picture: left, bottom, right, top, from 0 to 1."""
+        """The area of the picture with the model and its shadows: left, bottom, right, top, from 0 to 1."""
         studio, scene = self.studio, self.studio.scene
         from . import parts
 
@@ -73,7 +73,7 @@ class Frames:
         spots = [points]
         light = next(o for o in studio.made if o.name.startswith('light key'))
         at = np.array(light.matrix_basis)[:3, 3]
-        # Higher up it is too large and soft to throw a shadow that one sees.
+        # Shadows of higher parts of the model are too large and soft to be seen.
         below = points[points[:, 2] < floor + 0.42 * studio.size]
         spots.append(at + (below - at) * ((at[2] - floor) / (at[2] - below[:, 2]))[:, None])
         spots = np.concatenate(spots)

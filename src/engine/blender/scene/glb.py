@@ -1,6 +1,6 @@
-"""Writes GLB files: one node for each part, named by its id, so that the page knows what it shows.
+"""Writes GLB files. Each part is one node, named after the part's id, so that the page knows which part it shows.
 
-An own writer, since Blender's takes a second on what this does in 20 ms.
+Blender's own exporter takes a second for what this does in 20 ms.
 """
 
 import json
@@ -11,7 +11,7 @@ import numpy as np
 from . import colors, layers, parts, surface, textures
 
 UP = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1]
-"""Column after column: z-up becomes y-up."""
+"""Turns z-up into y-up. Listed column by column."""
 
 
 class Glb:
@@ -54,7 +54,8 @@ class Glb:
         return len(self.json['accessors']) - 1
 
     def material(self, color, source=None, image=None, alpha=1.0, clear=False):
-        """`source`: the Blender material whose shine it has. `image`: the picture that gives the colour."""
+        """`source`: the Blender material whose roughness, metallic and glow are used. `image`: the picture that
+        colors the material."""
         rough, metal, through, glow = colors.shine(source)
         key = (color, rough, metal, through, glow, image and image.name, alpha)
         if key not in self.materials:
@@ -79,7 +80,7 @@ class Glb:
         for key in ('images', 'textures', 'samplers'):
             self.json.setdefault(key, [])
         if not self.json['samplers']:
-            # Pictures end at their edge.
+            # The second sampler doesn't repeat a picture beyond its edge.
             self.json['samplers'] += [{}, {'wrapS': 33071, 'wrapT': 33071}]
         names = [i['name'] for i in self.json['images']]
         if image.name not in names:
@@ -115,13 +116,13 @@ class Glb:
 
 
 def picture(image):
-    """A picture's kind and bytes, as it came when that's possible."""
+    """The picture's type and bytes. JPEG and PNG files are copied unchanged."""
     if not image.packed_file or image.is_dirty:
         image.pack()
     data = bytes(image.packed_file.data)
     if data[:3] == b'\xff\xd8\xff' or data[:4] == b'\x89PNG':
         return 'image/jpeg' if data[0] == 0xFF else 'image/png', data
-    # Other kinds of files are drawn anew.
+    # Convert other formats to PNG.
     pixels = np.empty(image.size[0] * image.size[1] * image.channels, np.float32)
     image.pixels.foreach_get(pixels)
     new = bpy.data.images.new('as png', *image.size, alpha=image.channels == 4)
@@ -133,17 +134,17 @@ def picture(image):
 
 
 def smooth(part, shape):
-    """Points with their normals, split along hard edges, and each corner's point among them."""
+    """Splits points along hard edges, so that each has one normal. Returns the new surface and the normals."""
     mesh = part.data if parts.untouched(part) else surface.write(shape)
     if len(mesh.loops) != len(shape.corners):
-        # Blender mended something; its own corners count then.
+        # Blender has repaired the mesh, so use its corners.
         shape = surface.read(mesh)
     normals = np.empty(len(mesh.loops) * 3, np.float32)
     mesh.corner_normals.foreach_get('vector', normals)
     if mesh != part.data:
         bpy.data.meshes.remove(mesh)
     normals = normals.reshape(-1, 3)
-    # One number for each corner's point and direction: that sorts quickly.
+    # One number for each corner's point and direction, because that sorts fast.
     x, y, z = (np.round(normals * 200) + 200).astype(np.int64).T
     _, first, to = np.unique(
         ((shape.corners.astype(np.int64) * 401 + x) * 401 + y) * 401 + z,
@@ -157,7 +158,7 @@ def smooth(part, shape):
 
 
 def colored(out, part, shape, normals):
-    """One piece of the mesh for each colour; all share their points."""
+    """One primitive for each color. All of them share their points."""
     attributes = {}
     if normals:
         shape, directions = smooth(part, shape)
@@ -180,12 +181,12 @@ def colored(out, part, shape, normals):
 
 
 def textured(out, part, shape):
-    """The surface with the pictures it came with."""
+    """The surface with the pictures that it was imported with."""
     mesh = part.data
     uv = textures.uvs(mesh)
     slots = np.empty(len(mesh.polygons), np.int32)
     mesh.polygons.foreach_get('material_index', slots)
-    # Numbering corners instead of points keeps each corner's place on the picture.
+    # Split points wherever a corner has another place on the picture.
     key = np.ascontiguousarray(np.column_stack([shape.corners.astype(np.float32), uv]))
     _, first, to = np.unique(
         key.view([('', np.float32)] * 3).reshape(-1), return_index=True, return_inverse=True
@@ -214,7 +215,7 @@ def textured(out, part, shape):
 
 
 def skin(out, points, triangles, uv, image, amount, id):
-    """A picture layer, below its part's node."""
+    """The node for a picture layer. It belongs below its part's node."""
     piece = {
         'attributes': {
             'POSITION': out.accessor(points.astype(np.float32), 'VEC3', 34962, True),
@@ -227,7 +228,7 @@ def skin(out, points, triangles, uv, image, amount, id):
 
 
 def write(path, chosen, millimetres=True, normals=False):
-    """`normals` for programs that shade by them; the editor's page makes its own."""
+    """`normals` is for programs that need them for shading. The editor's page computes its own."""
     out = Glb()
     scale = 1 if millimetres else 0.001
     root = out.node(name='model', children=[], matrix=[*(v * scale for v in UP[:12]), *UP[12:]])

@@ -1,6 +1,7 @@
-"""Takes the grain out of rendered pictures, for engines that were built without a denoiser.
+"""Removes the noise from rendered pictures, for engines that were built without a denoiser.
 
-The render's layers tell where surfaces end, so colours are mixed far around but not from one thing to the next.
+The layers of the render show where surfaces end. So colors are mixed over a wide area, but not from one thing to the
+next.
 """
 
 import os
@@ -14,17 +15,18 @@ from kit.picture_file import scratch
 from . import textures
 
 STEPS = ((1, 2.0), (2, 0.5), (4, 0.2), (8, 0.1), (16, 0.05))
-"""How far around to mix, and how different colours may be for it: less and less, so that shadows stay."""
+"""For each round: how far around to mix (in pixels), and how different the colors may be. The difference gets
+smaller, so that shadows stay."""
 
 
 def prepare(scene):
-    """Before the render."""
+    """Call this before the render, to get the layers that `clean` needs."""
     layer = scene.view_layers[0]
     layer.use_pass_normal = layer.use_pass_diffuse_color = layer.use_pass_z = True
 
 
 def clean(scene, path):
-    """The picture at `path` is what was just rendered."""
+    """Removes the noise from the picture at `path`, which must be the last render."""
     versions.layers_format(scene.render.image_settings)
     with scratch() as folder:
         aside = os.path.join(folder, 'layers.exr')
@@ -39,7 +41,7 @@ def clean(scene, path):
 
 
 def surfaces(found):
-    """What changes from one surface to another: its direction, its own colour, how far away it is."""
+    """The layers that differ between two surfaces: direction, base color and distance."""
     turned = [4 * found['Normal.' + axis] for axis in 'XYZ']
     color = [8 * np.maximum(found['DiffCol.' + c], 0) ** 0.45 for c in 'RGB']
     return np.stack([*turned, *color, 30 * np.log(np.maximum(found['Depth.Z'], 1e-6))], -1)
@@ -49,7 +51,7 @@ def smoothed(color, guide):
     for step, differ in STEPS:
         total, weight = color.copy(), np.ones(color.shape[:2], np.float32)
         for down, right, share in ((0, 1, 0.5), (1, 0, 0.5), (1, 1, 0.25), (1, -1, 0.25)):
-            # Each pixel `a` and its neighbour `b` give each other the same share.
+            # Each pixel `a` and its neighbor `b` give each other the same share.
             a = np.s_[step * down :, max(0, step * right) : (step * right if right < 0 else None)]
             b = np.s_[: -step * down or None, max(0, -step * right) : (-step * right if right > 0 else None)]
             off = squared(guide[a] - guide[b]) + squared(color[a] - color[b]) / differ**2
@@ -67,10 +69,10 @@ def squared(v):
 
 
 def layers(path):
-    """An uncompressed EXR file as {'Normal.X': rows of numbers, ...}."""
+    """Reads an uncompressed EXR file as {'Normal.X': rows of numbers, ...}."""
     with open(path, 'rb') as file:
         data = file.read()
-    # Newer engines write each layer as a part of its own.
+    # Newer engines write each layer as a separate part of the file.
     several = bool(struct.unpack_from('<I', data, 4)[0] & 0x1000)
     headers, at = [], 8
     while data[at]:
@@ -103,7 +105,7 @@ def fields(data, at):
 
 
 def named(channels):
-    """Name and kind of number, in the file's order."""
+    """Yields each channel's name and number type, in the file's order."""
     at = 0
     while channels[at]:
         end = channels.index(b'\0', at)

@@ -1,4 +1,5 @@
-"""How the model would print, which no picture tells: what begins in the air, and how each piece stands on the plate."""
+"""Finds out how the model would print, which pictures don't show: what starts in mid-air, and how well each piece
+stands on the plate."""
 
 from functools import cached_property, partial
 
@@ -9,18 +10,19 @@ from . import laid, parts, solid, stl, surface
 from .rays import Rays
 
 NEAR = 0.1
-"""Two solids this close hold each other."""
+"""In mm. Two solids this close hold each other."""
 LAYER = 0.4
 STEEP = 0.8
-"""Of a face that looks down: flatter than this, it prints into the air."""
+"""How directly a face must look down to print in mid-air. 1 is straight down."""
 SAMPLES = 300
 MOST_SPOTS = 4
 FOOTHOLD, WEAK = 150, 0.16
-"""Standing on less than so many square millimetres, and on less than this share of its height, a print comes loose."""
+"""A print may come loose if it stands on less than FOOTHOLD mm², and if the square root of that area is also less
+than this share of its height."""
 
 
 class Shell:
-    """One solid of a part. Its surface is cut out of the part's only when something comes near."""
+    """One solid of a part. Its surface is only extracted when another solid comes near."""
 
     def __init__(self, part, low, high, cut_out):
         self.part, self.low, self.high, self.cut_out = part, low, high, cut_out
@@ -54,7 +56,7 @@ class Shell:
 
 
 def shells(chosen, shapes):
-    """None when there are too many to be a few loose things."""
+    """All solids of these parts. Returns None if there are too many to be a few loose things."""
     out = []
     for part, shape in zip(chosen, shapes):
         label = shape.shells()
@@ -85,16 +87,16 @@ def loose(chosen, shapes=None):
 
 
 def needs(lying):
-    """All that these parts need to print well, as their file tells it."""
+    """Everything that these parts need to print well, as it is written into their file."""
     return parts.needs(lying) + ([stl.HOLD] if names(lying) else [])
 
 
 known = {}
-"""The last answer: saving a model asks for its file, and then for itself."""
+"""The last result of `names`, because saving a model asks twice: for its print file and for the model itself."""
 
 
 def names(lying):
-    """Of the parts with such solids, among those that lie as they print."""
+    """Names of the parts that have a solid in mid-air. The parts must lie as they print."""
     shapes = [parts.shape(p, True) for p in lying]
     called = [parts.facts(p)['name'] for p in lying]
     key = tuple(
@@ -107,7 +109,7 @@ def names(lying):
 
 
 def report(chosen):
-    """For an AI: what begins in the air and where, and each piece's hold on the plate."""
+    """A report for an AI: what starts in mid-air and where, and how well each piece stands on the plate."""
     together = laid.groups(chosen)
     with laid.out(chosen):
         shapes = [parts.shape(p, True) for p in chosen]
@@ -127,7 +129,7 @@ def report(chosen):
     if found:
         out['in_the_air'] = spots = {}
         for s in found:
-            # As the model stands, which is how its maker thinks of it.
+            # Give the place in the assembled model, because that is how the AI has built it.
             back = parts.matrix(s.part) @ np.linalg.inv(lying[parts.id_of(s.part)])
             at = back @ [*(s.low + s.high) / 2, 1]
             spots.setdefault(parts.facts(s.part)['name'], []).append(at[:3].round().tolist())
@@ -137,12 +139,13 @@ def report(chosen):
 
 
 def wobbles(shape, on_plate):
-    """Whether it may come loose while it prints."""
+    """True if it may come loose while it prints."""
     return on_plate < FOOTHOLD and on_plate**0.5 < WEAK * np.ptp(shape.points[:, 2])
 
 
 def underside(shape):
-    """Square millimetres on the plate; of what looks down without anything below it, and the height of most of that."""
+    """Returns the area on the plate in mm², the area that looks down with nothing below it, and the height where
+    most of that is."""
     t = shape.triangles()[0]
     p = shape.points[t]
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0]) / 2
@@ -159,6 +162,6 @@ def underside(shape):
     a, b, c = p[pick].transpose(1, 0, 2)
     spots = a * u + b * (v - u) + c * (1 - v) - (0, 0, 0.05)
     rays = Rays(shape)
-    # What is sunk into its neighbour is held by it.
+    # An overhang that lies within a neighboring solid is held by it.
     free = np.array([not rays.inside(s) for s in spots])
     return on_plate, area[over].sum() * free.mean(), np.median(spots[free, 2]) - floor if free.any() else 0.0

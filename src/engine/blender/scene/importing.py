@@ -1,6 +1,6 @@
-"""Reads 3D files into parts: welded, closed where possible, with their colours.
+"""Reads 3D files into parts. Points are merged, surfaces closed if possible, and colors kept.
 
-Sizes stay as the file has them, for GLB and GLTF in metres.
+Sizes stay as they are in the file. GLB and GLTF files are in meters.
 """
 
 import html
@@ -29,14 +29,14 @@ MOST_PIXELS = 100_000_000
 MOST_PARTS = 60
 MOST_APART = 5000
 MOST_PLACED = 50_000
-"""Objects, those inside others counted each time: a small file may name millions that are empty."""
+"""Limit for objects. Objects inside others count each time: a small file may name millions of empty ones."""
 MOST_COLORS = 16
-"""No printer takes more filaments, and a small file may name thousands, each of which costs Blender time."""
+"""No printer takes more filaments. A small file may name thousands of colors, and each of them costs Blender time."""
 MOST_CHANGES = 100
 
 
 def parts_of(path, fmt, name):
-    """The file's objects as parts of the scene; very many become one."""
+    """Turns the file's objects into parts of the scene. Very many objects become one part."""
     if fmt == '3mf':
         found = from_3mf(path)
     elif fmt == 'stl' and (shape := stl.load(path)):
@@ -49,7 +49,7 @@ def parts_of(path, fmt, name):
     found = [(n, shape and released(sewn(shape)), p) for n, shape, p in found]
     found = in_few_colors(found)
     if len(found) > MOST_PARTS and fmt != '3mf':
-        found = [one_of(found)]
+        found = [as_one_part(found)]
     made = []
     for i, (own, shape, source) in enumerate(found, 1):
         label = name if len(found) == 1 else own or f'{name} {i}'
@@ -61,7 +61,7 @@ def parts_of(path, fmt, name):
         else:
             made.append(parts.make(label, shape, source))
     if fmt == 'stl':
-        # What begins in the air may be moved.
+        # Leave out `HOLD`, because a part that starts in mid-air may be moved.
         needs = [need for need in stl.needs(path) if need != stl.HOLD]
         for part in made:
             parts.note(part, needs=needs)
@@ -74,8 +74,8 @@ def sewn(shape):
 
 
 def released(shape):
-    """Solids that touch, as the walls of a house, each with its own points. Held together where their edges meet they are no
-    solid that could be cut: a wall would be missing afterwards."""
+    """Gives each of the solids that touch, such as the walls of a house, its own points. If they shared points along
+    their edges, they couldn't be cut: a wall would be missing afterwards."""
     edge, n = shape.meeting(), len(shape.points)
     count = np.bincount(edge)
     if count.max(initial=0) < 3 or shape.open_edges():
@@ -90,7 +90,8 @@ def released(shape):
 
 
 def in_few_colors(found):
-    """The same with near colours as one, when the file has too many. Those of pictures are few already."""
+    """Merges similar colors if the file has too many. Objects with pictures are left alone, because they have few
+    colors already."""
     faces = Counter()
     for _, shape, source in found:
         if shape:
@@ -111,7 +112,7 @@ def in_few_colors(found):
     return out
 
 
-def one_of(found):
+def as_one_part(found):
     palette, shapes = [], []
     for _, shape, source in found:
         names = source
@@ -125,7 +126,7 @@ def one_of(found):
 
 
 def from_blender(path, fmt):
-    """Through Blender's own readers, which leave objects in the scene."""
+    """Reads a file with Blender's own importers."""
     if fmt in ('glb', 'gltf'):
         check_gltf(path)
     scene = bpy.context.scene
@@ -146,7 +147,7 @@ def from_blender(path, fmt):
         raise Refused(DAMAGED) from None
     finally:
         scene.unit_settings.scale_length = units
-    # A few kilobytes can claim gigabytes of pixels.
+    # A file of a few kilobytes can claim gigabytes of pixels.
     pictures = {textures.image_of(m) for m in bpy.data.materials} - {None}
     if any(i.size[0] * i.size[1] > MOST_PIXELS for i in pictures):
         raise Refused(
@@ -154,27 +155,28 @@ def from_blender(path, fmt):
         )
     bpy.context.view_layer.update()
     new = [o for o in bpy.data.objects if o not in before]
-    # The reader of glTF adds a hidden ball, by which Blender shows a figure's bones.
+    # The glTF importer adds a hidden ball, with which Blender displays a figure's bones.
     shown = [o for o in new if o.type == 'MESH' and o.data.polygons and o.visible_get()]
-    # Asked for once: after each change Blender would go through all objects again.
+    # Get this only once, because Blender goes through all objects again after each change.
     now = bpy.context.evaluated_depsgraph_get()
     meshes = [bpy.data.meshes.new_from_object(o.evaluated_get(now)) for o in shown]
     found = []
     for o, mesh in zip(shown, meshes, strict=True):
         if len(mesh.polygons) > MOST_FACES:
             raise Refused(TOO_BIG)
-        # In our own GLB files the objects are called by their ids, and bring their names along.
+        # In our own GLB files the objects are named after their ids, and have their real names in `name`.
         name = o.get('name')
         label = name if isinstance(name, str) and name else o.name
         found.append((label, *tidied(mesh, np.array(o.matrix_world))))
-    # One by one takes minutes with thousands.
+    # Removing thousands of objects one by one takes minutes.
     bpy.data.batch_remove(new)
     bpy.data.batch_remove([a for a in bpy.data.armatures if not a.users])
     return found
 
 
 def tidied(mesh, matrix):
-    """Placed, welded, facing outwards: as a surface with its colours or, with pictures on it, still a mesh."""
+    """Places a mesh in the world, merges its points and turns it outwards. Returns its surface and colors, or None
+    and the mesh if it has pictures."""
     import bmesh
     from mathutils import Matrix
 
@@ -183,14 +185,14 @@ def tidied(mesh, matrix):
     by_corners(mesh)
     bm = bmesh.new()
     bm.from_mesh(mesh)
-    # Blender would keep one face of each place, which tears solids that touch there open.
+    # Of several faces in one place Blender would keep one, which tears open solids that touch there.
     bm.faces.ensure_lookup_table()
     spare = [bm.faces[i] for i in np.flatnonzero(shape.spare(max(1e-6 * span, 1e-12)))]
     bmesh.ops.delete(bm, geom=spare, context='FACES')
     bm.transform(Matrix(matrix.tolist()))
     if np.linalg.det(matrix[:3, :3]) < 0:
         bmesh.ops.reverse_faces(bm, faces=bm.faces)
-    # Files repeat points at every seam and face; to a printer each of them is a tear.
+    # Files repeat points at every seam and face. A printer would take each of these for a tear.
     bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-6 * span)
     loose = [v for v in bm.verts if not v.link_faces]
     bmesh.ops.delete(bm, geom=loose, context='VERTS')
@@ -216,7 +218,8 @@ def tidied(mesh, matrix):
 
 
 def by_corners(mesh):
-    """Where two colours meet, a file has its points twice. Once they are one, the faces there would get some of both."""
+    """Moves colors from the points to the corners of faces. A file has its points twice where two colors meet. Once
+    these are merged, the faces there would get a mix of both colors."""
     layer = mesh.color_attributes[0] if mesh.color_attributes else None
     if not layer or layer.domain != 'POINT':
         return
@@ -229,7 +232,8 @@ def by_corners(mesh):
 
 
 def tints_of(mesh, shape):
-    """Its colours and which each face has; those that a file gives its points become face colours."""
+    """The mesh's colors, and which of them each face has. Colors that a file gives to points are averaged for each
+    face."""
     layer = mesh.color_attributes[0] if mesh.color_attributes else None
     if not layer:
         names = [colors.of(m) for m in mesh.materials] or [colors.PLAIN]
@@ -242,7 +246,8 @@ def tints_of(mesh, shape):
 
 
 def check_gltf(path):
-    """A few bytes can claim billions of points; the reader would believe them."""
+    """Refuses impossible files. A few bytes can claim billions of points, and Blender's importer would believe
+    them."""
     size = os.path.getsize(path)
     with open(path, 'rb') as file:
         head = file.read(20)
@@ -276,11 +281,11 @@ def check_gltf(path):
 
 
 UNITS = {'micron': 0.001, 'centimeter': 10, 'inch': 25.4, 'foot': 304.8, 'meter': 1000}
-"""What a 3MF may count in, besides millimetres."""
+"""Units that a 3MF file may use besides millimeters, in mm."""
 
 
 def from_3mf(path):
-    """Objects, their placement and their colours, in millimetres."""
+    """Reads a 3MF file's objects, their places and their colors, in millimeters."""
     objects, tints, build = {}, {}, []
     try:
         with zipfile.ZipFile(path) as pack:
@@ -309,15 +314,17 @@ def from_3mf(path):
 
 NEGATIVE, SETTING = 'negative', 'setting'
 CURA_HELPERS = [f'cura:{kind}_mesh' for kind in ('anti_overhang', 'cutting', 'infill', 'support')]
-"""What Cura says of an object that blocks supports, is one, or has settings for another"""
+"""Cura's marks for objects that aren't printed themselves: they block supports, are supports, or have settings for
+another object."""
 PAINTED = 'painted'
-"""Stands for the filaments among a model's groups of colours"""
+"""Takes the place of a color group's id, for the colors of the filaments."""
 
 
-def kind_of(said):
-    """A slicer's parts aren't all printed: some are cut out, and within others only its settings differ."""
-    said = said.lower()
-    return NEGATIVE if 'negative' in said else SETTING if re.search('modifier|support', said) else ''
+def kind_of(name):
+    """Not all parts in a slicer's project are printed. Some are cut out of others, and some only contain other
+    settings for the place where they are."""
+    name = name.lower()
+    return NEGATIVE if 'negative' in name else SETTING if re.search('modifier|support', name) else ''
 
 
 def text_of(pack, name):
@@ -333,7 +340,7 @@ def value(text, key):
 
 
 def filaments_of(pack):
-    """The colours of the filaments that the file's maker had in the slicer."""
+    """The colors of the filaments that were set in the slicer when the file was saved."""
     bambu = re.search(
         r'"filament_colou?r"\s*:\s*\[([^\]]*)\]', text_of(pack, 'Metadata/project_settings.config')
     )
@@ -344,25 +351,25 @@ def filaments_of(pack):
         re.search(rf'^; {key} = (.*)$', prusa, re.MULTILINE) for key in ('extruder_colour', 'filament_colour')
     ]
     extruders, spools = ([c.strip('" \r').lower() for c in row[1].split(';')] if row else [] for row in rows)
-    # A single one has PrusaSlicer's orange, whatever it is printed in.
+    # With a single filament PrusaSlicer always saves its own orange, even if the model is printed in another color.
     found = [own or spool for own, spool in zip_longest(extruders, spools, fillvalue='')]
     return found if len(found) > 1 else []
 
 
-def tint_of(filaments, *said):
-    """`said`: the number of a part's filament, or else its object's."""
-    number = next((n for n in said if n not in ('', '0')), '')
+def tint_of(filaments, *numbers):
+    """`numbers`: the filament number of a part, then that of its object, which counts if the part has none."""
+    number = next((n for n in numbers if n not in ('', '0')), '')
     i = int(number) - 1 if number.isdecimal() else -1
     return filaments[i] if 0 <= i < len(filaments) and re.fullmatch('#[0-9a-f]{6}', filaments[i]) else None
 
 
 def volumes_of(pack, looks, filaments):
-    """PrusaSlicer's way, and ours, to tell an object's parts: {object: [(name, first face, last face)]}. What they are
-    goes to `looks`."""
+    """Reads how PrusaSlicer and Pelmora list an object's parts: {object: [(name, first face, last face)]}. Their
+    colors and kinds are added to `looks`."""
     out = {}
-    for one in text_of(pack, 'Metadata/Slic3r_PE_model.config').split('<object id="')[1:]:
-        id_ = one.partition('"')[0]
-        own, *inside = one.partition('</object>')[0].split('<volume ')
+    for block in text_of(pack, 'Metadata/Slic3r_PE_model.config').split('<object id="')[1:]:
+        id_ = block.partition('"')[0]
+        own, *inside = block.partition('</object>')[0].split('<volume ')
         out[id_] = volumes = []
         for volume in inside:
             volume = volume.partition('</volume>')[0]
@@ -370,17 +377,18 @@ def volumes_of(pack, looks, filaments):
             if faces:
                 tint = tint_of(filaments, value(volume, 'extruder'), value(own, 'extruder'), '1')
                 looks[id_, f'{id_} {len(volumes)}'] = '', tint, kind_of(value(volume, 'volume_type'))
-                # An object of one part isn't taken apart.
+                # An object with a single part isn't taken apart, so it needs its own entry.
                 looks[id_, id_] = '', tint, ''
                 volumes.append((value(volume, 'name'), int(faces[1]), int(faces[2])))
     return out
 
 
 def looks_of(pack, filaments):
-    """Bambu Studio's way to tell an object's parts, each on a filament: {(object, part): (name, its colour, its kind)}."""
+    """Reads how Bambu Studio lists an object's parts, each with its filament: {(object, part): (name, color,
+    kind)}."""
     out = {}
-    for one in text_of(pack, 'Metadata/model_settings.config').split('<object id="')[1:]:
-        own, *inside = one.partition('</object>')[0].split('<part id="')
+    for block in text_of(pack, 'Metadata/model_settings.config').split('<object id="')[1:]:
+        own, *inside = block.partition('</object>')[0].split('<part id="')
         for part in inside:
             kind = re.match(r'\d+" subtype="(\w+)"', part)
             out[own.partition('"')[0], part.partition('"')[0]] = (
@@ -392,7 +400,7 @@ def looks_of(pack, filaments):
 
 
 def changes_of(pack, filaments):
-    """Where the filament is changed while it prints: {object, or '' for all: [(height, colour)]}."""
+    """Where the filament is changed during the print: {object, or '' for all: [(height, color)]}."""
     settings = text_of(pack, 'Metadata/project_settings.config') or text_of(pack, 'Metadata/Slic3r_PE.config')
     layer = re.search(r'(?:"|; )layer_height(?:": "| = )([0-9.]+)', settings)
     plates = {
@@ -410,13 +418,13 @@ def changes_of(pack, filaments):
             color = get.get('color', '')[:7].lower()
             if get.get('type') == '2':
                 color = tint_of(filaments, get.get('extruder', '')) or color
-            # 0 is another filament by hand, 2 by the printer; the others are pauses and the like.
+            # Type 0 is a change by hand, type 2 one by the printer. The others are pauses and the like.
             if get.get('type') in ('0', '2') and re.fullmatch('#[0-9a-f]{6}', color):
-                # Told is the top of the first layer in the new colour.
+                # The file gives the top of the first layer in the new color.
                 top = float(get.get('print_z') or get['top_z'])
                 found.append((top - float(layer[1] if layer else 0.2), color))
         number = re.search(r'<plate_info id="(\d+)"', plate)
-        # With a printer of several extruders, a change is one extruder's alone.
+        # On a printer with several extruders, a change concerns only one of them.
         if found and 'MultiExtruder' not in plate:
             for id_ in plates.get(number[1], []) if number else ['']:
                 out[id_] = sorted(found)[:MOST_CHANGES]
@@ -424,13 +432,13 @@ def changes_of(pack, filaments):
 
 
 class Model:
-    """Reads one model file of a 3MF package as it comes in, keeping numbers only: a small package can unpack to
-    anything."""
+    """Reads one model file of a 3MF package in portions, and keeps only the numbers. A small package can unpack to
+    any size."""
 
     def __init__(self, name, objects, tints, build):
         self.name, self.objects, self.tints, self.build = name, objects, tints, build
         self.group, self.volumes, self.unit = None, {}, None
-        # What its maker has switched off in the slicer.
+        # Objects that were switched off in the slicer.
         self.idle = []
         self.named = self.brushed = 0
         self.fresh({})
@@ -466,7 +474,7 @@ class Model:
             if brush and self.tints[self.name, PAINTED]:
                 self.strokes[len(self.paint)] = brush
                 self.brushed += len(brush)
-            # Most faces look like the one before.
+            # Most faces look like the one before, so store the same tuple again.
             self.last = self.last if paint == self.last else paint
             self.paint.append(self.last)
         elif tag == 'object':
@@ -487,9 +495,9 @@ class Model:
         elif tag in ('base', 'color') and self.group is not None:
             self.group.append((get.get('displaycolor') or get.get('color') or colors.PLAIN)[:7].lower())
 
-    def switch(self, said):
+    def switch(self, text):
         self.parser.CharacterDataHandler = None
-        if said.strip().lower() == 'true':
+        if text.strip().lower() == 'true':
             self.here['type'] = 'support'
 
     def end(self, tag):
@@ -499,7 +507,7 @@ class Model:
             home, id_ = self.name.lstrip('/'), self.here['id']
             ranges = self.volumes.get(id_, [])
             sizes = [last + 1 - first for _, first, last in ranges]
-            # One that runs backwards would make room for others that name every face again and again.
+            # A range that runs backwards would make room for others that name every face again and again.
             if 1 < len(ranges) <= MOST_APART and min(sizes) > 0 and sum(sizes) == len(faces):
                 painted = [*self.strokes]
                 for i, (label, first, last) in enumerate(ranges):
@@ -547,11 +555,12 @@ def mesh_of(points, faces, paint, strokes, tints, name):
 
 
 def placed(objects, build, looks, changes):
-    """Every object where it stands. A few that hold each other can stand for billions."""
+    """Puts every object in its place. There are limits, because a few objects that contain each other can stand for
+    billions."""
     out, count, faces = [], 0, 0
 
     def place(key, m, above, depth, look, away):
-        """`away` gathers what is cut out of the object that it belongs to."""
+        """`away` collects what will be cut out of the object."""
         nonlocal count, faces
         if depth > 20 or key not in objects:
             raise Refused(DAMAGED)
@@ -569,7 +578,8 @@ def placed(objects, build, looks, changes):
         elif own:
             shape, palette = own[0].moved(m), own[1]
             if tint and colors.PLAIN in palette:
-                # What isn't painted has the part's filament, which may be painted elsewhere too.
+                # Unpainted faces get the part's filament. The same color may already be in the list, from painted
+                # faces.
                 names = [tint if c == colors.PLAIN else c for c in palette]
                 palette = [*dict.fromkeys(names)]
                 shape.colors = np.array([palette.index(c) for c in names], np.int32)[shape.colors]
@@ -592,18 +602,18 @@ def without(shape, away):
 
     near = [a for a in away if (a.points.min(0) < shape.points.max(0)).all()]
     near = [a for a in near if (a.points.max(0) > shape.points.min(0)).all()]
-    for one in near:
-        # What a cut lays bare has the part's own colour.
-        one.colors = np.full(len(one.sizes), shape.colors[0])
+    for cutter in near:
+        # Surfaces that a cut exposes get the part's own color.
+        cutter.colors = np.full(len(cutter.sizes), shape.colors[0])
     try:
         return solid.combine(shape, near, 'difference') if near else shape
     except Refused:
-        # One that would leave nothing is no hole.
+        # The cut would leave nothing, or change nothing.
         return shape
 
 
 def scaled(made, factor):
-    """The surfaces themselves, so that their own millimetres are true."""
+    """Scales the meshes themselves and not only their matrices, so that they are in real millimeters."""
     for part in made:
         m = parts.matrix(part)
         m[:3, 3] *= factor

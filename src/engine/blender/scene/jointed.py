@@ -1,4 +1,4 @@
-"""Things that print in one go and then move, such as a hinge or a dragon of links."""
+"""Things that are printed in one go and can move afterwards, such as a hinge or a dragon made of links."""
 
 from itertools import combinations
 
@@ -7,16 +7,16 @@ import numpy as np
 from . import solid, surface
 
 MOST = 150
-"""Solids. With more of them nobody can tell soon which ones meet."""
+"""Limit for the number of solids. With more of them it takes too long to find out which ones meet."""
 
 
 def single(shape):
-    """Whether it is one thing, or none whose solids can be told apart."""
+    """True if the shape is a single thing, or if its solids can't be told apart."""
     return shape.open_edges() > 0 or not 0 < shape.shells().max(initial=0) < MOST
 
 
 def joints(shape):
-    """How many pairs of its solids reach into each other and yet don't touch. Crumbs don't count."""
+    """The number of joints: pairs of solids that reach into each other without touching. Crumbs don't count."""
     found = [] if single(shape) else solid.pieces(shape)
     least = solid.CRUMB * max((s.volume() for s in found), default=0)
     found = [s for s in found if s.volume() > least]
@@ -25,8 +25,8 @@ def joints(shape):
 
 
 def each(shape, work, size):
-    """A new surface of faces of this size, by `work(shape, size)`: for solids that meet together, for all others by
-    themselves. They would grow into each other where the gap between them is as fine as a face."""
+    """Makes a new surface with `work(shape, size)`, where `size` is the size of its faces. Only solids that touch
+    are processed together. Others could grow into each other where the gap between them is as fine as a face."""
     if single(shape):
         return work(shape, size)
     found = solid.pieces(shape)

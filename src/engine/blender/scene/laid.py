@@ -1,7 +1,8 @@
-"""Pieces as they are printed: side by side on the plate. In the editor they stay where they belong together.
+"""Arranges pieces as they are printed: side by side on the plate. In the editor they stay assembled.
 
-A part's `piece` is true once it was cut, and "apart" when it was built as a piece of its own: a lid, a wheel. One that
-`lies` has its own way to lie, in which its mesh was drawn. `plate` is the number of the print that it belongs to.
+Three of a part's facts matter here. `piece` is true after the part was cut, and "apart" if it was built as a
+separate piece, such as a lid or a wheel. `lies` means that its mesh was drawn in the position in which it prints.
+`plate` is the number of the print that it belongs to.
 """
 
 from contextlib import contextmanager
@@ -14,10 +15,11 @@ from . import parts, solid, surface
 from .rays import Rays
 
 GAP = 8
-"""Between two pieces, with room for a brim around each"""
+"""In mm, between two pieces. Each has room for a brim."""
 NEAR = 0.15
 SMALL = 0.3
-"""Of the largest: what isn't a piece but came loose among them, such as a sign that misses its wall, lies flat as well."""
+"""Share of the largest thing's volume. Smaller things are laid flat like pieces, even if they are loose without
+having been cut, such as a sign that misses its wall."""
 APART = 'apart'
 
 
@@ -27,16 +29,17 @@ def needed(chosen):
 
 @contextmanager
 def out(chosen):
-    """Within it, pieces among these parts lie side by side; what was never cut stays as it stands."""
+    """Within this context, pieces among these parts lie side by side as they print. Parts that were never cut stay
+    upright."""
     if not needed(chosen):
         yield
         return
     before = [p.matrix_basis.copy() for p in chosen]
     moved = [(p, way @ parts.matrix(p)) for p, way in zip(chosen, places(chosen))]
     try:
-        # Whoever has others hanging on it first: it takes them along.
-        for p, there in sorted(moved, key=lambda row: ancestors(row[0])):
-            parts.place(p, there)
+        # Move parents first, because their children move along.
+        for p, target in sorted(moved, key=lambda row: ancestors(row[0])):
+            parts.place(p, target)
         yield
     finally:
         for p, old in zip(chosen, before):
@@ -44,7 +47,8 @@ def out(chosen):
 
 
 def plates(chosen):
-    """The parts of each print, where one plate doesn't hold them all. What was added later goes with what is nearest."""
+    """Groups the parts by print, if one plate doesn't hold them all. Parts that were added later belong to the
+    nearest print."""
     prints = {}
     for p in chosen:
         if n := parts.facts(p).get('plate'):
@@ -65,9 +69,9 @@ def ancestors(part):
 
 
 def places(chosen):
-    """How each part moves, as a 4 x 4 matrix."""
+    """How each part moves onto the plate, as a 4 x 4 matrix."""
     shapes = [parts.shape(p, True) for p in chosen]
-    groups = together(chosen, shapes)
+    groups = by_piece(chosen, shapes)
     turned, boxes = [], []
     wholes = [surface.merged([shapes[i] for i in g]) for g in groups]
     large = SMALL * max(whole.volume() for whole in wholes)
@@ -90,14 +94,14 @@ def places(chosen):
 
 
 def groups(chosen):
-    """Numbers of the parts that print as one."""
+    """Groups the parts that print as one piece. Each group is a list of indices."""
     if not needed(chosen):
         return [list(range(len(chosen)))]
-    return together(chosen, [parts.shape(p, True) for p in chosen])
+    return by_piece(chosen, [parts.shape(p, True) for p in chosen])
 
 
-def together(chosen, shapes):
-    """The same for pieces: a body goes with its clothes, a piece with what was put on it later."""
+def by_piece(chosen, shapes):
+    """Groups the parts of each piece. A body belongs with its clothes, and a piece with what was put on it later."""
     piece = [parts.facts(p).get('piece') for p in chosen]
     rays = [Rays(s) for s in shapes]
     meets = lambda i, j, by: (
@@ -105,7 +109,7 @@ def together(chosen, shapes):
         and max(shared(shapes[i], rays[j], by), shared(shapes[j], rays[i], by))
     )
     cut = [i for i, p in enumerate(piece) if p and p != APART]
-    # Neighbours only touch along their cut; those that belong together run into each other.
+    # Pieces that were cut apart only touch along the cut. Parts of the same piece run into each other.
     pairs = [(a, b) for a, i in enumerate(cut) for b, j in enumerate(cut[:a]) if meets(i, j, -NEAR) > 0.1]
     label = surface.linked(len(cut), *np.array(pairs, int).reshape(-1, 2).T)
     groups = {int(k): [i for i, l in zip(cut, label) if l == k] for k in np.unique(label)}
@@ -113,7 +117,8 @@ def together(chosen, shapes):
     loose = []
     main = max((i for i, p in enumerate(piece) if not p), key=lambda i: shapes[i].volume(), default=None)
     for i in [i for i, p in enumerate(piece) if not p]:
-        # A jar only touches its lid, or meets its thread; the letters on the lid reach into it.
+        # A jar only touches its lid, or meets its thread, and must not be grouped with it. Letters on the lid reach
+        # into it.
         by = lambda j: -NEAR if piece[j] == APART else NEAR
         found = [(meets(i, j, by(j)), k) for k, g in groups.items() for j in g if piece[j]]
         share, k = max(found, default=(0, None))
@@ -123,8 +128,8 @@ def together(chosen, shapes):
 
 
 def things(chosen):
-    """The parts by what they are once printed: those that touch are one body, and so is a figure with all it wears.
-    Pieces that were cut apart stay apart."""
+    """Groups the parts by the thing that they are once printed. Parts that touch are one thing, and so is a figure
+    with everything it wears. Pieces that were cut apart stay separate."""
     piece = [parts.facts(p).get('piece') for p in chosen]
     out = []
     for row in groups(chosen):
@@ -136,33 +141,36 @@ def things(chosen):
 
 
 def touching(chosen):
-    """The parts by what hangs together as it stands, pieces too."""
+    """Groups the parts that are connected in the model, including pieces."""
     left = {p: parts.shape(p, True) for p in chosen}
     found = []
     while left:
-        thing = around(next(iter(left)), left)
+        thing = connected_to(next(iter(left)), left)
         found.append([p for p in chosen if p in thing])
         for p in thing:
             del left[p]
     return found
 
 
-def around(part, shapes):
-    """The part with all that hangs together with it, among parts with these shapes."""
+def connected_to(part, shapes):
+    """The part and everything that is connected to it, directly or through others. Only the parts in `shapes` are
+    looked at."""
     thing = [part]
-    for one in thing:
-        thing += [p for p in shapes if p not in thing and (wears(one, p) or touch(shapes[one], shapes[p]))]
+    for member in thing:
+        thing += [
+            p for p in shapes if p not in thing and (wears(member, p) or touch(shapes[member], shapes[p]))
+        ]
     return thing
 
 
 def inside_others(chosen):
     shapes = [parts.shape(p, True) for p in chosen]
     others = [parts.shape(p, True) for p in parts.model() if p not in chosen]
-    return any(solid.overlap(one, other) for one in shapes for other in others)
+    return any(solid.overlap(shape, other) for shape in shapes for other in others)
 
 
 def wears(a, b):
-    """Whether one of them wears the other, or somebody wears both."""
+    """True if one part wears the other, or if a figure wears both."""
     a, b = ({parts.id_of(p), parts.facts(p).get('on')} - {None} for p in (a, b))
     return bool(a & b)
 
@@ -179,7 +187,7 @@ def touch(a, b):
 
 
 def shared(shape, other, by):
-    """The share of a surface that lies in another solid, once it has been moved outwards by so much."""
+    """The share of a surface that lies inside another solid, after the surface was moved outwards by `by`."""
     t = shape.triangles()[0]
     if not len(t):
         return 0
@@ -194,26 +202,28 @@ def shared(shape, other, by):
 
 
 def as_drawn(part):
-    """The turn that takes back how it was turned since."""
+    """The rotation that undoes how the part was turned since it was drawn."""
     u, _, v = np.linalg.svd(parts.matrix(part)[:3, :3])
     return (u @ v).T
 
 
 def fits(points):
-    """Whether they have room on the owner's printer."""
+    """True if the points fit on the owner's printer."""
     *flat, high = np.ptp(points, axis=0)
     return high <= wire.plate[2] and (np.sort(flat) <= np.sort(wire.plate[:2])).all()
 
 
 def flat(shape):
-    """Turned onto a flat side, if it would hardly touch the plate as it stands and the printer has room for it."""
+    """The matrix that lays a shape on a flat side. The shape is turned only if it would hardly touch the plate as it
+    stands, and if the printer has room for it."""
     normal = shape.normals()
     area = np.linalg.norm(normal, axis=1)
     normal = normal / np.maximum(area, 1e-12)[:, None]
     on = shape.points[shape.corners[shape.starts()]]
 
     def contact(way):
-        """Of its flat sides that way, what would touch the plate and what would hang above it."""
+        """The area of the flat sides that look this way: those that would touch the plate, and those that would hang
+        above it."""
         lowest = (shape.points @ way).max()
         level, touches = normal @ way > 0.999, on @ way > lowest - 0.05
         return area[level & touches].sum(), area[level & ~touches].sum()
@@ -221,11 +231,11 @@ def flat(shape):
     down = np.array([0, 0, -1.0])
     best, best_way = contact(down)[0] * 4, None
     too_large = not fits(shape.points)
-    # Soft shapes have flat sides of many small faces.
+    # The flat sides of soft shapes consist of many small faces, whose normals differ a little.
     _, first, way = np.unique(normal.round(2), axis=0, return_index=True, return_inverse=True)
     for i in first[np.argsort(-np.bincount(way.ravel(), area))[:40]]:
         found, above = contact(normal[i])
-        # Not upside down on its pegs, with the cut in the air.
+        # Don't turn it upside down onto its pegs, with the cut in the air.
         if found > best * 1.001 and found * 4 > above:
             m = np.array(Vector(normal[i]).rotation_difference(Vector(down)).to_matrix())
             if too_large or fits(shape.points @ m.T):
@@ -237,7 +247,7 @@ def flat(shape):
 
 
 def rows(sizes):
-    """Left front corners for things of these sizes, in the rows that come nearest to a square."""
+    """Arranges things of these sizes in rows, as close to a square as possible. Returns their front left corners."""
     total = np.cumsum([s[0] + GAP for s in sizes])
     found = [in_rows(sizes, wide) for wide in total]
     far = lambda corners: np.max([np.add(c, s[:2]) for c, s in zip(corners, sizes)])

@@ -1,18 +1,19 @@
-"""Filaments that are changed at a height, as signs and layered pictures are printed."""
+"""Colors for filament changes at certain heights, as signs and layered pictures are printed."""
 
 import numpy as np
 
 from . import surface
 
 LOW = 0.2
-"""Millimetres. On an edge that rises by less, nobody sees where exactly the colour changes: a picture in relief has
-hundreds of thousands of them."""
+"""In mm. Edges that rise by less aren't cut, because nobody sees where exactly the color changes on them. A picture
+in relief has hundreds of thousands of such edges."""
 MOST = 1_000_000
-"""Triangles, from which on none are cut"""
+"""Surfaces with more triangles than this aren't cut at all."""
 
 
 def colored(shape, palette, changes):
-    """`changes`: (height, colour), from the lowest up. The surface stays whole; faces that reach across are cut there."""
+    """Colors the surface above each height. `changes`: (height, color), from the lowest up. Faces that cross a
+    height are cut there, but the surface stays whole."""
     faces, owner = shape.triangles()
     shape, names = surface.from_triangles(shape.points, faces, shape.colors[owner]), [*palette]
     for height, color in changes:
@@ -23,19 +24,19 @@ def colored(shape, palette, changes):
             names.append(color)
         shape.colors[above] = names.index(color)
     used, shape.colors = np.unique(shape.colors, return_inverse=True)
-    # Beside a cut, both faces made a point of their own.
+    # Merge points, because the faces on both sides of a cut may each have made their own.
     return shape.welded(1e-6 * float(np.ptp(shape.points, axis=0).max())), [names[i] for i in used]
 
 
 def cut(shape, height):
-    """The same with no large triangle on both sides of the height, and which are above."""
+    """Cuts the large triangles that cross the height. Also returns which triangles are above it."""
     points, t, tints = shape.points, shape.corners.reshape(-1, 3), shape.colors
     away = points[:, 2] - height
     away[np.abs(away) < 1e-4] = 0
     least = LOW if len(t) < MOST else np.inf
     while True:
         start, end = away[t], away[np.roll(t, -1, 1)]
-        # Told by the edge alone, so that the faces on both sides of it do the same.
+        # Decide by the edge alone, so that the faces on both sides of it are cut in the same way.
         across = (start * end < 0) & (np.abs(start - end) > least)
         hit = np.flatnonzero(across.any(1))
         if not len(hit):
@@ -52,6 +53,6 @@ def cut(shape, height):
         t[hit] = np.stack([a, middle, c], 1)
         tints = np.concatenate([tints, tints[hit]])
     shape = surface.from_triangles(points, t, tints)
-    # At the height itself, a top was printed before the change, and an underside after it.
+    # Among faces exactly at this height, a top was printed before the change, and an underside after it.
     under = (away[t] == 0).all(1) & (shape.normals()[:, 2] < 0)
     return shape, (away[t].mean(1) > 0) | under

@@ -1,5 +1,5 @@
-"""Paint layers. A tint mixes into a part's colours; a picture lies on the surface as a thin skin of its own, so
-the part needs no unwrapping and the picture stays sharp."""
+"""Paint layers. A tint is mixed into a part's colors. A picture lies on the surface as a separate thin skin, so the
+part needs no UV map and the picture stays sharp."""
 
 import bpy
 import numpy as np
@@ -8,7 +8,7 @@ from . import colors, parts, textures
 
 
 def mixed(base, layers):
-    """The colours one sees."""
+    """The visible colors, with all tints mixed in."""
     out = []
     for c in base:
         light = np.array([int(c[i : i + 2], 16) for i in (1, 3, 5)], float)
@@ -21,7 +21,8 @@ def mixed(base, layers):
 
 
 def frame(layer, k=1.0):
-    """From the part's own space to the picture's: x and y from 0 to 1 on it, z towards the onlooker."""
+    """The matrix and origin that lead from the part's space to the picture's. There, the picture is 1 wide and 1
+    high, and z points towards the viewer."""
     normal = np.array(layer['normal'], float)
     normal /= np.linalg.norm(normal)
     up = np.array(layer['up'], float)
@@ -35,7 +36,7 @@ def frame(layer, k=1.0):
 
 
 def covered(points, triangles, layer):
-    """Which triangles a picture reaches, and all points in its space."""
+    """Which triangles a picture covers, and all points in the picture's space."""
     turn, at = frame(layer)
     q = (points - at) @ turn.T
     q[:, :2] += 0.5
@@ -48,7 +49,7 @@ def covered(points, triangles, layer):
 
 
 def skins(part):
-    """(points, triangles, uv, picture, how strong, layer id) for each picture, in the part's own space."""
+    """Yields (points, triangles, uv, picture, opacity, layer id) for each picture, in the part's own space."""
     layers = [l for l in parts.facts(part).get('layers', []) if l['on'] and 'image' in l]
     if not layers:
         return
@@ -72,7 +73,7 @@ def skins(part):
 
 
 def drop_unused():
-    """Pictures of layers that are gone don't stay in the project file."""
+    """Leaves pictures of deleted layers out of the project file."""
     used = {l.get('image') for p in parts.stored() for l in parts.facts(p).get('layers', [])}
     for image in bpy.data.images:
         if image.name.startswith('layer '):
@@ -80,7 +81,7 @@ def drop_unused():
 
 
 def skin_object(part, points, triangles, uv, image, amount):
-    """A picture's skin as an object for a photo."""
+    """A picture's skin as an object that can be rendered."""
     mesh = bpy.data.meshes.new('skin')
     mesh.from_pydata(points.tolist(), [], triangles.tolist())
     layer = mesh.uv_layers.new()
@@ -99,13 +100,13 @@ def skin_object(part, points, triangles, uv, image, amount):
     links.new(strength.outputs[0], node.inputs['Alpha'])
     mesh.materials.append(m)
     o = bpy.data.objects.new('skin', mesh)
-    # It goes along with a part that moves in a video.
+    # This makes it move with its part in a video.
     o.parent = part
     return o
 
 
 def sample(image, uv):
-    """Colour and cover (N, 4) of a picture at places on it."""
+    """The color and opacity (N, 4) of a picture at places on it."""
     p = textures.pixels(image)
     h, w = p.shape[:2]
     inside = ((uv >= 0) & (uv <= 1)).all(1)

@@ -12,7 +12,7 @@ PLAIN = 'montserrat'
 
 
 def solid(words, font, size):
-    """`size`: (width it may fill, or 0; height of the capitals; thickness)."""
+    """`size` in mm: (the width that the text may fill, or 0; height of capital letters; thickness)."""
     wide, high, thick = size
     face = font if font in FONTS else PLAIN
     region = text(words, high, face, fit=wide or None)

@@ -17,7 +17,7 @@ from mathutils import Matrix, Vector
 from . import colors, grain, layers, parts, surface, textures
 
 LOOKS = {
-    # backdrop, the air's light, key light, rim light
+    # backdrop, ambient light, key light, rim light
     'studio': ('#f4ecdf', 0.8, 1.0, 0.5),
     'studio deep': ('#d8c8ad', 0.7, 1.0, 0.5),
     'white': ('#ffffff', 0.7, 1.2, 0.3),
@@ -28,7 +28,7 @@ LOOKS = {
 }
 TINTS = {'sunset': ('#ffc78a', '#ff7a5c'), 'neon': ('#ff4fb4', '#38c9ff'), 'outdoor': ('#fff2d8', '#dcecff')}
 VIEWS = {
-    # how far round from the front to the right, and how far up, in degrees
+    # Camera angles in degrees: how far around from the front to the right, and how far up.
     'iso': (28, 28),
     'front': (0, 8),
     'back': (180, 8),
@@ -40,16 +40,18 @@ VIEWS = {
 }
 LENS = 85
 HAIR = 5e-5
-"""By this share of the model's size its solids differ in pictures: where two have sides in one plane, those are black."""
+"""Share of the model's size by which solids differ in pictures. If two solids had sides in the same plane, these
+would render black."""
 DARKEST = 205 / 255
 SLACK = 4 / 255
-"""How much the white backdrop differs, grain and all, between two places where no shadow falls."""
+"""How much the white backdrop varies, including noise, between two places without a shadow."""
 ENOUGH = 32
-"""Samples. The grain is taken out afterwards, so that more would only take longer."""
+"""Maximum number of samples. More would only take longer, because the noise is removed afterwards."""
 
 
 def _deeper(look, chosen, shapes):
-    """The look's deeper backdrop where much is pale, which would vanish on the usual one."""
+    """Returns the variant of this look with a deeper backdrop if much of the model is pale. On the usual one, pale
+    parts would vanish."""
     if look + ' deep' not in LOOKS:
         return look
     pale = total = 0.0
@@ -72,7 +74,7 @@ class Studio:
         self.shown = list(chosen)
         shapes = [parts.shape(part, True) for part in self.shown]
         self.look = _deeper(look if look in LOOKS else 'studio', self.shown, shapes)
-        # A few thousand points frame any shape.
+        # A few thousand points are enough to frame any shape.
         points = [s.points[:: max(1, len(s.points) // 4000)] for s in shapes]
         points = np.concatenate(points or [np.zeros((1, 3))])
         self.frame(points)
@@ -91,10 +93,10 @@ class Studio:
         return self
 
     def _thicken(self):
-        """No two solids that may share a plane are grown by the same hair."""
+        """Enlarges solids slightly. Those that may share a plane are each enlarged by a different amount."""
         n = 0
         for part in self.shown:
-            # Figures and what they wear share none, and films move their points.
+            # Figures and their clothes never share a plane, and videos move their points.
             facts = parts.facts(part)
             if part.type != 'MESH' or facts['kind'] in ('figure', 'worn') or 'layers' in facts:
                 continue
@@ -126,7 +128,7 @@ class Studio:
         bpy.data.worlds.remove(world)
 
     def frame(self, points):
-        """What has to be in the picture."""
+        """Sets the points that have to be in the picture."""
         self.points = points
         self.low, self.high = points.min(0), points.max(0)
         self.middle = (self.low + self.high) / 2
@@ -134,12 +136,12 @@ class Studio:
 
     @property
     def flat(self):
-        """Such things say nothing from the side."""
+        """True for flat things, which show nothing from the side."""
         wide, deep, high = self.high - self.low
         return bool(high < 0.25 * max(wide, deep))
 
     def all_round(self):
-        """Leaves room for the model from every side, so that it doesn't jump while it turns."""
+        """Leaves room for the model from every side, so that it doesn't change its size or place while it turns."""
         middle = (self.low + self.high) / 2
         r = np.linalg.norm((self.points - middle)[:, :2], axis=1)
         z = self.points[:, 2]
@@ -162,7 +164,7 @@ class Studio:
         versions.unsigned(scene)
         scene.cycles.device = 'CPU'
         scene.cycles.max_bounces = 4
-        # More light between the surfaces of one thing takes long and shows hardly at all.
+        # Light that bounces more often between the surfaces takes long, and hardly shows.
         scene.cycles.diffuse_bounces = 2
         scene.cycles.use_light_tree = False
         scene.cycles.caustics_reflective = scene.cycles.caustics_refractive = False
@@ -186,7 +188,7 @@ class Studio:
         tint = colors.linear(backdrop)
         node.inputs['Color'].default_value = (*(0.5 + 0.5 * c for c in tint), 1)
         node.inputs['Strength'].default_value = air
-        # It is one colour, so there is nothing in it to aim at.
+        # The background is one color, so there are no brighter spots to look for.
         world.cycles.sampling_method = 'NONE'
         scene.world = world
         self.backdrop = backdrop
@@ -199,7 +201,7 @@ class Studio:
             self.made.remove(o)
             bpy.data.objects.remove(o)
         if self.floor:
-            # From below one would see the underside of the backdrop and nothing else.
+            # From below, nothing but the underside of the backdrop would be visible.
             up = max(up, 1)
         a, e = radians(round_), radians(up)
         away = np.array([sin(a) * cos(e), -cos(a) * cos(e), sin(e)])
@@ -210,7 +212,7 @@ class Studio:
         turn = np.array(Vector(away).to_track_quat('Z', 'Y').to_matrix())
         if up > 89:
             turn = np.eye(3)
-        # The closest place from which every point is in the picture, with some air around.
+        # The closest place from which every point is in the picture, with a small margin.
         wide = 18 / LENS * (1 if width >= height else width / height) * 0.84
         tall = 18 / LENS * (1 if height >= width else height / width) * 0.84
         q = (self.points - self.middle) @ turn
@@ -234,8 +236,8 @@ class Studio:
         return distance
 
     def edges(self):
-        """Of a straight view onto a square picture: the two axes with what lies at its left and right, its lower and upper
-        edge, halfway into the model."""
+        """For a straight view in a square picture. Returns for both axes the positions in mm at the left and right,
+        or the lower and upper edge of the picture, halfway into the model."""
         at = np.array(self.scene.camera.matrix_basis)
         far = (at[:3, 3] - self.middle) @ at[:3, 2]
         half, middle = far * 18 / LENS, at[:3, 3] - far * at[:3, 2]
@@ -247,7 +249,7 @@ class Studio:
         return out
 
     def _lights(self, a):
-        """Key from the upper left of the camera, rim from behind on the right."""
+        """The key light comes from the upper left of the camera, the rim light from behind on the right."""
         r = self.size
         warm, cool = TINTS.get(self.look, ('#fff6ea', '#eef3ff'))
         for name, side, up, size, power, tint in (
@@ -282,7 +284,7 @@ class Studio:
         o.matrix_basis = Matrix.Translation(base) @ Matrix.Rotation(a, 4, 'Z')
 
     def shoot(self, path, samples=8, seconds=0):
-        """After so many seconds a slow computer stops refining and keeps what it has."""
+        """Renders the picture. A slow computer stops refining after `seconds` and keeps what it has."""
         self.scene.cycles.time_limit = seconds
         self.scene.cycles.samples = min(int(samples), ENOUGH)
         self.scene.render.filepath = path
@@ -294,10 +296,11 @@ class Studio:
             self._whiten(path)
 
     def _whiten(self, path):
-        """Marketplaces want a background of 255, which no lit backdrop has. The model itself keeps its colours."""
+        """Makes the background pure white (255), as marketplaces require. No lit backdrop is that white. The model
+        keeps its colors."""
         image = bpy.data.images.load(path)
         pixels = textures.pixels(image)
-        # The light falls off across the picture: both of its edges tell how white is there.
+        # The light falls off across the picture, so measure at both edges how white the backdrop is there.
         up = np.linspace(-1, 1, pixels.shape[0])
         bent = np.vander(up, 4)
         edges = [
@@ -308,10 +311,11 @@ class Studio:
         white = edges[0][:, None] * (1 - across) + edges[1][:, None] * across - SLACK
         with scratch() as folder:
             cover = self._cover(os.path.join(folder, 'cover.png'))
-        # Nowhere is it darker, so that a model at the edge counts for nothing.
+        # The backdrop is never darker than DARKEST. This limit keeps a model that touches the edge from being taken
+        # for backdrop.
         pixels[..., :3] *= cover + (1 - cover) / np.maximum(white, DARKEST)
         pixels = np.minimum(pixels, 1)
-        # A long shadow ends before the picture does.
+        # Fade out long shadows before the edge of the picture.
         ends = [np.minimum(1, (1 - np.abs(np.linspace(-1, 1, n))) * 12) for n in pixels.shape[:2]]
         fade = (1 - cover) * (1 - ends[0][:, None, None] * ends[1][:, None])
         pixels += fade * (1 - pixels)
@@ -320,7 +324,7 @@ class Studio:
         bpy.data.images.remove(image)
 
     def _cover(self, aside):
-        """How much of each pixel the model takes up."""
+        """How much of each pixel the model covers."""
         scene = self.scene
         backdrop = next(o for o in self.made if o.name.startswith('backdrop'))
         before = scene.cycles.samples, scene.cycles.max_bounces

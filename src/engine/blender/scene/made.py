@@ -1,15 +1,16 @@
-"""Parts that settings have made: what the owner did to them since, which the next setting would undo."""
+"""Remembers what a part looked like when its settings made it. So other settings can keep what the owner has changed
+since."""
 
 from scene import parts
 
 
-def done(part, palette):
-    """Right after its settings have made it, in these colours."""
-    parts.note(part, made=[*parts.prints(parts.shape(part, plain=True)), palette])
+def remember(part, palette):
+    """Call this right after the settings have made the part. `palette`: the colors that they gave it."""
+    parts.note(part, made=[*parts.checksums(parts.shape(part, plain=True)), palette])
 
 
 def palette(part, new):
-    """The colours of its new surface: those the owner chose for it stay."""
+    """The colors for the part's new surface. Colors that the owner has chosen stay."""
     now = parts.palette(part)
     *_, old = parts.facts(part).get('made', [now])
     if len(now) == 1 < len(old):

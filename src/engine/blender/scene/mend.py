@@ -1,5 +1,3 @@
-"""Makes damaged surfaces whole."""
-
 import bmesh
 import bpy
 import numpy as np
@@ -10,13 +8,14 @@ from .rays import Rays
 
 
 MOST_SHELLS = 60
-"""Of more, each isn't looked at by itself."""
+"""If there are more shells than this, they aren't checked one by one."""
 FLAKES = 0.05
-"""Of a model's surface, what may be left out when it is cut. More is a part of it that came apart."""
+"""Share of a model's surface that may be left out when the model is cut. Anything larger is a part of the model that
+came apart."""
 
 
 def worked(shape, work):
-    """Runs `work(bm)` on a surface as Blender's edit mesh; returns the new surface."""
+    """Runs `work(bm)` on a surface as a BMesh. Returns the new surface."""
     mesh = surface.write(shape)
     bm = bmesh.new()
     bm.from_mesh(mesh)
@@ -30,9 +29,9 @@ def worked(shape, work):
 
 
 def closed_part(part):
-    """A part's surface in the world, as one needs it to cut and combine. Many files have small holes; where they
-    can't be closed, the owner has to hear it, or half the shape would vanish. A picture that lies on it becomes its colours:
-    on another surface it would lie elsewhere."""
+    """A part's surface in the world, closed, as it is needed to cut and combine it. Many files have small holes. If
+    they can't be closed, the owner gets an error, because half the shape would vanish. A picture on the part becomes
+    face colors, because it would move on another surface."""
     flat_paint.flatten([part])
     shape = parts.shape(part, True)
     if not shape.open_edges():
@@ -47,19 +46,19 @@ def closed_part(part):
 
 
 def closed(shape):
-    """Points welded, holes filled, every piece with its outside out. Pieces without holes keep all their points: welding
-    tears fine ones open."""
+    """Merges points, fills holes, and turns every piece outwards. Pieces without holes keep all their points,
+    because merging tears fine ones open."""
     shape = without_walls(shape, True)
     torn = shape.torn()
     sound, rest, best = shape.faces_kept(~torn), shape.faces_kept(torn), None
-    # Some programs write each triangle a hair beside its neighbours.
+    # Some programs write each triangle slightly apart from its neighbors.
     for near in (1e-5, 1e-4, 1e-3) if torn.any() else ():
         out = _closed(rest, near)
         if best is None or out.open_edges() < best.open_edges():
             best = out
         if not best.open_edges():
             break
-    # A loose triangle, or a door without thickness, holds nothing.
+    # Anything still open is a loose triangle, or a door without thickness. It encloses nothing.
     if best and best.open_edges() and np.bincount(best.shells()).max() < 4:
         small, large = (np.linalg.norm(s.normals(), axis=1).sum() for s in (best, sound))
         best = best if small > FLAKES * large else None
@@ -78,7 +77,8 @@ def _closed(shape, near):
             if not border:
                 break
             if again > 1:
-                # Holes that touch in a point can't be told apart: without the faces in between they are one.
+                # Holes that touch in a point can't be told apart. Without the faces between them they become one
+                # hole.
                 between = {f for e in border for v in e.verts for f in v.link_faces}
                 if len(between) > len(bm.faces) / 4:
                     break
@@ -89,13 +89,13 @@ def _closed(shape, near):
 
     out = one_way(worked(shape, work))
     label = out.shells()
-    # A crumb without volume is no piece of anything.
+    # Leave out crumbs without volume.
     whole = out.faces_kept((np.bincount(label) >= 4)[label])
     return whole if len(whole.sizes) else out
 
 
 def one_way(shape):
-    """Its faces turned until all of a piece look the way that most of them did: outwards, but for hollows."""
+    """Turns faces until all faces of a piece look the way that most of them did: outwards, except around cavities."""
     if not shape.open_edges():
         return shape
     whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
@@ -109,8 +109,8 @@ def one_way(shape):
 
 
 def facing_out(shape):
-    """Some programs turn single faces of a closed surface inwards, which look like holes beside the others, or all of a
-    body that was mirrored."""
+    """Turns faces outwards. Some programs turn single faces of a closed surface inwards, which then look like holes,
+    or all faces of a mirrored body."""
     if shape.open_edges():
         shape = surface.unfolded(without_walls(shape))
         whole = one_way(shape)
@@ -121,19 +121,21 @@ def facing_out(shape):
 
 
 def without_walls(shape, flaps=False):
-    """Drawing programs leave walls within a solid, such as between the rooms of a house. They hold nothing, and look like
-    holes: their edges have a face too many. `flaps`: so do small sheets that stand on it, such as a roof's eaves."""
+    """Removes walls within a solid. Drawing programs leave them between the rooms of a house, for example. They
+    enclose nothing, and look like holes, because their edges have one face too many. `flaps` also removes small
+    sheets that stand on the solid, such as a roof's eaves."""
     if not shape.open_edges():
         return shape
     t, owner = shape.triangles()
     n = len(t)
-    # Both sides of a face are numbered: the front like the face, the back n higher.
+    # Both sides of a face have numbers: the front that of the face, the back one that is n higher.
     a, b, c = t.ravel(), t[:, [1, 2, 0]].ravel(), t[:, [2, 0, 1]].ravel()
     low, high = np.minimum(a, b), np.maximum(a, b)
     edge = low.astype(np.int64) * len(shape.points) + high
     if np.unique(edge, return_counts=True)[1].max() < 3:
         return shape
-    # Around each edge, a face's one side and the next face's other side look at each other.
+    # Around each edge, one side of a face and the opposite side of the next face look at each other. They belong to
+    # the same room.
     p = shape.points - shape.points.mean(0)
     axis = p[high] - p[low]
     side = np.cross(axis, np.eye(3)[np.abs(axis).argmin(1)])
@@ -149,23 +151,23 @@ def without_walls(shape, flaps=False):
     normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
     volume, area = (p[t[:, 0]] * normal).sum(1), np.linalg.norm(normal, axis=1)
     inside = np.bincount(room, np.concatenate([-volume, volume]), 2 * n) > 0
-    # Into a hollow all its faces look, but for a few that were turned. Into a room its inner walls may.
+    # If nearly all faces around a room look into it, it is a cavity. Otherwise it is solid, with inner walls.
     looking = np.bincount(room, np.concatenate([area, 0 * area]), 2 * n)
     hollow = looking > 0.9 * np.bincount(room, np.concatenate([area, area]), 2 * n)
     filled = (inside & ~hollow)[room]
     # Both sides of a sheet that ends somewhere look into the same room.
     flap = room[:n] == room[n:]
-    gone = filled[:n] & filled[n:] & ~flap
+    removed = filled[:n] & filled[n:] & ~flap
     if flaps and 0 < area[flap].sum() < FLAKES * area.sum():
         loose = shape.faces_kept(np.bincount(owner, flap, len(shape.sizes)) > 0)
-        # One of more faces may be a chimney, which does print.
+        # A sheet with more faces may be a chimney, which does print.
         if np.bincount(loose.shells()).max() < 4:
-            gone |= flap
-    return shape.faces_kept(np.bincount(owner, ~gone, len(shape.sizes)) > 0) if gone.any() else shape
+            removed |= flap
+    return shape.faces_kept(np.bincount(owner, ~removed, len(shape.sizes)) > 0) if removed.any() else shape
 
 
 def inside_out(shape):
-    """Its pieces turned right; one that lies within another stays a hollow if it was one."""
+    """Turns pieces outwards that are inside out. A piece within another one stays a cavity if it was one."""
     label = shape.shells()
     wrong = shape.inwards(label)
     low, high = shape.boxes(label)
@@ -187,7 +189,7 @@ def _within(spots, rays):
 
 
 def patched(shape):
-    """Cuts may leave a crack as fine as a hair in one of many pieces: only such pieces are touched."""
+    """Closes hair-fine cracks, which cuts may leave in one of many pieces. Only pieces with a crack are changed."""
     sound = shape.printable()
     if not sound.open_edges():
         return shape

@@ -1,4 +1,5 @@
-"""A modifier that moves a closed surface outwards, each of its faces equally far, whatever the modifiers before it made."""
+"""A modifier that moves a closed surface outwards. All its faces move equally far, even if earlier modifiers have
+changed the surface."""
 
 from math import radians
 
@@ -10,17 +11,19 @@ from . import surface
 SPIKE = 2.0
 """How many times as far as its faces a sharp corner may move."""
 CALM = 1e-3
-"""Faces that look almost the same way would else send their corner far off sideways."""
+"""Without this, faces that look almost the same way would send their corner far off to the side."""
 SLIVER = 2e-3
-"""In mm²: soft edges that found no room are strips without a width, whose faces look anywhere."""
+"""In mm². Faces smaller than this hardly count. Rounded edges that found no room are strips without width, whose
+normals are random."""
 
 SMALL = 0.3
-"""In mm²: where faces disagree, as soft edges do in the corners of letters, the large flat one must stay flat."""
+"""In mm². Faces larger than this count more. Where faces disagree, as those of rounded edges do in the corners of
+letters, the large flat face must stay flat."""
 
 
 def group(far, calm=False):
-    """The modifier's nodes, for so many millimetres. `calm`: for fine surfaces that were made soft, where each point goes
-    where its neighbours go; its own few faces would send it anywhere."""
+    """The modifier's nodes for a distance of `far` mm. `calm` is for fine surfaces that were smoothed: each point
+    moves like its neighbors, because its own few faces could send it anywhere."""
     name = f'Outwards {far:.7g}' + ' calm' * calm
     found = bpy.data.node_groups.get(name)
     if found:
@@ -38,15 +41,15 @@ def group(far, calm=False):
 
 
 def _way(f, calm):
-    """Where a point goes so that each face around it moves by 1: the x with n·x = 1 for every face's normal n, as near
-    as can be, by the normal equations (Σ n nᵀ) x = Σ n."""
+    """How a point moves so that each face around it moves by 1. That is the x with n·x = 1 for the normal n of every
+    face, as nearly as possible, by the normal equations (Σ n nᵀ) x = Σ n."""
     normal = f.add('GeometryNodeInputNormal')
     area = f.add('GeometryNodeInputMeshFaceArea')
     square = f.math('MULTIPLY', area, area)
     sure = f.math('DIVIDE', square, f.math('ADD', square, SLIVER**2))
     heavy = f.math('MULTIPLY', sure, f.math('DIVIDE', area, f.math('ADD', area, SMALL)))
     weighted = f.vector('SCALE', normal, Scale=heavy)
-    # A face's value read at a point is the mean of all faces there.
+    # If a face's value is read at a point, it is the mean of all faces there.
     mean = f.of_faces(weighted)
     goal = f.vector('ADD', mean, f.vector('SCALE', f.vector('NORMALIZE', mean), Scale=CALM))
     rows = [
@@ -62,14 +65,14 @@ def _way(f, calm):
     way = f.vector('ADD', f.vector('ADD', a, b), c)
     long = f.math('MAXIMUM', f.vector('LENGTH', way), SPIKE)
     way = f.vector('SCALE', way, Scale=f.math('DIVIDE', SPIKE, long))
-    # Among slivers a point goes where its neighbours go.
+    # Among slivers a point moves like its neighbors.
     lost = f.math('SUBTRACT', 1.0, f.vector('LENGTH', f.of_faces(f.vector('SCALE', [1, 0, 0], Scale=sure))))
     led = f.math('MAXIMUM', f.math('POWER', lost, 4.0), calm)
     return f.add('GeometryNodeBlurAttribute', way, 8, led, data_type='FLOAT_VECTOR')
 
 
 def astray(was, now, far):
-    """The share of a surface that was turned over, or didn't move as far as asked."""
+    """The share of a surface that was turned over, or didn't move as far as it should."""
     way, new = was.normals(), now.normals()
     area = np.linalg.norm(way, axis=1)
     middle = lambda s: np.add.reduceat(s.points[s.corners], s.starts(), 0) / s.sizes[:, None]
@@ -79,7 +82,7 @@ def astray(was, now, far):
 
 
 class _Fields:
-    """Sums over the surface as nodes. A value is another node's output, or plain."""
+    """Builds calculations over the surface as nodes. A value is another node's output or a plain number."""
 
     def __init__(self, tree):
         self.tree = tree

@@ -1,5 +1,5 @@
-"""The parts of the open model. A part is one mesh object; what it is and which settings made it stands in
-its one custom property, so that it lasts through every snapshot and save.
+"""The parts of the open model. A part is one mesh object. Its facts, such as what it is and which settings made it,
+are stored in its one custom property, so that they survive every snapshot and save.
 
     part = parts.make('Box', surface, ['#d9402f'])
     parts.facts(part)['kind']
@@ -23,12 +23,12 @@ KEY = 'plm'
 
 
 def facts(part):
-    """id, name, kind, n (its place in the list), and the settings of what made it."""
+    """The part's id, name, kind, n (its position in the list), and the settings that made it."""
     return json.loads(part[KEY]) if KEY in part else {}
 
 
 def note(part, **changes):
-    """A value of None takes the entry away."""
+    """Changes the part's facts. None removes an entry."""
     now = {**facts(part), **changes}
     part[KEY] = json.dumps({k: v for k, v in now.items() if v is not None}, ensure_ascii=False)
     if 'name' in changes:
@@ -36,25 +36,25 @@ def note(part, **changes):
 
 
 SOLID = ('MESH', 'CURVE', 'FONT', 'SURFACE', 'META')
-"""Kinds of objects with a surface. Build steps may leave any of them; opening a model makes them meshes."""
+"""Types of objects that have a surface. Build steps may leave any of them. Opening a model turns them into meshes."""
 
 
 def aside(o):
-    """Tools that a build step cut with and then hid."""
+    """True for tools that a build step has cut with and then hidden."""
     return (o.hide_render or o.hide_viewport) and facts(o)['kind'] != 'hole'
 
 
-def found():
-    """Takes in what build steps put into the scene."""
+def adopt_new():
+    """Turns objects that build steps have added to the scene into parts."""
     bpy.context.view_layer.update()
     ids = set()
     for o in list(bpy.context.scene.objects):
         if KEY in o and id_of(o) in ids:
-            # Blender's own copies bring everything along.
+            # Blender copies the id along with the object, so the copy needs a new one.
             note(o, id=secrets.token_hex(5), n=max(facts(p).get('n', 0) for p in every()) + 1)
         ids.add(KEY in o and id_of(o))
         if o.type == 'CURVE':
-            # Open cables can't be printed.
+            # Close the ends of open cables, or they couldn't be printed.
             o.data.use_fill_caps = True
         if o.type in SOLID and KEY not in o:
             adopt(o)
@@ -68,7 +68,7 @@ def found():
 
 
 def flattened():
-    """Build steps' curves, modifiers and parents become plain surfaces that the editor can work on."""
+    """Turns curves, modifiers and parents from build steps into plain meshes, which the editor can work on."""
     bpy.context.view_layer.update()
     graph = bpy.context.evaluated_depsgraph_get()
     foreign = [
@@ -92,40 +92,40 @@ def flattened():
             new[KEY] = o[KEY]
             bpy.context.scene.collection.objects.link(new)
             new.matrix_world = place
-    gone = [o for o in bpy.context.scene.objects if o.type != 'MESH' or KEY not in o or aside(o)]
-    for o in gone:
+    removed = [o for o in bpy.context.scene.objects if o.type != 'MESH' or KEY not in o or aside(o)]
+    for o in removed:
         bpy.data.objects.remove(o)
 
 
 def every(kinds=None):
-    """All parts in the order they were made."""
+    """All parts, in the order in which they were made."""
     out = [o for o in bpy.context.scene.objects if KEY in o and o.type in SOLID and not aside(o)]
     out.sort(key=lambda o: facts(o).get('n', 0))
     return [o for o in out if not kinds or facts(o)['kind'] in kinds]
 
 
 def solid():
-    """What one sees of the model: all parts but hole blocks."""
+    """All parts that are visible in the model: everything but hole blocks."""
     return [o for o in every() if facts(o)['kind'] != 'hole']
 
 
 def bought(part):
-    """Screws and other things one buys: they show in the model, and nothing prints, cuts or joins them."""
+    """True for screws and other things that are bought. They show in the model, but nothing prints, cuts or joins
+    them."""
     return 'buy' in facts(part)
 
 
 def printed():
-    """What a printer makes."""
     return [o for o in solid() if not bought(o)]
 
 
 def model():
-    """The same without resin supports: they follow the model by themselves."""
+    """All printed parts except resin supports, which are adjusted to the model automatically."""
     return [o for o in printed() if facts(o)['kind'] != 'support']
 
 
 def needs(chosen):
-    """What their makers said that a slicer has to do for them."""
+    """Special requirements for slicing these parts, such as 'vase_mode'."""
     return sorted({need for p in chosen for need in facts(p).get('needs', ())})
 
 
@@ -137,15 +137,16 @@ def find(id):
 
 
 def dressed(ids):
-    """These parts, and what the figures among them wear: that goes wherever they go. Supports are made anew instead,
-    unless nothing else was picked."""
+    """These parts, and everything that the figures among them wear. Supports are left out, because they are made
+    anew, unless nothing else was picked."""
     found = [find(id) for id in dict.fromkeys(ids)]
     found = [p for p in found if facts(p)['kind'] != 'support'] or found
     return found + [p for p in every() if facts(p).get('on') in ids and id_of(p) not in ids]
 
 
 def wearer(id):
-    """Whoever clicks a figure picks what it wears there: the figure is meant."""
+    """The id of the figure that wears this part, else the part's own id. A click on a figure hits its clothes, but
+    is meant for the figure."""
     on = facts(find(id)).get('on')
     return on if any(id_of(p) == on for p in every()) else id
 
@@ -166,7 +167,6 @@ def adopt(part, name=None, kind='mesh', **more):
 
 
 def make(name, shape, palette, kind='mesh', matrix=None, finish='matte', **more):
-    """A new part from a surface and its colour list."""
     mesh = surface.write(shape, name[:60])
     for c in palette:
         mesh.materials.append(colors.material(c, finish))
@@ -178,8 +178,9 @@ def make(name, shape, palette, kind='mesh', matrix=None, finish='matte', **more)
 
 
 def reshape(part, shape, names=None, levels=False):
-    """Gives a part another surface, keeping its place, name and id. Sculpting levels and strokes are kept point by point:
-    other points can't have them. `levels` stay where it still has theirs, or is one of them."""
+    """Gives a part another surface. Its place, name and id stay. Sculpting levels and strokes are stored for each
+    point, so they are deleted. Set `levels` to keep the levels, if the new surface is one of them or still has their
+    points."""
     old = part.data
     finish = facts(part).get('finish', 'matte')
     names = names or palette(part)
@@ -209,7 +210,7 @@ def copy(part, matrix=None, name=None):
 
 
 def own_name(name):
-    """Two parts called "Sphere" would be hard to tell apart: the next one is "Sphere 2"."""
+    """Returns a name that no other part has: "Sphere 2" if there is a "Sphere" already."""
     taken = {facts(o)['name'] for o in every()}
     if name not in taken:
         return name
@@ -218,17 +219,18 @@ def own_name(name):
 
 
 def shrunk(part, factor):
-    """Its mesh was resized by that itself, so that its matrix no longer tells: the gaps in its joints have that size now."""
+    """Call this after resizing a part's mesh. The gaps in its joints have changed as well, and its matrix doesn't
+    show that."""
     if moves := facts(part).get('moves'):
         note(part, moves=round(moves * float(factor), 4))
 
 
 def copies(chosen, move):
-    """Copies moved by a matrix; clothes among them belong to the copied figure."""
+    """Copies parts and moves the copies by a matrix. Copied clothes belong to the copied figure."""
     made = {}
     for p in chosen:
         f = facts(p)
-        # A text is called what it says.
+        # A text part is named after its text, so the copy keeps the name.
         made[f['id']] = copy(p, move @ matrix(p), f['name'] if 'letters' in f else own_name(f['name']))
     for new in made.values():
         on = made.get(facts(new).get('on'))
@@ -245,13 +247,13 @@ def remove(part):
 
 
 def stored():
-    """Every part in the project file, stowed ones too."""
+    """Every part in the project file, including stowed ones."""
     return [o for o in bpy.data.objects if KEY in o]
 
 
 def stow(stowed, instead):
-    """Takes parts out of the model, into the project file's keeping: nothing shows or prints them until `instead`,
-    the part that came in their place, is deleted."""
+    """Takes parts out of the model, but keeps them in the project file. Nothing shows or prints them until
+    `instead`, the part that replaces them, is deleted."""
     for p in stowed:
         for collection in list(p.users_collection):
             collection.objects.unlink(p)
@@ -260,7 +262,8 @@ def stow(stowed, instead):
 
 
 def unstow(ids):
-    """Puts stowed parts back where they were, unless another part still stands in their place. Gives those that are."""
+    """Puts stowed parts back into the model, unless another part still replaces them. Returns the parts that came
+    back."""
     held = {id for p in every() for id in facts(p).get('instead_of', ())}
     kept = {id_of(o): o for o in stored() if not o.users_collection}
     back = [kept[id] for id in dict.fromkeys(ids) if id in kept and id not in held]
@@ -271,7 +274,8 @@ def unstow(ids):
 
 
 def matrix(part):
-    """Its place in the world. Read from its own place where it can be: the world's is stale until the next redraw."""
+    """The part's matrix in the world. Uses `matrix_basis` if possible, because `matrix_world` is outdated until the
+    next redraw."""
     if not part.parent and not part.constraints:
         return np.array(part.matrix_basis)
     bpy.context.view_layer.update()
@@ -279,7 +283,7 @@ def matrix(part):
 
 
 def place(part, m):
-    """Puts it there in the world; its children go along."""
+    """Sets the part's matrix in the world. Its children move along."""
     m = Matrix(np.asarray(m, float).tolist())
     if part.parent:
         bpy.context.view_layer.update()
@@ -297,7 +301,8 @@ RENDERED = {
 
 
 def one_detail(part):
-    """Blender keeps one detail for the screen, which files get, and another for pictures: they show what is printed."""
+    """Makes pictures as detailed as the printed model. Blender has one level of detail for the screen, which
+    exported files use, and another for pictures."""
     for m in part.modifiers:
         for screen, picture in RENDERED.items():
             if hasattr(m, screen) and hasattr(m, picture):
@@ -305,21 +310,21 @@ def one_detail(part):
     if part.type == 'META':
         part.data.render_resolution = part.data.resolution
     elif part.type != 'MESH':
-        # At 0 they are those of the screen.
+        # 0 means the same resolution as on the screen.
         part.data.render_resolution_u = part.data.render_resolution_v = 0
 
 
 def untouched(part):
-    """Whether its mesh is what one sees."""
+    """True if no modifier changes the part's mesh."""
     return part.type == 'MESH' and not any(m.show_viewport for m in part.modifiers)
 
 
 def shape(part, world=False, plain=False):
-    """The surface as it shows, with its modifiers; `plain` without."""
+    """The part's surface with its modifiers applied, or without them if `plain` is set."""
     if untouched(part) or (plain and part.type == 'MESH'):
         out = surface.read(part.data)
     else:
-        # The list of objects in the view may be older than the last change.
+        # Update first, because Blender may not have evaluated the last change yet.
         bpy.context.view_layer.update()
         seen = part.evaluated_get(bpy.context.evaluated_depsgraph_get())
         mesh = seen.to_mesh()
@@ -335,7 +340,7 @@ def palette(part):
 
 
 def bounds(parts_):
-    """Lowest and highest corner around these parts, or None."""
+    """Lowest and highest corner of the box around these parts, or None if they are empty."""
     boxes = [shape(p, True).points for p in parts_]
     boxes = [(b.min(0), b.max(0)) for b in boxes if len(b)]
     if not boxes:
@@ -344,7 +349,7 @@ def bounds(parts_):
 
 
 def drop(parts_, to=0.0):
-    """Sets parts down together."""
+    """Moves the parts up or down together, until their lowest point is at `to`."""
     box = bounds(parts_)
     if box:
         for p in parts_:
@@ -354,19 +359,19 @@ def drop(parts_, to=0.0):
 
 
 PLATE = 220.0
-"""Of a usual printer; the page's plate begins with the same."""
+"""Side of a usual printer's plate in mm. The page's plate begins with the same size."""
 APART = 10.0
 
 
 def free_spot(width, depth, near=None, but=()):
-    """The middle of a free place on the plate, as near to its middle or to `near` as can be. Once the plate is full, around
-    it. `but`: parts that give up theirs."""
+    """The middle of a free place on the plate, as close as possible to `near` or to the plate's middle. If the plate
+    is full, the place is outside of it. The places of the parts in `but` count as free."""
     boxes = [b for b in (bounds([p]) for p in every() if p not in but) if b]
     if not boxes:
         return 0.0, 0.0
     low, high = np.array([b[0][:2] for b in boxes]), np.array([b[1][:2] for b in boxes])
     half = np.array([width, depth]) / 2
-    # Left and right of every part, before and behind it, or level with it.
+    # To the left and right of each part, before and behind it, or level with it.
     tries = [
         np.unique(
             np.r_[
@@ -386,29 +391,30 @@ def free_spot(width, depth, near=None, but=()):
             spots = spots[((spots - half >= b + APART - 1e-3) | (spots + half <= a - APART + 1e-3)).any(1)]
         if len(spots):
             break
-        # Beyond the outermost part there's always a place.
+        # There is always room beyond the outermost part.
         room *= 1.5
-    # Nearest; of two as near, one beside it, and the right one.
+    # Take the nearest place. If two are equally near, prefer the one to the side, then the one on the right.
     away = np.abs(spots - (0 if near is None else near)).round(3)
     return tuple(map(float, spots[np.lexsort((-spots[:, 0], away[:, 1], away.max(1)))[0]]))
 
 
-def prints(s):
-    """Of a surface's points, and of the colour of each face."""
+def checksums(s):
+    """Two checksums: of a surface's points, and of its face colors."""
     return [zlib.crc32(s.points.astype('<f4').tobytes()), zlib.crc32(s.colors.astype('<i4').tobytes())]
 
 
 def by_hand(part):
-    """Shaped or painted since. A part in one colour was only given that colour."""
+    """True if the part was shaped or painted since its settings made it. Giving the whole part another color doesn't
+    count."""
     made = facts(part).get('made')
     if not made:
         return False
-    points, faces = prints(shape(part, plain=True))
+    points, faces = checksums(shape(part, plain=True))
     return points != made[0] or (faces != made[1] and len(part.data.materials) > 1)
 
 
 def record(part):
-    """The part's row in an answer's `parts`."""
+    """Describes the part for the list `parts` in a reply."""
     f = facts(part)
     s = shape(part)
     world = s.points @ matrix(part)[:3, :3].T + matrix(part)[:3, 3] if len(s.points) else np.zeros((1, 3))
@@ -476,7 +482,7 @@ def summary():
 
 
 def photos():
-    """Names of the Library photos that designs use."""
+    """Names of the Library photos that the model's designs use."""
     found = set()
     for p in stored():
         for value in facts(p).get('design', {}).get('params', {}).values():

@@ -1,4 +1,4 @@
-"""Finer triangles, so that a shape can bend or be painted in detail. Closed solids stay closed."""
+"""Makes triangles finer, so that a shape can bend or be painted in detail. Closed solids stay closed."""
 
 import numpy as np
 
@@ -6,12 +6,12 @@ from . import surface
 
 
 def refined(shape, longest, along=None, most=2_000_000, chosen=None):
-    """Splits edges until none is longer than `longest`, measured in all directions or only along one axis;
-    with `chosen(points, triangles)` only those of the triangles it picks."""
+    """Splits edges until none is longer than `longest`, measured in all directions or only along one axis. With
+    `chosen(points, triangles)`, only edges of the triangles that it picks are split."""
     t, owner = shape.triangles()
     p, colors = shape.points, shape.colors[owner]
     for _ in range(20):
-        # Every edge once; a triangle knows its three by number.
+        # List every edge once. `which` has the numbers of each triangle's three edges.
         edge = np.stack([t, t[:, [1, 2, 0]]], 2).reshape(-1, 2)
         edge.sort(1)
         key, which = np.unique(edge[:, 0].astype(np.int64) * len(p) + edge[:, 1], return_inverse=True)
@@ -31,7 +31,7 @@ def refined(shape, longest, along=None, most=2_000_000, chosen=None):
         m = middle[which].reshape(-1, 3)
         count = (m >= 0).sum(1)
         out, mine = [t[count == 0]], [colors[count == 0]]
-        # Turned so that the split edges come first, the same few patterns fit every triangle.
+        # Turn each triangle so that its split edges come first. Then the same few patterns fit every triangle.
         for n in (1, 2, 3):
             for turn in range(3) if n < 3 else (0,):
                 order = np.roll([0, 1, 2], -turn)

@@ -1,7 +1,7 @@
-"""Faces that meet along an edge without sharing all corners on it.
+"""Repairs faces that meet along an edge without sharing all corners on it.
 
-Programs that build from cubes write them, since each face is as large as it can be. To a slicer such an edge is a tear:
-it leaves out whole layers of a solid that looks closed.
+Programs that build from cubes write such faces, because they make each face as large as possible. For a slicer such
+an edge is a tear: it leaves out whole layers of a solid that looks closed.
 """
 
 import bmesh
@@ -11,13 +11,13 @@ from mathutils.bvhtree import BVHTree
 from . import surface
 
 NEAR = 1e-5
-"""Of the model's size: how far beside an edge a corner on it may lie."""
+"""Share of the model's size. A corner that is this close to an edge lies on it."""
 MOST = 300_000
-"""Open edges. A surface with more of them is torn all over."""
+"""Limit for open edges. A surface with more of them is torn all over."""
 
 
 def sewn(shape):
-    """The same surface, with its faces split at each corner that lies on their edge."""
+    """Splits faces at each corner that lies on their edge."""
     torn = shape.open_edges()
     if not 0 < torn < MOST:
         return shape
@@ -38,14 +38,14 @@ def sewn(shape):
 
 
 def sew(mesh):
-    """The same for a mesh on which a picture lies: that stays in place."""
+    """Like `sewn`, for a mesh with a picture on it. The picture stays in place."""
     shape = surface.read(mesh)
     found = _on_edges(shape) if 0 < shape.open_edges() < MOST else {}
     if not found:
         return
     bm = bmesh.new()
     bm.from_mesh(mesh)
-    corners, same = [*bm.verts], {}
+    corners, merged = [*bm.verts], {}
     for (start, end), on in found.items():
         if start > end and (end, start) in found:
             continue
@@ -54,14 +54,14 @@ def sew(mesh):
             edge = bm.edges.get((at, corners[end]))
             far = (corners[i].co - at.co).length / edge.calc_length()
             _, at = bmesh.utils.edge_split(edge, at, far)
-            same[at] = corners[i]
-    bmesh.ops.weld_verts(bm, targetmap=same)
+            merged[at] = corners[i]
+    bmesh.ops.weld_verts(bm, targetmap=merged)
     bm.to_mesh(mesh)
     bm.free()
 
 
 def _on_edges(shape):
-    """{(start, end) of an open edge: the corners of others on it, in order}"""
+    """{(start, end) of an open edge: the corners of other edges that lie on it, in order}"""
     lacking, edge = shape.lacking()
     ends = np.unique(np.stack(shape.edges(), 1)[lacking[edge] > 0], axis=0)
     points = shape.points - shape.points.mean(0)

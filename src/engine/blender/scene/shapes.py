@@ -1,4 +1,4 @@
-"""Simple solids, standing on z = 0 around the middle, `size` wide, deep and high."""
+"""Simple solids. They stand on z = 0 around the middle. `size` is their width, depth and height."""
 
 from math import pi
 
@@ -29,7 +29,8 @@ def wedge(size):
 
 
 def lathe(profile, n=96):
-    """Turns (radius, z) from bottom to top around z; a radius of 0 closes it."""
+    """Turns a profile of (radius, z) around the z axis. It runs from bottom to top. A radius of 0 closes the solid
+    there."""
     angle = np.arange(n) * 2 * pi / n
     points, rings = [], []
     for r, z in profile:
@@ -76,7 +77,7 @@ def sphere(size):
 
 
 def ring(size):
-    """Around the upright axis; as thick as it is high."""
+    """A ring around the z axis. It is as thick as it is high."""
     thick = min(size[2], size[0] * 0.48, size[1] * 0.48) / 2
     n, m = 96, 32
     a, b = np.arange(n) * 2 * pi / n, np.arange(m) * 2 * pi / m

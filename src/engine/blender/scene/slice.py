@@ -1,4 +1,5 @@
-"""Cuts solids in two along a plane; both halves get the same lid, so they stay closed and fit together."""
+"""Cuts solids in two along a plane. Both halves get the same cut face, called lid here, so they stay closed and fit
+together."""
 
 from dataclasses import replace
 
@@ -11,7 +12,7 @@ from . import shapes, solid, surface
 
 
 def frame(at, normal):
-    """A place whose z looks along the normal."""
+    """The matrix of a place at `at` whose z axis points along the normal."""
     turn = np.array(Vector(normal).to_track_quat('Z', 'Y').to_matrix())
     m = np.eye(4)
     m[:3, :3], m[:3, 3] = turn, at
@@ -19,22 +20,25 @@ def frame(at, normal):
 
 
 SINK = 0.03
-"""Where solids run into each other their cut faces would lie in one plane and flicker: all but the largest one's lie
-back by a hair."""
+"""In mm. Where solids run into each other, their cut faces would lie in one plane and flicker on the screen. So all
+lids but that of the largest solid are moved back by this much."""
 
 
 def halves(shape, at, normal, pins=(), held=None, rebuild=True):
-    """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
+    """Returns what lies below and above the plane. Either may be empty. Each solid is cut by itself and keeps its
+    color.
 
     `pins` are pegs and holes on the cut faces: (place in the world, 0 for the lower or 1 for the upper half,
-    profile), the profile being (radius, height along the normal) from the cut face on. They are part of the lid:
-    no Boolean work, however fine the surface is. `held` takes in those that found their place. `rebuild`: where no
-    cut face closes, the piece is made anew on a grid, which would melt the joints of earlier cuts.
+    profile). The profile is a list of (radius, height along the normal), beginning at the cut face. Pins are part of
+    the lid, so they need no Boolean operation, however fine the surface is. The list `held` receives the pins that
+    found their place.
+
+    `rebuild`: if no lid closes, the piece may be made anew on a grid, which would fuse the joints of earlier cuts.
     """
     place = frame(at, normal)
     local = shape.moved(np.linalg.inv(place))
     back = np.linalg.inv(place)
-    given = pins
+    world_pins = pins
     pins = [((back[:3, :3] @ p + back[:3, 3])[:2], side, profile) for p, side, profile in pins]
     low, high, cut = [], [], []
     for piece in sorted(solid.pieces(local), key=lambda s: -s.volume()):
@@ -44,12 +48,15 @@ def halves(shape, at, normal, pins=(), held=None, rebuild=True):
         elif z.min() >= -1e-4:
             high.append(piece)
         else:
-            # Points on the plane would leave slivers: look for a free height some thousandths of a millimetre away.
+            # Points on the plane would leave slivers. So look for a height without points, some thousandths of a
+            # millimeter away.
             heights = (0, 0.0011, -0.0017, 0.0029, -0.0037, 0.0053)
             heights = sorted(heights, key=lambda h: -min(np.abs(z - h).min(), 4e-4))
             (a, b), got, off = _at_one_of(piece, heights, pins, rebuild)
             if held is not None:
-                held += [pin for pin, flat in zip(given, pins) if any(flat is one for one in got)]
+                held += [
+                    pin for pin, flat in zip(world_pins, pins) if any(flat is found_pin for found_pin in got)
+                ]
             deep = SINK * any(solid.boxes_meet(piece, other) for other in cut)
             cut.append(piece)
             for half, into in ((a, -deep), (b, deep)):
@@ -62,8 +69,8 @@ def halves(shape, at, normal, pins=(), held=None, rebuild=True):
 
 
 def _at_one_of(piece, heights, pins, rebuild):
-    """Both halves, the pins they hold, and the height of the cut. Where outlines have points a hair apart no lid closes,
-    which is over a hair further on."""
+    """Returns both halves, the pins that they hold, and the height of the cut. If outlines have points very close to
+    each other, no lid closes. A little higher or lower, it mostly does."""
     down = lambda off: replace(piece, points=piece.points - (0, 0, off))
     for off in heights[:4] if pins else heights[:1]:
         if made := _cut(down(off), pins):
@@ -74,17 +81,17 @@ def _at_one_of(piece, heights, pins, rebuild):
 
 
 def _cut(piece, pins, fill=None):
-    """Both halves and the pins they hold; None when they don't close."""
+    """Returns both halves and the pins that they hold, or None if the halves aren't closed."""
     t, owner = piece.triangles()
     colors = piece.colors[owner]
     p = piece.points.copy()
-    # No point may lie on the plane: the cut then always runs through edges.
+    # Move points off the plane, so that the cut always runs through edges.
     p[np.abs(p[:, 2]) < 2e-5, 2] = 2e-5
     up = p[:, 2] > 0
     n = up[t].sum(1)
     through = (n == 1) | (n == 2)
     if not through.any():
-        # It reached across by less than the way to a free height.
+        # At the chosen height, the piece no longer reaches across the plane.
         nothing = piece.faces_kept(np.zeros(len(piece.sizes), bool))
         return ([nothing, piece] if up.any() else [piece, nothing]), []
     lone = np.where(n[through] == 1, up[t[through]].argmax(1), (~up[t[through]]).argmax(1))
@@ -102,7 +109,7 @@ def _cut(piece, pins, fill=None):
     mine = colors[through]
     border = np.where(above[:, None], np.stack([xy, xz], 1), np.stack([xz, xy], 1))
     a, b, c = (p[t[through][:, i]] for i in range(3))
-    # Paint beside the cut lies on many small faces.
+    # Weigh the colors by area, because paint beside the cut lies on many small faces.
     lid_color = np.bincount(mine, np.linalg.norm(np.cross(b - a, c - a), axis=1)).argmax()
     out, all_held = [], []
     for side in (0, 1):
@@ -135,7 +142,7 @@ def _cut(piece, pins, fill=None):
 
 
 def _pin_volume(profile, side):
-    """At most this much more or less than without the pin."""
+    """The most by which the pin can change the volume."""
     return np.pi * max(r for r, _ in profile) ** 2 * abs(profile[-1][1]) * 1.05
 
 
@@ -148,7 +155,7 @@ def _ring(center, r):
 
 
 def _pin_sides(held):
-    """The walls and ends of pegs and pockets, open where they meet the lid."""
+    """The walls and ends of pegs and holes. They are open where they meet the lid."""
     for center, _, profile in held:
         rings = [np.column_stack([_ring(center, r), np.full(RING, z)]) for r, z in profile]
         points = np.concatenate([*rings, [[*center, profile[-1][1]]]])
@@ -164,8 +171,9 @@ def _pin_sides(held):
 
 
 def _lid(points, edges, pins):
-    """Triangles that fill the outline, looking up, with the pins' circles left out; points added for those circles
-    (numbered after the others); and the pins that lie on this lid. `edges` run with the solid on one side."""
+    """Fills the outline with a lid. Returns its triangles, which look up and leave out the pins' circles; the points
+    added for these circles, which are numbered after the others; and the pins that lie on this lid. All `edges` have
+    the solid on the same side."""
     held = [pin for pin in pins if _around(np.array([pin[0]]), points[:, :2], edges)[0]]
     circles = [_ring(center, profile[0][0]) for center, _, profile in held]
     extra = np.concatenate([*circles, np.zeros((0, 2))])
@@ -175,9 +183,9 @@ def _lid(points, edges, pins):
         edges = np.concatenate([edges, np.stack([i, np.roll(i, -1)], 1)])
     flat = np.concatenate([points[:, :2], extra])
     grid = np.round(flat / 1e-5).astype(np.int64)
-    _, first, same = np.unique(grid, axis=0, return_index=True, return_inverse=True)
-    same = same.reshape(-1)
-    edges = same[edges]
+    _, first, spot_of = np.unique(grid, axis=0, return_index=True, return_inverse=True)
+    spot_of = spot_of.reshape(-1)
+    edges = spot_of[edges]
     edges = edges[edges[:, 0] != edges[:, 1]]
     spots = flat[first]
     middle = (spots.min(0) + spots.max(0)) / 2
@@ -191,16 +199,16 @@ def _lid(points, edges, pins):
     a, b, c = (spots[t[:, i]] for i in range(3))
     turn = (b - a)[:, 0] * (c - a)[:, 1] - (b - a)[:, 1] * (c - a)[:, 0]
     if turn.sum() < 0:
-        # All alike: a sliver's own turn may be read wrong.
+        # Turn all triangles alike, because the direction of a single sliver may be wrong.
         t = t[:, ::-1]
-    # Lines bound areas; the largest triangle of each tells whether it belongs to the lid. Slivers along a straight
-    # border couldn't tell by themselves.
+    # The outline divides the triangles into areas. The largest triangle of each area decides whether the area
+    # belongs to the lid. Slivers along a straight border would give wrong answers.
     sides = np.sort(np.stack([t, t[:, [1, 2, 0]]], 2).reshape(-1, 2), 1) @ [len(spots), 1]
     order = np.argsort(sides, kind='stable')
     pair = np.flatnonzero(sides[order][1:] == sides[order][:-1])
     line = np.isin(sides[order][pair], np.sort(edges, 1) @ [len(spots), 1])
-    one, two = order[pair] // 3, order[pair + 1] // 3
-    area = surface.linked(len(t), one[~line], two[~line])
+    left, right = order[pair] // 3, order[pair + 1] // 3
+    area = surface.linked(len(t), left[~line], right[~line])
     size = np.abs(turn)
     largest = np.lexsort((size, area))
     largest = largest[np.diff(area[largest], append=-1) != 0]
@@ -208,20 +216,20 @@ def _lid(points, edges, pins):
     keep = _around(middle, points[:, :2], border)
     for center, _, profile in held:
         keep &= np.linalg.norm(middle - center, axis=1) > profile[0][0]
-    # An area of nothing but slivers is the opposite of what lies across its border.
+    # If an area consists only of slivers, it is the opposite of what lies across its border.
     number = np.searchsorted(area[largest], area)
     corners = spots[t[largest]]
     thin = size[largest] < 1e-3 * np.linalg.norm(corners - np.roll(corners, 1, 1), axis=2).max(1)
-    one, two = number[one[line]], number[two[line]]
+    left, right = number[left[line]], number[right[line]]
     keep[thin] = False
-    for a, b in ((one, two), (two, one)):
+    for a, b in ((left, right), (right, left)):
         beside = thin[a] & ~thin[b]
         keep[a[beside]] = ~keep[b[beside]]
     return first[t[keep[number]]], np.column_stack([extra, np.zeros(len(extra))]), held
 
 
 def _rings(points, edges, _):
-    """The same for outlines that cross themselves: each ring of it as one face."""
+    """Like `_lid`, for outlines that cross themselves. Each ring of the outline becomes one face."""
     ahead, rings = dict(edges.tolist()), []
     while ahead:
         ring = [*ahead.popitem()]
@@ -236,7 +244,7 @@ def _rings(points, edges, _):
 
 
 def _around(places, points, edges):
-    """Whether an outline runs around each place."""
+    """True for each place that lies inside an outline."""
     start, end = points[edges[:, 0]], points[edges[:, 1]]
     out = np.zeros(len(places), bool)
     for i in range(0, len(places), 1000):
@@ -251,7 +259,7 @@ def _around(places, points, edges):
 
 
 def _sturdy(piece, rebuild):
-    """For surfaces that cross themselves."""
+    """Cuts surfaces that cross themselves, with Boolean operations."""
     low, high = piece.points.min(0) - 1, piece.points.max(0) + 1
     size = high - low
     out = []
@@ -267,24 +275,24 @@ def _sturdy(piece, rebuild):
 
 
 def faces(lower, at, normal):
-    """All that lies in the plane of a cut."""
-    # A little beside it, see halves.
+    """All faces that lie in the plane of a cut."""
+    # The cut may lie a little beside the plane, see `halves`.
     flat = np.abs((lower.points - at) @ frame(at, normal)[:3, 2]) < SINK + 8e-3
     return lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts()))
 
 
 def narrower(low, high, at, normal):
-    """The half with less in the plane of a cut. The other's face may go on beside it, as the top of a base does around
-    what stands there: nothing holds a joint then."""
+    """The half with the smaller area in the plane of a cut. The other half's face may continue beside the cut, as
+    the top of a base does around a figure, and a joint there would hold nothing."""
     area = lambda half: np.linalg.norm(faces(half, at, normal).normals(), axis=1).sum()
     return min((low, high), key=area)
 
 
 def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):
-    """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart. More room
-    than `enough` doesn't count: on a wide face the pegs then stand far from each other. Places with less than `least`
-    are taken only if there are no others. `known`: places in the world that were made for pegs; chance would hardly
-    find the middle of a small one."""
+    """Finds places for pegs on the cut face: [(place in the world, free radius)], widest first and well apart. A
+    radius above `enough` doesn't count as better, so pegs on a wide face stand far from each other. Places with less
+    than `least` are used only if there are no others. `known`: places in the world that were made for pegs. Random
+    points would hardly find the middle of a small one."""
     place = frame(at, normal)
     local = faces(lower, at, normal).moved(np.linalg.inv(place))
     t, _ = local.triangles()
@@ -298,10 +306,10 @@ def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):
     _, which, count = np.unique(key, return_inverse=True, return_counts=True)
     edges = edges[count[which.reshape(-1)] == 1]
     if not len(edges) or not area.any():
-        # Where two solids touch, their faces may cancel each other out, or leave a line.
+        # Where two solids touch, their faces may cancel each other out, or leave only a line.
         return []
     start, way = p[edges[:, 0], :2], p[edges[:, 1], :2] - p[edges[:, 0], :2]
-    # A fixed seed: the same cut always gets the same pegs.
+    # With a fixed seed, the same cut always gets the same pegs.
     luck = np.random.default_rng(1)
     pick = luck.choice(len(t), 900, p=area / area.sum())
     u, v = luck.random((2, 900, 1))
@@ -312,7 +320,7 @@ def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):
     if len(known):
         made = np.column_stack([known, np.ones(len(known))]) @ np.linalg.inv(place).T
         made = made[np.abs(made[:, 2]) < 1e-2, :2]
-        q = np.concatenate([q, made[[enclosed(one, start, way) for one in made]]])
+        q = np.concatenate([q, made[[enclosed(spot, start, way) for spot in made]]])
     free = np.empty(len(q))
     for i in range(0, len(q), 500):
         d = q[i : i + 500, None] - start
@@ -328,10 +336,10 @@ def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):
             break
         out.append((place[:3, :3] @ [*q[i], 0] + place[:3, 3], float(free[i])))
         apart = np.linalg.norm(q - q[i], axis=1)
-        # Far apart holds better against turning than a little more room.
+        # Pegs far apart prevent turning better than pegs with a little more room.
         worth = np.where(apart > 2.2 * free[i], np.minimum(worth, free[i]) * (1 + apart / apart.max()), 0)
     if len(out) == 1 and most > 1:
-        # One peg in the middle would let the pieces turn; two beside it hold them.
+        # The pieces could turn around a single peg in the middle. Two pegs beside the middle prevent that.
         both = np.flatnonzero(free >= ROOMY)
         away = np.linalg.norm(q[both, None] - q[both], axis=2)
         if away.max(initial=0) >= 2 * ROOMY:
@@ -341,7 +349,7 @@ def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):
 
 
 def enclosed(spot, start, way):
-    """Whether a point lies within edges, which stand in any order."""
+    """True if a point lies within these edges, which may be in any order."""
     before, after = start[:, 1] > spot[1], start[:, 1] + way[:, 1] > spot[1]
     cross = before != after
     x = start[cross, 0] + way[cross, 0] * (spot[1] - start[cross, 1]) / way[cross, 1]
@@ -349,4 +357,4 @@ def enclosed(spot, start, way):
 
 
 ROOMY = 6.0
-"""A place with so much room around it holds a strong peg, or a large magnet."""
+"""A free radius in mm that is enough for a strong peg or a large magnet."""

@@ -1,7 +1,7 @@
-"""Union, difference and intersection that really happened.
+"""Union, difference and intersection with checked results.
 
-The exact solver now and then answers with an unchanged, open or half-empty solid and says nothing. So each
-result is measured, and a sturdier way is taken when it can't be right.
+Blender's exact solver sometimes returns an unchanged, open or half-empty solid without an error. So each result is
+measured. If it can't be right, a more robust method is tried.
 """
 
 from dataclasses import replace
@@ -30,7 +30,7 @@ def boxes_meet(a, b, slack=1e-4):
 def _object(shape, slots):
     mesh = surface.write(shape)
     for i in range(slots):
-        # Empty slots would do in 4.x; 5.x takes them all for one colour.
+        # Blender 4.x would accept empty slots. 5.x takes them all for one color.
         name = f'slot {i}'
         mesh.materials.append(bpy.data.materials.get(name) or bpy.data.materials.new(name))
     o = bpy.data.objects.new('solid', mesh)
@@ -62,14 +62,14 @@ def _run(a, b, how, sturdy=False):
 
 
 def remeshed(shape, size):
-    """The solid in a new, even surface. Its closed rooms stay, or a hollow model would print as a heavy block."""
+    """Gives the solid a new, even surface. Closed cavities stay, or a hollow model would print as a heavy block."""
     out = skin(shape, size)
     rooms = closed_rooms(shape, out, size)
     return surface.merged([out, recolored(rooms.flipped(), shape)]) if rooms else out
 
 
 def closed_rooms(shape, around, size):
-    """What is free in a solid although the skin `around` it covers it, also where several solids hold it together."""
+    """The free space in a solid that the skin `around` it covers, even if several solids enclose it together."""
     from .mend import inside_out
 
     found = voxels.rooms(shape, around, size)
@@ -80,23 +80,23 @@ def closed_rooms(shape, around, size):
 
 
 WALL = 3
-"""In cells of the grid: what is thinner may get holes."""
+"""In cells of the grid. Thinner walls may get holes."""
 
 
 def skin(shape, size):
-    """An even, closed skin around the solid; all that lies within vanishes. What is open holds nothing and would vanish,
-    too: it becomes a wall, as a cape without thickness."""
+    """An even, closed skin around the solid, with nothing inside. An open surface, such as a cape without thickness,
+    encloses nothing and would disappear. So it is made into a wall."""
     even = lambda s: modified(s, 'REMESH', mode='VOXEL', voxel_size=size)
     out = even(shape)
-    gone = left_out(shape, out, size)
-    if gone.any():
-        wall = modified(shape.faces_kept(gone), 'SOLIDIFY', thickness=WALL * size, offset=0)
-        out = even(surface.merged([shape.faces_kept(~gone), wall]))
+    missing = left_out(shape, out, size)
+    if missing.any():
+        wall = modified(shape.faces_kept(missing), 'SOLIDIFY', thickness=WALL * size, offset=0)
+        out = even(surface.merged([shape.faces_kept(~missing), wall]))
     return recolored(unbroken(out, shape, size), shape)
 
 
 def unbroken(out, shape, size):
-    """Without the crumbs into which tips thinner than the grid fall: they would begin in the air."""
+    """Removes the crumbs into which tips thinner than the grid break. They would print in mid-air."""
     fits = lambda s, label: (np.subtract(*s.boxes(label)[::-1]) < WALL * size).all(1)
     label, own = out.shells(), shape.shells()
     crumbs = fits(out, label)
@@ -104,13 +104,14 @@ def unbroken(out, shape, size):
         return out
     tree, (_, owner), small = _tree(shape), shape.triangles(), fits(shape, own)
     for i, middle in zip(np.flatnonzero(crumbs), np.mean(out.boxes(label), 0)[crumbs]):
-        # What was that small before is no crumb, such as the dot of an i.
+        # A solid that was this small before, such as the dot of an i, is no crumb.
         crumbs[i] = not small[own[owner[tree.find_nearest(middle)[2]]]]
     return out.faces_kept(~crumbs[label])
 
 
 def left_out(shape, out, near):
-    """Flags of the open shells' faces, where most of a shell lies further than that from its skin `out`."""
+    """Flags the faces of open shells that the skin `out` has left out. Most of such a shell is farther than `near`
+    from the skin."""
     torn = shape.torn()
     if not torn.any():
         return torn
@@ -120,7 +121,7 @@ def left_out(shape, out, near):
     order = np.argsort(shell, kind='stable')
     t, shell = t[order], shell[order]
     count = np.bincount(shell, minlength=label.max() + 1)
-    # A few hundred of each tell.
+    # A few hundred triangles of each shell are enough.
     some = (np.arange(len(t)) - (np.cumsum(count) - count)[shell]) % (count // 200 + 1)[shell] == 0
     t, shell, tree = t[some], shell[some], _tree(out)
     far = [tree.find_nearest(spot, near)[0] is None for spot in shape.points[t].mean(1)]
@@ -128,7 +129,7 @@ def left_out(shape, out, near):
 
 
 def modified(shape, kind, **settings):
-    """What a modifier makes of it."""
+    """Returns the shape as a Blender modifier changes it."""
     o = _object(shape, int(shape.colors.max(initial=0)) + 1)
     try:
         change = o.modifiers.new('work', kind)
@@ -146,7 +147,7 @@ def modified(shape, kind, **settings):
 
 
 def recolored(new, old):
-    """Gives each new face the colour of the old surface nearest to it."""
+    """Gives each new face the color of the nearest old face."""
     if not len(new.sizes) or not len(old.sizes) or (old.colors == old.colors[0]).all():
         new.colors[:] = old.colors[0] if len(old.sizes) else 0
         return new
@@ -166,7 +167,7 @@ def _tree(shape):
 
 
 def _whole(out, a, b, how):
-    """Whether points that must lie on the result do: a solid may come back closed and yet without a half."""
+    """True if points that must be on the result are there. A solid may come back closed, but without one half."""
     result = _tree(out) if len(out.sizes) else None
     slack = 1e-2 + 1e-4 * float(np.ptp(a.points, axis=0).max())
     for shape, other, within in ((a, b, how == 'intersect'), (b, a, how != 'union')):
@@ -174,14 +175,15 @@ def _whole(out, a, b, how):
         step = max(1, len(shape.points) // 60)
         for p, normal in zip(shape.points[::step], shape.point_normals()[::step]):
             if tree.find_nearest(p)[3] > slack and rays.inside(p) == within:
-                # Locks of hair run into each other: what lies within them is gone, and rightly.
+                # Where locks of hair run into each other, points inside them are rightly missing from the result.
                 if not (result and result.find_nearest(p)[3] <= slack or own.inside(p + normal * slack)):
                     return False
     return True
 
 
 def _right(out, a, b, how, slack=1e-4):
-    """`slack`: by how much of the larger one its volume may be off."""
+    """True if the result is closed and has a possible volume. `slack`: by which share of the larger volume it may be
+    off."""
     if not len(out.sizes):
         return how == 'intersect' or how == 'difference'
     if out.open_edges():
@@ -198,15 +200,15 @@ def _right(out, a, b, how, slack=1e-4):
 
 
 def overlap(a, b):
-    """Whether two solids share space (touching surfaces count)."""
+    """True if two solids share space. Touching surfaces count."""
     if not boxes_meet(a, b):
         return False
-    (ta, *_), (tb, *_) = crossing.near(a, b)
+    (ta, *_), (tb, *_) = crossing.trees_near(a, b)
     return bool(ta.overlap(tb)) or Rays(a).inside(b.points[0]) or Rays(b).inside(a.points[0])
 
 
 def near(a, b, gap):
-    """Whether a point of `a` comes that near to `b`."""
+    """True if a point of `a` comes within `gap` of `b`."""
     p = a.points
     p = p[((p > b.points.min(0) - gap) & (p < b.points.max(0) + gap)).all(1)]
     tree = _tree(b) if len(p) else None
@@ -214,7 +216,8 @@ def near(a, b, gap):
 
 
 def across(a, b, gap):
-    """Whether flat sides lie on each other crosswise, as a board on two walls: no corner of either is near the other."""
+    """True if flat sides lie on each other crosswise, such as a board on two walls. No corner of one is near the
+    other then."""
     for one, other in ((a, b), (b, a)):
         low, high = one.points.min(0), other.points.max(0)
         for i in np.flatnonzero(abs(low - high) <= gap):
@@ -224,7 +227,8 @@ def across(a, b, gap):
 
 
 def pair(a, b, how, rebuild=True):
-    """Of two closed solids. `rebuild`: where nothing else helps, on a grid that rounds off all that is fine."""
+    """Combines two closed solids. With `rebuild` the last attempt makes them anew on a grid, which rounds off fine
+    details."""
     a, b = a.unbent(), b.unbent()
     if not boxes_meet(a, b):
         empty = a.faces_kept(np.zeros(len(a.sizes), bool))
@@ -240,8 +244,8 @@ def pair(a, b, how, rebuild=True):
     ][: 2 + rebuild]
     for i, attempt in enumerate(tries):
         out = attempt()
-        # What a surface that crosses itself holds counts twice there until then. Rounded surfaces of the last way hold a
-        # little more or less than the originals.
+        # Later attempts may have other volumes. In a surface that crosses itself the overlap has counted twice until
+        # now, and the rounded surfaces of the last attempt hold a little more or less than the originals.
         if (_right(out, a, b, how, 0.3 if i else 1e-4) and _whole(out, a, b, how)) or (
             i == 2 and len(out.sizes) and not out.open_edges()
         ):
@@ -250,12 +254,13 @@ def pair(a, b, how, rebuild=True):
 
 
 def pieces(shape):
-    """The separate solids of a surface; hollows stay with the solid around them."""
+    """The separate solids of a surface. Cavities stay with the solid around them."""
     label = shape.shells()
     if label.max(initial=0) == 0:
         return [shape]
     out = shape.parted(label)
-    # A doll within a doll: each room is its own one's, though the outer one's wall holds less than the whole inner one.
+    # In a doll within a doll, each cavity belongs to the smallest solid around it. Compare the volumes of the outer
+    # shells only: the outer doll's wall may hold less than the whole inner doll.
     volumes, (low, high) = shape.volumes(label), shape.boxes(label)
     full = volumes >= 0
     rooms = {i: [] for i in np.flatnonzero(full)}
@@ -270,18 +275,20 @@ def pieces(shape):
 
 
 CRUMB = 0.01
-"""Of the largest: buttons and seams may stay solids of their own. There are many, and nothing hangs on them."""
+"""Share of the largest solid's volume. Smaller ones, such as buttons and seams, may stay separate: there are many of
+them, and nothing is attached to them."""
 
 
 WORTHY = 0.05
-"""Of the body it is on: armor for instance, without which a cut through both would find no room for pegs."""
+"""Share of the body's volume. Larger things, such as armor, have to be united with the body even if that is slow.
+Otherwise a cut through both would find no room for pegs."""
 
 
 def one(shape):
-    """Solids of one surface that run into each other as one, as a figure's body and its clothes; those that only touch
-    stay, each with its colour."""
+    """Unites the solids of a surface that run into each other, such as a figure's body and its clothes. Solids that
+    only touch stay separate, each with its color."""
     found = [(s.volume(), s) for s in pieces(shape)]
-    found.sort(key=lambda one: -one[0])
+    found.sort(key=lambda row: -row[0])
     count = sum(volume > CRUMB * found[0][0] for volume, _ in found)
     found = [s for _, s in found]
     rest, out = [Inside(s) for s in found[:count]], found[count:]
@@ -299,7 +306,8 @@ def one(shape):
 
 
 def grown(a, b):
-    """Two solids as one, or None where that can't be done, or would take long for a small thing such as a lock of hair."""
+    """Unites two solids. Returns None if that isn't possible, or if it would take long for something small, such as
+    a lock of hair."""
     a, b = a.unbent(), b.unbent()
     out = crossing.combined(a, b, 'union')
     if out and _right(out, a, b, 'union'):
@@ -309,14 +317,14 @@ def grown(a, b):
     say('These shapes are tricky, so this takes longer…')
     out = _run(a, b, 'union')
     if not (_right(out, a, b, 'union') and _whole(out, a, b, 'union')):
-        # Ten times as long.
+        # This takes ten times as long.
         out = _run(a, b, 'union', True)
     return out if _right(out, a, b, 'union') else None
 
 
-def apart(shapes):
-    """As few surfaces as possible, each of shapes that don't meet: they go in together, since each round works
-    through the whole base again."""
+def batched(shapes):
+    """Puts shapes that don't meet into one surface, and returns as few surfaces as possible. Each of them is
+    combined with the base in one step, and each step has to process the whole base."""
     rounds = []
     for s in shapes:
         free = next((r for r in rounds if not any(overlap(s, other) for other in r)), None)
@@ -328,7 +336,7 @@ def apart(shapes):
 
 
 class Inside:
-    """Tells whether solids share more than a touching face; what that takes is made once."""
+    """Tells whether solids share more than a touching face. The search structures for this are made only once."""
 
     def __init__(self, shape):
         self.shape = shape
@@ -359,24 +367,26 @@ class Inside:
 
 
 def united(found, new):
-    """Solids put into a row of them: each grows together with the largest it meets. The others, letters on a jar for
-    instance, stay whole within it: cut to touch it they would share edges, which no slicer likes."""
+    """Adds the solids `new` to the list `found`. Each is united with the largest solid that it meets. Other solids
+    that it meets, such as letters on a jar, stay whole inside it: cut to fit, they would share edges with it, which
+    slicers can't handle."""
     for i in sorted(range(len(found)), key=lambda i: -found[i].volume()):
         met = [s for s in new if overlap(found[i], s)]
         new = [s for s in new if not any(s is other for other in met)]
-        for r in apart(met):
+        for r in batched(met):
             found[i] = pair(found[i], r, 'union')
     return [*found, one(surface.merged(new))] if new else found
 
 
 def combine(base, others, how, rebuild=True):
-    """`base` united with, less, or shared with all the others. Each separate solid of the base is worked on by
-    itself: what belongs to different colours only touches, and the solver doesn't like that in one mesh."""
+    """`base` united with all the others, without them, or only what it shares with them. Each separate solid of the
+    base is processed by itself: solids of different colors only touch, and the solver can't handle that within one
+    mesh."""
     return combined([(base, others)], how, rebuild)[0]
 
 
 def combined(rows, how, rebuild=True):
-    """The same for several bases, each with its others; None for those of which nothing is left."""
+    """Like `combine`, for several bases, each with its others. Returns None for a base of which nothing is left."""
     out, before, after = [], 0, 0
     for base, others in rows:
         found = pieces(base)
@@ -386,7 +396,7 @@ def combined(rows, how, rebuild=True):
             for c in counted('Combining', cutters):
                 found = united(found, c)
         elif how == 'difference':
-            for c in counted('Combining', apart([c for group in cutters for c in group])):
+            for c in counted('Combining', batched([c for group in cutters for c in group])):
                 found = [left for left in (pair(s, c, how, rebuild) for s in found) if len(left.sizes)]
         else:
             for group in counted('Combining', cutters):
@@ -401,7 +411,7 @@ def combined(rows, how, rebuild=True):
 
 
 def attached(base, peg, root):
-    """Grows a peg out of the one solid of the base that holds its root; the others stay as they are."""
+    """Unites a peg with the one solid of the base that contains the peg's root. The other solids stay as they are."""
     found = pieces(base)
     holds = [i for i, s in enumerate(found) if boxes_meet(s, peg) and Rays(s).inside(root)]
     i = max(holds or range(len(found)), key=lambda i: found[i].volume())

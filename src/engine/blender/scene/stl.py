@@ -1,4 +1,5 @@
-"""STL files as slicers like them: closed, rounded alike everywhere, one solid for each colour when asked."""
+"""Reads and writes STL files as slicers need them: closed, with points on one grid, and if asked for with one solid
+per color."""
 
 import os
 import re
@@ -11,30 +12,33 @@ from mathutils.bvhtree import BVHTree
 from . import flat_paint, mend, parts, surface
 
 SKIN = 0.8
-"""How deep paint reaches into a part that prints in several colours."""
+"""In mm. Paint reaches this deep into a part that prints in several colors."""
 THIN = 1e-3
-"""The same where there is no room for it"""
+"""The depth of paint where there is no room for `SKIN`."""
 ASLANT = 0.3
-"""At least this straight the skin's inside lies behind each face, where there is such a place"""
+"""How directly the way from a painted point into the part must lead away from each face around it, where possible. 1
+is straight away, 0 along the face."""
 ROUNDS = 20
 SLIVER = 1e-6
-"""Faces so small have no side that could be told."""
+"""In mm². Smaller faces have no reliable normal."""
 ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
 TEXT = re.compile(rb'\s*solid\b(?=.*(?:\b(?:facet|vertex)\b|endsolid))', re.IGNORECASE | re.DOTALL)
 
 HOLD = 'hold'
-"""Needed by a model of which a part begins in the air."""
+"""Marks a model of which a part starts in mid-air."""
 HEAD = re.compile(r'Pelmora (hold )?needs:(.*)')
 
 
 def save(path, shape, needs=()):
-    """`needs`: as parts.needs and hanging.needs have them. They stand in the file itself, so that whoever copies it takes them along."""
+    """`needs`: the results of parts.needs and hanging.needs. They are written into the file itself, so that every
+    copy has them."""
     triangles = shape.triangles()[0]
     p = shape.points.astype(np.float32)[triangles]
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
     length = np.linalg.norm(normal, axis=1, keepdims=True)
     rows = np.zeros(len(p), ROW)
-    # Never zero: slicers take a file whose first numbers are all round for text.
+    # Never write a normal of zeros. With round coordinates, the first bytes would then all be below 128, and slicers
+    # would take the file for text.
     rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
     head = 'Pelmora hold needs:' if HOLD in needs else 'Pelmora needs:'
@@ -46,19 +50,20 @@ def save(path, shape, needs=()):
 
 def needs(path):
     with open(path, 'rb') as file:
-        said = HEAD.match(file.read(80).decode('latin1'))
-    return said[2].split() + ([HOLD] if said[1] else []) if said else []
+        match = HEAD.match(file.read(80).decode('latin1'))
+    return match[2].split() + ([HOLD] if match[1] else []) if match else []
 
 
 def load(path):
-    """A file's solids; None if it has none that could be told. Blender would weld those that touch, and so tear them open."""
+    """Reads a file's solids. Returns None if there are none. Blender's own importer isn't used, because it merges
+    the points of solids that touch, which tears them open."""
     points = corners_of(path)
     span = np.ptp(points, axis=0).max() if len(points) else 0
     if not 0 < span < np.inf:
         return None
     shape = _solids(points, span)
     if shape and shape.open_edges():
-        # Some programs write a point a hair beside itself for each of its faces.
+        # Some programs write the same point slightly differently for each of its faces.
         points = surface.gathered(points, 1e-6 * span)
         shape = _solids(points, span)
     if not shape:
@@ -73,7 +78,7 @@ def _loose(points):
 
 
 def _solids(points, span):
-    # Welded as finely whatever the file's unit is.
+    # Scale the points first, so that they are merged equally well whatever the file's unit is.
     scale = 200 / span
     shape = _loose(points * scale).once(GRID)
     places, triangles = healed(shape.points, shape.triangles()[0])
@@ -81,13 +86,14 @@ def _solids(points, span):
 
 
 def corners_of(path):
-    """Those of its triangles, one after the other; none of a text that breaks off within one, or of a binary file that was
-    cut short. Else `readStl` in src/editor/core/stl.ts has to find the same: what is printed is read by both."""
+    """The corners of all triangles, one after the other. None of a text file that ends within a triangle, or of a
+    binary file that was cut short. For all other files `readStl` in src/editor/core/stl.ts must return the same,
+    because both read what is printed."""
     with open(path, 'rb') as file:
         head = file.read(1024)
         count = int.from_bytes(head[80:84], 'little')
         fit, over = divmod(os.fstat(file.fileno()).st_size - 84, ROW.itemsize)
-        # Binary ones may begin with "solid", too: their size tells.
+        # Binary files may begin with "solid", too. Their size shows that they are binary.
         if fit > 0 and ((count == fit and not over) or not TEXT.match(head)):
             file.seek(84)
             count = 0 if count > fit else count or fit
@@ -101,12 +107,12 @@ def corners_of(path):
 
 
 def whole(chosen):
-    """All parts in the world, ready to print."""
+    """All parts as one surface in the world, ready to print."""
     return surface.merged([parts.shape(p, True).printable() for p in chosen])
 
 
 def in_colors(chosen):
-    """Whether it prints in more than one."""
+    """True if the parts print in more than one color."""
     found = set()
     for part in chosen:
         if flat_paint.pictures(part):
@@ -117,7 +123,7 @@ def in_colors(chosen):
 
 
 def by_color(chosen):
-    """A closed solid for each colour: {'#rrggbb': Surface}."""
+    """One closed solid per color: {'#rrggbb': Surface}."""
     out = {}
     for part in chosen:
         shape, names = flat_paint.printed(part)
@@ -129,7 +135,7 @@ def by_color(chosen):
 
 
 def split(shell):
-    """A painted solid as one solid for each colour: paint becomes a skin, and the body lacks just that."""
+    """Splits a painted solid into one solid per color. Paint becomes a thin skin, which is missing from the body."""
     used = np.unique(shell.colors)
     if len(used) == 1:
         return {used[0]: shell}
@@ -139,11 +145,11 @@ def split(shell):
     normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
     area = np.linalg.norm(normal, axis=1)
     main = max(used, key=lambda c: area[slots == c].sum())
-    # Every painted point gets one place below the surface, shared by all colours around it.
+    # Every painted point gets one point below the surface. All colors around it share that point.
     flat = normal / np.maximum(area[:, None], 1e-12)
     flat[area < SLIVER] = 0
     inward, steep = _into(t, normal, flat, len(p))
-    # Corners go in aslant: further, so that the skin is as thick there.
+    # From corners the way into the part is slanted. Go further there, so that the skin is equally thick.
     depth = np.where(steep > 0, SKIN / np.clip(steep, 0.5, 1), THIN)
     tree = BVHTree.FromPolygons(p.tolist(), t.tolist(), all_triangles=True)
     for i in np.unique(t[slots != main]):
@@ -152,7 +158,8 @@ def split(shell):
         if hit[3]:
             depth[i] = min(depth[i], 0.4 * hit[3])
     n = len(p)
-    # Where the surface crosses itself no way is safe. Below its foot a model couldn't be printed.
+    # Where the surface crosses itself, no direction is safe. So stay within the part's box: a skin that reaches
+    # below its foot couldn't be printed.
     places = np.concatenate([p, np.clip(p + inward * depth[:, None], p.min(0), p.max(0))])
     out = {}
     painted = t[slots != main]
@@ -169,13 +176,14 @@ def split(shell):
 
 
 def _into(t, normal, flat, count):
-    """For each point a way that leads behind all faces around it, and how straight it goes into the one it meets most
-    aslant. The large faces of a slope would lead out again below the narrow ones of the cut under it."""
+    """For each point, a direction that leads behind all faces around it, and how directly it leads away from the
+    face that it is closest to. The mean normal alone wouldn't do: beside the large faces of a slope it would come
+    out again through narrow faces below."""
     way = np.zeros((count, 3))
     for i in range(3):
         np.add.at(way, t[:, i], -normal)
-    told = flat.any(1)
-    t, flat = t[told], flat[told]
+    has_normal = flat.any(1)
+    t, flat = t[has_normal], flat[has_normal]
     left, side = t, flat
     for _ in range(ROUNDS):
         way = way / np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-12)
@@ -184,7 +192,7 @@ def _into(t, normal, flat, count):
             break
         for i in range(3):
             np.add.at(way, left[:, i], -side * short[:, i : i + 1])
-        # Most points are done at once: all faces in each round would take seconds.
+        # Repeat only for points that aren't done. All faces in each round would take seconds.
         again = np.isin(left, left[short > 0]).any(1)
         left, side = left[again], side[again]
     way /= np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-12)
@@ -195,9 +203,9 @@ def _into(t, normal, flat, count):
 
 
 def _walls(t, n):
-    """Triangles from the border of a patch down to its copy, whose points are numbered n higher."""
+    """Triangles from the border of a patch down to its copy. The copy's points are numbered n higher."""
     a, b = t.reshape(-1), t[:, [1, 2, 0]].reshape(-1)
-    there, back = a.astype(np.int64) * n + b, b.astype(np.int64) * n + a
-    border = ~np.isin(there, back)
+    forward, backward = a.astype(np.int64) * n + b, b.astype(np.int64) * n + a
+    border = ~np.isin(forward, backward)
     a, b = a[border], b[border]
     return np.concatenate([np.stack([b, a, a + n], 1), np.stack([b, a + n, b + n], 1)])

@@ -1,6 +1,7 @@
-"""A surface as arrays, the form all of the engine works on; and the way into and out of Blender's meshes.
+"""A surface as arrays, which is the form that all of the engine works on, and its conversion from and to Blender's
+meshes.
 
-Faces may have any number of corners. `colors` numbers the part's colour list.
+Faces may have any number of corners. `colors` are indices into the part's list of colors.
 """
 
 from dataclasses import dataclass, replace
@@ -12,9 +13,9 @@ from kit.body import Body
 from kit.heal import doubles, healed, linked, marks, renumbered
 
 SHARP = 35
-"""Edges steeper than this many degrees are drawn hard."""
+"""In degrees. Edges that are bent more than this are shaded as hard edges."""
 MOST_SHELLS = 1500
-"""Whoever has more of them isn't a few loose things."""
+"""A surface with more shells than this isn't just a few loose things, so its shells aren't looked at one by one."""
 
 
 @dataclass
@@ -22,17 +23,17 @@ class Surface:
     points: np.ndarray
     """(N, 3) float64"""
     corners: np.ndarray
-    """the point of each corner, face after face"""
+    """the point at each corner, face after face"""
     sizes: np.ndarray
-    """how many corners each face has"""
+    """the number of corners of each face"""
     colors: np.ndarray
-    """the colour number of each face"""
+    """the color index of each face"""
 
     def starts(self):
         return (np.cumsum(self.sizes) - self.sizes).astype(np.int32)
 
     def triangles(self):
-        """Triangles' points, and the face each lies in."""
+        """Returns the points of each triangle, and the face that each triangle belongs to."""
         sizes = self.sizes
         starts = self.starts()
         tri = np.flatnonzero(sizes == 3)
@@ -49,17 +50,18 @@ class Surface:
         return np.concatenate(out).astype(np.int32), np.concatenate(owner)
 
     def quads(self):
-        """The faces with four corners, and these corners from the one that each face is split at."""
+        """Returns the faces with four corners, and their points. Each face is split into triangles at its first
+        point."""
         quad = np.flatnonzero(self.sizes == 4)
         q = self.corners[self.starts()[quad][:, None] + [0, 1, 2, 3]]
         a, b, c, d = (self.points[q[:, i]] for i in range(4))
-        # A bent-in quad must be split at its inner corner.
+        # A quad with an inner corner must be split there.
         other = np.einsum('ij,ij->i', np.cross(b - a, c - a), np.cross(c - a, d - a)) < 0
         q[other] = np.roll(q[other], -1, 1)
         return quad, q
 
     def unbent(self):
-        """Bent faces as triangles: each program would fold them its own way."""
+        """Splits faces that aren't flat into triangles, because each program would fold them differently."""
         if (self.sizes == 3).all():
             return self
         normal = self.normals()
@@ -80,7 +82,7 @@ class Surface:
         )
 
     def normals(self):
-        """One for each face, as long as twice its area."""
+        """One normal per face. Its length is twice the face's area."""
         p = self.points[self.corners]
         starts = self.starts()
         after = np.arange(1, len(self.corners) + 1)
@@ -88,11 +90,12 @@ class Surface:
         return np.add.reduceat(np.cross(p, p[after]), starts, 0) if len(starts) else np.zeros((0, 3))
 
     def main_color(self):
-        """The one that covers most of it. Paint and pictures lie on many small faces."""
+        """The color that covers the largest area. Paint and pictures cover many small faces, so their number says
+        little."""
         return np.bincount(self.colors, np.linalg.norm(self.normals(), axis=1)).argmax()
 
     def point_normals(self):
-        """One for each point, of length 1: large faces count more."""
+        """One normal of length 1 per point. Large faces around the point count more."""
         n = np.zeros_like(self.points)
         f = np.repeat(self.normals(), self.sizes, 0)
         for i in range(3):
@@ -107,11 +110,11 @@ class Surface:
         return float(np.einsum('ij,ij->i', a, np.cross(b, c)).sum() / 6)
 
     def inwards(self, label):
-        """Flags of the groups of faces that look inwards, as a hollow's do; those of a piece with holes, too."""
+        """Flags the groups of faces that look inwards, as those around a cavity do. Groups with holes work, too."""
         return self.volumes(label) < 0
 
     def volumes(self, label):
-        """What each group of faces holds, less than nothing where they look inwards."""
+        """The volume of each group of faces. It is negative if the faces look inwards."""
         t, owner = self.triangles()
         of = label[owner]
         count = np.bincount(of)
@@ -120,31 +123,32 @@ class Surface:
         return np.bincount(of, np.einsum('ij,ij->i', a, np.cross(b, c))) / 6
 
     def edges(self):
-        """Start and end of each corner's edge."""
+        """The start and end point of the edge that begins at each corner."""
         after = np.arange(1, len(self.corners) + 1)
         starts = self.starts()
         after[starts + self.sizes - 1] = starts
         return self.corners, self.corners[after]
 
     def meeting(self):
-        """The number of each corner's edge, the same for all faces that meet there"""
+        """The number of the edge that begins at each corner. All faces that meet at an edge have the same number for
+        it."""
         a, b = self.edges()
         return np.unique(
             np.minimum(a, b).astype(np.int64) * len(self.points) + np.maximum(a, b), return_inverse=True
         )[1]
 
     def open_edges(self):
-        """How many edges lack the neighbour that runs the other way: 0 for a closed solid."""
+        """The number of edges that lack a neighbor running the other way. 0 for a closed solid."""
         return int(self.lacking()[0].sum()) if len(self.sizes) else 0
 
     def lacking(self):
-        """How many neighbours each edge lacks, and which edge each corner begins."""
+        """Returns how many neighbors each edge lacks, and the number of the edge that begins at each corner."""
         a, b = self.edges()
         which = self.meeting()
         return np.abs(np.bincount(which, np.where(a < b, 1, -1))), which
 
     def torn(self):
-        """Flags of the faces whose shell isn't closed."""
+        """Flags the faces whose shell isn't closed."""
         lacking, which = self.lacking()
         if not lacking.any():
             return np.zeros(len(self.sizes), bool)
@@ -162,7 +166,7 @@ class Surface:
         return replace(self, corners=self.corners[starts + np.repeat(self.sizes, self.sizes) - 1 - place])
 
     def faces_kept(self, keep, tidy=True):
-        """Only these faces (flags), without the points nobody uses unless `tidy` is off."""
+        """Keeps only the flagged faces. Points that no face uses any more are removed, unless `tidy` is off."""
         corners = self.corners[np.repeat(keep, self.sizes)]
         if not tidy:
             return Surface(self.points, corners, self.sizes[keep], self.colors[keep])
@@ -170,7 +174,8 @@ class Surface:
         return Surface(self.points[used], corners, self.sizes[keep], self.colors[keep])
 
     def parted(self, label):
-        """The surface of each group of faces. One after the other, thousands of them would take minutes."""
+        """One surface for each group of faces. They are made together, because thousands of them would take minutes
+        one by one."""
         face = np.argsort(label, kind='stable')
         sizes, colors = self.sizes[face], self.colors[face]
         ends = np.cumsum(sizes)
@@ -195,7 +200,7 @@ class Surface:
         ]
 
     def welded(self, step=1e-4):
-        """Triangles whose points on one spot are one; those that shrink to nothing go."""
+        """As triangles, with points on the same spot merged. Triangles that shrink to nothing are removed."""
         grid = np.round(self.points / step).astype(np.int64)
         first, to = _spots(grid)
         t, owner = self.triangles()
@@ -206,21 +211,21 @@ class Surface:
         return from_triangles(grid[first[used]] * step, t, self.colors[owner])
 
     def spare(self, step):
-        """Flags of the faces that lie on others and hold nothing. Where solids touch, back to back, both go. One stays of
-        what somebody copied in place, and of a program's writing both sides of everything."""
+        """Flags duplicate faces, which enclose nothing. Where solids touch back to back, both faces are flagged.
+        Where somebody copied a surface in place, or a program wrote both sides of every face, one face stays."""
         first, to = _spots(np.round(self.points / step).astype(np.int64))
         laid = replace(self, points=self.points[first], corners=to[self.corners])
         key = np.add.reduceat(marks(len(first))[laid.corners], self.starts())
-        _, kept, same, many = np.unique(key, return_index=True, return_inverse=True, return_counts=True)
-        twice = many[same] > 1
+        _, kept, group, many = np.unique(key, return_index=True, return_inverse=True, return_counts=True)
+        twice = many[group] > 1
         both, again = np.zeros(len(twice), bool), np.ones(len(twice), bool)
         again[kept] = False
         if not twice.any():
             return both
-        for alike, _, gone, _ in _doubled(laid, laid.corners, len(first)):
-            both[alike[gone]] = True
+        for faces, _, gone, _ in _doubled(laid, laid.corners, len(first)):
+            both[faces[gone]] = True
         edge = laid.meeting()
-        # Whether one stays is asked of each patch of such faces: of a single one nobody could tell.
+        # Decide for each patch of duplicate faces whether one copy stays, because a single face doesn't tell.
         own, on = edge[self.starts()], np.repeat(twice, self.sizes)
         patch = linked(edge.max() + 1, edge[on], np.repeat(own, self.sizes)[on])
 
@@ -230,29 +235,30 @@ class Surface:
         def sums(edges):
             return np.bincount(patch, edges, len(patch))
 
-        one, none = left(again), left(both)
-        copied = sums((one == 1) + one % 2) < sums((none == 1) + none % 2)
-        # A cape without thickness holds nothing, unless there is nothing else.
-        alone = (sums(left(twice)) == 0) & ((sums(one == 1) == 0) | both.all())
+        if_one_stays, if_both_go = left(again), left(both)
+        copied = sums((if_one_stays == 1) + if_one_stays % 2) < sums((if_both_go == 1) + if_both_go % 2)
+        # A patch that is connected to no other face stays if it is closed. An open one, such as a cape without
+        # thickness, encloses nothing, and stays only if there is nothing else.
+        alone = (sums(left(twice)) == 0) & ((sums(if_one_stays == 1) == 0) | both.all())
         return np.where((copied | alone)[patch[own]], again, both)
 
     def once(self, step):
-        """Without them"""
+        """Without duplicate faces, see `spare`."""
         spare = self.spare(step)
         return self.faces_kept(~spare) if spare.any() else self
 
     def printable(self):
-        """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
+        """The surface as slicers need it: points on a grid, no scraps, and no solids that touch along an edge."""
         return from_triangles(*healed(self.points, self.triangles()[0]))
 
     def shells(self):
-        """The separate pieces, as a number for each face."""
+        """The number of each face's shell. A shell is a group of connected faces."""
         label = linked(len(self.points), *self.edges())
         _, of_face = np.unique(label[self.corners[self.starts()]], return_inverse=True)
         return of_face
 
     def boxes(self, label):
-        """Lowest and highest corners of groups of faces."""
+        """The lowest and highest corner of each group of faces."""
         corner = np.repeat(label, self.sizes)
         low = np.full((label.max(initial=-1) + 1, 3), np.inf)
         high = -low
@@ -261,8 +267,8 @@ class Surface:
         return low, high
 
     def apart(self):
-        """The same for things that lie beside each other, such as a jar and its lid: shells whose boxes touch are one. So
-        are all when there are very many."""
+        """Numbers the things that lie beside each other, such as a jar and its lid. Shells whose boxes touch are one
+        thing. If there are very many shells, all of them are one thing."""
         label = self.shells()
         count = label.max(initial=-1) + 1
         if count > MOST_SHELLS:
@@ -274,8 +280,9 @@ class Surface:
 
 
 def _spots(grid):
-    """The first point on each spot, and the number of each point's spot."""
-    # One number a spot sorts much sooner than three; odd factors this large let no two spots meet.
+    """Returns the first point on each spot, and the number of each point's spot."""
+    # One number per spot sorts much faster than three. With odd factors this large, different spots get different
+    # numbers.
     spot = grid @ np.array([0x9E3779B97F4A7C15, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9], np.uint64).view(
         np.int64
     )
@@ -284,7 +291,8 @@ def _spots(grid):
 
 
 def gathered(points, near):
-    """The same points, with those on one place that are this near to each other. A single grid has lines between some."""
+    """Moves points that are this near to each other to the same place. A single grid wouldn't do, because its lines
+    separate some neighbors."""
     first, to = _spots(np.round(points / (0.01 * near)).astype(np.int64))
     own, a, b = points[first], [], []
     for shift in np.ndindex(2, 2, 2):
@@ -295,7 +303,8 @@ def gathered(points, near):
 
 
 def _cut_up(shape):
-    """Triangles of faces with many corners, by Blender: it leaves no corner out, so nothing tears open."""
+    """Splits faces with many corners into triangles. Blender does it, because it leaves out no corner, so the
+    surface stays closed."""
     mesh = _mesh(shape, 'cut')
     try:
         mesh.update()
@@ -320,7 +329,7 @@ def from_triangles(points, triangles, colors=0):
 
 
 def merged(surfaces):
-    """Several as one, each keeping its own points."""
+    """Several surfaces as one. Each keeps its own points."""
     at = np.cumsum([0] + [len(s.points) for s in surfaces])
     return Surface(
         np.concatenate([s.points for s in surfaces]),
@@ -337,10 +346,11 @@ def read(mesh):
     starts = np.empty(f, np.int32)
     colors = np.zeros(f, np.int32)
     if f:
-        # Attributes read into exactly their own type are a hundred times quicker than vertices and loops.
+        # Reading attributes into arrays of exactly their own type is a hundred times faster than reading vertices
+        # and loops.
         mesh.attributes['.corner_vert'].data.foreach_get('value', corners)
         mesh.polygons.foreach_get('loop_start', starts)
-        # Textured surfaces have their printable colours beside the picture.
+        # Textured surfaces have their printable colors in a separate attribute.
         index = mesh.attributes.get('printed') or mesh.attributes.get('material_index')
         if index:
             index.data.foreach_get('value', colors)
@@ -367,28 +377,28 @@ def _mesh(surface, name):
 
 
 def _doubled(surface, corners, count):
-    """For each size of face: their numbers, their corners, and which of them lie on another one, back to back or looking
-    the same way."""
+    """For each size of face: the faces, their corners, and which of them lie on another face, first those back to
+    back, then those that look the same way."""
     starts = surface.starts()
     for size in np.unique(surface.sizes):
-        alike = np.flatnonzero(surface.sizes == size)
-        own = corners[starts[alike][:, None] + np.arange(size)]
-        yield alike, own, *doubles(own, count)
+        faces = np.flatnonzero(surface.sizes == size)
+        own = corners[starts[faces][:, None] + np.arange(size)]
+        yield faces, own, *doubles(own, count)
 
 
 def unfolded(surface):
-    """Of two faces with the same corners Blender keeps one, which tears the solid open. Back to back both go; where they
-    look the same way, one gets a point in its middle."""
+    """Blender keeps only one of two faces with the same corners, which would tear the solid open. So if the two are
+    back to back, both are removed. If they look the same way, one of them gets another point in its middle."""
     points = surface.points
     keep = np.ones(len(surface.sizes), bool)
     fans = []
-    for alike, corners, gone, again in _doubled(surface, surface.corners, len(points)):
+    for faces, corners, back_to_back, again in _doubled(surface, surface.corners, len(points)):
         size = corners.shape[1]
-        keep[alike[gone + again]] = False
+        keep[faces[back_to_back + again]] = False
         for i in again:
             middle = np.full(size, len(points) + len(fans))
             fan = np.stack([corners[i], np.roll(corners[i], -1), middle], 1)
-            fans.append((points[corners[i]].mean(0), fan, np.full(size, surface.colors[alike[i]])))
+            fans.append((points[corners[i]].mean(0), fan, np.full(size, surface.colors[faces[i]])))
     if keep.all():
         return surface
     left = surface.faces_kept(keep, False)
@@ -405,7 +415,6 @@ def unfolded(surface):
 
 
 def write(surface, name='part'):
-    """A new Blender mesh."""
     mesh = _mesh(unfolded(surface), name)
     mesh.update(calc_edges=True)
     mesh.validate()
@@ -414,14 +423,15 @@ def write(surface, name='part'):
 
 
 def shade(mesh):
-    """Curved surfaces smooth, edges hard."""
+    """Shades curved surfaces smoothly, but keeps edges hard."""
     if len(mesh.polygons):
         mesh.polygons.foreach_set('use_smooth', np.ones(len(mesh.polygons), bool))
         mesh.set_sharp_from_angle(angle=radians(SHARP))
 
 
 def from_bodies(bodies, palette=None):
-    """The kit's solids as one surface, and the colour list it numbers: a new one, or `palette` with what it lacked."""
+    """Turns bodies of the kit into one surface. Also returns its list of colors: a new one, or `palette`
+    with the missing colors added."""
     palette = [] if palette is None else palette
     out = []
     for b in bodies:
@@ -443,7 +453,7 @@ def from_bodies(bodies, palette=None):
 
 
 def to_bodies(shape, palette, name):
-    """The kit's solids: one of all that are painted, and one for each colour of the others."""
+    """Turns a surface into bodies of the kit: one body for all painted shells, and one per color for the others."""
     t, owner = shape.triangles()
     slots = np.minimum(shape.colors[owner], len(palette) - 1)
     piece = shape.shells()[owner]

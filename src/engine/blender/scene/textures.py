@@ -1,5 +1,5 @@
-"""Pictures on surfaces. A textured part keeps its picture for the eye, and beside it a colour for each face
-from a short list, since that is what a printer can do. Every change of the surface goes on from those colours."""
+"""Pictures on surfaces. A textured part shows its picture on the screen. It also has one color per face from a short
+list, because a printer can't do more. Operations that change the surface continue with these face colors."""
 
 import bpy
 import numpy as np
@@ -8,14 +8,14 @@ from kit.picture_file import pixels
 from . import colors
 
 KEY = 'printed'
-"""The face attribute with the colour numbers, and the mesh property with the list ('#rrggbb,#rrggbb')."""
+"""Name of the face attribute with the color indices, and of the mesh property with the list ('#rrggbb,#rrggbb')."""
 
 
 def source(material):
-    """The node with the picture that gives a material its colour, and the light that the picture is multiplied with."""
+    """The node with the picture that colors a material, and the tint that the picture is multiplied with."""
     tree = material.node_tree if material and material.use_nodes else None
     for node in tree.nodes if tree else ():
-        # Scans that bring their own light shine instead of being lit.
+        # Scans that include their own lighting use an emission node, so that they aren't lit again.
         name = {'BSDF_PRINCIPLED': 'Base Color', 'EMISSION': 'Color'}.get(node.type)
         for link in node.inputs[name].links if name else ():
             found, tint = link.from_node, (1.0, 1.0, 1.0)
@@ -31,7 +31,7 @@ def source(material):
 
 
 def image_of(material):
-    """The picture that gives a material its colour."""
+    """The picture that colors a material, if it has one."""
     node, _ = source(material)
     return node and node.image
 
@@ -46,12 +46,12 @@ def uvs(mesh, layer=None):
 
 
 DARK = 0.5
-"""A tint that takes more light than this shows; others aren't worth a new picture."""
+"""Only a tint with a channel below this is worth a new, darker picture. Other tints hardly show."""
 
 
 def simple(mesh):
-    """Files tint their pictures, turn and stretch them, or unfold a surface more than once. All that shows and prints here
-    goes by plain pictures and one unfolding."""
+    """Files may tint, turn and stretch their pictures, or have several UV maps. Our code handles only plain pictures
+    and one UV map, so this converts the mesh."""
     uv = uvs(mesh)
     if uv is None:
         return
@@ -83,7 +83,7 @@ def simple(mesh):
 
 def _plain_picture(material, image, tint):
     made = material.get('plain')
-    # A file may bring words by that name.
+    # A file may contain a text under this name.
     if isinstance(made, bpy.types.Material):
         return made
     if min(tint) < DARK:
@@ -104,7 +104,7 @@ def _plain_picture(material, image, tint):
 
 
 def few(tints, most, weights=None):
-    """A short list of colours and the number of the nearest for each row of (N, 3) tints."""
+    """Reduces (N, 3) tints to a short list of colors. Also returns the index of the nearest color for each row."""
     luck = np.random.default_rng(2)
     weights = np.ones(len(tints)) if weights is None else np.maximum(weights, 1e-12)
     sample = tints[luck.choice(len(tints), min(len(tints), 20_000), p=weights / weights.sum())]
@@ -128,7 +128,7 @@ def few(tints, most, weights=None):
 
 
 def bake(mesh, most=8):
-    """Finds the face colours of a mesh that came with pictures; does nothing for others."""
+    """Sets the face colors of a mesh that came with pictures. Other meshes stay as they are."""
     images = [image_of(m) for m in mesh.materials]
     uv = uvs(mesh)
     if uv is None or not any(images) or not len(mesh.polygons):
@@ -157,7 +157,7 @@ def bake(mesh, most=8):
 
 
 def plain(mesh, finish='matte'):
-    """Takes the pictures off; the faces keep their short list of colours."""
+    """Removes the pictures. The faces keep their colors from the short list."""
     if KEY not in mesh:
         return
     near = np.empty(len(mesh.polygons), np.int32)

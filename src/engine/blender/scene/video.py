@@ -1,4 +1,4 @@
-"""Joins pictures into an MP4 with Blender's own writer."""
+"""Joins pictures into an MP4 with Blender's own video export."""
 
 import glob
 import os
@@ -9,7 +9,7 @@ from wire import Refused
 
 
 def join(folder, path, fps, size=None):
-    """All PNG files of the folder in the order of their names; returns the file that was written."""
+    """Joins all PNG files of the folder, in the order of their names. Returns the path of the video."""
     frames = sorted(f for f in os.listdir(folder) if f.endswith('.png'))
     if not frames:
         raise Refused('There are no pictures to make a video of.')
@@ -21,7 +21,7 @@ def join(folder, path, fps, size=None):
             strip.elements.append(frame)
         strip.frame_final_duration = len(frames)
         wide, high = size or picture_size(os.path.join(folder, frames[0]))
-        # The video format wants even sides.
+        # The video format needs even sides.
         scene.render.resolution_x, scene.render.resolution_y = wide // 2 * 2, high // 2 * 2
         scene.render.resolution_percentage = 100
         own = picture_size(os.path.join(folder, frames[0]))
@@ -42,7 +42,7 @@ def join(folder, path, fps, size=None):
         bpy.data.scenes.remove(scene)
     if os.path.isfile(path):
         return path
-    # Some versions add the frame numbers to the name.
+    # Some versions of Blender add the frame numbers to the name.
     found = glob.glob(glob.escape(os.path.splitext(path)[0]) + '*.mp4')
     if not found:
         raise Refused("The video couldn't be written. Check there's free space on the disk.")

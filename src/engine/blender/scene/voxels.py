@@ -1,4 +1,4 @@
-"""A model as a grid of filled cells: what can be answered there doesn't mind holes, overlaps or inside-out faces."""
+"""A model as a grid of filled cells. Solids that overlap cause no trouble there."""
 
 import numpy as np
 from kit.field import nets, unchecked
@@ -9,12 +9,12 @@ from . import surface
 
 
 def filled(shape, step, room=3, around=None):
-    """(cells, low): cell (i, j, k) is the solid at low + (i, j, k) * step. Needs closed pieces; they may overlap.
-    `around`: another shape, whose cells these are to lie on."""
+    """Returns (cells, low). Cell (i, j, k) is true if the solid fills the point low + (i, j, k) * step. The solids
+    must be closed, but may overlap. `around`: another shape whose grid is used."""
     box = (around or shape).points
     low = box.min(0) - room * step
     n = np.ceil((box.max(0) - low) / step).astype(int) + room
-    # A little aside, so that no column runs exactly along an edge.
+    # Shift the points a little, so that no column runs exactly along an edge.
     p = (shape.points - low) / step + (0.00137, 0.00291, 0)
     a, b, c = (p[corner] for corner in shape.triangles()[0].T)
     side = (b[:, 0] - a[:, 0]) * (c[:, 1] - a[:, 1]) - (b[:, 1] - a[:, 1]) * (c[:, 0] - a[:, 0])
@@ -22,7 +22,7 @@ def filled(shape, step, room=3, around=None):
     wide = np.maximum(np.floor(np.maximum(np.maximum(a, b), c)[:, :2]).astype(int) + 1 - lo, 0)
     cells = np.where(np.abs(side) > 1e-12, wide[:, 0] * wide[:, 1], 0)
     turns = np.zeros((n[0], n[1], n[2] + 1), np.int16)
-    # In portions, or huge faces on fine grids would fill the memory.
+    # Work in portions, because huge faces on a fine grid would fill the memory.
     order = np.flatnonzero(cells)
     for part in np.split(order, np.flatnonzero(np.diff(np.cumsum(cells[order]) // 3_000_000)) + 1):
         row, k = spans(np.zeros(len(part), int), cells[part])
@@ -42,7 +42,7 @@ def filled(shape, step, room=3, around=None):
 
 
 def depth(cells, reach):
-    """How many cells it is from each filled cell to the nearest empty one, up to `reach`."""
+    """The distance from each filled cell to the nearest empty one, in cells. It is measured only up to `reach`."""
     far = (reach + 1) ** 2
     d = np.where(cells, far, 0).astype(np.int32)
     for axis in range(3):
@@ -56,7 +56,7 @@ def depth(cells, reach):
 
 
 def skin(values, low, step):
-    """The surface between negative (inside) and positive values: its points and four corners of each face."""
+    """The surface between negative (inside) and positive values: its points, and the four corners of each face."""
     for axis in range(3):
         values = (
             np.take(values, np.clip(np.arange(values.shape[axis]) - 1, 0, None), axis)
@@ -67,13 +67,14 @@ def skin(values, low, step):
 
 
 def hollow(shape, wall):
-    """The room inside a solid that leaves this wall everywhere, or None where there is none; and how much it all holds."""
+    """Returns the cavity that leaves a wall this thick everywhere, or None if there is no room for one. Also returns
+    the volume of the whole solid."""
     span = float(np.ptp(shape.points, axis=0).max())
     step = max(span / 160, wall / 5, 0.25)
     cells, low = filled(shape, step)
     reach = int(np.ceil(wall / step)) + 2
     d = depth(cells, reach)
-    # Half a cell for the surface's place between two cells, half for the smoothing.
+    # Add half a cell because the surface lies between two cells, and about as much for the smoothing.
     found = skin((wall / step + 0.9) - d, low, step)
     if found:
         points, faces = found
@@ -82,12 +83,13 @@ def hollow(shape, wall):
 
 
 MOST = 1e7
-"""Cells that the memory holds with all that is reckoned on them"""
+"""Limit for the number of cells. More of them, with all the calculations, wouldn't fit into the memory."""
 
 
 def rooms(shape, around, step):
-    """The closed rooms of a shape that a skin `around` it covers, as solids; None where there are none. What is narrower
-    than three cells is none, unless it was made as one, as for a magnet: such gaps stay wherever solids meet."""
+    """The closed cavities of a shape that a skin `around` it covers, as solids, or None. A gap narrower than three
+    cells doesn't count, because there are such gaps wherever solids meet. It does count if it was made as a cavity,
+    for example for a magnet."""
     label = shape.shells()
     if not label.any():
         return None
@@ -120,7 +122,7 @@ def rooms(shape, around, step):
 
 
 def spread(cells):
-    """With all cells beside them."""
+    """The filled cells and all cells beside them."""
     for axis in range(3):
         old = np.moveaxis(cells, axis, 0)
         new = old.copy()
