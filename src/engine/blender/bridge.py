@@ -1,13 +1,14 @@
-"""The 3D engine's side of the bridge: reads one JSON command a line, answers each with one marked line.
+"""The engine's side of the connection to Pelmora. Reads one JSON command per line and answers each with one marked
+line.
 
-What a command does stands in commands/, one file for each family.
+The commands are in commands/, one file per topic.
 """
 
 import os
 import sys
 
-# Before any other import: compiled code comes only from the cache folder, never from beside the scripts,
-# where a file dropped in would run. Below devnull nothing can lie.
+# Set this before any other import. Python would otherwise load compiled code from beside the scripts, where anybody
+# could drop a file. No file can exist below os.devnull.
 sys.pycache_prefix = os.environ.get('PLM_PYC_DIR') or os.devnull
 
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
@@ -16,14 +17,14 @@ import faulthandler  # noqa: E402
 
 import contain  # noqa: E402
 
-# First of all: it may start the engine anew.
+# Must come first, because it may restart the engine.
 contain.shut_in()
 
 import wire  # noqa: E402
 
 wire.open_wire()
 
-# After a crash in Blender's own code the log tells which of our lines led there.
+# After a crash in Blender's own code, the log then shows which of our Python lines led to it.
 faulthandler.enable()
 
 import commands  # noqa: E402

@@ -1,5 +1,5 @@
-"""Shuts the engine in as far as the system allows, because it runs steps that an AI wrote. check.py in sandbox/ is
-the first wall, this the second."""
+"""Restricts the engine as far as the system allows, because it runs steps that an AI wrote. This is the second line
+of defense. The first is sandbox/check.py, which checks a step before it runs."""
 
 import ctypes
 import os
@@ -11,18 +11,19 @@ from functools import lru_cache
 from contain_files import close_files
 
 MEMORY = 0.6
-"""Of the computer's; on a Mac the back end watches over it."""
+"""Share of the computer's memory that the engine may use. On a Mac back/memory_watch.ts enforces it."""
 
 
 def shut_in():
-    """At the engine's start: it may start no other program, can't take all memory and writes only where it should.
-    On Linux it reaches no network either, and reads only what it needs. A Mac's engine is started in a sandbox."""
+    """Called when the engine starts. From then on it can't start programs, use up all memory or write outside of its
+    folders. On Linux it also has no network and can read only what it needs. On a Mac there is nothing to do here,
+    because the engine was started in a sandbox."""
     walls = {'linux': (close_files, limit_memory, forbid_calls), 'win32': (join_job, close_files)}
     for wall in walls.get(sys.platform, ()):
         try:
             wall()
         except (OSError, AttributeError, KeyError) as error:
-            # Each holds without the others. The back end knows these words and puts them into the support log.
+            # Go on with the other restrictions. engine.ts looks for this text and copies it into the support log.
             print(f'The engine runs without a limit: {wall.__name__}: {error}', file=sys.stderr, flush=True)
 
 
@@ -34,7 +35,8 @@ def limit_memory():
 
 
 MACHINES = {'x86_64': (0xC000003E, 317, 0), 'aarch64': (0xC00000B7, 277, 1)}
-"""The machine's number and that of seccomp, and where its own numbers stand in `CALLS`"""
+"""For each processor: its code in the kernel, the number of the system call `seccomp`, and the column with its
+numbers in `CALLS`."""
 CALLS = {
     'execve': (59, 221),
     'execveat': (322, 281),
@@ -44,17 +46,17 @@ CALLS = {
     'process_vm_writev': (311, 271),
     'pidfd_getfd': (438, 438),
     'io_uring_setup': (425, 425),
-    # All that ends another program.
+    # These could end other programs.
     'kill': (62, 129),
     'tkill': (200, 130),
     'tgkill': (234, 131),
     'rt_sigqueueinfo': (129, 138),
     'rt_tgsigqueueinfo': (297, 240),
     'pidfd_send_signal': (424, 424),
-    # All that slows one down.
+    # These could slow other programs down.
     'setpriority': (141, 140),
     'ioprio_set': (251, 30),
-    # All that closes a file to its owner, which Landlock leaves free.
+    # These could lock the owner out of a file. Landlock doesn't control them.
     'chmod': (90, None),
     'fchmod': (91, 52),
     'fchmodat': (268, 53),
@@ -71,9 +73,10 @@ FOR_ITSELF = {
     'sched_setaffinity': (203, 122),
     'sched_setattr': (314, 274),
 }
-"""Their first argument says for which program; 0 is the engine."""
+"""The first argument of these calls chooses a process. Only 0, the engine itself, is allowed."""
 OWNERS = {'fcntl': ((72, 25), (8, 15)), 'ioctl': ((16, 29), (0x8901, 0x8902))}
-"""What, as their second argument, names the program that gets a file's signals, which may end it"""
+"""Values of the second argument that are refused. They choose which process gets a file's signals, and a signal can
+end a process."""
 NO_NEW_RIGHTS = 38
 ALL_THREADS, KEEP_SPEED = 1, 4
 LOAD, EQUAL, FROM, ANSWER = 0x20, 0x15, 0x35, 0x06
@@ -84,9 +87,10 @@ OTHER_NUMBERS = 0x40000000
 
 
 def forbid_calls():
-    """A filter in the kernel, for all threads and for good."""
+    """Installs a filter for system calls in the kernel. It applies to all threads and can't be removed."""
     machine, seccomp, column = MACHINES[os.uname().machine]
-    # What to do, how many steps to pass over if so and if not, with which number.
+    # Each step: operation, steps to skip if true, steps to skip if false, and the number to load or compare. REFUSE
+    # jumps to the last step.
     steps = [
         (LOAD, 0, 0, MACHINE),
         (EQUAL, 0, REFUSE, machine),
@@ -96,14 +100,14 @@ def forbid_calls():
     ]
     for call in FOR_ITSELF.values():
         steps += [(EQUAL, 0, 3, call[column]), (LOAD, 0, 0, FIRST), (EQUAL, 0, REFUSE, 0), (LOAD, 0, 0, CALL)]
-    for call, (one, other) in OWNERS.values():
+    for call, (first, second) in OWNERS.values():
         steps += [(EQUAL, 0, 4, call[column]), (LOAD, 0, 0, SECOND)]
-        steps += [(EQUAL, REFUSE, 0, one), (EQUAL, REFUSE, 0, other), (LOAD, 0, 0, CALL)]
+        steps += [(EQUAL, REFUSE, 0, first), (EQUAL, REFUSE, 0, second), (LOAD, 0, 0, CALL)]
     steps += [(ANSWER, 0, 0, ALLOW), (ANSWER, 0, 0, NOT_PERMITTED)]
     last = len(steps) - 1
     steps = [
-        (what, *(last - at - 1 if way == REFUSE else way for way in ways), number)
-        for at, (what, *ways, number) in enumerate(steps)
+        (operation, *(last - at - 1 if way == REFUSE else way for way in ways), number)
+        for at, (operation, *ways, number) in enumerate(steps)
     ]
     code = b''.join(struct.pack('HBBI', *step) for step in steps)
     program = struct.pack('HP', len(steps), ctypes.cast(ctypes.c_char_p(code), ctypes.c_void_p).value)
@@ -148,23 +152,23 @@ def join_job():
     kernel.AssignProcessToJobObject.argtypes = [handle, handle]
     kernel.GlobalMemoryStatusEx.argtypes = [pointer]
 
-    def done(answer):
+    def checked(answer):
         if not answer:
             raise ctypes.WinError(ctypes.get_last_error())
         return answer
 
     memory = Memory(length=ctypes.sizeof(Memory))
-    done(kernel.GlobalMemoryStatusEx(ctypes.byref(memory)))
+    checked(kernel.GlobalMemoryStatusEx(ctypes.byref(memory)))
     limits = Limits(process_memory=int(memory.total * MEMORY))
     limits.basic.flags, limits.basic.processes = ONE_PROCESS | PROCESS_MEMORY, 1
-    job = done(kernel.CreateJobObjectW(None, None))
-    done(kernel.SetInformationJobObject(job, EXTENDED_LIMITS, ctypes.byref(limits), ctypes.sizeof(limits)))
-    done(kernel.AssignProcessToJobObject(job, kernel.GetCurrentProcess()))
+    job = checked(kernel.CreateJobObjectW(None, None))
+    checked(kernel.SetInformationJobObject(job, EXTENDED_LIMITS, ctypes.byref(limits), ctypes.sizeof(limits)))
+    checked(kernel.AssignProcessToJobObject(job, kernel.GetCurrentProcess()))
 
 
 @lru_cache
 def holds():
-    """Whether the sandbox that the engine was started in really keeps it from all that it should."""
+    """Tries whether the sandbox that the engine was started in really works."""
     return all(refused(act) for act in (write_outside, start_program, reach_out))
 
 
@@ -189,7 +193,7 @@ def start_program():
 
 
 def reach_out():
-    # Nothing needs to listen there: being turned away by the computer itself is an answer too.
+    # No server has to listen on this port: "connection refused" also proves that the network can be reached.
     with socket.socket() as line:
         line.settimeout(1)
         line.connect(('127.0.0.1', 9))

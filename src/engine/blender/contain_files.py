@@ -1,5 +1,5 @@
-"""Closes the owner's files to the engine. PLM_FILES names the folders that it may write in and what else it may
-read."""
+"""Closes the owner's files to the engine. PLM_FILES lists the folders that it may still use: `write`, and on Linux
+also `read`. Windows limits only writing."""
 
 import ctypes
 import json
@@ -18,36 +18,38 @@ def close_files():
 
 
 MAKE_RULES, ADD_RULE, OBEY = 444, 445, 446
-"""The same number on every machine"""
+"""Landlock's system calls. They have the same numbers on every processor."""
 NO_NEW_RIGHTS = 38
 ALL_THREADS = 8
 WRITE, READ, LIST, TRUNCATE = 1 << 1, 1 << 2, 1 << 3, 1 << 14
 ALL = 0x7FFE
-"""Everything but starting programs, which the other filter forbids"""
+"""All rights that Landlock controls, except starting programs, which contain.py forbids."""
 LINKS_AND_PIPES = 1 << 6 | 1 << 9 | 1 << 10 | 1 << 11 | 1 << 12
-"""Nobody may make them, nor devices: Pelmora itself would follow one out of the folder, or read from it without end."""
+"""Rights to create links, pipes and devices, which the engine never gets. Pelmora itself could follow such a link
+out of the folder, or read from a pipe without end."""
 SINCE = {2: 1 << 13, 3: TRUNCATE}
-"""Rights that older kernels don't know, by version"""
+"""Rights that older kernels don't know, by the version of Landlock that added them."""
 SYSTEM = ('/usr', '/lib', '/lib32', '/lib64', '/etc', '/nix', '/gnu', '/snap', '/sys')
 DEVICES = ('/dev/null', '/dev/zero', '/dev/random', '/dev/urandom', '/dev/dri')
 
 
 def program():
-    """Where the engine itself lies. It may have been started by a script that lies elsewhere."""
+    """Everything that the running engine consists of. It is looked up here, because the script that started the
+    engine may lie elsewhere."""
     import bpy
 
     with open('/proc/self/maps') as file:
         mapped = {line.split(None, 5)[5].strip() for line in file if '/' in line}
-    # Libraries load others from beside them.
+    # Libraries load others from their own folder.
     libraries = {os.path.dirname(path) for path in mapped if '.so' in os.path.basename(path)}
     resources = {bpy.utils.resource_path(kind) for kind in ('LOCAL', 'SYSTEM')}
-    # Some of them are links to elsewhere.
+    # Some entries are links to other places, which have to be allowed as well.
     inside = {entry.path for folder in resources if os.path.isdir(folder) for entry in os.scandir(folder)}
     return mapped | libraries | resources | inside | set(sys.path)
 
 
-def facts():
-    """What the kernel tells of the computer and of the engine. Of other programs it would tell their keys and tokens."""
+def proc_files():
+    """The files in /proc, but not the folders of other processes: those would show their keys and tokens."""
     return [entry.path for entry in os.scandir('/proc') if not entry.name.isdecimal()]
 
 
@@ -75,7 +77,7 @@ def landlock(rooms):
         os.close(place)
 
     photos = os.environ.get('PLM_LIB_PHOTOS', '')
-    for path in (*SYSTEM, *facts(), *program(), *rooms['read'], photos):
+    for path in (*SYSTEM, *proc_files(), *program(), *rooms['read'], photos):
         allow(path, READ | LIST)
     for path in (*DEVICES, *rooms['write']):
         allow(path, ALL & ~LINKS_AND_PIPES)
@@ -83,10 +85,12 @@ def landlock(rooms):
     call(OBEY, rules, ALL_THREADS if version >= 8 else 0)
     os.close(rules)
     if version < 8:
-        # Older kernels leave the threads free that run already, so the engine starts once more, behind its wall.
+        # Before version 8 the rules don't apply to threads that already run. So the engine restarts itself, and the
+        # rules stay.
         import bpy
 
-        # Empty by now. Where it couldn't be made, this names the folder of everybody's temporary files.
+        # Delete Blender's temporary folder, which is still empty. If Blender couldn't create one, `tempdir` is the
+        # folder that all programs share; rmdir fails on it.
         with suppress(OSError):
             os.rmdir(bpy.app.tempdir)
         del os.environ['PLM_FILES']
@@ -106,7 +110,8 @@ class Level(ctypes.Structure):
 
 
 def lower(folders):
-    """Windows lets a program of low integrity write only where a label allows it. It may read as before."""
+    """Windows lets a program of low integrity write only to folders with a matching label. This labels the folders
+    and lowers the engine's integrity. Reading isn't limited."""
     kernel = ctypes.WinDLL('kernel32', use_last_error=True)
     rights = ctypes.WinDLL('advapi32', use_last_error=True)
     pointer, number = ctypes.c_void_p, ctypes.c_uint32
@@ -122,30 +127,30 @@ def lower(folders):
     rights.SetThreadToken.argtypes = [pointer, pointer]
     rights.SetTokenInformation.argtypes = [pointer, ctypes.c_int, pointer, number]
 
-    def done(answer):
+    def checked(answer):
         if not answer:
             raise ctypes.WinError(ctypes.get_last_error())
 
     sid, mine, trial = pointer(), pointer(), pointer()
     label, acl, there, usual = pointer(), pointer(), ctypes.c_int(), ctypes.c_int()
-    done(rights.ConvertStringSecurityDescriptorToSecurityDescriptorW(LABEL, 1, ctypes.byref(label), None))
-    done(rights.GetSecurityDescriptorSacl(label, *map(ctypes.byref, (there, acl, usual))))
+    checked(rights.ConvertStringSecurityDescriptorToSecurityDescriptorW(LABEL, 1, ctypes.byref(label), None))
+    checked(rights.GetSecurityDescriptorSacl(label, *map(ctypes.byref, (there, acl, usual))))
     for folder in folders:
         why = rights.SetNamedSecurityInfoW(folder, 1, 0x10, None, None, None, acl)
         if why:
             raise ctypes.WinError(why)
 
-    done(rights.ConvertStringSidToSidW(LOW, ctypes.byref(sid)))
+    checked(rights.ConvertStringSidToSidW(LOW, ctypes.byref(sid)))
     low = Level(sid.value, 0x20)
 
     def level(token):
-        done(rights.SetTokenInformation(token, INTEGRITY, ctypes.byref(low), ctypes.sizeof(low)))
+        checked(rights.SetTokenInformation(token, INTEGRITY, ctypes.byref(low), ctypes.sizeof(low)))
 
-    done(rights.OpenProcessToken(kernel.GetCurrentProcess(), MAY_CHANGE | IMPERSONATE, ctypes.byref(mine)))
-    done(rights.DuplicateTokenEx(mine, MAY_ALL, None, IMPERSONATE, IMPERSONATE, ctypes.byref(trial)))
+    checked(rights.OpenProcessToken(kernel.GetCurrentProcess(), MAY_CHANGE | IMPERSONATE, ctypes.byref(mine)))
+    checked(rights.DuplicateTokenEx(mine, MAY_ALL, None, IMPERSONATE, IMPERSONATE, ctypes.byref(trial)))
     level(trial)
-    # There is no way back up, so this thread tries first whether the engine could still work.
-    done(rights.SetThreadToken(None, trial))
+    # Lowering can't be undone. So first try on this thread whether the engine could still write to its folders.
+    checked(rights.SetThreadToken(None, trial))
     try:
         for folder in folders:
             path = os.path.join(folder, f'{os.getpid()}.tmp')
@@ -153,5 +158,5 @@ def lower(folders):
                 pass
             os.remove(path)
     finally:
-        done(rights.SetThreadToken(None, None))
+        checked(rights.SetThreadToken(None, None))
     level(mine)

@@ -1,4 +1,4 @@
-"""All that differs between Blender 4.2 and 5.x stands here."""
+"""Everything that differs between Blender 4.2 and 5.x."""
 
 import bpy
 
@@ -8,7 +8,7 @@ def name():
 
 
 def denoise(cycles):
-    """Some builds have no denoiser; 4.3 then fails the render."""
+    """Turns on denoising if this build of Blender has it. Without the check 4.3 fails the render."""
     import _cycles
 
     cycles.use_denoising = bool(getattr(_cycles, 'with_openimagedenoise', False))
@@ -26,14 +26,15 @@ def picture_format(settings, transparent=False):
 
 
 def unsigned(scene):
-    """Pictures and films that sellers post must not name the owner's folders, nor a buyer in one of them."""
+    """Leaves metadata out of pictures and videos. Sellers post them, and the paths could name the owner's folders or
+    a buyer."""
     for name in dir(scene.render):
         if name.startswith('use_stamp'):
             setattr(scene.render, name, False)
 
 
 def layers_format(settings):
-    """Everything a render knows of its picture, as plain numbers."""
+    """Saves all layers of a render as plain numbers."""
     if hasattr(settings, 'media_type'):
         settings.media_type = 'MULTI_LAYER_IMAGE'
     settings.file_format = 'OPEN_EXR_MULTILAYER'
@@ -51,7 +52,7 @@ def strips(editor):
 
 
 def plain_colors(scene):
-    """Colours go through as they are: pictures were already developed once."""
+    """Saves colors unchanged, because the pictures already had their tones adjusted when they were rendered."""
     scene.display_settings.display_device = 'sRGB'
     for view in ('Standard', 'None'):
         try:

@@ -1,4 +1,4 @@
-"""The lines between the engine and Pelmora. `say('Cutting')` tells the owner what a long command does now."""
+"""Messages between the engine and Pelmora. `say('Cutting')` tells the owner what a long command is doing."""
 
 import errno
 import json
@@ -10,17 +10,17 @@ import traceback
 
 MARK = b'@@PLM@@'
 plate = (220.0, 220.0, 250.0)
-"""What fits the owner's printer, as the last command said"""
+"""Build volume of the owner's printer in mm, as sent with the last command."""
 _out = None
 _now = None
 
 
 class Refused(Exception):
-    """What can't be done, as a plain sentence for the owner."""
+    """Raised when something can't be done. The text is shown to the owner."""
 
 
 def open_wire():
-    """Takes standard output for itself: Blender and its add-ons print there from C and Python alike."""
+    """Reserves stdout for our messages. Everything that Blender and its add-ons print there goes to stderr instead."""
     global _out
     _out = os.fdopen(os.dup(1), 'wb', buffering=0)
     os.dup2(2, 1)
@@ -39,7 +39,7 @@ def _plain(value):
 
 
 def tell(message):
-    # Half a character, as a build step may print it, has no bytes.
+    # Text printed by a build step may contain half of a surrogate pair, which can't be encoded.
     text = json.dumps(_plain(message), ensure_ascii=False, allow_nan=False)
     line = MARK + text.encode(errors='replace') + b'\n'
     while line:
@@ -52,7 +52,7 @@ def say(text):
 
 
 def counted(word, things):
-    """Goes through them and tells the owner how far it is."""
+    """Yields each thing and reports the progress, such as "Cutting: 2 of 5…"."""
     for i, thing in enumerate(things, 1):
         if len(things) > 1:
             say(f'{word}: {i} of {len(things)}…')
@@ -62,10 +62,11 @@ def counted(word, things):
 def _found_no_room(error, command):
     if getattr(error, 'errno', None) == errno.ENOSPC:
         return True
-    # Blender names other reasons when a disk is full, or none, and what it has cut off fails whoever reads it.
-    places = [it for it in command.values() if isinstance(it, str) and os.path.isabs(it)]
-    folders = {it if os.path.isdir(it) else os.path.dirname(it) for it in places}
-    return any(shutil.disk_usage(it).free < 100e6 for it in folders if os.path.isdir(it))
+    # When a disk is full, Blender reports other errors or none, and reading the incomplete file fails later. So
+    # check the free space.
+    places = [value for value in command.values() if isinstance(value, str) and os.path.isabs(value)]
+    folders = {value if os.path.isdir(value) else os.path.dirname(value) for value in places}
+    return any(shutil.disk_usage(value).free < 100e6 for value in folders if os.path.isdir(value))
 
 
 def serve(run):
@@ -90,11 +91,11 @@ def serve(run):
             if _found_no_room(error, command):
                 answer = {'ok': False, 'error': 'Your disk is full. Free up some space, then try again.'}
             else:
-                # To the error reports and, as `why`, to the log; the owner gets a sentence.
+                # The traceback goes to the error reports and, as `why`, to the log. The owner gets a plain sentence.
                 traceback.print_exc()
                 sys.stderr.flush()
                 sorry = "The 3D engine couldn't do that."
                 answer = {'ok': False, 'fault': True, 'error': sorry, 'why': traceback.format_exc()[-3000:]}
         tell({'id': _now, **answer})
-    # Blender's own shutdown takes its time and may fail; nothing is left to save.
+    # Skip Blender's own shutdown. It is slow and may fail, and nothing is left to save.
     os._exit(0)

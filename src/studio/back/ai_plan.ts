@@ -22,8 +22,9 @@ const MILLION = 1_000_000;
 const NO_EYES = `This needs an AI that can look at pictures: ${WITH_EYES}. Pick one as your main provider in Settings.`;
 
 /**
- * The owner's AI looks at the picture and plans what the engine will build. It is asked again once. The plan is kept by its
- * `question`, until `paidFor.drop` says that the engine has read it.
+ * Lets the owner's AI look at the picture and plan what the 3D engine will build. Asks a second time if the answer
+ * can't be read. The plan is saved under `question`, so that it isn't paid for again if the engine crashes. Call
+ * `paidFor.drop` with `question` once the engine has answered.
  */
 export async function aiPlan(
   pre: keyof typeof KINDS,
@@ -45,30 +46,30 @@ export async function aiPlan(
 
   const { system, user, parse } = KINDS[pre];
   const attachment = { name: picture.name, ...(await forAi(picture.bytes, picture.mime)) };
-  const asked = text(request.aiModel);
+  const wantedModel = text(request.aiModel);
   const count = ({ inTok, outTok, model }: { inTok?: unknown; outTok?: unknown; model?: unknown }) => {
-    const rates = fields((model !== asked && rateFor(text(model))) || request.rates);
+    const rates = fields((model !== wantedModel && rateFor(text(model))) || request.rates);
     job.usage.inTok += amount(inTok);
     job.usage.outTok += amount(outTok);
     job.usage.cost += (amount(inTok) * amount(rates.in) + amount(outTok) * amount(rates.out)) / MILLION;
   };
   let task = user(values);
-  const question = [provider, asked, system, task, attachment.data].join('\n');
-  const kept = paidFor.take(question);
-  if (kept) return { plan: fields(JSON.parse(kept)), question };
+  const question = [provider, wantedModel, system, task, attachment.data].join('\n');
+  const paidPlan = paidFor.take(question);
+  if (paidPlan) return { plan: fields(JSON.parse(paidPlan)), question };
   for (const line of [`Your AI (${label}) is looking at the picture`, 'Asking your AI again']) {
     job.say(line);
     const { signal } = job.handle;
     const answer = await ask({
       provider,
       key,
-      model: asked,
+      model: wantedModel,
       system,
       task,
       attachments: [attachment],
       signal,
     }).catch((error: unknown) => {
-      // A request that fails or is stopped may have been billed all the same.
+      // A request that failed or was stopped may still be billed.
       count(fields(fields(error).used));
       if (job.stopped) throw stopError();
       throw error;

@@ -3,8 +3,8 @@ import { catalogOf, GROUPS } from '../core/catalog.js';
 import type { MakerDescriptor } from '../core/channels.js';
 
 /**
- * All makers. A table that can't be read costs only its own. `test` adds those of core/makers/test.ts, where a
- * developer tries some out.
+ * Loads all makers. If one of the tables can't be loaded, only its makers are missing. `test` adds
+ * core/makers/test.ts, where developers can try out new makers.
  */
 export async function loadCatalog(log: Log = () => {}, test = false): Promise<MakerDescriptor[]> {
   const names = test ? [...GROUPS, 'test'] : GROUPS;

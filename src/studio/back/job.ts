@@ -2,10 +2,10 @@ import type { StudioJob } from '../core/recipe_reply.js';
 
 const MOST_LETTERS = 200;
 
-/** One run of a maker, from the place it takes to its answer. */
+/** One run of a maker. */
 export class Job implements StudioJob {
   readonly handle = new AbortController();
-  /** What it has spent, also when nothing comes of it. */
+  /** What the run has cost so far, even if it fails in the end. */
   readonly usage = { cost: 0, inTok: 0, outTok: 0, credits: 0 };
 
   constructor(private readonly tell: (text: string) => void) {}

@@ -14,7 +14,7 @@ const KINDS = { png: 'image/png', jpg: 'image/jpeg', svg: 'image/svg+xml' };
 type Kind = keyof typeof KINDS;
 
 export interface InputPicture {
-  /** Its copy in the job's folder. */
+  /** The picture's copy in the job's folder. */
   file: string;
   name: string;
   mime: string;
@@ -26,7 +26,7 @@ interface Sent {
   bytes: Buffer;
 }
 
-/** The request's picture, checked and written into the job's folder. */
+/** Checks the request's picture and saves it in the job's folder. */
 export async function writePicture(
   request: Fields,
   { accept }: Pick<MakerDescriptor, 'accept'>,
@@ -36,7 +36,7 @@ export async function writePicture(
   const logo = accept === 'logo';
   const kinds = logo ? 'PNG, JPG or SVG' : 'PNG or JPG';
   const sent = isRecord(request.image) && request.image.data ? sentPicture(request.image, logo, kinds) : null;
-  const { name, bytes: given } = sent ?? (await earlier(request.imagePath, inModels));
+  const { name, bytes: given } = sent ?? (await earlierPicture(request.imagePath, inModels));
   if (given.length === 0) throw new PlainError('Pick a picture first.');
   if (given.length > MOST_BYTES) throw tooLarge();
   const kind = pictureFrom(given, logo);
@@ -56,8 +56,8 @@ function sentPicture({ name, mime, data }: Fields, logo: boolean, kinds: string)
   return { name: (text(name) || 'picture').slice(0, 120), bytes: Buffer.from(text(data), 'base64') };
 }
 
-/** A picture of an earlier job. */
-async function earlier(given: unknown, inModels: (path: unknown) => string | null): Promise<Sent> {
+/** Reads the picture of an earlier job. */
+async function earlierPicture(given: unknown, inModels: (path: unknown) => string | null): Promise<Sent> {
   if (!text(given)) return { name: '', bytes: Buffer.alloc(0) };
   const path = inModels(given);
   if (!path || !isPicture(path))
@@ -68,7 +68,7 @@ async function earlier(given: unknown, inModels: (path: unknown) => string | nul
 
 export const isPicture = (path: string): boolean => /\.(png|jpe?g|svg)$/i.test(path) && isFile(path);
 
-/** By what the bytes are, whatever the file is called. */
+/** Finds out the format from the file's content, because its name may be wrong. */
 function pictureFrom(bytes: Buffer, logo: boolean): Kind | undefined {
   const head = bytes.toString('latin1', 0, 4096);
   if (head.startsWith('\x89PNG')) return 'png';

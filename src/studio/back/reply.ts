@@ -18,13 +18,16 @@ const MAP_CREDIT =
   'Elevation data: Mapzen Terrain Tiles (AWS Open Data); place search © OpenStreetMap contributors';
 const PDF = 'PDF to print or send';
 
-/** The real path of a file that a worker named, when it lies in the job's folder. */
+/** Returns the real path of a file that a worker named, or null if it isn't in the job's folder. */
 export function inside(dir: string, path: unknown): string | null {
   const real = inDir(dir, path);
   return real && isFile(real) ? real : null;
 }
 
-/** Fails with the owner's sentence when the worker made nothing. `hide` takes the owner's secrets out. */
+/**
+ * If the worker made nothing, throws an error that can be shown to the owner. `hide` removes the owner's secrets from
+ * a text.
+ */
 export function checkReply(
   reply: Partial<RecipeReply> | undefined,
   { id }: MakerDescriptor,
@@ -37,7 +40,7 @@ export function checkReply(
     try {
       reportEngine(detail);
     } catch {
-      // The owner's result matters more than the report.
+      // A report that fails must not cost the owner the result.
     }
   }
   if (reply?.ok) return;
@@ -48,7 +51,7 @@ export function checkReply(
   throw new PlainError('Something went wrong while making that. Try different settings.');
 }
 
-/** Prints the guide or the like that a recipe wrote as a page. Without it the run goes on. */
+/** Makes a PDF of the page that a recipe wrote, such as a guide. If that fails, the result comes without the PDF. */
 export async function printPage(
   reply: RecipeReply,
   dir: string,
@@ -75,7 +78,7 @@ export async function printPage(
 
 type Made = Extract<StudioResult, { ok: true }>;
 
-/** What the owner gets of a worker's answer: only files that lie in the job's folder. */
+/** Returns what the owner gets. Only includes files that are in the job's folder. */
 export async function resultOf(
   reply: RecipeReply,
   maker: MakerDescriptor,
@@ -86,11 +89,11 @@ export async function resultOf(
   const model = kind === 'model' ? modelOf(reply, dir) : null;
   if (files.length === 0 && !model) throw new PlainError('Nothing was made. Try different settings.');
   const preview = inside(dir, reply.preview);
-  const said = text(reply.summary).replaceAll('\r', '').slice(0, 3000).trim();
+  const summary = text(reply.summary).replaceAll('\r', '').slice(0, 3000).trim();
   return {
     kind,
     title: (text(reply.title) || maker.title).slice(0, 120),
-    summary: maker.pre === 'terrain' ? `${said}\n${MAP_CREDIT}`.trim() : said,
+    summary: maker.pre === 'terrain' ? `${summary}\n${MAP_CREDIT}`.trim() : summary,
     files,
     preview: preview && /\.png$/i.test(preview) ? await readFile(preview, 'base64') : null,
     model,
@@ -118,9 +121,9 @@ function filesOf(reply: RecipeReply, dir: string): StudioFile[] {
 }
 
 function modelOf(reply: RecipeReply, dir: string): Made['model'] {
-  const named = fields(reply.model);
-  const file = (name: string) => inside(dir, named[name]);
-  const plates = list(named.plates)
+  const model = fields(reply.model);
+  const file = (name: string) => inside(dir, model[name]);
+  const plates = list(model.plates)
     .map(fields)
     .map(({ stl, threemf }) => ({ stl: inside(dir, stl), threemf: inside(dir, threemf) }))
     .filter(({ stl }) => stl !== null);

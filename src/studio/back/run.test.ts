@@ -20,14 +20,14 @@ const picture = async (width = 40, height = 30) => ({
       .toBuffer()
   ).toString('base64'),
 });
-/** Ends when `open` is called. */
+/** Creates a promise (`passed`) that resolves when `open` is called. */
 function gate() {
   let open = () => {};
   const passed = new Promise<void>((done) => (open = done));
   return { passed, open: () => open() };
 }
 
-it('a Wi-Fi login becomes a code that a phone reads; its password reaches neither engine nor log', async () => {
+it('a Wi-Fi login becomes a QR code that phones can read, and its password reaches neither the engine nor the log', async () => {
   const detail = "Traceback (most recent call last):\nKeyError: 'pa\"ss'";
   const { run, asked, log } = await studio(() => ({
     ok: false,
@@ -68,14 +68,14 @@ it.each([
   [{ url: `a.com/${'é'.repeat(290)}`, qr_kind: 'url' }, null],
   [{ qr_kind: 'wifi', ssid: 'a', wifi_security: 'nopass' }, null],
   [{ url: '//mybakery.com/menu' }, null],
-])('a code of %j', async (params, refusal) => {
+])('a QR code is made, or refused with a reason: %j', async (params, refusal) => {
   const { run, folders } = await studio();
   const answer = await run({ recipe: 'qr_plaque', params });
   expect(answer.ok ? null : answer.error).toEqual(refusal && expect.stringContaining(refusal));
   expect(folders()).toHaveLength(refusal ? 0 : 1);
 });
 
-it('lists only files of its own folder, once, and prints a page it was given', async () => {
+it('a result lists each file of its own folder once, and includes a PDF of the printed page', async () => {
   const { run, models } = await studio(({ out }) => {
     const outside = made(models, 'secret.txt');
     symlinkSync(models, join(out, 'way-out'));
@@ -120,13 +120,13 @@ it.each([
   [{ ok: true }, 'Nothing was made. Try different settings.'],
   [{ ok: true, kind: 'model', model: {} }, "The model files weren't saved. Try again."],
   [{ ok: false, error: 'Debug\nThat text is too long.' }, 'That text is too long.'],
-] as const)('a worker that answers %j', async (reply, error) => {
+] as const)('nothing was made if a worker returns %j', async (reply, error) => {
   const { run, folders } = await studio(() => ({ ...reply }));
   expect(await run({ recipe: 'vase_lamp' })).toMatchObject({ ok: false, error });
   expect(folders()).toEqual([]);
 });
 
-it("what may cost a print stays with the model: orders show no maker's summary", async () => {
+it("a warning about the print is saved with the model, because orders don't show the maker's summary", async () => {
   const doubt = 'Its letters are only 3.5 mm high.';
   const { run } = await studio(({ out }) => ({
     ok: true,
@@ -137,7 +137,7 @@ it("what may cost a print stays with the model: orders show no maker's summary",
   expect(await run({ recipe: 'name_sign' })).toMatchObject({ ok: true, model: { doubt } });
 });
 
-it('two jobs at once, the agents builds among them; Stop ends the engine and all its news', async () => {
+it('at most two jobs run at once, including those of agents, and Stop ends the engine and its progress messages', async () => {
   const door = gate();
   const { run, call, killed, said, folders } = await studio(async ({ out }, say) => {
     say('Working');
@@ -155,7 +155,7 @@ it('two jobs at once, the agents builds among them; Stop ends the engine and all
   running.end('agent');
   const second = run({ recipe: 'vase_lamp', jobId: '!' });
   await expect.poll(() => said.filter(({ text }) => text === 'Working')).toHaveLength(2);
-  // Both of one maker, in one minute.
+  // Two runs of the same maker in the same minute get separate folders.
   expect(new Set(folders()).size).toBe(2);
 
   expect(await call('stop', 'nobody')).toBe(false);
@@ -182,7 +182,7 @@ it('Stop also ends a run whose logo is still being prepared for the engine', asy
   expect(await job).toMatchObject({ ok: false, stopped: true });
 });
 
-it('refuses a picture by what it is, and keeps a good one with the result', async () => {
+it('checks the content of a picture, and saves a valid one with the result', async () => {
   const { run, models, asked, folders } = await studio();
   const good = await picture();
   const huge = Buffer.from(good.data, 'base64');
@@ -209,7 +209,7 @@ it('refuses a picture by what it is, and keeps a good one with the result', asyn
   expect(await send('packaging')).toBe('ok');
   expect(asked.at(-1)!.params).not.toHaveProperty('image');
 
-  // Made another time from the picture of an earlier job, whatever it is called.
+  // Makes it again from the picture of an earlier job, whose name has the wrong extension.
   writeFileSync(join(models, 'old.jpg'), Buffer.from(good.data, 'base64'));
   const again = await run({ recipe: 'lithophane', imagePath: join(models, 'old.jpg') });
   expect(again.ok && readFileSync(again.input!).equals(Buffer.from(good.data, 'base64'))).toBe(true);
@@ -220,7 +220,7 @@ it('refuses a picture by what it is, and keeps a good one with the result', asyn
   expect(ended.ok && readFileSync(ended.input!).equals(photo)).toBe(true);
 });
 
-it("works on the owner's models", async () => {
+it("passes the owner's models to the engine", async () => {
   const { run, models, asked } = await studio();
   const dir = join(models, '2026-05-01 1200 cute-dragon');
   mkdirSync(dir);
@@ -236,7 +236,7 @@ it("works on the owner's models", async () => {
   const pieces = [0, 50, NaN].map((count) => ({ stl, name: 'A\nB', count }));
   await run({ recipe: 'batch_plate', models: pieces });
   expect(asked.at(-1)!.params.models).toMatchObject([1, 50, 1].map((count) => ({ name: 'A B', count })));
-  // Never fewer than asked for.
+  // Too many pieces are refused, not left out.
   for (const many of [[{ ...pieces[0]!, count: 51 }], Array.from({ length: 41 }, () => pieces[0]!)])
     expect(await run({ recipe: 'batch_plate', models: many })).toMatchObject({
       error: expect.stringContaining('too much for one go'),
@@ -284,7 +284,7 @@ it('a typed place becomes a few elevation tiles', async () => {
   expect(folders()).toHaveLength(kept);
 });
 
-it("an AI's plan is asked for twice at most, both answers are counted, and it outlasts an engine that dies", async () => {
+it('an AI is asked for a plan at most twice, both answers are counted, and the plan is kept if the engine crashes', async () => {
   let deaths = 0;
   const { run, asked, services, keys, folders } = await studio(async ({ out }) => {
     if (deaths-- > 0) throw new EngineDied('SIGSEGV');
@@ -332,7 +332,7 @@ it("an AI's plan is asked for twice at most, both answers are counted, and it ou
   expect(await run(request)).toMatchObject({ ok: true, cost: expect.not.closeTo(0) });
 });
 
-it('Image to 3D: its credits count, also when the owner stops it', async () => {
+it('Image to 3D counts its credits, even if the owner stops it', async () => {
   const { run, call, asked, keys, said } = await studio();
   const request = { recipe: 'mascot', image: await picture() };
   expect(await run(request)).toMatchObject({ ok: true, credits: 30, cost: 0.6 });
@@ -345,7 +345,7 @@ it('Image to 3D: its credits count, also when the owner stops it', async () => {
     .toHaveLength(1);
   await call('stop', 'stop-me');
   expect(await stopped).toMatchObject({ stopped: true, credits: 30, cost: 0.6, kept: true });
-  // What was paid for comes without being ordered again.
+  // The model that was already paid for arrives without a new order.
   expect(await run(request)).toMatchObject({ ok: true, credits: 0, cost: 0 });
   expect(await run({ ...request, left: 0.01 })).toMatchObject({
     ok: false,
@@ -355,7 +355,7 @@ it('Image to 3D: its credits count, also when the owner stops it', async () => {
   expect(await run(request)).toMatchObject({ ok: false, needKey: 'meshy' });
 });
 
-it('opens, shows and saves files of the Models folder alone', async () => {
+it('opens, shows and saves only files of the Models folder', async () => {
   const { call, models, shell, dialogs } = await studio();
   const dir = join(models, '2026-05-01 1200 logo-maker');
   mkdirSync(dir);

@@ -29,19 +29,19 @@ import { writePicture, type InputPicture } from './pictures.js';
 import { checkReply, printPage, resultOf } from './reply.js';
 import { terrain, type MapServices } from './terrain.js';
 
-/** Its picture library takes long to load. */
+/** Loaded only when needed, because its picture library takes long to load. */
 const vector = () => import('../../vector/back/api.js');
 
 type RunContext = Pick<ModuleContext, 'inModels' | 'jobDir' | 'ensureEngine' | 'keyFor' | 'log' | 'app'>;
 
 interface RunOptions {
   makers: readonly MakerDescriptor[];
-  /** Shows what a job does now. */
+  /** Shows the owner what a job is doing. */
   tell(news: { jobId: string; text: string }): void;
   maps?: Pick<MapServices, 'geocodeUrl' | 'terrainUrl'>;
 }
 
-/** The engine gets them beside the form's values, some as lists and records. */
+/** The engine's parameters: the form's values, and others that may be lists or objects. */
 type Params = Record<string, unknown>;
 
 type Refused = Extract<StudioResult, { ok: false }>;
@@ -60,25 +60,26 @@ export function stopAll(): void {
   for (const job of jobs.values()) job.stop();
 }
 
-/** Carries out one maker. Every way it can go ends in an answer, with what it has spent. */
+/** Runs one maker. Never throws: a failure is returned, with what the run has cost. */
 export async function run(given: unknown, ctx: RunContext, options: RunOptions): Promise<StudioResult> {
   const request = fields(given);
-  const refuse = (error: string) => ({ ok: false as const, error });
+  const refused = (error: string) => ({ ok: false as const, error });
   const maker = options.makers.find(({ id }) => id === request.recipe);
-  if (!maker) return refuse("That 3D Studio tool isn't available in this version.");
+  if (!maker) return refused("That 3D Studio tool isn't available in this version.");
   if (maker.pre === 'meshy' && !ctx.keyFor('meshy'))
     return {
-      ...refuse('Add your Meshy key in Settings first (Settings › 3D Workshop).'),
+      ...refused('Add your Meshy key in Settings first (Settings › 3D Workshop).'),
       needKey: 'meshy',
     };
-  // Up to the place taken nothing waits, so that two requests can't both get the last one.
+  // There must be no `await` between this check and jobs.set(). Otherwise, two requests could both take the last free
+  // place.
   if (builds.full)
     return {
-      ...refuse('Two 3D jobs are already running. Wait for one to finish, then try again.'),
+      ...refused('Two 3D jobs are already running. Wait for one to finish, then try again.'),
       busy: true,
     };
   const id = jobId(request.jobId) ?? randomUUID();
-  if (jobs.has(id)) return refuse('That job is already running.');
+  if (jobs.has(id)) return refused('That job is already running.');
   const job = new Job((line) => options.tell({ jobId: id, text: line }));
   jobs.set(id, job);
 
@@ -95,12 +96,12 @@ export async function run(given: unknown, ctx: RunContext, options: RunOptions):
 
 class Work {
   private dir = '';
-  /** What Meshy makes a figure from. */
-  private sent = '';
-  /** What the AI's plan is kept by. */
-  private question = '';
-  /** The owner's models that it works on. */
-  private readonly reads: string[] = [];
+  /** The picture that was sent to Meshy. `paidFor` remembers the model that was paid for under it. */
+  private sentPicture = '';
+  /** What the AI was asked. `paidFor` remembers its plan under it. */
+  private askedPlan = '';
+  /** Folders with the owner's models, which the engine has to read. */
+  private readonly modelFolders: string[] = [];
   private readonly values: Values;
 
   constructor(
@@ -117,26 +118,27 @@ class Work {
     const { maker, request, job, ctx } = this;
     const models = this.models();
     const dir = (this.dir = newFolder(text(request.title) || maker.title, ctx.jobDir));
-    const batch = this.folder();
+    const batch = this.photoFolder();
     const picture = batch ? null : await this.picture();
     const params: Params = { ...this.values, ...models, ...(picture && { image: picture.file }) };
-    Object.assign(params, await this.before(picture));
-    this.check();
+    Object.assign(params, await this.prepared(picture));
+    this.throwIfStopped();
 
-    const reply = await this.worker(params, batch);
-    // Should the engine have refused it, the plan itself may be the reason.
-    if (this.question) paidFor.drop(this.question);
+    const reply = await this.runWorker(params, batch);
+    // Forgets the plan even if the recipe reports an error, because the plan itself may be the reason. If the engine
+    // crashes, runWorker() throws, and the plan is kept.
+    if (this.askedPlan) paidFor.drop(this.askedPlan);
     checkReply(reply, maker, ctx.log, this.hide);
     await printPage(reply, dir, job, ctx);
     const made = { ...(await resultOf(reply, maker, dir)), dir, input: picture?.file ?? null };
     const pieces = list(models.models).map((model) => text(fields(model).stl));
     if (pieces.length > 0) await notePieces(dir, pieces);
-    if (this.sent) paidFor.drop(this.sent);
+    if (this.sentPicture) paidFor.drop(this.sentPicture);
     return made;
   }
 
   whyNot(error: unknown): Omit<Refused, 'ok'> {
-    return { ...this.reason(error), ...(this.sent && paidFor.of(this.sent) && { kept: true }) };
+    return { ...this.reason(error), ...(this.sentPicture && paidFor.of(this.sentPicture) && { kept: true }) };
   }
 
   private reason(error: unknown): Omit<Refused, 'ok'> {
@@ -150,36 +152,36 @@ class Work {
     return { error: fsPlain(error) ?? 'Something went wrong while making that. Try again.' };
   }
 
-  /** A run that failed early leaves no folder behind; one with anything made in it stays. */
+  /** Removes the folder of a failed run, unless something was already made in it. */
   async tidy(): Promise<void> {
     if (!this.dir) return;
-    const left = await readdir(this.dir).catch(() => ['unknown']);
-    if (left.every((name) => name === 'tiles' || name.startsWith('input.')))
+    const names = await readdir(this.dir).catch(() => ['unknown']);
+    if (names.every((name) => name === 'tiles' || name.startsWith('input.')))
       await rm(this.dir, { recursive: true, force: true }).catch(() => {});
   }
 
-  private check(): void {
+  private throwIfStopped(): void {
     if (this.job.stopped) throw stopError();
   }
 
-  /** Takes passwords and the like out of what is logged or reported. */
+  /** Removes passwords and other secrets from a text that is logged or reported. */
   private readonly hide = (words: string): string => {
-    const kept = stuKeep(this.values);
-    const secrets = Object.entries(this.values).filter(([key, value]) => !(key in kept) && value !== '');
+    const notSecret = stuKeep(this.values);
+    const secrets = Object.entries(this.values).filter(([key, value]) => !(key in notSecret) && value !== '');
     return secrets.reduce((rest, [, value]) => {
       const escaped = JSON.stringify(String(value)).slice(1, -1);
       return rest.replaceAll(String(value), '…').replaceAll(escaped, '…');
     }, words);
   };
 
-  /** The owner's models that the maker works on. */
+  /** Returns the owner's models that the maker works on, as parameters for the engine. */
   private models(): Params {
     const { request, ctx } = this;
     const find = (path: unknown, kind: string) => {
       const file = ctx.inModels(path);
       if (!file?.toLowerCase().endsWith(kind) || !isFile(file)) return null;
-      // With its neighbors: a colored model's materials lie beside it.
-      this.reads.push(dirname(file));
+      // The whole folder, because a colored model's materials are next to it.
+      this.modelFolders.push(dirname(file));
       return file;
     };
     if (this.maker.needs === 'model') {
@@ -191,7 +193,7 @@ class Work {
             'Pick one of your 3D models first. (If you picked one, its files were moved or deleted.)',
           ),
         );
-      // A task may name it, a whole sentence; more words follow.
+      // Removes the point at the end: the name may be a sentence from a task, and more words will follow it.
       const name = (text(request.modelName) || titleOf(dirname(open))).slice(0, 80);
       return { open, model_name: name.replace(/[\s.]+$/, '') || name };
     }
@@ -199,7 +201,7 @@ class Work {
     const picked = list(request.models).map(fields);
     if (picked.length === 0) throw new PlainError('Pick at least one of your 3D models first.');
     const countOf = ({ count }: Fields) => Math.max(1, Math.round(Number(count)) || 1);
-    // Whoever asked for more would miss the rest only in the parcel.
+    // Refuses too many models instead of leaving some out. The owner might only miss those when packing the order.
     if (picked.length > ONE_RUN.models || picked.some((model) => countOf(model) > ONE_RUN.copies))
       throw new PlainError(
         `That's too much for one go. Take up to ${ONE_RUN.models} models and up to ${ONE_RUN.copies} of each, and make the rest after that.`,
@@ -224,8 +226,8 @@ class Work {
     return { models };
   }
 
-  /** A folder of photos that the owner picked instead of one picture. */
-  private folder() {
+  /** Returns the folder of photos that the owner picked instead of one picture. */
+  private photoFolder() {
     const { maker, request } = this;
     if (maker.local !== 'photo' || !maker.batch || !text(request.batchToken)) return null;
     const folder = photo.batchFor(request.batchToken);
@@ -240,8 +242,8 @@ class Work {
     return writePicture(request, maker, this.dir, this.ctx.inModels);
   }
 
-  /** What the engine can't do itself. */
-  private async before(picture: InputPicture | null): Promise<Params> {
+  /** Prepares what the engine can't make itself, such as a QR code or an AI's plan. */
+  private async prepared(picture: InputPicture | null): Promise<Params> {
     const { maker, values, job, ctx, request } = this;
     switch (maker.pre) {
       case 'qr':
@@ -255,7 +257,7 @@ class Work {
       case 'ai_remodel':
       case 'ai_floorplan': {
         const { plan, question } = await aiPlan(maker.pre, values, picture, request, job, ctx);
-        this.question = question;
+        this.askedPlan = question;
         return { plan };
       }
       default:
@@ -267,7 +269,7 @@ class Work {
     const { job, ctx } = this;
     if (!picture || picture.mime === 'image/svg+xml')
       throw new PlainError('Image to 3D needs a PNG or JPG picture.');
-    const charge = (credits: unknown) => {
+    const addCredits = (credits: unknown) => {
       job.usage.credits += Number(credits) || 0;
       job.usage.cost = job.usage.credits * CREDIT_USD;
     };
@@ -278,46 +280,52 @@ class Work {
     const file = join(this.dir, 'meshy.glb');
     try {
       const sent = { mime: picture.mime, data: picture.bytes.toString('base64') };
-      this.sent = sent.data;
+      this.sentPicture = sent.data;
       const left = Number(this.request.left ?? Infinity);
       const mayPay = (dollars: number) => dollars <= left - job.usage.cost + 1e-6;
       const model = await imageTo3d(ctx.keyFor('meshy'), sent, { signal, onProgress, mayPay });
-      charge(model.credits);
+      addCredits(model.credits);
       job.say('Downloading the model from Meshy');
       await grab(model.glb, file, 300, signal);
     } catch (error) {
-      // Meshy bills a model that it has begun, also when nobody waits for it any more.
-      charge(fields(error).credits);
-      this.check();
+      // Meshy bills a model as soon as it has begun, even if the owner stops the run.
+      addCredits(fields(error).credits);
+      this.throwIfStopped();
       throw error;
     }
     return file;
   }
 
-  private async worker(params: Params, batch: ReturnType<Work['folder']>): Promise<RecipeReply | undefined> {
+  private async runWorker(
+    params: Params,
+    batch: ReturnType<Work['photoFolder']>,
+  ): Promise<RecipeReply | undefined> {
     const { maker, dir, job, request } = this;
     const deps = { aiDownload: request.aiDownload === true };
     if (maker.local === 'photo') return photo.make(maker, params, dir, job, { ...deps, batch });
     if (maker.local !== 'vector') {
       const { image } = params;
       const traced = maker.accept === 'logo' && typeof image === 'string' && !image.endsWith('.svg');
-      return this.recipe(traced ? { ...params, image: await (await vector()).evenPicture(image) } : params);
+      return this.runRecipe(
+        traced ? { ...params, image: await (await vector()).evenPicture(image) } : params,
+      );
     }
     const cleaner = params.preclean === true && (await photo.preclean(String(params.image), dir, job, deps));
     return (await vector()).make(maker, { ...params, ...(cleaner && { image: cleaner }) }, dir, job);
   }
 
-  private async recipe({ open, ...params }: Params): Promise<RecipeReply> {
+  private async runRecipe({ open, ...params }: Params): Promise<RecipeReply> {
     const { maker, job, ctx, dir } = this;
     const engine = new EngineRun();
     const kill = () => engine.stop();
     job.handle.signal.addEventListener('abort', kill);
     try {
-      // Stop may have come before anybody listened here, while the picture was prepared.
-      this.check();
+      // The owner may have stopped the run before the listener was added.
+      this.throwIfStopped();
       const exe = await engine.engine(ctx.ensureEngine, (state) => job.say(engineText(state)));
       job.say('Starting the 3D engine');
-      // What is secret has done its work by now, as in the Wi-Fi code; the engine never sees it.
+      // The engine never gets secrets. It doesn't need them: the Wi-Fi password, for example, is already in the QR
+      // code.
       const secret = Object.keys(this.values).filter((key) => !(key in stuKeep(this.values)));
       const safe = { ...params, ...Object.fromEntries(secret.map((key) => [key, ''])) };
       const minutes = Math.min(120, Math.max(1, maker.timeout ?? maker.timeout_min ?? 20));
@@ -332,7 +340,7 @@ class Work {
         out: dir,
         ...(open != null && { open }),
       };
-      return await engine.with(exe, { dir, reads: this.reads }, () =>
+      return await engine.with(exe, { dir, reads: this.modelFolders }, () =>
         engine.bridge!.send(command, minutes * MINUTE, (line) => job.say(line)),
       );
     } finally {

@@ -19,7 +19,10 @@ import { loadCatalog } from './catalog.js';
 import { isPicture, MOST_BYTES } from './pictures.js';
 import { run, running, stop, stopAll } from './run.js';
 
-/** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
+/**
+ * File types that open in the system's program for them. Any other file, such as a script, is only shown in its
+ * folder.
+ */
 const OPENED = new Set('png jpg jpeg mp4 svg dxf html pdf 3mf usdz glb stl csv txt zip'.split(' '));
 const GONE = 'That file is no longer there.';
 
@@ -30,7 +33,7 @@ export function register(ctx: ModuleContext): void {
   ctx.onPageReset(stopAll);
   ctx.app.onWillQuit(stopAll);
 
-  /** Only a developer's copy may have other makers, or be pointed to stand-in services. */
+  /** Only a developer's copy may load test makers and use stand-in services. */
   const env = ctx.app.packaged ? {} : process.env;
   const makers = async () => {
     const all = withPrinter(await loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1'), ownPrinter());
@@ -38,7 +41,7 @@ export function register(ctx: ModuleContext): void {
       const prices = myShop().settings();
       return prices ? withPrices(all, prices) : all;
     } catch (error) {
-      // A shop book that can't be read now costs nobody the Studio.
+      // The Studio has to open even if My shop's data can't be read.
       ctx.log('studio prices', error);
       return all;
     }

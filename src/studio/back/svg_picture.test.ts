@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { svgPicture } from './svg_picture.js';
 
-// Beside the packages, which it has to find.
+// Inside the project, so that the worker finds its packages.
 const outfile = join(import.meta.dirname, '../../../.cache', `svg_worker-${process.pid}.mjs`);
 beforeAll(async () => {
   const entryPoints = [join(import.meta.dirname, 'svg_worker.ts')];
@@ -23,7 +23,7 @@ const draw = (inside: string, encoding?: BufferEncoding) =>
 const nested = (tag: string, inside: (before: number) => string) =>
   Array.from({ length: 10 }, (_, i) => `<${tag} id="a;${i + 1}">${inside(i).repeat(10)}</${tag}>`).join('');
 
-test.each(['utf8', 'latin1'] as const)('a logo in %s comes as a picture', async (encoding) => {
+test.each(['utf8', 'latin1'] as const)('a logo in %s is drawn', async (encoding) => {
   const png = await draw(
     '<rect id="Größe" width="50" height="100" fill="#dc1e28"/><text x="55" y="50">Jo</text>',
     encoding,
@@ -39,7 +39,7 @@ test.each([
   '<circle r="200" fill="oklch(57.293% 0.21913 25.99deg)"/>',
   '<circle r="200" style="fill:lab(48.24 69.33 47.28 / 1)"/>',
   '<circle r="200" fill="var(--fill-0, rgb(220,30,40))"/>',
-])('has the colors that a design app wrote for newer screens, too: %s', async (inside) => {
+])('draws the newer colors of design apps, too: %s', async (inside) => {
   const { data } = await sharp(await draw(inside))
     .raw()
     .toBuffer({ resolveWithObject: true });
@@ -64,7 +64,7 @@ test.each([
     `${'<g opacity=".9">'.repeat(1000)}<path d="M0 0h99v99"/>${'</g>'.repeat(1000)}`,
   ],
   ['no drawing at all', '<rect'],
-])('%s end soon, in a picture or a sentence', async (_what, inside) => {
+])('takes little time for %s', async (_what, inside) => {
   const began = Date.now();
   const said = await draw(inside).then(
     (png) => `a picture of ${png.length} bytes`,

@@ -5,7 +5,9 @@ import { readFonts } from '../../cutlib/back/api.js';
 import { plainColors } from './newer_colors.js';
 
 const WIDTH = 480;
-/** Computing time, which is the same on a busy computer. Real logos take a fraction of a second. */
+/**
+ * Milliseconds of CPU time, which doesn't depend on how busy the computer is. Real logos take a fraction of a second.
+ */
 const MOST_WORK = 6000;
 const PATIENCE = 60_000;
 const MOST_MEMORY = 600e6;
@@ -14,18 +16,21 @@ const LOOK_EVERY = 50;
 const SORRY =
   "That SVG can't be drawn here, or takes too long. Save it as a PNG from your design app and pick that.";
 
-/** What is left of colors that only better screens have: design apps write them after one that every screen has. */
+/**
+ * Colors in color() notation that plainColors() couldn't convert. They can be removed, because design apps write an
+ * ordinary color before them.
+ */
 const WIDE_COLOR = /(?:fill|stroke|(?:stop-|flood-)?color)\s?:\s?color\([^()]{0,99}\)\s?;?/g;
-/** "var(--fill-0, #0A84FF)" */
+/** A CSS variable with a fallback, which replaces it: "var(--fill-0, #0A84FF)" */
 const VARIABLE = /var\(\s?--[\w-]{1,99},((?:[^()]|\([^()]{0,99}\)){1,99})\)/g;
 
-/** A drawing as all that read it here understand it: they take newer colors for black. */
+/** Simplifies the colors of an SVG, because the libraries that read it here would show newer ones as black. */
 export const plainSvg = (svg: Uint8Array): Buffer =>
   Buffer.from(plainColors(textOfFile(svg)).replace(WIDE_COLOR, '').replace(VARIABLE, '$1'));
 
 /**
- * A stranger's drawing as a picture. A few kilobytes can hold billions of parts, and no count of them beforehand gets
- * every way to write that: so it is drawn where it can be ended.
+ * Converts an SVG to a PNG. The SVG may come from a stranger, and a few kilobytes can contain billions of shapes. No
+ * check can find all such files, so each is drawn in a thread that is ended when it takes too long.
  */
 export function svgPicture(
   svg: Uint8Array,

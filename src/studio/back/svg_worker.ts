@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { parentPort, workerData } from 'node:worker_threads';
 import { initWasm, Resvg } from '@resvg/resvg-wasm';
 
-/** Draws one SVG and is thrown away: whoever waits may end it at any moment. */
+/** Draws one SVG. svgPicture() may end this thread at any time. */
 const { svg, width, fonts } = workerData as { svg: Uint8Array; width: number; fonts: Uint8Array[] };
 
 await initWasm(await readFile(createRequire(import.meta.url).resolve('@resvg/resvg-wasm/index_bg.wasm')));

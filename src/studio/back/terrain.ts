@@ -13,7 +13,7 @@ import { num } from '../core/plan/rules.js';
 export interface MapServices {
   log: Log;
   version: string;
-  /** Stand-ins for tests. */
+  /** Addresses of stand-in services, for tests. */
   geocodeUrl?: string;
   terrainUrl?: string;
 }
@@ -28,7 +28,7 @@ const TRIES = 2;
 const COORDINATES = /^(-?\d{1,2}(?:\.\d+)?)(?:\s*,\s*|\s+)(-?\d{1,3}(?:\.\d+)?)$/;
 const EXAMPLE = 'for example 36.10, -112.11.';
 
-/** The place that was typed, as map heights in the job's folder. */
+/** Downloads the map heights around the place that the owner typed. */
 export async function terrain(
   values: { place?: unknown; area_km?: unknown },
   dir: string,
@@ -47,9 +47,9 @@ export async function terrain(
 type Place = Spot & { label: string };
 
 function typed(place: string): Place | undefined {
-  const found = COORDINATES.exec(place);
-  if (!found) return undefined;
-  const [lat, lon] = [Number(found[1]), Number(found[2])];
+  const coordinates = COORDINATES.exec(place);
+  if (!coordinates) return undefined;
+  const [lat, lon] = [Number(coordinates[1]), Number(coordinates[2])];
   if (Math.abs(lat) > 85 || Math.abs(lon) > 180)
     throw new PlainError(`Those coordinates are off the map. Type them as latitude, longitude, ${EXAMPLE}`);
   return { lat, lon, label: `${lat.toFixed(4)}, ${lon.toFixed(4)}` };
@@ -103,22 +103,23 @@ async function download(
   const folder = join(dir, 'tiles');
   await mkdir(folder, { recursive: true });
   const base = terrainUrl.replace(/\/+$/, '');
-  const said = (done: number) => job.say(`Downloading map heights: ${done} of ${tiles.length}`);
-  const got: (Tile & { path: string })[] = [];
-  said(0);
-  const one = async ({ x, y }: Tile) => {
+  const showProgress = (done: number) => job.say(`Downloading map heights: ${done} of ${tiles.length}`);
+  const downloaded: (Tile & { path: string })[] = [];
+  showProgress(0);
+  const downloadTile = async ({ x, y }: Tile) => {
     const bytes = await png(`${base}/${zoom}/${x % 2 ** zoom}/${y}.png`, job.handle.signal);
     const path = join(folder, `${zoom}_${x}_${y}.png`);
     await writeFile(path, bytes);
-    said(got.push({ path, x, y }));
+    showProgress(downloaded.push({ path, x, y }));
   };
   for (let i = 0; i < tiles.length; i += AT_ONCE) {
-    // All of a group end before the run does, so that none writes into a folder that is being removed.
-    const ended = await Promise.allSettled(tiles.slice(i, i + AT_ONCE).map(one));
+    // Waits for the whole group even if one download fails. Otherwise, another one could write into the job's folder
+    // while that is being removed.
+    const results = await Promise.allSettled(tiles.slice(i, i + AT_ONCE).map(downloadTile));
     if (job.stopped) throw stopError();
-    for (const result of ended) if (result.status === 'rejected') throw result.reason;
+    for (const result of results) if (result.status === 'rejected') throw result.reason;
   }
-  return got.sort((a, b) => a.y - b.y || a.x - b.x);
+  return downloaded.sort((a, b) => a.y - b.y || a.x - b.x);
 }
 
 async function png(url: string, stop: AbortSignal): Promise<Uint8Array> {
@@ -128,7 +129,7 @@ async function png(url: string, stop: AbortSignal): Promise<Uint8Array> {
       const bytes = await readBody(response, LARGEST_ANSWER);
       if (response.ok && bytes?.subarray(0, 4).equals(Buffer.from('\x89PNG', 'latin1'))) return bytes;
     } catch {
-      // The next try, if there is one.
+      // Try again, if there are tries left.
     }
   }
   throw new PlainError("Couldn't download the map heights. Check your internet connection and try again.");

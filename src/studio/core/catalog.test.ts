@@ -11,7 +11,7 @@ import { sanitize, withPrices, withPrinter } from './values.js';
 
 const makers = await loadCatalog();
 
-it('has every maker with its whole form, which fits together', async () => {
+it('every maker has a complete and consistent form', async () => {
   const tables = GROUPS.map(async (name) => {
     const file = `./makers/${name}.js`;
     return ((await import(file)) as { default: MakerDescriptor[] }).default;
@@ -19,7 +19,7 @@ it('has every maker with its whole form, which fits together', async () => {
   expect(makers).toEqual((await Promise.all(tables)).flat());
   for (const maker of makers) {
     const values = sanitize(maker, {});
-    // A default that its own field refuses, or a field that waits for one that isn't there.
+    // Each default has to be valid in its field, and each condition has to name an existing field.
     for (const { key, default: first, show } of maker.fields) {
       expect([maker.id, key, values[key]]).toEqual([maker.id, key, first]);
       for (const other of Object.keys(show ?? {})) expect(values, `${maker.id}.${key}`).toHaveProperty(other);
@@ -27,13 +27,13 @@ it('has every maker with its whole form, which fits together', async () => {
   }
 });
 
-it('shows what each maker makes, but for the one that is still to come', () => {
+it('every maker has an example picture, except the one that is coming soon', () => {
   const isDrawn = (id: string) => existsSync(join(import.meta.dirname, `../page/assets/${id}.jpg`));
   const missing = makers.flatMap(({ id }) => (isDrawn(id) ? [] : [id]));
   expect(missing, 'Run "npm run makers -- pictures".').toEqual(['photo_enlarge']);
 });
 
-it('asks for nothing that no maker reads', () => {
+it('every field is used by its maker', () => {
   const root = join(import.meta.dirname, '../..');
   const textOf = (path: string) => readFileSync(join(root, path), 'utf8');
   const prepared = ['studio/core/qr.ts', 'studio/core/values.ts', 'studio/core/plan/remodel.ts'];
@@ -41,14 +41,14 @@ it('asks for nothing that no maker reads', () => {
     .filter(({ local }) => !local)
     .flatMap(({ id, fields }) => {
       const code = [`engine/blender/makers/${id}.py`, ...prepared].map(textOf).join();
-      // The printer's tests are told apart by what follows "t_".
+      // The fields of the printer tests begin with "t_", which their code removes.
       const isRead = ({ key }: MakerField) => new RegExp(`\\b${key.replace(/^t_/, '')}\\b`).test(code);
       return fields.filter((field) => !isRead(field)).map(({ key }) => `${id}.${key}`);
     });
   expect(ignored, 'engine/blender/makers/ has to make something of it.').toEqual([]);
 });
 
-it('makes for the printer that the owner has, until they pick another', () => {
+it("makers use the owner's printer until another one is picked", () => {
   const bed = (own: Parameters<typeof withPrinter>[1], given: object) => {
     const plate = withPrinter(makers, own).find(({ id }) => id === 'batch_plate')!;
     const { bed_w, bed_d, bed_h } = sanitize(plate, given);
@@ -70,7 +70,7 @@ it('makes for the printer that the owner has, until they pick another', () => {
   expect(speeds).toEqual(['normal', 'fast', 'fast']);
 });
 
-it('counts with the prices of My shop, as far as its seller has set them', () => {
+it('the price maker uses the prices that the owner has set in My shop', () => {
   const defaults = (prices: object) =>
     sanitize(
       withPrices(makers, cleanSettings(prices)).find(({ id }) => id === 'print_cost')!,
@@ -82,7 +82,7 @@ it('counts with the prices of My shop, as far as its seller has set them', () =>
   expect(defaults(own)).toMatchObject({ currency: '€', price_kg: 28, kwh: 0.38, labour_rate: 22, power: 90 });
 });
 
-it('drops what is no maker, and the second of two with one id', () => {
+it('drops invalid makers, and the second of two with the same id', () => {
   const maker = { id: 'logo_maker', title: 'First', group: 'logo', needs: 'picture' };
   const fields = [{ key: 'Size' }, { key: 'a-b' }, { key: 'x'.repeat(41) }, null];
   const found = catalogOf([
@@ -123,7 +123,7 @@ it.each(cases)('cleans a value of %j: %j', (field, given, clean) => {
   expect(sanitize({ fields }, { k: given, other: 1 })).toEqual({ k: clean });
 });
 
-it('makes what was sold as large as it was sold', () => {
+it('keeps the size in which a product was sold', () => {
   const fields = [{ key: 'k', label: '', ...number }];
   expect(sanitize({ fields }, { k: 250, as_sold: true })).toEqual({ k: 250 });
 });

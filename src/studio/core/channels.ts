@@ -1,3 +1,12 @@
+/*
+ * Words of the 3D Studio:
+ *
+ * - maker: one of the Studio's tools, such as "Name sign". core/makers/ lists the makers with the fields of their forms.
+ * - recipe: a maker's script in the 3D engine. Its name is the maker's id.
+ * - run: one use of a maker. Its files go into a new folder, the job's folder.
+ * - worker: what makes the files of a run: a recipe, Image to SVG or the photo makers.
+ * - photo add-on: what src/photo adds to the forms of the photo makers.
+ */
 import type { TextRoom } from '../../base/core/lettering.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { call, event } from '../../base/core/channels.js';
@@ -12,12 +21,12 @@ export interface MakerField extends TextRoom {
   label: string;
   type: 'number' | 'select' | 'check' | 'color' | 'font' | 'text' | 'textarea';
   default?: FieldValue;
-  /** Bounds of a number; of a text, `max` is its longest length. */
+  /** Limits of a number. For a text, `max` is its longest length. */
   min?: number;
   max?: number;
   step?: number;
   unit?: string;
-  /** An amount of money, whatever its step. */
+  /** The number is an amount of money, so it may have cents even if `step` is a whole number. */
   isMoney?: true;
   options?: readonly (readonly [value: FieldValue, label: string] | FieldValue)[];
   /** Shown only while each field named here has one of these values. */
@@ -25,7 +34,7 @@ export interface MakerField extends TextRoom {
   placeholder?: string;
 }
 
-/** How many models a maker takes at once, and how many copies of each. */
+/** The most models for one run of a maker, and the most copies of each. */
 export const ONE_RUN = { models: 40, copies: 50 } as const;
 
 export interface MakerDescriptor {
@@ -37,17 +46,20 @@ export interface MakerDescriptor {
   needs?: 'none' | 'image' | 'model' | 'models';
   accept?: 'logo' | 'image' | 'picture';
   output?: 'model' | 'files';
-  /** How long it takes, in words. */
+  /** How long the maker takes, in words. */
   est?: string;
   pre?: 'qr' | 'terrain' | 'meshy' | 'ai_remodel' | 'ai_floorplan';
-  /** Made on this computer without the 3D engine. */
+  /** The maker runs without the 3D engine. */
   local?: 'vector' | 'photo';
   ai?: 'cutout' | 'enlarge';
   batch?: boolean;
   imageOptional?: boolean;
-  /** A picture is asked for only while each field named here has one of these values. */
+  /** If set, the maker only needs a picture while each field named here has one of these values. */
   imageFor?: MakerField['show'];
-  /** A picture whose longest side has fewer pixels counts as small. */
+  /**
+   * If the longest side of a picture has fewer pixels than this, the form says that it is small and offers to enlarge
+   * it.
+   */
   enlarge?: number;
   /** Minutes. */
   timeout?: number;
@@ -64,18 +76,18 @@ export interface StudioRequest {
   params?: Record<string, FieldValue>;
   provider?: string;
   aiModel?: string;
-  /** US dollars that may be spent on it. */
+  /** US dollars that the run may cost. */
   left?: number;
   rates?: { in: number; out: number };
   image?: Attachment;
-  /** A picture in the Models folder, when none is sent. */
+  /** The path of a picture in the Models folder, if `image` is missing. */
   imagePath?: string;
-  /** A project file. */
+  /** The path of a model's project file. */
   model?: string;
   modelName?: string;
-  /** At most `ONE_RUN`. */
+  /** No more than `ONE_RUN` allows. */
   models?: { stl: string; colored?: string | null; name: string; count: number }[];
-  /** A folder picked for a run over all its photos. */
+  /** Stands for a folder that the owner picked. The maker processes all photos in it. */
   batchToken?: string;
   /** The owner agreed to the one-time download of the photo AI. */
   aiDownload?: boolean;
@@ -88,7 +100,7 @@ export interface StudioFile {
 }
 
 interface Spent {
-  /** Dollars. */
+  /** US dollars. */
   cost: number;
   inTok: number;
   outTok: number;
@@ -108,12 +120,12 @@ export type StudioResult =
       model: (ModelFiles & { faces: number; size: Size | null; openEdges: number }) | null;
       stats: Record<string, unknown>;
       dir: string;
-      /** The picture that was used. */
+      /** The path of the picture that was used. */
       input: string | null;
     } & Spent)
   | (Omit<Failure, 'needKey'> &
       Partial<Spent> & { needKey?: string; needsDownload?: { mb: number } } & {
-        /** A figure that Meshy was paid for waits there. */
+        /** Meshy still has a model that was paid for. The next run with this picture gets it for free. */
         kept?: true;
         /** Fewer models at once would work. */
         tooMuch?: true;
@@ -128,7 +140,10 @@ export const STUDIO = {
   stop: call<(jobId: string) => boolean>('studio:stop'),
   file: call<(path: string, how: 'open' | 'folder' | 'save') => Result<{ path?: string }>>('studio:file'),
   picture: call<(path: string) => Result<Attachment>>('studio:picture'),
-  /** A PNG of an SVG, both in base64: nobody's drawing is ever drawn by the page itself. */
+  /**
+   * Converts an SVG to a PNG, both in base64. The page never draws an SVG itself, because a malicious one could
+   * freeze it.
+   */
   drawn: call<(svg: string) => Result<{ png: string }>>('studio:drawn'),
   onProgress: event<{ jobId: string; text: string }>('studio:progress'),
 };

@@ -15,7 +15,7 @@ const TILE = 256;
 const MOST_PIXELS = 700;
 const MOST_TILES = 16;
 const MOST_ZOOM = 15;
-/** Degrees; beyond it the map has no tiles. */
+/** The latitude, north and south, beyond which the map has no tiles. */
 const TOP = 84;
 const KM_PER_DEGREE = { lat: 110.574, lon: 111.32 };
 
@@ -27,7 +27,7 @@ function row(lat: number, zoom: number): number {
 
 export const within = (n: number, most: number): number => Math.min(most, Math.max(-most, n));
 
-/** The area around a place, moved where the map or the date line would cut it. */
+/** Returns the area around a place. Moves the area if the edge of the map or the date line would cut through it. */
 export function areaAround({ lat, lon }: Spot, km: number): { center: Spot; bbox: Box } {
   const high = km / 2 / KM_PER_DEGREE.lat;
   const wide = km / 2 / (KM_PER_DEGREE.lon * Math.max(0.05, Math.cos((lat * Math.PI) / 180)));
@@ -41,7 +41,7 @@ export function areaAround({ lat, lon }: Spot, km: number): { center: Spot; bbox
   return { center, bbox };
 }
 
-/** The tiles of the box, row by row. */
+/** Returns the tiles that cover the box, row by row. */
 export function tilesOf(box: Box, zoom: number): { x: number; y: number }[] {
   const [left, right] = [box.west, box.east].map((lon) => Math.floor(column(lon, zoom))) as [number, number];
   const [top, bottom] = [box.north, box.south].map((lat) => Math.floor(row(lat, zoom))) as [number, number];
@@ -52,7 +52,7 @@ export function tilesOf(box: Box, zoom: number): { x: number; y: number }[] {
   }));
 }
 
-/** The finest zoom at which the box still is a small download. */
+/** Returns the finest zoom at which the tiles of the box are still a small download. */
 export function pickZoom(box: Box): number {
   for (let zoom = MOST_ZOOM; zoom > 1; zoom--) {
     const width = column(box.east, zoom) - column(box.west, zoom);

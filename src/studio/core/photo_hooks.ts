@@ -1,26 +1,26 @@
 import type { FieldValue, MakerDescriptor, StudioFile } from './channels.js';
 
-/** What the Studio's screen and its photo add-on (the page global PLM_PHOTO) know of each other. */
+/** What the Studio's page and its photo add-on (the page global PLM_PHOTO) use of each other. */
 
-/** One maker's form, as far as the add-on reads and writes it. */
+/** The part of a maker's form that the add-on reads and writes. */
 export interface PhotoForm {
   readonly d: MakerDescriptor;
   vals: Record<string, FieldValue>;
-  /** The chosen picture; `url` shows it. */
+  /** The picked picture. `url` can be shown in an image. */
   pic: { url: string } | null;
   jobId: string | null;
   result: { title: string; files: readonly StudioFile[]; thumb?: string } | null;
   err: string;
   info: string;
 
-  // The add-on's own.
-  /** A picked folder, used instead of one picture. */
+  // Only the add-on uses the members below.
+  /** A folder of photos that is used instead of one picture. */
   batch?: { token: string; name: string; count: number; more: number; unusable: number } | null;
-  /** The maker to return to once the picture is bigger. */
+  /** The maker to return to when the picture has been enlarged. */
   back?: { recipe: string; params: Record<string, FieldValue> } | null;
   picSize?: { w: number; h: number; url: string } | null;
   measuring?: boolean;
-  /** The last run took a whole folder. */
+  /** Whether the last run processed a whole folder. */
   lastBatch?: boolean;
 }
 
@@ -29,7 +29,7 @@ export interface StudioScreen {
   open(options: { recipe: string; input?: string; params?: Record<string, FieldValue> }): Promise<void>;
   /** The form on screen, or the one last shown. */
   view(): PhotoForm | null;
-  /** Draws the form's right-hand side, or its picture area, again. */
+  /** Redraws the form's right side. `input` redraws its picture area. */
   side(): void;
   input(): void;
   cat(): readonly MakerDescriptor[];

@@ -8,11 +8,11 @@ test.each([
   ['mailto:hello@mybakery.com?subject=Cake', 'mailto:hello@mybakery.com?subject=Cake'],
   ['https://medium.com/@baker/cakes', 'https://medium.com/@baker/cakes'],
   ['tiktok.com/@my.bakery', 'https://tiktok.com/@my.bakery'],
-])('who types %s gets a code that opens %s', (url, opened) => {
+])('the code for "%s" opens %s', (url, opened) => {
   expect(qrPayload({ qr_kind: 'url', url })).toBe(opened);
 });
 
-test('a copied Wi-Fi password brings nothing unseen into the code', () => {
+test('invisible characters in a copied Wi-Fi password are left out of the code', () => {
   expect(qrPayload({ qr_kind: 'wifi', ssid: 'Bakery', password: 'cake 2026\u200b' })).toContain(
     'P:cake 2026;',
   );

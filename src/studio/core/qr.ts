@@ -5,7 +5,7 @@ import type { Values } from './values.js';
 
 const text = (value: unknown) => String(value ?? '').trim();
 
-/** What a phone gets when it reads the code. */
+/** Returns the text that a phone reads from the QR code. */
 export function qrPayload(values: Values): string {
   if (values.qr_kind === 'wifi') return wifi(values);
   if (values.qr_kind === 'text') return text(values.qr_text) || refuse('Type the text for the code.');
@@ -16,7 +16,7 @@ function wifi({ ssid, password, wifi_security }: Values): string {
   const security = ['WPA', 'WEP', 'nopass'].find((one) => one === wifi_security) ?? 'WPA';
   const name = text(ssid) || refuse('Type the Wi-Fi name.');
   const open = security === 'nopass';
-  // Not trimmed: a password may begin or end in a space.
+  // Not trimmed, because a password may begin or end with a space.
   const secret = open
     ? ''
     : String(password ?? '').replace(UNSEEN, '') || refuse('Type the Wi-Fi password, or pick No password.');
@@ -27,18 +27,18 @@ function wifi({ ssid, password, wifi_security }: Values): string {
 const EMAIL = /^(?:mailto:)?([^\s@/:]+@[^\s@/:]+\.[^\s@/:]+)$/i;
 
 function link(typed: string): string {
-  // As a link it would open the website behind the "@".
+  // As an ordinary link, an email address would open the website after its "@".
   const email = EMAIL.exec(typed)?.[1];
   if (email) return `mailto:${email}`;
-  const whole = /^https?:\/\//i.test(typed) ? typed : `https://${typed.replace(/^\/+/, '')}`;
-  const host = URL.canParse(whole) ? new URL(whole).hostname : '';
-  if (/\s/.test(whole) || !(host.includes('.') || host === 'localhost'))
+  const url = /^https?:\/\//i.test(typed) ? typed : `https://${typed.replace(/^\/+/, '')}`;
+  const host = URL.canParse(url) ? new URL(url).hostname : '';
+  if (/\s/.test(url) || !(host.includes('.') || host === 'localhost'))
     refuse("That link doesn't look right. Check it, for example: mybakery.com/menu");
-  return whole;
+  return url;
 }
 
 interface QrCode {
-  /** Modules a side. */
+  /** Modules (the small squares) per side. */
   size: number;
   /** Row by row from the top left, "1" for dark, without the quiet zone. */
   bits: string;

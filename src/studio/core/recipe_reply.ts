@@ -1,10 +1,10 @@
-/** What every worker of a Studio run gets and answers: the engine's recipes, Image to SVG and the photo makers. */
+/** What a worker gets and returns. Workers are the engine's recipes, Image to SVG and the photo makers. */
 
 export interface StudioJob {
   /** Shows the owner what is going on. */
   say(text: string): void;
   readonly stopped: boolean;
-  /** Its signal ends the work at once. */
+  /** When its signal is aborted, the work has to end at once. */
   readonly handle: AbortController;
 }
 
@@ -14,11 +14,11 @@ export interface RecipeFile {
   type?: string;
 }
 
-/** Everything in it is checked against the job's folder before the owner sees it. */
+/** What a worker returns. Its paths are checked before the owner sees them: they must be in the job's folder. */
 export interface RecipeReply {
   ok: boolean;
   error?: string;
-  /** `error` tells the owner nothing. */
+  /** `error` is only for the log, because it wouldn't help the owner. */
   fault?: boolean;
   /** Fewer models at once would work. */
   too_much?: boolean;
@@ -27,18 +27,18 @@ export interface RecipeReply {
   kind?: 'model' | 'files';
   title?: string;
   summary?: string;
-  /** What of it may cost a print. */
+  /** Warns the owner of something that may ruin the print. */
   doubt?: string;
   files?: RecipeFile[];
-  /** A PNG. */
+  /** The path of a PNG. */
   preview?: string;
   model?: Partial<Record<'blend' | 'glb' | 'stl' | 'preview' | 'photo' | 'threemf', string>> & {
-    /** What each print takes, where that isn't all at once. */
+    /** The files of each print, if the model doesn't fit into one. */
     plates?: { stl: string; threemf?: string }[];
   };
   stats?: Record<string, unknown>;
   open_edges?: number;
-  /** A page to print, and where the PDF goes. */
+  /** The path of an HTML page to print, and that of the PDF to make from it. */
   pdf_from_html?: string;
   pdf_path?: string;
   pdf_label?: string;

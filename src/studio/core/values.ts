@@ -13,13 +13,16 @@ export type Values = Record<string, FieldValue>;
 const COLOR = /^#[0-9a-f]{6}$/i;
 const MOST_LETTERS = 5000;
 
-/** The setting without the bounds that it has today: what was sold is made as large as it was sold. */
+/**
+ * Returns the field without its limits. A sold product is made in the size that was sold, even if the limits have
+ * changed since.
+ */
 export const anySize = <F extends Pick<MakerField, 'min' | 'max'> & { type: string }>(field: F): F =>
   field.type === 'number' ? { ...field, min: undefined, max: undefined } : field;
 
 /**
- * One clean value for every field of the maker, whatever came; what isn't a field is left out. With `as_sold` among them,
- * numbers keep their size.
+ * Returns a valid value for every field of the maker, and nothing else. If `raw` contains `as_sold`, numbers may be
+ * outside of the fields' limits.
  */
 export function sanitize({ fields }: Pick<MakerDescriptor, 'fields'>, raw: unknown): Values {
   const given = isRecord(raw) ? raw : {};
@@ -37,42 +40,44 @@ export function sanitize({ fields }: Pick<MakerDescriptor, 'fields'>, raw: unkno
 
 const measures = ([bed_w, bed_d, bed_h]: Size): Values => ({ bed_w, bed_d, bed_h });
 
-/** The makers as they are for an owner with this printer. */
+/** Returns the makers with the owner's printer as the default. */
 export function withPrinter(
   makers: readonly MakerDescriptor[],
   { id, bed }: { id: string; bed: Size },
 ): MakerDescriptor[] {
   const plate: Values = id === OTHER ? { bed: 'custom', ...measures(bed) } : { bed: id };
-  // What Pelmora slices for them takes twice as long as on a fast one.
-  const isCalm = id !== OTHER && PRINTERS[id]?.family === 'fff';
+  // Pelmora slices for these printers at a speed that takes twice as long as on a fast one.
+  const isSlow = id !== OTHER && PRINTERS[id]?.family === 'fff';
   return makers.map((maker) => {
-    const own: Values = {
+    const defaults: Values = {
       ...(maker.fields.some(({ key }) => key === 'bed_w') && plate),
-      ...(maker.id === 'print_cost' && isCalm && { speed: 'normal' }),
+      ...(maker.id === 'print_cost' && isSlow && { speed: 'normal' }),
     };
     const fields = maker.fields.map((field) =>
-      field.key in own ? { ...field, default: own[field.key] } : field,
+      field.key in defaults ? { ...field, default: defaults[field.key] } : field,
     );
     return { ...maker, fields };
   });
 }
 
-/** The makers as they are for a seller who has told My shop what power, filament and an hour cost. */
+/** Returns the makers with the owner's prices from My shop, such as those of power and filament, as defaults. */
 export function withPrices(makers: readonly MakerDescriptor[], prices: ShopSettings): MakerDescriptor[] {
-  const own: Values = {
+  const defaults: Values = {
     currency: CURRENCIES[prices.currency] ?? '',
     price_kg: prices.priceKg,
     power: prices.power,
     kwh: prices.kwh,
     failure: prices.failure,
-    // My shop doesn't count it until its seller wants that.
+    // 0 means that My shop doesn't count labor. Then the maker's own default stays.
     ...(prices.labourRate > 0 && { labour_rate: prices.labourRate }),
   };
-  const first = (field: MakerField) =>
-    field.key in own && clean(field, own[field.key]) === own[field.key] ? own[field.key] : field.default;
+  const defaultOf = (field: MakerField) =>
+    field.key in defaults && clean(field, defaults[field.key]) === defaults[field.key]
+      ? defaults[field.key]
+      : field.default;
   return makers.map((maker) =>
     maker.id === 'print_cost'
-      ? { ...maker, fields: maker.fields.map((field) => ({ ...field, default: first(field) })) }
+      ? { ...maker, fields: maker.fields.map((field) => ({ ...field, default: defaultOf(field) })) }
       : maker,
   );
 }
@@ -100,7 +105,7 @@ function clean(field: MakerField, given: unknown): FieldValue {
     case 'font':
       return [value, otherwise].map(String).find((one) => FONT_IDS.has(one)) ?? DEFAULT_FONT;
     default:
-      return words(field, String(value ?? ''));
+      return cleanText(field, String(value ?? ''));
   }
 }
 
@@ -111,25 +116,25 @@ export function applies(show: MakerField['show'], values: Values): boolean {
   );
 }
 
-/** Why a text in the form can't be made whole; '' when it can, or doesn't matter now. */
+/** Returns why a text can't be made completely. Returns '' if it can, or if its field is hidden. */
 export function wrongText(field: MakerField, values: Values): string {
   const text = asText(values[field.key]);
   const isText = field.type === 'text' || field.type === 'textarea';
   return isText && text.trim() && applies(field.show, values) ? wontFit(text, field) : '';
 }
 
-/** Whether the maker, set like this, works on a picture. */
+/** Whether the maker needs a picture with these values. */
 export const takesPicture = (
   { needs, imageFor }: Pick<MakerDescriptor, 'needs' | 'imageFor'>,
   values: Values,
 ): boolean => needs === 'image' && applies(imageFor, values);
 
-/** The value of a choice, which may stand alone or before its label. */
+/** Returns the value of an option, which is either the value itself or a pair of value and label. */
 export function valueOf(choice: NonNullable<MakerField['options']>[number]): FieldValue {
   return typeof choice === 'object' ? choice[0] : choice;
 }
 
-/** Whatever came as text. A record has none, and may even break when it is asked for it. */
+/** Converts a value to text. Returns '' for an object, because converting one can throw. */
 export function asText(value: unknown): string {
   return value === undefined || typeof value === 'object' ? '' : String(value);
 }
@@ -143,13 +148,13 @@ export function clamp({ min, max }: Pick<MakerField, 'min' | 'max'>, n: number):
   return Math.min(max ?? Infinity, Math.max(min ?? -Infinity, n));
 }
 
-function words({ type, max }: MakerField, value: string): string {
+function cleanText({ type, max }: MakerField, value: string): string {
   const long = type === 'textarea';
   const text = value
     // eslint-disable-next-line no-control-regex
     .replace(/[\u0000-\u0008\u000b-\u001f\u007f]/g, '')
     .replace(/\p{Surrogate}/gu, '');
   const most = Math.min(MOST_LETTERS, Math.max(1, max || (long ? 2000 : 200)));
-  // By whole characters, so that none is cut in two.
+  // Counts whole characters, so that no emoji is cut in half.
   return [...(long ? text : text.replace(/[\n\t]+/g, ' '))].slice(0, most).join('');
 }

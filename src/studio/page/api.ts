@@ -1,7 +1,7 @@
 export { onPlates } from './plates.js';
 export { runMaker } from './run_maker.js';
 
-/** A maker of the 3D Studio, opened on a file of the Models folder with some of its fields filled in. */
+/** Opens a maker of the 3D Studio with a file of the Models folder, and with values for some of its fields. */
 export interface MakerRequest {
   recipe: string;
   /** The file's path. */
@@ -10,6 +10,6 @@ export interface MakerRequest {
 }
 
 declare global {
-  /** Missing while the 3D Studio isn't part of the page. */
+  /** Missing if the page doesn't include the 3D Studio. */
   var PLM_STUDIO_OPEN: ((request: MakerRequest) => unknown) | undefined;
 }

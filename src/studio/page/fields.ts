@@ -14,7 +14,7 @@ const NO_SPELLING = ['url', 'password'];
 
 const typedIn = ({ target }: Event) => (target as HTMLInputElement).value;
 
-/** The form's fields that matter now. Those hidden by the others' values keep their own. */
+/** Draws the fields that matter with the current values. Hidden fields keep their values. */
 export function fieldsOf(view: StudioView, fonts: Fonts, changed: () => void): Drawn {
   const shown = view.d.fields.filter((field) => stuShowIf(field, view.vals));
   return shown.map((field) => {
@@ -35,12 +35,12 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
   const value = view.vals[key] ?? '';
   const id = `stuF_${key}`;
   const oninput = (event: Event) => set(typedIn(event));
-  const lettered = view.d.fields.some((one) => one.type === 'font' && stuShowIf(one, view.vals));
+  const usesFont = view.d.fields.some((one) => one.type === 'font' && stuShowIf(one, view.vals));
   const words = String(value);
-  const wrong = wrongText(field, view.vals);
-  const missing = lettered && leftOut(words);
-  const note = wrong
-    ? el('small.message.bad', { role: 'status' }, wrong)
+  const problem = wrongText(field, view.vals);
+  const missing = usesFont && leftOut(words);
+  const note = problem
+    ? el('small.message.bad', { role: 'status' }, problem)
     : missing && el('small.hint', missing);
   switch (type) {
     case 'number':
@@ -107,7 +107,7 @@ function box({ key, label }: MakerField, look: string, control: Drawn, note?: Dr
 
 function numberBox(field: MakerField, value: FieldValue, id: string, set: Set): Drawn {
   const { label, min = -Infinity, max, step = 1, unit, isMoney, default: usual } = field;
-  // Without a unit they are pieces. Thin layers are told in thousandths.
+  // Numbers without a unit are pieces, which have no decimals. Thin layers need three.
   const decimals = step < 0.1 ? 3 : unit || isMoney || step % 1 ? 2 : 0;
   return numberIn({
     id,

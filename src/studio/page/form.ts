@@ -7,7 +7,7 @@ import { fieldsOf } from './fields.js';
 import { stuInputHtml, thumbOf } from './inputs.js';
 import { usesAi, usesMeshy } from './make.js';
 import { own } from './own.js';
-import { resultOf, type Around } from './result.js';
+import { resultOf, type WindowActions } from './result.js';
 import { stopRun } from './runs.js';
 import { CLOCK_SVG, signSvg } from './signs.js';
 import { STU } from './state.js';
@@ -15,10 +15,10 @@ import { isOlder, stuModels, type StudioView } from './view.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 
-interface FormAround extends Around {
+interface FormActions extends WindowActions {
   back(): void;
   make(): unknown;
-  /** The address of a maker's example picture. */
+  /** Returns the URL of a maker's example picture. */
   example(maker: string): string | undefined;
 }
 
@@ -32,14 +32,17 @@ export function stuBadges(d: MakerDescriptor): Drawn[] {
   ];
 }
 
-/** One maker, open: what it works on, its fields, and beside them the picture, the button and what was made. */
-export function stuRenderForm(view: StudioView, around: FormAround): Drawn {
+/**
+ * Draws an open maker: its picture or models and its fields, and beside them the preview, the Make button and the
+ * result.
+ */
+export function stuRenderForm(view: StudioView, actions: FormActions): Drawn {
   const { d } = view;
   return oneOpen({
     back: 'All makers',
-    onback: () => around.back(),
+    onback: () => actions.back(),
     forgets: true,
-    make: () => around.make(),
+    make: () => actions.make(),
     wide: el(
       'div.stu-form',
       { class: d.group },
@@ -52,23 +55,23 @@ export function stuRenderForm(view: StudioView, around: FormAround): Drawn {
           el('p', d.blurb),
         ),
       ),
-      stuInputHtml(view, () => around.changed()),
+      stuInputHtml(view, () => actions.changed()),
       el(
         'div.fields',
-        fieldsOf(view, STU.fonts, () => around.changed()),
+        fieldsOf(view, STU.fonts, () => actions.changed()),
       ),
     ),
-    side: el('div.stu-side', { class: d.group }, stuSide(view, around)),
+    side: el('div.stu-side', { class: d.group }, stuSide(view, actions)),
   });
 }
 
-function stuSide(view: StudioView, around: FormAround): Drawn {
+function stuSide(view: StudioView, actions: FormActions): Drawn {
   const { d, result, jobId, err, info, needKey } = view;
   const run = jobId ? STU.jobs.get(jobId) : undefined;
   const coming = soon(d.id);
-  const said = err || info || (globalThis.PLM_PHOTO?.soonMsg(d.id) ?? '');
+  const message = err || info || (globalThis.PLM_PHOTO?.soonMsg(d.id) ?? '');
   return [
-    preview(view, around),
+    preview(view, actions),
     d.tips && el('p.hint.stu-tip', el('b', 'Tip '), d.tips),
     running({
       ids: { box: 'stuRun', line: 'stuStatus', clock: 'stuTime' },
@@ -78,14 +81,14 @@ function stuSide(view: StudioView, around: FormAround): Drawn {
       onstop: () => jobId && stopRun(jobId),
       stopping: run?.stopping,
     }),
-    resultOf(view, around),
+    resultOf(view, actions),
     el(
       'p.message#stuMsg',
       { class: err ? 'bad' : '', role: 'status' },
-      said,
+      message,
       needKey && [
         ' ',
-        el('button.link', { type: 'button', onclick: () => settings(view, around) }, 'Open Settings'),
+        el('button.link', { type: 'button', onclick: () => settings(view, actions) }, 'Open Settings'),
       ],
     ),
     el(
@@ -93,8 +96,8 @@ function stuSide(view: StudioView, around: FormAround): Drawn {
       { class: result ? '' : 'at-hand' },
       press(
         run ? 'Making it…' : coming ? 'Coming soon' : result ? 'Make another' : 'Make it',
-        // Not awaited: the button isn't busy while the form tells how the work goes.
-        () => void around.make(),
+        // Not awaited, because the button would look busy. The form itself shows the progress.
+        () => void actions.make(),
         result && !isOlder(view) ? 'block big' : 'block big primary',
         { id: 'stuGo', disabled: run !== undefined || coming },
       ),
@@ -111,7 +114,7 @@ function clock(ms: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }
 
-/** How long it takes and what it costs. */
+/** Says how long the maker takes and what it costs. */
 function terms(d: MakerDescriptor): string {
   const { provider } = own.office.S.settings;
   const cost = usesAi(d)
@@ -122,17 +125,17 @@ function terms(d: MakerDescriptor): string {
   return [d.est && `Takes ${d.est}.`, cost, 'Lands in your inbox.'].filter(Boolean).join(' ');
 }
 
-function settings({ needKey }: StudioView, around: Around): void {
-  around.close();
+function settings({ needKey }: StudioView, actions: WindowActions): void {
+  actions.close();
   void own.office.openSettings(needKey === 'meshy' ? { section: 'meshy' } : {});
 }
 
-function preview(view: StudioView, around: FormAround): Drawn {
+function preview(view: StudioView, actions: FormActions): Drawn {
   const { d, vals, result, model } = view;
   const pic = takesPicture(d, vals) ? view.pic : null;
   const picked = stuModels(d).find(({ uid }) => uid === model);
   const real = result?.thumb ?? pic?.url ?? (d.needs === 'model' ? thumbOf(picked?.thumb) : undefined);
-  const shown = real ?? around.example(d.id);
+  const shown = real ?? actions.example(d.id);
   const compared = globalThis.PLM_PHOTO?.preview(view);
   return el(
     'div.stage#stuPrev',

@@ -19,7 +19,7 @@ const KINDS: Record<string, string> = { '.png': 'image/png', '.jpg': 'image/jpeg
 export const thumbOf = (thumb?: string | null): string | undefined => (isThumb(thumb) ? thumb : undefined);
 const kindsOf = ({ accept }: MakerDescriptor) => (accept === 'logo' ? 'PNG, JPG or SVG' : 'PNG or JPG');
 
-/** What the maker works on, besides its fields. */
+/** Draws the area where the owner picks a picture or models, if the maker needs any. */
 export function stuInputHtml(view: StudioView, changed: () => void): Drawn {
   if (takesPicture(view.d, view.vals)) return picture(view, changed);
   return view.d.needs === 'model' || view.d.needs === 'models' ? models(view, changed) : null;
@@ -28,7 +28,7 @@ export function stuInputHtml(view: StudioView, changed: () => void): Drawn {
 function picture(view: StudioView, changed: () => void): Drawn {
   const { d, pic } = view;
   const take = async (files?: FileList | null) => {
-    // The input is emptied while the picture is read.
+    // Taken from the list first, because the list is emptied while the picture is being read.
     const [file, ...others] = files ?? [];
     if (!file) return;
     await stuPick(view, file);
@@ -36,7 +36,7 @@ function picture(view: StudioView, changed: () => void): Drawn {
     changed();
   };
   const accept = Object.values(KINDS).slice(0, d.accept === 'logo' ? 3 : 2);
-  const over = (on: boolean) => (event: DragEvent) => {
+  const highlight = (on: boolean) => (event: DragEvent) => {
     event.preventDefault();
     (event.currentTarget as HTMLElement).classList.toggle('over', on);
   };
@@ -50,10 +50,10 @@ function picture(view: StudioView, changed: () => void): Drawn {
       'label.stu-drop#stuDrop',
       {
         class: [pic && 'has', view.batch && 'faded'].filter(Boolean).join(' '),
-        ondragover: over(true),
-        ondragleave: over(false),
+        ondragover: highlight(true),
+        ondragleave: highlight(false),
         ondrop(event: DragEvent) {
-          over(false)(event);
+          highlight(false)(event);
           void take(event.dataTransfer?.files);
         },
       },
@@ -64,7 +64,7 @@ function picture(view: StudioView, changed: () => void): Drawn {
         onchange({ target }: Event) {
           const input = target as HTMLInputElement;
           void take(input.files);
-          // So that the same file can be picked again.
+          // Lets the owner pick the same file again.
           input.value = '';
         },
       }),
@@ -116,7 +116,7 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
   }
 }
 
-/** What the page may show of a picture: a drawing could hold it up for ever, so the back end draws it. */
+/** Returns a URL that shows a picture. The back end draws SVGs, because a malicious one could freeze the page. */
 export async function shownAs({ mime, data }: { mime: string; data: string }): Promise<string> {
   if (mime !== KINDS['.svg']) return dataUrl({ mime, data });
   const answer = await plm.studio.drawn(data);

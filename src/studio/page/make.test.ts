@@ -10,7 +10,7 @@ import { fieldsOf, stuShowIf } from './fields.js';
 import { stuInputHtml } from './inputs.js';
 import { stuGo } from './make.js';
 import { own } from './own.js';
-import { resultOf, stuPrintable, type Around } from './result.js';
+import { resultOf, stuPrintable, type WindowActions } from './result.js';
 import { STU } from './state.js';
 import { isOlder, newView, NOT_ALL, renewed, viewAgain } from './view.js';
 
@@ -92,7 +92,7 @@ const start = async (d: MakerDescriptor, showing = true, options = {}) => {
   return view;
 };
 
-test('a double click asks once for the photo AI', async () => {
+test('a double click asks only once whether to download the photo AI', async () => {
   const beforeRun = vi.fn(() => Promise.resolve(false));
   vi.stubGlobal('PLM_PHOTO', { soon: () => false, beforeRun });
   const view = newView(maker(), {});
@@ -109,14 +109,14 @@ test('a double click asks once for the photo AI', async () => {
   vi.unstubAllGlobals();
 });
 
-test('a new figure gets no money that other work has spoken for', async () => {
+test('a new figure cannot spend money that is reserved for other work', async () => {
   office.overBudget.mockImplementation((_id, dollars = 0) => (dollars > 0.5 ? 'Limit reached.' : ''));
   await start(maker({ pre: 'meshy' }));
   await start(maker());
   expect(run.mock.calls).toMatchObject([[{ left: 0 }], [{ left: 20 }]]);
 });
 
-test('a result lands in the Inbox with its cost, and remembers how to make another without the password', async () => {
+test('a result goes to the Inbox with its cost and the values to make another, but without the password', async () => {
   const view = await start(maker());
   expect(office.countSpend).toHaveBeenCalledWith('04', 0.5, 10, 2);
   expect(arrivals()).toMatchObject([
@@ -133,7 +133,7 @@ test('a result lands in the Inbox with its cost, and remembers how to make anoth
   expect(STU.jobs.size).toBe(0);
 });
 
-test('a figure that Meshy may bill is noted until its price is known', async () => {
+test('the expected price of a figure is noted until Meshy reports the real one', async () => {
   const billed = vi.fn();
   office.mayBill.mockReturnValue(billed);
   run.mockImplementation(async () => {
@@ -145,7 +145,7 @@ test('a figure that Meshy may bill is noted until its price is known', async () 
   expect(billed).toHaveBeenCalledOnce();
 });
 
-test('money spent on a failure counts; away from its form the failure goes into the Inbox, a Stop nowhere', async () => {
+test('a failure counts its cost, and goes to the Inbox only if its form is closed and the owner did not stop it', async () => {
   run.mockResolvedValue({ ok: false, error: 'No walls.', needKey: 'anthropic', ...spent });
   expect(await start(maker())).toMatchObject({ err: 'No walls.', needKey: 'anthropic' });
   expect(office.countSpend).toHaveBeenCalledWith('04', 0.5, 10, 2);
@@ -172,7 +172,7 @@ test('money spent on a failure counts; away from its form the failure goes into 
   expect(office.arrive).toHaveBeenCalledTimes(1);
 });
 
-test('a failure that is tried again stays in the Inbox until something else arrives', async () => {
+test('a failure that is tried again stays in the Inbox until the next result replaces it', async () => {
   const left = () => own.office.S.inbox.map(({ uid }) => uid);
   run.mockResolvedValueOnce({ ok: false, stopped: true });
   await start(maker(), true, { failure: 'open' });
@@ -181,7 +181,7 @@ test('a failure that is tried again stays in the Inbox until something else arri
   expect(left()).toEqual(['dragon']);
 });
 
-test('a model that only its folder tells of is picked again, also right after the start', async () => {
+test('a model that is only in the Models folder is picked again, even right after the start', async () => {
   const found: InboxItem[] = [];
   const lookedThrough = async () => void found.push(model('dragon'));
   vi.stubGlobal('PLM_MODELS', { all: () => found, lookedThrough });
@@ -189,7 +189,7 @@ test('a model that only its folder tells of is picked again, also right after th
   expect(view.model).toBe('dragon');
 });
 
-test('what is missing is said before anything is sent', async () => {
+test('says what is missing before anything is sent', async () => {
   const why = async (more: Partial<MakerDescriptor>, options = {}) =>
     (await start(maker(more), true, options)).err;
   expect(await why({ needs: 'image' })).toBe('Pick a picture first.');
@@ -209,7 +209,7 @@ test('what is missing is said before anything is sent', async () => {
   expect(run).not.toHaveBeenCalled();
 });
 
-test('sends the picked models by their newest files, and is under way until the result is in the Inbox', async () => {
+test('sends the newest files of the picked models, and counts as running until the result is in the Inbox', async () => {
   let row = '';
   run.mockImplementation(async () => {
     row = working[0]!.task();
@@ -226,14 +226,14 @@ test('sends the picked models by their newest files, and is under way until the 
   expect(office.arrive).toHaveBeenCalledOnce();
 });
 
-test('a plate is older than a piece on it that was changed in the 3D Workshop since', async () => {
+test('a plate is outdated if one of its pieces was changed in the 3D Workshop since', async () => {
   const view = await start(maker({ needs: 'models' }), true, { modelUid: 'dragon' });
   expect(isOlder(view)).toBe(false);
   own.office.S.inbox[0]!.model!.blend = '/dragon/model_v3.blend';
   expect(isOlder(view)).toBe(true);
 });
 
-test('a picked model that was removed from the Inbox since is not left out without a word', async () => {
+test('says so if a picked model was removed from the Inbox', async () => {
   own.office.S.inbox.push(model('owl'));
   const view = newView(maker({ needs: 'models' }), { modelUid: 'dragon' });
   view.models.set('owl', 1);
@@ -250,7 +250,7 @@ test('a picked model that was removed from the Inbox since is not left out witho
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('a field shows while all that it waits for holds; a slicer gets what it likes best', () => {
+test('a field is visible while all its conditions are met, and a slicer gets the best format first', () => {
   const field = { key: 'a', label: '', type: 'text', show: { kind: ['x', 'y'], split: true } } as const;
   const shown = (kind: string, split?: boolean) =>
     stuShowIf(field, { kind, ...(split !== undefined && { split }) });
@@ -275,24 +275,24 @@ test.each([
   const place = document.createElement('div');
   const view = await start(maker());
   const amber = () => {
-    draw(place, resultOf(view, {} as Around));
+    draw(place, resultOf(view, {} as WindowActions));
     return [...place.querySelectorAll('button.primary')].map(({ textContent }) => textContent);
   };
   expect(amber()).toEqual([likely]);
   expect(place.textContent).toContain('Open in my slicer');
-  // The next name is typed already: this would print the last one.
+  // The owner has already typed the next name, but the slicer would print the old one.
   view.vals.password = 'another';
   expect(amber()).toEqual([]);
   view.vals.password = 'secret';
   expect(amber()).toEqual([likely]);
-  // Picked while this was made.
+  // The owner picked this picture while the last result was being made.
   view.pic = { url: '', name: 'next.png', mime: 'image/png', data: '' };
   expect(amber()).toEqual([]);
   Object.assign(view, { pic: null, batch: { token: 'next folder' } });
   expect(amber()).toEqual([]);
 });
 
-test('a model that was changed in the 3D Workshop since goes to the slicer as it is now', async () => {
+test('the slicer gets the latest version of a model that was changed in the 3D Workshop', async () => {
   const openModel = vi.fn(() => Promise.resolve({ ok: true }));
   vi.stubGlobal('PLM_SLICER', { openModel });
   const made = { ...model('sign').model!, stl: '/sign/model.stl', faces: 12, size: null, openEdges: 0 };
@@ -301,7 +301,7 @@ test('a model that was changed in the 3D Workshop since goes to the slicer as it
   const saved = { ...arrivals()[0]!, model: { ...made, stl: '/sign/model_v2.stl' } };
   own.office.S.inbox.push(saved);
   const place = document.createElement('div');
-  draw(place, resultOf(view, { changed() {} } as Around));
+  draw(place, resultOf(view, { changed() {} } as WindowActions));
   place.querySelector<HTMLElement>('button.primary')!.click();
   expect(openModel).toHaveBeenCalledWith(saved.model, good.title);
 });
@@ -324,7 +324,7 @@ test.each([
   expect(view.vals[key]).toBe(meant);
 });
 
-test('a form that was left open follows the printer picked since, and keeps what was filled in', () => {
+test('an open form changes to the printer that was picked meanwhile, and keeps its other values', () => {
   const split = (bed: string) =>
     maker({
       fields: [
@@ -338,7 +338,7 @@ test('a form that was left open follows the printer picked since, and keeps what
   expect(renewed(other, split('ender3')).vals.bed).toBe('voron');
 });
 
-test('of several pictures that are dropped at once, its owner hears which one is used', async () => {
+test('says which one of several dropped pictures is used', async () => {
   const view = newView(maker({ needs: 'image', accept: 'image' }), {});
   const at = document.createElement('div');
   draw(
@@ -355,7 +355,7 @@ test('of several pictures that are dropped at once, its owner hears which one is
   expect(view.pic?.name).toBe('mug.png');
 });
 
-test('an old plate that is made another time shows its pieces, however many models are newer', () => {
+test('a form that makes an old plate again shows its pieces, however many newer models there are', () => {
   const all = Array.from({ length: 99 }, (_, i) => model(`m${i}`));
   vi.stubGlobal('PLM_MODELS', { all: () => all });
   const view = newView(maker({ needs: 'models' }), { models: [{ stl: '/m98/model.stl' }] });

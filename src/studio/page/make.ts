@@ -21,25 +21,25 @@ const MOST = 2;
 type Made = Extract<StudioResult, { ok: true }>;
 type Refused = Extract<StudioResult, { ok: false }>;
 
-/** It costs something beside the owner's own computer. */
+/** Whether the maker costs money: usesAi() for the owner's AI key, usesMeshy() for Meshy credits. */
 export const usesAi = ({ pre }: MakerDescriptor): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
 export const usesMeshy = ({ pre }: MakerDescriptor): boolean => pre === 'meshy';
 
-/** Forms whose owner is being asked for a download: a second click would ask once more. */
-const asking = new WeakSet<StudioView>();
+/** Forms that are asking whether to download something. Another click on the Make button must not ask again. */
+const askingForms = new WeakSet<StudioView>();
 
 /** Runs the maker of the form. `onScreen` tells whether the owner is looking at that form. */
 export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: () => void): Promise<void> {
-  if (view.jobId || asking.has(view) || globalThis.PLM_PHOTO?.soon(view.d.id)) return;
+  if (view.jobId || askingForms.has(view) || globalThis.PLM_PHOTO?.soon(view.d.id)) return;
   view.needKey = null;
   view.err = whyNot(view);
   redraw();
   if (view.err) return;
-  asking.add(view);
-  const more = await Promise.resolve(globalThis.PLM_PHOTO?.beforeRun(view) ?? {}).finally(() =>
-    asking.delete(view),
+  askingForms.add(view);
+  const extraFields = await Promise.resolve(globalThis.PLM_PHOTO?.beforeRun(view) ?? {}).finally(() =>
+    askingForms.delete(view),
   );
-  if (more === false || view.jobId || !onScreen()) return;
+  if (extraFields === false || view.jobId || !onScreen()) return;
 
   const { S } = own.office;
   const { provider } = S.settings;
@@ -54,10 +54,11 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
     provider,
     aiModel: S.settings.model[provider] ?? '',
     rates: rateOf(S.settings, provider),
-    // A picture that Meshy has an order for already is made in any case.
+    // If the price is over the budget, the run starts with 0 dollars, because Meshy may already have been paid for a
+    // model of this picture.
     left: own.office.overBudget(agent, cost) ? 0 : own.office.budgetLeft(agent),
     ...inputs(view),
-    ...more,
+    ...extraFields,
   };
   const run: StudioPageJob = { d: view.d, view, status: 'Starting…', started: Date.now() };
   STU.jobs.set(id, run);
@@ -93,13 +94,13 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   runsChanged();
 }
 
-/** US dollars. */
+/** Returns about how many US dollars a run costs. */
 function mayCost(d: MakerDescriptor): number {
   if (usesMeshy(d)) return MESHY_USD;
   return usesAi(d) ? own.office.cost(TEXT_TASK.inTok, TEXT_TASK.outTok) : 0;
 }
 
-/** Empty, or why nothing can be made now. */
+/** Returns why the maker can't run now, or an empty string if it can. */
 function whyNot(view: StudioView): string {
   const { d, pic, batch } = view;
   if (takesPicture(d, view.vals) && !pic && !d.imageOptional && !batch) return 'Pick a picture first.';
@@ -110,10 +111,10 @@ function whyNot(view: StudioView): string {
   const usable = stuModels(d).map((item) => item.uid);
   if (d.needs === 'model' && !usable.includes(view.model ?? '')) return 'Pick one of your models first.';
   if (d.needs === 'models') {
-    const gone = [...view.models.keys()].filter((picked) => !usable.includes(picked));
-    for (const picked of gone) view.models.delete(picked);
+    const removed = [...view.models.keys()].filter((picked) => !usable.includes(picked));
+    for (const picked of removed) view.models.delete(picked);
     if (view.models.size === 0) return 'Pick at least one of your models first.';
-    if (gone.length > 0) return NOT_ALL;
+    if (removed.length > 0) return NOT_ALL;
   }
   const { office } = own;
   const builds = Object.values(office.A).filter(
@@ -122,22 +123,23 @@ function whyNot(view: StudioView): string {
   if (STU.jobs.size + builds.length >= MOST)
     return 'Two 3D jobs are already running. Wait for one to finish, then try again.';
   if (!usesAi(d) && !usesMeshy(d)) return '';
-  // Meshy may hold a model of the picture which is paid for already: the back end knows.
+  // A run with Meshy is allowed even if its price is over the budget. A model of this picture may already have been
+  // paid for, and only the back end knows that.
   return office.overBudget(office.designerId(), usesMeshy(d) ? 0 : mayCost(d));
 }
 
 function inputs({ d, vals, pic, model, models }: StudioView): Partial<StudioRequest> {
-  const item = (id: string) => stuModels(d).find((one) => one.uid === id)!;
+  const item = (id: string) => stuModels(d).find((other) => other.uid === id)!;
   if (d.needs === 'model') {
-    const one = item(model!);
-    return { model: one.model!.blend, modelName: nameOf(one).slice(0, 80) };
+    const picked = item(model!);
+    return { model: picked.model!.blend, modelName: nameOf(picked).slice(0, 80) };
   }
   if (d.needs === 'models')
     return {
       models: [...models].map(([id, count]) => {
-        const one = item(id);
-        const { stl, ...files } = one.model!;
-        return { stl: stl!, colored: coloredFile(files), name: nameOf(one).slice(0, 60), count };
+        const picked = item(id);
+        const { stl, ...files } = picked.model!;
+        return { stl: stl!, colored: coloredFile(files), name: nameOf(picked).slice(0, 60), count };
       }),
     };
   if (!pic || !takesPicture(d, vals)) return {};
@@ -147,7 +149,7 @@ function inputs({ d, vals, pic, model, models }: StudioView): Partial<StudioRequ
 
 function itemOf(request: StudioRequest, title: string, more: Partial<InboxItem>): InboxItem {
   const { recipe, params = {}, imagePath, model = null, models = null } = request;
-  // What "Make another" begins with; passwords are typed again.
+  // The values for "Make another". Passwords aren't saved, so the owner types them again.
   const again: StudioRerun = {
     recipe,
     params: stuKeep(params) as typeof params,
@@ -202,7 +204,7 @@ async function arrived(
   return item;
 }
 
-/** For the Inbox only when the owner isn't looking at the form, which says it too. */
+/** Shows a failure in the form. If the owner isn't looking at the form, also returns an entry for the Inbox. */
 function failed(
   view: StudioView,
   request: StudioRequest,

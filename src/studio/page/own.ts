@@ -1,4 +1,4 @@
 import type { OfficeApi } from '../../office/core/context.js';
 
-/** The running office, from the page's start on. */
+/** The running office. Set when the page starts. */
 export const own = {} as { office: OfficeApi };

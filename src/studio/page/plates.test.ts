@@ -4,13 +4,13 @@ import type { OfficeApi } from '../../office/core/context.js';
 import { own } from './own.js';
 import { onPlates } from './plates.js';
 
-test('an order of any size comes onto its plates whole', async () => {
+test('all pieces of an order are arranged on plates, however many there are', async () => {
   const made: NonNullable<StudioRequest['models']> = [];
   let runs = 0;
   const run = ({ models = [] }: StudioRequest) => {
     expect(models.length).toBeLessThanOrEqual(ONE_RUN.models);
     for (const { count } of models) expect(count).toBeLessThanOrEqual(ONE_RUN.copies);
-    // The engine can't hold more than 30 dragons at once.
+    // This engine fails with more than 30 dragons at once.
     const dragons = models.filter(({ stl }) => stl === '/dragon.stl');
     if (dragons.reduce((sum, { count }) => sum + count, 0) > 30)
       return Promise.resolve({ ok: false, error: 'Too much.', tooMuch: true });
@@ -33,7 +33,7 @@ test('an order of any size comes onto its plates whole', async () => {
     expect(made.filter((one) => one.stl === stl).reduce((sum, one) => sum + one.count, 0)).toBe(count);
 });
 
-test('pieces of another filament come onto a plate of their own', async () => {
+test('pieces in another material get their own plate', async () => {
   const run = ({ models = [] }: StudioRequest) =>
     Promise.resolve({
       ok: true,
@@ -77,7 +77,7 @@ test.each([
   expect(answer).toMatchObject({ ok: true, plates: [{ stl }] });
 });
 
-test('who has several printers and picked none is told which one a piece is too large for', async () => {
+test('names the printer for which a piece is too large, if the owner has several and picked none', async () => {
   const confirm = vi.fn(async () => false);
   own.office = { confirm } as unknown as OfficeApi;
   const call = async (channel: string) =>
@@ -90,7 +90,7 @@ test('who has several printers and picked none is told which one a piece is too 
   expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ text }));
 });
 
-test('one kit that is wider than its plate is laid out, and nothing of it is cut', async () => {
+test('a kit that is wider than the plate is rearranged, and nothing is cut', async () => {
   const run = vi.fn(async (_request: StudioRequest) => ({
     ok: true,
     model: { plates: [1, 2].map((n) => ({ stl: `/run/plate_${n}.stl` })) },

@@ -11,15 +11,15 @@ import { runMaker } from './run_maker.js';
 
 interface Piece {
   stl: string;
-  /** The same with its colors. */
+  /** The same model with its colors. */
   colored?: string | null;
   name: string;
   count: number;
-  /** What it is printed of. */
+  /** The material that the piece is printed in. */
   material?: string;
 }
 
-/** What one print makes. */
+/** The files of one build plate. */
 interface Plate {
   stl: string;
   colored?: string | null;
@@ -28,15 +28,15 @@ interface Plate {
 
 interface Layout {
   title: string;
-  /** Without it, what the owner's printer has. */
+  /** The size that can be printed. If missing, that of the owner's printer. */
   bed?: Size | null;
-  /** What the owner calls the printer. */
+  /** The owner's name for the printer. */
   printer?: string;
 }
 
 /**
- * Several pieces are laid out on build plates, however many there are, and each plate is printed from one spool. One piece is
- * its own.
+ * Arranges pieces on as many build plates as they need. Each plate is printed from one spool, so pieces in different
+ * materials get separate plates. A single piece that fits is its own plate.
  */
 export async function onPlates(
   pieces: readonly Piece[],
@@ -45,10 +45,10 @@ export async function onPlates(
 ): Promise<Result<{ plates: Plate[] }>> {
   const plates: Plate[] = [];
   for (const material of new Set(pieces.map((piece) => piece.material))) {
-    const same = pieces.filter((piece) => piece.material === material);
-    const laid = await ofOneMaterial(same, layout, tell);
-    if (!laid.ok) return laid;
-    plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
+    const ofMaterial = pieces.filter((piece) => piece.material === material);
+    const arranged = await ofOneMaterial(ofMaterial, layout, tell);
+    if (!arranged.ok) return arranged;
+    plates.push(...arranged.plates.map((plate) => ({ ...plate, material })));
   }
   return { ok: true, plates };
 }
@@ -61,8 +61,8 @@ async function ofOneMaterial(
   const total = pieces.reduce((sum, { count }) => sum + count, 0);
   const [{ stl, colored }] = pieces as [Piece];
   const { title, bed } = layout;
-  const way = await wayOnto(pieces, layout);
-  if (total === 1 && way === 'whole') return { ok: true, plates: [{ stl, colored }] };
+  const fit = await fitOf(pieces, layout);
+  if (total === 1 && fit === 'whole') return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
   const plates: Plate[] = [];
   const runs = runsOf(pieces);
@@ -73,7 +73,7 @@ async function ofOneMaterial(
         title,
         params: {
           ...(bed && { bed: 'custom', bed_w: bed[0], bed_d: bed[1], bed_h: bed[2] }),
-          ...(way === 'split' && { split: true }),
+          ...(fit === 'split' && { split: true }),
         },
         models,
       },
@@ -84,39 +84,42 @@ async function ofOneMaterial(
     if (parts.length > 0) continue;
     if (!answer.ok)
       return { ok: false, error: answer.error || "The pieces couldn't be arranged on the plate." };
-    const made = answer.model?.plates ?? [];
-    if (made.length === 0) return { ok: false, error: "The plate wasn't saved. Try again." };
-    plates.push(...made.map((plate) => ({ stl: plate.stl!, colored: plate.threemf })));
+    const newPlates = answer.model?.plates ?? [];
+    if (newPlates.length === 0) return { ok: false, error: "The plate wasn't saved. Try again." };
+    plates.push(...newPlates.map((plate) => ({ stl: plate.stl!, colored: plate.threemf })));
   }
   return { ok: true, plates };
 }
 
 /**
- * Loose things that reach beyond the plate come closer together. What is larger, the owner may have cut before anything is made
- * of it.
+ * Returns how the pieces get onto the plate: 'whole' as they are, 'loose' if the separate parts of a piece have to
+ * move closer together, and 'split' if a piece is too large and the owner agrees to cut it.
  */
-async function wayOnto(
+async function fitOf(
   pieces: readonly Piece[],
   { bed, printer }: Layout,
 ): Promise<'whole' | 'loose' | 'split'> {
-  let way: 'whole' | 'loose' = 'whole';
+  let fit: 'whole' | 'loose' = 'whole';
   for (const { stl, name } of pieces) {
-    const about = await attempt(calls<PrinterCalls>('printer').about(stl, bed));
-    if (about.ok && about.spread) way = 'loose';
-    if (about.ok && about.over) {
-      // Which one it was measured for isn't known to an owner of several who has picked none for this.
-      const known = printer ? null : await attempt(calls<PrinterCalls>('printer').presets());
-      const over = known?.ok ? misfit(about.over, printerModel(known.last.printer, known.plate)) : about.over;
+    const measures = await attempt(calls<PrinterCalls>('printer').about(stl, bed));
+    if (measures.ok && measures.spread) fit = 'loose';
+    if (measures.ok && measures.over) {
+      // If no printer was picked for this, the message names the one that the piece was measured for, because the
+      // owner may have several.
+      const presets = printer ? null : await attempt(calls<PrinterCalls>('printer').presets());
+      const misfitText = presets?.ok
+        ? misfit(measures.over, printerModel(presets.last.printer, presets.plate))
+        : measures.over;
       const agreed = await own.office.confirm({
         title: `It doesn't fit on ${printer ?? 'your printer'}`,
-        text: `${name} is ${over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
+        text: `${name} is ${misfitText}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
         yes: 'Split to fit',
         danger: false,
       });
-      return agreed ? 'split' : way;
+      return agreed ? 'split' : fit;
     }
   }
-  return way;
+  return fit;
 }
 
 function runsOf(pieces: readonly Piece[]): Piece[][] {
@@ -131,7 +134,10 @@ function runsOf(pieces: readonly Piece[]): Piece[][] {
   return Array.from({ length: runs }, (_, i) => models.slice(i * ONE_RUN.models, (i + 1) * ONE_RUN.models));
 }
 
-/** Very detailed pieces, which are too much for the engine together. */
+/**
+ * Divides the pieces into two runs, because very detailed ones can be too much for the engine at once. Returns an
+ * empty list for a single piece.
+ */
 function halved(models: readonly Piece[]): Piece[][] {
   const [{ count }] = models as [Piece];
   const half = Math.ceil((models.length > 1 ? models.length : count) / 2);

@@ -9,11 +9,11 @@ import { neighbours } from '../../office/page/api.js';
 import { own } from './own.js';
 import { isOlder, type StudioOpenOptions, type Result, type StudioView } from './view.js';
 
-export interface Around {
+export interface WindowActions {
   changed(): void;
   close(): void;
   open(options: StudioOpenOptions): Promise<void>;
-  /** Whether the catalogue has this maker. */
+  /** Whether the catalog contains this maker. */
   has(maker: string): boolean;
 }
 
@@ -24,58 +24,58 @@ const FROM_SVG = [
   ['logo_maker', '3D logo', 'A 3D print: cookie cutter, sign, keychain...'],
 ] as const;
 
-/** Files of which the owner has a copy elsewhere. */
-const saved = new Set<string>();
+/** Paths of files that the owner has saved elsewhere. Their button says "Saved". */
+const savedElsewhere = new Set<string>();
 
-/** The files for a slicer, the best first. Which of a model's are meant for it, its maker has said. */
+/** Returns the files that a slicer can open, best format first. */
 export function stuPrintable({ files, model }: Pick<Result, 'files' | 'model'>): string[] {
   if (model) return slicerFiles(model);
   const paths = files.map(({ path }) => path);
   return ['.3mf', '.stl', '.obj'].flatMap((end) => paths.filter((path) => path.toLowerCase().endsWith(end)));
 }
 
-/** What was made, and where it can go. One button is the amber one: the likely next step. */
-export function resultOf(view: StudioView, around: Around): Drawn {
+/** Draws the result and the buttons for what to do with it. Only the likely next step is highlighted. */
+export function resultOf(view: StudioView, actions: WindowActions): Drawn {
   const { result, d } = view;
   if (!result) return done();
   const { title, summary, files, model } = result;
   const say = (err: string, info = '') => {
     Object.assign(view, { err, info });
-    around.changed();
+    actions.changed();
   };
   const file = async (path: string, how: 'open' | 'folder' | 'save') => {
     const answer = await attempt(plm.studio.file(path, how));
     if (!answer.ok) {
       if (answer.error) say(answer.error);
     } else if (how === 'save') {
-      saved.add(path);
-      around.changed();
+      savedElsewhere.add(path);
+      actions.changed();
     }
   };
   const item = () => own.office.S.inbox.find(({ uid }) => uid === result.uid);
-  const withItem = (use: (found: InboxItem) => unknown) => () => {
+  const withItem = (action: (found: InboxItem) => unknown) => () => {
     const found = item();
     if (!found) return say('That result was removed from your inbox.');
-    around.close();
-    return use(found);
+    actions.close();
+    return action(found);
   };
   const sliced = globalThis.PLM_SLICER ? stuPrintable(result) : [];
   const slice = async () => {
     const answer: HandedOver = await (model
-      ? // Its owner may have changed it in the 3D Workshop since.
+      ? // The Inbox has the latest version, which the owner may have changed in the 3D Workshop.
         PLM_SLICER.openModel(item()?.model ?? model, title)
       : PLM_SLICER.open(sliced, title));
     if (answer.split)
-      await withItem(async (one) => {
-        await view3d(one);
-        await PLM_SLICER.splitToFit(one.uid);
+      await withItem(async (found) => {
+        await view3d(found);
+        await PLM_SLICER.splitToFit(found.uid);
       })();
     else if (answer.ok) say('', `Opened in ${answer.name}. ${answer.note ?? ''}`.trim());
     else if ('none' in answer && answer.none) say('', answer.note);
     else if (answer.error) say(answer.error);
   };
   const first = files[0]?.path ?? model?.blend ?? '';
-  // Beside a video the model to print is an extra.
+  // If the first file is a video, for example, the model to print is only an extra.
   const toPrint = sliced.length > 0 && (model || SLICED.test(first));
   const main = toPrint ? 'slicer' : model ? 'view' : 'files';
   const older = isOlder(view);
@@ -92,7 +92,7 @@ export function resultOf(view: StudioView, around: Around): Drawn {
             type,
             label,
             press('Open', () => file(path, 'open'), 'small'),
-            press(saved.has(path) ? 'Saved' : 'Save as', () => file(path, 'save'), 'small'),
+            press(savedElsewhere.has(path) ? 'Saved' : 'Save as', () => file(path, 'save'), 'small'),
           ),
         ),
       ),
@@ -103,16 +103,17 @@ export function resultOf(view: StudioView, around: Around): Drawn {
         neighbours.photos &&
         press(
           'Photos & video',
-          withItem((one) => neighbours.photos?.open(one)),
+          withItem((found) => neighbours.photos?.open(found)),
         ),
       sliced.length > 0 &&
         press('Open in my slicer', slice, `${look('slicer')} whole`, {
           title: 'Open it in your slicer, ready to print',
         }),
       press('Show files', () => file(first, 'folder'), look('files')),
-      press('Open in inbox', () => showInInbox(result.uid, around)),
+      press('Open in inbox', () => showInInbox(result.uid, actions)),
     ),
-    // Pressing a button may end the typing: what is said of it then must not push the button away.
+    // Takes up its room even while hidden. A click on a button can also complete a change in a field, and if this
+    // line appeared then, it would push the button away from the pointer.
     el(
       'p.message.warn',
       { style: { visibility: older ? 'visible' : 'hidden' } },
@@ -122,8 +123,8 @@ export function resultOf(view: StudioView, around: Around): Drawn {
       el(
         'div.row',
         el('span.hint', 'Make more from this SVG:'),
-        FROM_SVG.filter(([id]) => around.has(id)).map(([recipe, label, about]) =>
-          press(label, () => around.open({ recipe, input: svg.path }), 'small', {
+        FROM_SVG.filter(([id]) => actions.has(id)).map(([recipe, label, about]) =>
+          press(label, () => actions.open({ recipe, input: svg.path }), 'small', {
             key: recipe,
             title: about,
           }),
@@ -138,7 +139,7 @@ async function view3d({ uid }: InboxItem): Promise<void> {
   if (!answer.ok && answer.error) own.office.note(answer.error, true);
 }
 
-function showInInbox(uid: string, around: Around): void {
-  around.close();
+function showInInbox(uid: string, actions: WindowActions): void {
+  actions.close();
   own.office.showResult(uid);
 }

@@ -5,22 +5,22 @@ import type { StudioRequest, StudioResult } from '../core/channels.js';
 const MOST_LETTERS = 160;
 const BUSY_WAIT = 4000;
 
-/** Where the lines of each run go. */
-const tellers = new Map<string, (line: string) => void>();
+/** Callbacks for the progress of each run, by job id. */
+const progressCallbacks = new Map<string, (line: string) => void>();
 let listening = false;
 
-/** Runs a maker for another feature, without the Studio's own window. It waits its turn while other 3D jobs run. */
+/** Runs a maker for another feature, without opening the Studio's window. Waits if too many 3D jobs are running. */
 export async function runMaker(
   request: StudioRequest,
   tell: (line: string) => void,
   signal?: AbortSignal,
 ): Promise<StudioResult> {
   if (!listening)
-    plm.studio.onProgress(({ jobId, text }) => tellers.get(jobId)?.(text.slice(0, MOST_LETTERS)));
+    plm.studio.onProgress(({ jobId, text }) => progressCallbacks.get(jobId)?.(text.slice(0, MOST_LETTERS)));
   listening = true;
   const jobId = `mk${uid()}`;
   const stop = () => void plm.studio.stop(jobId);
-  tellers.set(jobId, tell);
+  progressCallbacks.set(jobId, tell);
   signal?.addEventListener('abort', stop);
   try {
     for (;;) {
@@ -33,7 +33,7 @@ export async function runMaker(
   } catch (error) {
     return { ok: false, error: plainly(error) };
   } finally {
-    tellers.delete(jobId);
+    progressCallbacks.delete(jobId);
     signal?.removeEventListener('abort', stop);
   }
 }

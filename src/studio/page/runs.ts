@@ -27,7 +27,7 @@ export function stopRun(id: string): void {
   runsChanged();
 }
 
-/** How many run, on the Studio's button in the header. */
+/** Shows the number of running makers on the Studio's button in the header. */
 export function stuBtnSync(): void {
   const dot = document.getElementById('studioDot');
   if (!dot) return;

@@ -1,4 +1,7 @@
-/** The makers' signs, drawn: no computer has all of these letters in its fonts. Lines in a box of 16; `!` fills. */
+/**
+ * The makers' icons as SVG paths, because no computer has fonts with all of these characters. Each fills a box of 16
+ * × 16. Paths after a `!` are filled, the others are lines.
+ */
 const SIGNS: Record<string, string> = {
   '◐': 'M8 2a6 6 0 1 0 0 12 6 6 0 0 0 0-12!M8 2a6 6 0 0 0 0 12z',
   '✎': 'M3 13l.8-3.2L11 2.6l2.4 2.4L6.2 12.2zM9.5 4.1l2.4 2.4',

@@ -2,7 +2,7 @@ import type { MakerDescriptor } from '../core/channels.js';
 import type { Fonts } from './fields.js';
 import type { StudioView } from './view.js';
 
-/** One run in flight. */
+/** A running maker. */
 export interface StudioPageJob {
   d: MakerDescriptor;
   /** The form it was started from. */
@@ -12,18 +12,18 @@ export interface StudioPageJob {
   stopping?: true;
 }
 
-/** What the Studio's screen knows, for as long as the page lives. */
+/** The state of the Studio's window. Kept until the page closes. */
 export const STU = {
   cat: [] as readonly MakerDescriptor[],
   fonts: [] as Fonts,
-  /** The group shown. */
+  /** The selected group of makers. */
   tab: 'all',
-  /** The search as typed. */
+  /** The search text. */
   q: '',
-  /** The form on screen, or the one last shown; none while the grid is. */
+  /** The open form, or the last open one if the window is closed. Null while the catalog is shown. */
   view: null as StudioView | null,
-  /** The makers at work, in the order they began, whether the window is open or not. */
+  /** The running makers by job id, in the order of their start. They run on when the window is closed. */
   jobs: new Map<string, StudioPageJob>(),
-  /** The Inbox entry of a model that the next forms begin with. */
+  /** The Inbox entry of a model that is already picked in the next forms. */
   pre: undefined as string | undefined,
 };

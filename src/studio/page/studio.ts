@@ -9,15 +9,15 @@ import { listen, stuBtnSync } from './runs.js';
 import { STU } from './state.js';
 
 let screen: typeof import('./window.js') | undefined;
-/** The forms are heavy, and the office needs only the runs. */
-const whole = async () => (screen ??= await import('./window.js'));
+/** Loads the Studio's window when it is first needed, because it is large. */
+const loadWindow = async () => (screen ??= await import('./window.js'));
 
 const MOST_PARAMS = 20;
 
-/** From other pages: a maker with a file and some of its fields. */
+/** Opens a maker for another feature, with a file and values for some of its fields. */
 async function openFor(request?: Partial<MakerRequest>): Promise<void> {
   const { recipe, input, params } = request ?? {};
-  const { openStudio } = await whole();
+  const { openStudio } = await loadWindow();
   if (typeof recipe !== 'string' || typeof input !== 'string') return openStudio();
   const kept = Object.entries(params ?? {})
     .slice(0, MOST_PARAMS)
@@ -36,7 +36,7 @@ addFeature({
       id: 'studioBtn',
       label: '3D Studio',
       title: 'Ready-made makers: prints, logos, model tools and scenes',
-      open: async () => (await whole()).openStudio(),
+      open: async () => (await loadWindow()).openStudio(),
     },
   ],
   create(office) {
@@ -44,10 +44,10 @@ addFeature({
     listen();
     globalThis.PLM_STUDIO_OPEN = openFor;
     const studio = {
-      open: async (options: StudioOpenOptions) => (await whole()).openStudio(options),
-      again: async (item: InboxItem) => (await whole()).stuAgain(item),
+      open: async (options: StudioOpenOptions) => (await loadWindow()).openStudio(options),
+      again: async (item: InboxItem) => (await loadWindow()).stuAgain(item),
       syncButton: stuBtnSync,
-      // For the photo makers' add-on.
+      // For the photo add-on.
       view: () => STU.view,
       side: () => screen?.redraw(),
       input: () => screen?.redraw(),

@@ -4,27 +4,27 @@ import type { InboxItem } from '../../office/core/state.js';
 import type { FieldValue, MakerDescriptor, StudioFile } from '../core/channels.js';
 import type { PhotoForm } from '../core/photo_hooks.js';
 
-/** What others may open the Studio with. */
+/** What the Studio can be opened with. */
 export interface StudioOpenOptions {
   /** A group of makers. */
   tab?: string;
-  /** A maker, and what its form begins with. */
+  /** The id of a maker. `params` are the first values in its form. */
   recipe?: string;
   params?: Record<string, FieldValue>;
-  /** A picture in the Models folder. */
+  /** The path of a picture in the Models folder. */
   input?: string | null;
-  /** A model's project file; or several models by their STLs. */
+  /** The path of a model's project file. `models` is for several models, by the paths of their STL files. */
   model?: string | null;
   models?: { stl: string; count?: number }[] | null;
-  /** The same by the Inbox entry. */
+  /** The Inbox entry of a model, instead of its path. */
   modelUid?: string;
-  /** The Inbox entry of a failure that is tried again. */
+  /** The Inbox entry of a failed run that the owner tries again. */
   failure?: string;
-  /** A run in flight. */
+  /** The job id of a running maker, to show its form. */
   jobId?: string;
 }
 
-/** What an Inbox entry keeps, to make it again. */
+/** What an Inbox entry saves, so that its result can be made again. */
 export type StudioRerun = Pick<StudioOpenOptions, 'recipe' | 'params' | 'input' | 'model' | 'models'>;
 
 type Picture = { url: string; name: string; mime: string } & (
@@ -32,7 +32,7 @@ type Picture = { url: string; name: string; mime: string } & (
 );
 
 export interface Result {
-  /** The Inbox entry. */
+  /** The id of the Inbox entry. */
   uid: string;
   kind: 'model' | 'files';
   title: string;
@@ -42,7 +42,10 @@ export interface Result {
   thumb?: string;
 }
 
-/** All that a run is made of. A model that was changed in the 3D Workshop has another project file. */
+/**
+ * Returns everything that determines what a run makes, to be compared later. That includes the models' project files,
+ * because a model that was changed in the 3D Workshop has a new one.
+ */
 export function filledIn({ d, vals, pic, batch, model, models }: StudioView): [Picture | null, string] {
   const picked = d.needs?.startsWith('model')
     ? stuModels(d).filter(({ uid }) => uid === model || models.has(uid))
@@ -50,25 +53,25 @@ export function filledIn({ d, vals, pic, batch, model, models }: StudioView): [P
   return [pic, JSON.stringify([vals, batch?.token, [...models], picked.map((one) => one.model!.blend)])];
 }
 
-/** Whether something else would be made by now: that is still to come. */
+/** Whether the form has changed since the result was made. */
 export const isOlder = (view: StudioView): boolean =>
   view.result !== null && filledIn(view).some((one, i) => one !== view.madeOf?.[i]);
 
-/** One maker's form, with its run and what that made. The photo makers' add-on keeps things of its own in it. */
+/** The state of one maker's form, with its run and its result. The photo add-on also saves values of its own in it. */
 export interface StudioView extends PhotoForm {
   vals: Record<string, FieldValue>;
-  /** What stands in a colour's box while it is typed; `vals` has what it means. */
+  /** The texts in the boxes of colors while the owner types. `vals` has the colors that they mean. */
   typed: Record<string, string>;
   pic: Picture | null;
-  /** Inbox entries: the one model, or several with how many of each. */
+  /** The Inbox entry of the picked model. `models` is for makers that take several, with how many copies of each. */
   model: string | null;
   models: Map<string, number>;
-  /** Tried again: this Inbox entry stays until another takes its place. */
+  /** The Inbox entry of a failed run that the owner tries again. The next result replaces it. */
   failure?: string;
   result: Result | null;
-  /** What was filled in when the last run began: the next picture may be picked meanwhile. */
+  /** What filledIn() returned when the last run started. The owner may have changed the form since. */
   madeOf?: ReturnType<typeof filledIn>;
-  /** The key that Settings has to be opened for. */
+  /** The service whose key is missing. The owner can add it in Settings. */
   needKey: string | null;
 }
 
@@ -81,11 +84,17 @@ export const stuModels = ({ needs }: MakerDescriptor, more = () => {}): InboxIte
     ({ error, model }) => !error && model?.blend && (needs !== 'models' || model.stl),
   );
 
-/** The newest, and what is picked: nobody should make more than they see. `more` is called when there are more. */
+/**
+ * Returns the newest models and all picked ones. Without the picked ones, the owner would make more than the form
+ * shows. `more` is called when further models have been found.
+ */
 export const shownModels = ({ d, model, models }: StudioView, more: () => void): InboxItem[] =>
   stuModels(d, more).filter(({ uid }, i) => i < MOST_SHOWN || uid === model || models.has(uid));
 
-/** As `newView`. What the maker worked on last time may only lie in the Models folder, which isn't read at once. */
+/**
+ * Like newView(), but searches the Models folder if the models from last time aren't in the Inbox. That folder isn't
+ * read right away.
+ */
 export async function viewAgain(d: MakerDescriptor, options: StudioOpenOptions): Promise<StudioView> {
   const { model, models } = options;
   const view = newView(d, options);
@@ -101,8 +110,8 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
     Object.hasOwn(params, key) ? params[key] : first,
   ]);
   const usable = stuModels(d);
-  const wanted = usable.find(({ uid }) => uid === modelUid);
-  // Changed in the 3D Workshop since, it has other files.
+  const preselected = usable.find(({ uid }) => uid === modelUid);
+  // Compares only the folder, because a model that was changed in the 3D Workshop has new files.
   const ofFile = (file: string) => usable.find((one) => folderOf(one.model!.blend) === folderOf(file));
   const several = (models ?? []).flatMap(({ stl, count = 1 }): [string, number][] => {
     const item = ofFile(stl);
@@ -113,8 +122,8 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
     vals: Object.fromEntries(vals) as Record<string, FieldValue>,
     typed: {},
     pic: null,
-    model: (wanted ?? (model ? ofFile(model) : undefined))?.uid ?? null,
-    models: new Map(models ? several : wanted ? [[wanted.uid, 1]] : []),
+    model: (preselected ?? (model ? ofFile(model) : undefined))?.uid ?? null,
+    models: new Map(models ? several : preselected ? [[preselected.uid, 1]] : []),
     failure,
     jobId: null,
     result: null,
@@ -124,7 +133,10 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
   };
 }
 
-/** What nobody changed in a form that was left open follows its maker, as when the owner has another printer. */
+/**
+ * Updates an open form after the catalog has changed, for example because the owner has another printer. Fields that
+ * still have their old default get the new one.
+ */
 export function renewed(view: StudioView, d: MakerDescriptor): StudioView {
   const vals = { ...view.vals };
   for (const { key, default: first = '' } of d.fields) {

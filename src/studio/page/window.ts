@@ -49,7 +49,7 @@ const find = h('input.input#stuSearch', {
   onkeydown(event) {
     if (event.key !== 'Enter') return;
     event.preventDefault();
-    // Whoever types fast doesn't wait for the cards.
+    // Enter searches at once, without the usual pause after typing.
     if (timer) search();
     if (!STU.view) body.querySelector<HTMLElement>('.picture-card')?.click();
   },
@@ -66,16 +66,15 @@ const layer = dialog({
 });
 const body = layer.querySelector('.modal-body')!;
 
-/** Kept while a maker is open: drawing it again then costs nothing. */
-let shelf: Drawn;
-/** Makers whose example picture isn't there. */
+/** The catalog as it was last drawn. Reused while a maker is open, so that redrawing the window stays fast. */
+let catalog: Drawn;
 const noPicture = new Set(['photo_enlarge']);
 let timer = 0;
 
 whenRunsChange(() => {
   if (!layer.hidden) show();
 });
-// The clock of a run.
+// Updates the clock of a running maker.
 setInterval(() => {
   if (!layer.hidden && STU.view?.jobId) show();
 }, 1000);
@@ -93,7 +92,7 @@ body.addEventListener(
 export const redraw = (): void => show();
 
 export async function openStudio(options: StudioOpenOptions = {}): Promise<void> {
-  // The photo makers' add-on knows which of them are still to come.
+  // The photo add-on knows which photo makers are still "coming soon".
   await Promise.all([stuLoad(), globalThis.PLM_PHOTO?.ready()]);
   layer.hidden = false;
   own.office.track('studio:open');
@@ -101,7 +100,7 @@ export async function openStudio(options: StudioOpenOptions = {}): Promise<void>
   if (options.tab) STU.tab = options.tab;
   const running = STU.jobs.get(options.jobId ?? '')?.view;
   const maker = STU.cat.find(({ id }) => id === options.recipe);
-  // An earlier search would hide the makers around this one, or the group's.
+  // Clears the search, which would hide other makers or the selected group.
   if (running || maker || options.tab) STU.q = find.value = '';
   if (running) stuShowForm(running);
   else if (maker) await stuOpenForm(maker, options);
@@ -127,14 +126,16 @@ export function closeStudio(): void {
   own.office.note(`3D Studio is still making ${what}. It lands in your inbox when it's done.`);
 }
 
-/** Opens the maker of a result, or of a failure, with what it was made from. */
+/** Opens the maker of a result or a failure, with the values and files that it was made from. */
 export async function stuAgain({ studio = {}, error, uid }: InboxItem): Promise<void> {
   await openStudio({ ...(studio as StudioRerun), failure: error ? uid : undefined });
   if (!STU.cat.some(({ id }) => id === studio.recipe))
     own.office.note("That 3D Studio maker isn't in this version anymore.", true);
 }
 
-/** A maker has at most one run in flight: then that one is shown. */
+/**
+ * Opens a maker's form. If the maker is already running, shows that run, because each maker runs only once at a time.
+ */
 async function stuOpenForm(maker: MakerDescriptor, options: StudioOpenOptions = {}): Promise<void> {
   const running = [...STU.jobs.values()].find(({ d }) => d.id === maker.id)?.view;
   const next = running ?? (await viewAgain(maker, { modelUid: STU.pre, ...options }));
@@ -176,20 +177,20 @@ function search(): void {
 }
 
 function show(): void {
-  if (!STU.view) shelf = stuGrid();
+  if (!STU.view) catalog = stuGrid();
   draw(
     body,
     stuTabs(),
     el(
       'div.shelf#stuGrid',
       { hidden: STU.view !== null, role: 'tabpanel', 'aria-labelledby': `stuTabs-${STU.tab}` },
-      shelf,
+      catalog,
     ),
-    STU.view ? one(STU.view) : el('div#stuForm', { key: 'none', hidden: true }),
+    STU.view ? openForm(STU.view) : el('div#stuForm', { key: 'none', hidden: true }),
   );
 }
 
-function one(view: StudioView): Drawn {
+function openForm(view: StudioView): Drawn {
   return el(
     'div.kept#stuForm',
     { key: formKey(view) },
@@ -210,7 +211,7 @@ function one(view: StudioView): Drawn {
 
 const keys = new WeakMap<StudioView, number>();
 let lastKey = 0;
-/** Each form gets fields of its own. */
+/** Returns a key that is different for each form, so that forms never share their input elements. */
 function formKey(view: StudioView): number {
   const key = keys.get(view) ?? ++lastKey;
   keys.set(view, key);
@@ -219,15 +220,18 @@ function formKey(view: StudioView): number {
 
 const example = (id: string) => (noPicture.has(id) ? undefined : `assets/studio/${id}.jpg`);
 
-/** What is called as it was typed comes before what only speaks of it: Enter opens the first card. */
+/**
+ * Returns the makers that match the search. Those with a matching title come first, because Enter opens the first
+ * card.
+ */
 function stuFound(): MakerDescriptor[] {
-  const holds = finder(STU.q);
-  const isCalled = ({ title }: MakerDescriptor) => holds(folded(title));
+  const matches = finder(STU.q);
+  const isInTitle = ({ title }: MakerDescriptor) => matches(folded(title));
   return STU.cat
     .filter(({ title, blurb, id, tips }) =>
-      holds(folded([title, blurb, id.replaceAll('_', ' '), tips].join(' '))),
+      matches(folded([title, blurb, id.replaceAll('_', ' '), tips].join(' '))),
     )
-    .sort((a, b) => Number(isCalled(b)) - Number(isCalled(a)));
+    .sort((a, b) => Number(isInTitle(b)) - Number(isInTitle(a)));
 }
 
 function stuTabs(): Drawn {
@@ -242,7 +246,7 @@ function stuTabs(): Drawn {
       stuShowGrid();
       body.querySelector('.shelf')!.scrollTop = 0;
     },
-    // Over an open form no group is what is shown.
+    // While a form is open, no tab is selected.
     { id: 'stuTabs', selected: STU.view === null },
   );
 }

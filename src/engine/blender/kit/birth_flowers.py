@@ -1,4 +1,4 @@
-"""The flowers of the twelve months as layers for a cake."""
+"""The birth flower of each month, as layers for a cake."""
 
 import numpy as np
 
@@ -8,8 +8,8 @@ from .work import diff, move, ring, spin, union
 
 
 def petals(count, long, wide, start=0.0, tip=0.5):
-    """Petals around the middle; `tip`: where they are widest."""
-    one = blob(
+    """Returns `count` petals around (0, 0). `tip`: where along its length a petal is widest, from 0 to 1."""
+    petal = blob(
         [
             (0, 0),
             (wide / 2, long * tip),
@@ -20,11 +20,12 @@ def petals(count, long, wide, start=0.0, tip=0.5):
         ],
         6,
     )
-    return union(*[spin(one, start + 360 * i / count) for i in range(count)])
+    return union(*[spin(petal, start + 360 * i / count) for i in range(count)])
 
 
 def bloom(month):
-    """The flower of a month ('1' to '12'), about 20 mm wide, its leaves first; bodies 'Petals', 'Middle' and 'Leaves'."""
+    """Returns the cake layers of a month's flower ('1' to '12'), about 20 mm wide. The bodies are called
+    'Petals', 'Middle' and 'Leaves'."""
     P, M, L = 'Petals', 'Middle', 'Leaves'
     leaf = lambda *spins: union(*[spin(petals(1, 13.5, 6), a) for a in spins])
     disc = lambda r, z: (circle(r), z, z + 0.8, M, {'lift': dome(0.8)})

@@ -1,4 +1,4 @@
-"""The one record that all of the engine passes around: a closed solid.
+"""A body: one closed solid with a name and a color. The whole engine passes these around.
 
 Body('lid', '#d9402f', points, faces).moved(0, 0, 12)
 lowest, highest = extent(bodies)
@@ -18,17 +18,18 @@ class Body:
     color: str
     """'#rrggbb'"""
     points: np.ndarray
-    """(N, 3) float64, millimetres, z up, front towards -y"""
+    """(N, 3) float64, millimeters, z up, front towards -y"""
     faces: np.ndarray
-    """(M, 3) or (M, 4) int, anticlockwise seen from outside"""
+    """(M, 3) or (M, 4) int, counterclockwise seen from outside"""
     glow: object = 0.0
-    """For pictures only: how strongly it shines, one number or one a point"""
+    """How strongly the body glows in pictures: one number, or one per point. Prints ignore it."""
     paint: tuple | None = None
-    """Of a solid in several colours: their list, and the number of each triangle's"""
+    """For a body in several colors: (list of colors, index into that list for each triangle)"""
     piece: str = ''
-    """What a build step took from its model is still that piece of it, however it is moved and changed"""
+    """The piece of the owner's model that this body came from, or ''. It stays the same when the body is
+    moved or changed."""
     lies: np.ndarray | None = None
-    """How such a piece is printed, where that is known: what points to the right and what upwards then"""
+    """How the piece lies on the print bed, if known: its right and up directions while it prints"""
 
     def triangles(self):
         f = np.asarray(self.faces)
@@ -37,7 +38,8 @@ class Body:
         return np.concatenate([f[:, [0, 1, 2]], f[:, [0, 2, 3]]])
 
     def mapped(self, f):
-        """f takes and gives (N, 3) points; it must not mirror."""
+        """`f` takes and returns (N, 3) points. It must not mirror them, because the faces would then point
+        inwards."""
         return replace(self, points=np.asarray(f(self.points), float))
 
     def moved(self, x=0, y=0, z=0):
@@ -59,12 +61,12 @@ class Body:
     def scaled(self, x, y=None, z=None):
         y, z = x if y is None else y, x if z is None else z
         faces = self.faces[:, ::-1] if x * y * z < 0 else self.faces
-        # A slanted roof that gets steeper still lies flat.
+        # The up direction is a normal, so it scales inversely: a roof that gets steeper must still lie flat
+        # on the bed.
         lies = None if self.lies is None else self.lies * [(x, y, z), (1 / x, 1 / y, 1 / z)]
         return replace(self, points=self.points * (x, y, z), faces=faces, lies=lies)
 
     def mirrored(self):
-        """Left becomes right."""
         return self.scaled(-1, 1, 1)
 
     def named(self, name=None, color=None):
@@ -77,16 +79,17 @@ class Body:
 
 
 def listed(bodies):
-    """One list of a body, or of lists within lists: some functions give one body, others several."""
+    """Flattens one body, or lists within lists, to one list: some functions return a single body, others
+    several."""
     if isinstance(bodies, Body):
         return [bodies]
     if isinstance(bodies, (str, dict, np.ndarray)) or not hasattr(bodies, '__iter__'):
         raise TypeError(f'this takes bodies, such as block or cake make them, not {type(bodies).__name__}')
-    return [body for one in bodies for body in listed(one)]
+    return [body for item in bodies for body in listed(item)]
 
 
 def extent(bodies):
-    """Lowest and highest corner around all bodies."""
+    """Returns the lowest and the highest corner of the box around all bodies."""
     bodies = listed(bodies)
     return (
         np.min([b.points.min(0) for b in bodies], 0),
@@ -95,7 +98,7 @@ def extent(bodies):
 
 
 def joined(name, color, bodies):
-    """Several bodies as one; where they overlap, the slicer unites them."""
+    """Puts several bodies into one, without cutting them. Where they overlap, the slicer merges them."""
     points, faces, n = [], [], 0
     for b in bodies:
         points.append(b.points)
@@ -105,18 +108,18 @@ def joined(name, color, bodies):
 
 
 def shells(bodies):
-    """The triangles of every closed surface, (N, 3, 3) each."""
+    """Returns the triangles of every closed surface, as (N, 3, 3) arrays."""
     out = []
     for b in bodies:
         t = b.triangles()
-        of = surfaces(b)
-        order = np.argsort(of, kind='stable')
-        out += [b.points[t[part]] for part in np.split(order, np.nonzero(np.diff(of[order]))[0] + 1)]
+        owner = surfaces(b)
+        order = np.argsort(owner, kind='stable')
+        out += [b.points[t[part]] for part in np.split(order, np.nonzero(np.diff(owner[order]))[0] + 1)]
     return out
 
 
 def surfaces(body):
-    """For each triangle the number of the closed surface that it belongs to."""
+    """Returns, for each triangle, the number of the closed surface that it belongs to."""
     t = body.triangles()
     label = np.arange(len(body.points))
     while True:
@@ -129,11 +132,11 @@ def surfaces(body):
 
 
 def scrapless(bodies, least=0.15):
-    """Without the loose crumbs that nearly equal outlines leave where they cross; `least` in mm³."""
+    """Removes loose crumbs smaller than `least` mm³. Nearly equal outlines leave these where they cross."""
     out = []
     for b in bodies:
-        t, of = b.triangles(), surfaces(b)
+        t, owner = b.triangles(), surfaces(b)
         p = b.points[t]
-        volume = np.bincount(of, np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6)
-        out.append(replace(b, faces=t[np.abs(volume[of]) > least]))
+        volume = np.bincount(owner, np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])) / 6)
+        out.append(replace(b, faces=t[np.abs(volume[owner]) > least]))
     return out

@@ -1,4 +1,4 @@
-"""Skulls as soft shapes: for models, minis and spooky decorations.
+"""Skulls as fields (see field.py), for models, minis and spooky decorations.
 
 skin('Skull', p.bone, above(skull(10)), (-12, -12, 0), (12, 12, 24), 0.4)
 """
@@ -9,7 +9,7 @@ from . import field as f
 
 
 def skull(r=10.0, at=(0, 0, 0), jaw=True):
-    """A human skull looking to the front; `r` is the radius of its crown, `at` the middle of the jaw's lower edge."""
+    """A human skull that faces the front. `r`: radius of the crown; `at`: middle of the jaw's lower edge."""
     k = r / 10
 
     def place(p):

@@ -1,14 +1,17 @@
-"""The main tool: flat layers of colour, cut, rounded and raised, always closed and never overlapping.
+"""The main tool: stacks flat layers into closed bodies that never overlap.
 
-    cake([(tag, 0, 3, 'tag', {'top': 1}),          # region, from, to (mm), the body it belongs to
+    cake([(tag, 0, 3, 'tag', {'top': 1}),          # region, lower and upper z in mm, name of its body
           (word, 3, 4.2, 'name'),
-          (hole, 0, 9, None)],                     # None cuts
-         {'tag': p.base, 'name': p.color})         # the bodies and their colours
+          (hole, 0, 9, None)],                     # a layer without a name cuts a hole
+         {'tag': p.base, 'name': p.color})         # the color of each body
 
-Later layers replace earlier ones where they meet, so an inlay is simply a later layer at the same height.
-Options: `top` rounds the upper edge by so many mm, `foot` the lower one, `lift` raises the top
-by a function of (x, y, d), d being the distance to the region's edge up to `reach` (default 20) mm:
-{'lift': dome(6)} puffs it up. Whatever stands on a lifted layer is carried along.
+A later layer replaces earlier ones where they overlap, so an inlay is simply a later layer at the same height.
+Options:
+- `top`: radius in mm by which the upper edge is rounded
+- `foot`: size in mm of the 45 degree bevel along the lower edge
+- `lift`: function of (x, y, d) that returns by how many mm the top is raised at a point. `d` is the distance
+  to the region's edge, at most `reach` (default 20) mm. {'lift': dome(6)} puffs the layer up like a cushion.
+  Layers that stand on a raised one are raised with it.
 """
 
 import numpy as np
@@ -20,12 +23,12 @@ from .work import area, box, buried, offset, shifted, soften
 
 
 def steps(radius):
-    """How far from the edge the lines lie that give a rounding its shape."""
+    """Returns how far from the edge the extra lines lie that make a rounded edge look round."""
     return radius * (1 - np.cos(np.linspace(0, np.pi / 2, 3 if radius < 0.7 else 5)[1:]))
 
 
 def dome(high, wide=None):
-    """A lift that rises from the edge like a cushion; `wide` is how far from the edge it goes on rising."""
+    """A `lift` that rises from the edge like a cushion. `wide`: how far from the edge it keeps rising, in mm."""
 
     def lift(x, y, d):
         w = wide or max(float(d.max()), 0.1)
@@ -36,19 +39,23 @@ def dome(high, wide=None):
 
 
 def leaning(shape, z0, z1, name, far, **how):
-    """Layers that reach out by `far` mm at 45 degrees and then go straight up, for lips and ledges that print without
-    supports. `shape` gives the region for how far it reaches so far: *leaning(lambda by: offset(plate, by), 3, 9, 'Tray', 2.5)
+    """Layers that lean outwards by `far` mm at 45 degrees and then go straight up: lips and ledges that print
+    without supports.
+
+    `shape(by)` returns the region that reaches out by `by` mm:
+    *leaning(lambda by: offset(plate, by), 3, 9, 'Tray', 2.5)
     """
-    # Steps of less than a line's width: a printer draws the edge of a higher one into the air.
+    # Each step must be narrower than a printed line, or the printer would draw its edge into the air.
     n = int(np.ceil(far / 0.25))
     slope = [(shape(far * (i + 1) / n), z0 + far * i / n, z0 + far * (i + 1) / n, name) for i in range(n)]
     return [*slope, (shape(far), z0 + far, z1, name, how)] if z1 > z0 + far else slope
 
 
 def sunk(region, name, deep=0.6, ink=0.8):
-    """Layers of a picture in the face that a print lies on: sunk, so that a print in one color shows it too.
+    """Layers of a picture in the face that lies on the print bed. The picture is recessed by `deep` mm, so
+    that it shows even in a print of one color.
 
-    Broad ones sink only along their edge, or they'd be printed in the air.
+    Broad shapes are recessed only along their edge, because their middle would be printed into the air.
     """
     broad = offset(region, -4)
     rest = soften(offset(region, -1.3), 0.4, 0) if broad else []
@@ -81,14 +88,15 @@ def cake(layers, colors):
         if how.get('foot'):
             feet.append((region, cover, lo, hi, how['foot']))
     for region, cover, lo, hi, r in feet:
-        # Only where the body really ends: what goes on beside it would lose its hold on the plate.
+        # Bevel only where the body really ends. Next to a neighbor that continues, it would lose its hold on
+        # the print bed.
         full = np.append(filled[lo] >= 0, False)
         at = np.setdiff1d(t[cover], t[full[:-1] & ~cover])
         a, b = np.nonzero(full[:-1, None] & ~full[beside])
         ends = list(p[np.stack([t[a, b], t[a, (b + 1) % 3]], 1)])
         d = np.maximum(distance(p[at], region, r + 1e-6), distance(p[at], ends, r + 1e-6))
         low = high[at, lo] + np.maximum(r - d, 0)
-        # Straight at 45 degrees: a round lower edge would hang in the air.
+        # A straight bevel at 45 degrees, because a rounded lower edge would hang in the air.
         high[at, lo:hi] = np.maximum(high[at, lo:hi], low[:, None])
     return [
         Body(name, colors[name], *healed(*solid(p, t, beside, filled == i, high)))
@@ -98,7 +106,8 @@ def cake(layers, colors):
 
 
 def guides(layers):
-    """Extra lines beside rounded edges and extra points under raised tops, to give them their shape."""
+    """Returns extra points and line segments for the triangulation: without them, rounded edges and raised
+    tops would stay flat."""
     pieces, dots = [], []
     for region, z0, z1, _, how in layers:
         for r in {how.get('top', 0), how.get('foot', 0)} - {0}:
@@ -121,20 +130,20 @@ def guides(layers):
 
 
 def pitch(region, how):
-    """How far apart the points under a raised top are."""
+    """Returns the distance between the extra points under a raised top, in mm."""
     return how.get('grid') or max(0.4, (area(region) ** 0.5) / 45)
 
 
 def followed(line, region, how):
-    """The outline with points along its straight edges, if the top rises or falls there. With the corners alone a film
-    would stand across each hollow."""
+    """Adds points along the straight edges of an outline where the raised top isn't level. With the corners
+    alone, a thin wall would close off each hollow."""
     lift = lambda p: how['lift'](p[:, 0], p[:, 1], np.zeros(len(p)))
     fine = finer(np.column_stack([line, np.broadcast_to(lift(line), len(line))]), pitch(region, how))
     return fine[:, :2] if np.abs(lift(fine) - fine[:, 2]).max() > 0.1 else line
 
 
 def inner_line(region, by):
-    """The pieces of a line inside the region, everywhere `by` mm from its edge."""
+    """Returns line segments inside the region that run `by` mm from its edge."""
     side = shifted(region, -by)[1]
     side = side[~buried(side, region, by)]
     return side[inside(side.mean(1), region)]
@@ -152,7 +161,8 @@ def shape(high, p, at, region, lo, hi, how):
 
 
 def solid(p, t, beside, full, high):
-    """The surface around the filled (slab, triangle) cells."""
+    """Builds the surface around the filled cells. A cell is one triangle of the plan within one slab of
+    height."""
     slabs, m = full.shape
     n = slabs + 1
     faces = []

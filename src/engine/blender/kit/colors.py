@@ -1,4 +1,5 @@
-"""The filament colours that all defaults use: two to four for a design, cream as the quiet one, one small accent."""
+"""The filament colors that designs use by default. A design takes two to four: cream for the quiet part and
+one small accent."""
 
 RED = '#d8392b'
 CREAM = '#f3e8d3'

@@ -1,4 +1,4 @@
-"""Sets of cookie cutters: each with its stamp inside, and in the picture the cookie that it makes.
+"""Sets of cookie cutters. Each has its stamp inside; the picture also shows the cookie that it makes.
 
 print_, show = cutters([piece('cat', 60, MUSTARD), Piece('Heart', region, lines, RED)], columns=3)
 """
@@ -42,23 +42,25 @@ class Piece:
 
 
 def piece(outline, wide, color, high=None, soft=1.2, grow=0.8):
-    """A drawn outline made fit for dough: no notch that it would stick in, no neck that breaks."""
+    """Makes a drawn outline fit for dough: removes notches that dough would stick in and necks that would
+    break."""
     region, lines = drawing(outline, wide, high or wide)
     lines = union(lines, holes(region))
     region = filled(soften(offset(region, grow), 0.6, soft))
-    # Only the largest part: a loose dot would need a cutter of its own.
+    # Keep only the largest shape, because a loose dot would need a cutter of its own.
     region = [max(region, key=lambda a: area([a]))]
     return Piece(outline.replace('_', ' ').capitalize(), region, lines, color)
 
 
 def holes(region):
-    """Lines where an outline has holes: dough has none, but an O or a ring must still be known as one."""
+    """Returns a line around each hole of an outline. The cookie itself has no holes, so an O or a ring is
+    recognized by this line."""
     inner = [a[::-1] for a in region if area([a]) < -30]
     return ring(inner, 1.5) if inner else []
 
 
 def spread(pieces, columns, gap=13.0):
-    """Where each piece lies, in rows of about the same height."""
+    """Returns the position of each piece, in rows of `columns`."""
     out, y = [], 0.0
     for i in range(0, len(pieces), columns):
         line = pieces[i : i + columns]
@@ -74,7 +76,8 @@ def spread(pieces, columns, gap=13.0):
 
 
 def cutters(pieces, columns=3, high=15.0, stamps=True, ink=CREAM):
-    """Bodies to print, blades up, and bodies to show: rims up, with their cookies."""
+    """Returns the bodies to print, with the blades up, and the bodies for the picture, with the rims up and
+    the cookies inside."""
     layers, stamp, cookie, colors = [], [], [], {}
     for i, (q, (x, y)) in enumerate(zip(pieces, spread(pieces, columns))):
         name = (
@@ -84,7 +87,8 @@ def cutters(pieces, columns=3, high=15.0, stamps=True, ink=CREAM):
         region, lines = move(q.region, x, y), move(q.lines, x, y)
         layers += cutter(mirror(region), high, name)
         if stamps:
-            # It lies free inside its cutter and presses the pattern into the dough, so it is mirrored too.
+            # The stamp lies loose inside its cutter. It presses its pattern into the dough, so it is mirrored
+            # as well.
             plate = offset(mirror(region), -1.3)
             raised = inter(mirror(lines), offset(plate, -0.4)) if lines else []
             stamp += [(plate, 0, 3, 'Stamps', {'foot': 0.3}), (raised, 3, 5, 'Stamps')]
@@ -102,7 +106,7 @@ def cutters(pieces, columns=3, high=15.0, stamps=True, ink=CREAM):
 
 
 def lettered(words, high, face, color, fit=None, grow=3.0, fill=False):
-    """A cutter that follows a word, which its stamp presses in."""
+    """A cutter whose outline follows a word, with a stamp that presses the word into the dough."""
     word = text(words, high, face, fit=fit, thick=0.3, fill=fill)
     if not word:
         return None

@@ -1,13 +1,13 @@
-"""Round animals that wiggle: a soft body along a spine, cut into pieces that stay linked.
+"""Round animals that wiggle: a soft body along a spine, cut into pieces that stay linked by joints.
 
     a = Critter([(-20, 0), (10, 4), (40, -4)], [11, 13, 6], [0.4, 0.7], p.long / 70, 'Body', p.color)
     a.paws(0, 0.15, 5)                        # piece, share of the spine, size
     a.put(head(p.color, ears='round'), 0, 40) # at a share of the spine, turned 40 degrees to the viewer
     return a.bodies()
 
-Drawn at any handy size and scaled by the third number; the joints keep their real clearance whatever the scale.
-The first end of the spine is the head. A cut needs a half width of 6 and turns 25 degrees each way; the ring
-around its pin can't be pulled, lifted or dropped off.
+Draw the animal at any size; the fourth argument scales it. The joints keep their real clearance at every
+scale. The first end of the spine is the head. At a cut, the body must be at least 12 wide. Each joint turns
+25 degrees each way, and its ring can't be pulled, lifted or dropped off the pin.
 """
 
 import numpy as np
@@ -24,20 +24,22 @@ SLOPE = np.tan(np.radians(11))
 
 
 def soft(name, color, field, at=(0, 0, 0), reach=84, step=0.8):
-    """The skin of a field standing on the plate; finds by itself how large it is, within `reach` around a point."""
+    """Returns a field's surface as a body that stands on the print bed. It finds the field's size by itself,
+    within `reach` of a point."""
     field = f.above(field)
     side = np.arange(-reach, reach + 1, 4.0)
     grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, 80, 4.0), indexing='ij'), 3).reshape(
         -1, 3
     )
     near = grid[field(grid) < 3.6]
-    # Overlapping bodies on the same raster would share edges on the plate.
+    # Shift the grid of samples by a different amount for each field. On the same grid, overlapping bodies
+    # would share edges on the print bed.
     shift = field(np.array([(1.3, 2.1, 0.7), (3.1, 0.4, 0.2)])) % 1 * step
     return f.skin(name, color, field, near.min(0) - (*(2.5 + shift), 3), near.max(0) + 3, step)
 
 
 def hit(field, start, way):
-    """Where a line from outside first meets the surface."""
+    """Returns where a line that starts outside first meets the surface."""
     t = np.arange(0, 90, 0.2)
     way = np.asarray(way, float) / np.linalg.norm(way)
     inside = field(np.asarray(start, float) + t[:, None] * way) < 0
@@ -49,7 +51,7 @@ def front(field, x, z):
 
 
 def eyes(field, x, z, r=2.3, color=INK, sparkle=True):
-    """A pair of dark eyes on the front of a head, each with a glint."""
+    """A pair of eyes on the front of a head, each with a highlight."""
     out = []
     for s in (-1, 1):
         at = front(field, s * x, z) + (0, 0.5, 0)
@@ -72,7 +74,7 @@ def cheeks(field, x, z, r=2.0, color=BLUSH):
 
 
 def ear(kind, r):
-    """Right ear and its inner side, as fields on a head of radius r."""
+    """Returns two fields for a head of radius r: the right ear and its inner side (None if it has none)."""
     if kind == 'round':
         return f.egg((r * 0.66, 1, r * 1.62), (r * 0.3, r * 0.2, r * 0.3)), f.egg(
             (r * 0.66, -1.4, r * 1.62), (r * 0.18, r * 0.16, r * 0.18)
@@ -93,10 +95,10 @@ def ear(kind, r):
             (r * 0.46, -0.2, r * 2.4), (r * 0.13, r * 0.12, r * 0.62), turn
         )
     if kind == 'flop':
-        # Its tip leans on the cheek, or it would begin in the air.
+        # The tip leans on the cheek. Hanging freely, it would begin in the air.
         return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=4)), None
     if kind == 'side':
-        # Upwards: lower ones would melt into the body beside them.
+        # The ears point upwards. Lower ones would merge with the body next to them.
         return f.egg((r * 0.98, 0, r * 1.56), (r * 0.4, r * 0.16, r * 0.21), f.turned(y=-24)), None
     return None, None
 
@@ -118,15 +120,17 @@ def head(
     more=(),
     grin=True,
 ):
-    """A head standing on the plate and looking to the front. `muzzle`: width, length, height to the radius.
+    """A head that stands on the print bed and faces the front. `muzzle`: its width, length and height, as
+    shares of r.
 
-    `light`: the muzzle's colour. `mask`: a function of r giving a (colour, field) marking. `more`: fields that melt in.
+    `light`: the muzzle's color. `mask`: function of r that returns a marking as (color, field). `more`: fields to merge in.
     """
     skull = f.egg((0, 0, r * 0.86), (r * wide, r * 0.95, r * 0.96))
     mz = r * 0.56
     snout = f.egg((0, -r * 0.82, mz), (r * muzzle[0], r * muzzle[1], r * muzzle[2])) if muzzle else None
     outer, inside = ear(ears, r)
-    # Under cheeks and snout it leans out at 45 degrees at most, so that nothing hangs in the air.
+    # Below the cheeks and the snout, the head leans out by at most 45 degrees, so that it prints without
+    # supports.
     chin = lambda p: (
         np.maximum(
             np.hypot(p[:, 0] / wide, p[:, 1]) - np.minimum(0.62 * r + 0.8 * p[:, 2], 0.84 * r),
@@ -178,7 +182,7 @@ def head(
 
 
 def rounded(d, e, soft=5.0):
-    """What lies in both, with a soft edge."""
+    """Returns the intersection of two fields, with a soft edge."""
     h = np.maximum(soft - np.abs(d - e), 0)
     return np.maximum(d, e) + h * h / (4 * soft)
 
@@ -190,7 +194,7 @@ def cone(name, color, at, way, r, long, tip=0.5):
 
 
 def gather(sets, across=0, gap=4.0):
-    """Several animals in rows, the first ones in front; `across`: how many beside each other."""
+    """Arranges several animals in rows, the first ones in front. `across`: how many per row."""
     across = across or (1 if len(sets) < 4 else 2)
     out, y = [], 0.0
     for i in range(0, len(sets), across):
@@ -235,7 +239,7 @@ class Critter:
         self.taken = set()
 
     def at(self, share):
-        """Place, direction towards the tail (radians) and half width at a share of the spine."""
+        """Returns (x, y, direction towards the tail in radians, half width) at a share of the spine's length."""
         share = share % 1 if self.closed else np.clip(share, 0, 1)
         d = share * self.far[-1]
         x, y = (np.interp(d, self.far, self.path[:, i]) for i in (0, 1))
@@ -247,7 +251,8 @@ class Critter:
         return x, y, float(np.arctan2(*(b - a)[::-1])), float(r)
 
     def spot(self, share, ahead=0.0, side=0.0, z=0.0):
-        """A point beside the spine: `ahead` towards the tail, `side` to the left of that."""
+        """Returns a point near the spine. `ahead`: mm towards the tail; `side`: mm to the left of that
+        direction."""
         x, y, a, _ = self.at(share)
         return np.array(
             [x + ahead * np.cos(a) - side * np.sin(a), y + ahead * np.sin(a) + side * np.cos(a), z]
@@ -257,11 +262,11 @@ class Critter:
         return self.colors[i % len(self.colors)] if self.colors else self.color
 
     def add(self, i, *fields):
-        """Melts fields into piece i."""
+        """Merges fields into piece i."""
         self.more[i] += fields
 
     def paws(self, i, share, size=5.0, out=0.0, ahead=-2.0, long=1.35):
-        """A pair of short legs lying on the plate."""
+        """Adds a pair of short legs that lie on the print bed."""
         _, _, a, r = self.at(share)
         for s in (-1, 1):
             self.add(
@@ -274,19 +279,21 @@ class Critter:
             )
 
     def limb(self, i, share, points, radii):
-        """A pair of longer legs: points (towards the tail, outwards, up)."""
+        """Adds a pair of longer legs through points of (towards the tail, outwards, up)."""
         for s in (-1, 1):
             self.add(i, f.chain([self.spot(share, u, s * v, w) for u, v, w in points], radii, 0))
 
     def put(self, bodies, share=0.0, turn=0.0, ahead=0.0, side=0.0, z=0.0):
-        """Finished bodies that look to the front (-y), set on the spine; `turn`: from the spine's own direction to the viewer."""
+        """Places finished bodies that face the front (-y) on the spine. `turn`: degrees by which they turn
+        away from the spine's direction, towards the viewer."""
         a = np.degrees(self.at(share)[2]) - 90 + turn
         at = self.spot(share, ahead, side, z)
         self.out += [b.turned('z', a).moved(*at) for b in bodies]
         return self
 
     def ends(self, i):
-        """Where a piece begins and ends; in a ring piece i begins at cut i."""
+        """Returns the shares of the spine where piece i begins and ends. In a closed ring, piece i begins at
+        cut i."""
         ends = [*self.cuts, self.cuts[0] + 1] if self.closed else [0, *self.cuts, 1]
         return ends[i], ends[i + 1]
 
@@ -304,7 +311,7 @@ class Critter:
         tall = np.array([1, 1, 1 / self.tall])
 
         def field(p):
-            # Softly, or the bars' ends would show as rings around the belly.
+            # A smooth minimum. With a plain one, the ends of the bars would show as rings around the belly.
             d = np.array([g(p * tall) for g in bars])
             low = d.min(0)
             return low - 0.9 * np.log(np.exp((low - d) / 0.9).sum(0)) + 0.9
@@ -312,9 +319,10 @@ class Critter:
         return field
 
     def link(self, share):
-        """The joint's measures: place, heading, pin, flare, ring, reach, ring height, play."""
+        """Returns the joint's measures: x, y, heading, pin radius, flare of the pin's foot, outer radius of
+        the ring, distance to the cut, ring height, clearance, half width of the body."""
         x, y, a, r = self.at(share)
-        # Large animals have coarser surfaces, which eat into the gap.
+        # Large animals have coarser surfaces, which use up some of the clearance.
         g = (GAP + 0.15 * max(0.0, self.k - 1)) / self.k
         s = float(np.clip(r / 10, 0.66, 1.0)) * self.joint
         pin, flare = 1.75 * s, max(1.15 * s, g + 0.4)
@@ -322,7 +330,7 @@ class Critter:
         return x, y, a, pin, flare, outer, outer + g + 0.3, 4.5 * s, g, r
 
     def piece(self, i):
-        """The field of one piece, with its cut faces and the hollow for its neighbour's ring."""
+        """Returns the field of piece i, including its cut faces and the hollow for the next piece's ring."""
         fields = [self.core(i), *self.more[i]]
         whole = f.blend(2.2, *fields) if len(fields) > 1 else fields[0]
         a, b = self.ends(i)
@@ -334,7 +342,7 @@ class Critter:
             q = p[:, :2] - link[:2]
             return q[:, 0] * c + q[:, 1] * s, np.abs(q[:, 1] * c - q[:, 0] * s)
 
-        # A leg may reach past a cut, beside the neighbour.
+        # A leg may reach past the cut, next to the neighboring piece.
         past = lambda v, r: 2 * np.maximum(v - r * 1.1 - 0.5, 0)
 
         def field(p):
@@ -358,12 +366,13 @@ class Critter:
         return field
 
     def height(self, x, y):
-        """How high the body is at a place."""
+        """Returns the height of the body's surface above a point."""
         whole = f.blend(0, *(self.core(i) for i in range(len(self.more))))
         return float(hit(whole, (x, y, 60), (0, 0, -1))[2])
 
     def clear(self, share, r):
-        """The nearest share where something of this radius doesn't bridge a gap between two pieces."""
+        """Returns the nearest share of the spine where something of radius r doesn't bridge the gap between
+        two pieces. Bridging it would lock the joint."""
         for cut in self.cuts:
             link = self.link(cut)
             gap, need = cut - (link[6] + link[8] / 2) / self.far[-1], (r + 2) / self.far[-1]
@@ -372,7 +381,7 @@ class Critter:
         return share
 
     def ridge(self, shares, size, color, name='Spikes', side=0.0, lean=20, thick=0.42):
-        """Cones standing on the back, the largest in the middle of the list."""
+        """Adds cones along the back. The middle ones are the largest."""
         shares = np.asarray(list(shares), float)
         for n, share in enumerate(shares):
             grow = size * (0.72 + 0.28 * np.sin(np.pi * (n + 0.5) / len(shares)))
@@ -395,7 +404,7 @@ class Critter:
         return self
 
     def dots(self, places, r, color, name='Markings', thick=0.5):
-        """Round spots on the back: (share, side from -1 to 1, size factor)."""
+        """Adds round spots on the back, each as (share of the spine, side from -1 to 1, size factor)."""
         for share, side, big in places:
             share = self.clear(share, r * big)
             x, y, a, w = self.at(share)
@@ -405,25 +414,25 @@ class Critter:
             self.taken.add((round(share, 3), side))
             z = self.height(q[0], q[1])
             tilt = np.degrees(np.arcsin(np.clip(side, -0.9, 0.9))) * self.tall
-            one = (
+            dot = (
                 ball(name, color, (0, 0, 0), (r * big, r * big, thick + 0.7), 20)
                 .turned('x', -tilt)
                 .turned('z', np.degrees(a))
             )
-            self.out.append(one.moved(q[0], q[1], z - 0.6))
+            self.out.append(dot.moved(q[0], q[1], z - 0.6))
         return self
 
     def sail(self, share, region, color, name='Fins', thick=2.6, sink=1.0):
-        """A fin standing on the back: drawn with x towards the tail and y up."""
+        """Adds a fin that stands on the back. Draw it with x towards the tail and y up."""
         x, y, a, _ = self.at(share)
-        one = slab(name, color, region, 0, thick, top=min(0.8, thick / 3)).turned('x', 90).moved(0, thick / 2)
-        self.out.append(one.turned('z', np.degrees(a)).moved(x, y, self.height(x, y) - sink))
+        fin = slab(name, color, region, 0, thick, top=min(0.8, thick / 3)).turned('x', 90).moved(0, thick / 2)
+        self.out.append(fin.turned('z', np.degrees(a)).moved(x, y, self.height(x, y) - sink))
         return self
 
     def bodies(self, step=0.8):
         for a, b in zip(self.cuts, self.cuts[1:]):
-            one, two = self.link(a), self.link(b)
-            room, need = (b - a) * self.far[-1], one[5] + one[8] + two[6] + two[8] + 2.4
+            first, second = self.link(a), self.link(b)
+            room, need = (b - a) * self.far[-1], first[5] + first[8] + second[6] + second[8] + 2.4
             if room < need:
                 raise ValueError(f'Cuts at {a:.2f} and {b:.2f} are {room:.1f} apart and need {need:.1f}.')
         out = []
@@ -434,8 +443,9 @@ class Critter:
             x, y, a, pin, flare, outer, back, ring, g, _ = self.link(share)
             top = ring + g + 1.3
             i -= self.closed
-            # The pin hangs from above, and a pull breaks it off there, between two layers: so it widens upwards,
-            # the ring's hole with it, and its foot, where the lever is longest, is the last to touch the ring.
+            # The pin hangs from above, and a pull would break it off there, between two layers. So the pin
+            # and the ring's hole widen towards the top. The foot has the most clearance, so that it touches
+            # the ring last: there, the lever is longest.
             waist, root = flare + 0.65, 1.6 * pin
             wider = (root - pin) / (ring + g - waist)
             post = lathe(
@@ -480,7 +490,7 @@ class Critter:
 
 
 def merged(bodies):
-    """One body for each name and colour."""
+    """Joins all bodies that have the same name and color."""
     groups = {}
     for b in bodies:
         groups.setdefault((b.name, b.color), []).append(b)

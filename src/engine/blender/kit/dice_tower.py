@@ -1,15 +1,17 @@
-"""What tumbles dice on their way down a tower, as every dice tower has it."""
+"""The ramps inside a dice tower, which make the dice tumble on their way down."""
 
 from .outline import polygon
 
 DIE = 20.0
-"""So much room a twenty-sided die needs between two ramps."""
+"""Room that a twenty-sided die needs between two ramps, in mm"""
 
 
 def ramps(deep, top, gate):
-    """Ramps seen from the side, the front on the left at -deep / 2; `top` of the upper one, `gate`: its upper edge.
+    """Returns the ramps as seen from the side, with the front on the left at x = -deep / 2.
 
-    Wedges, 45 degrees above and below: the free edge of a thin ramp would be printed into the air.
+    `top`: where the upper ramp begins; `gate`: upper edge of the opening for the dice. Each ramp is a wedge
+    with slopes of 45 degrees above and below, because the free edge of a thin ramp would be printed into the
+    air.
     """
     front, back = -deep / 2, deep / 2
 
@@ -19,7 +21,7 @@ def ramps(deep, top, gate):
 
     long, short = deep * 0.58, deep * 0.25
     out = [wedge(back, back - long, top), polygon([(back, 0), (back, deep * 0.58), (front, 3), (front, 0)])]
-    # The front one has its place between the gate and the upper one, if dice still get past.
+    # Add the ramp at the front only if dice still fit between it and the upper one.
     if top - long - (gate + short) > DIE:
         out.append(wedge(front, front + short, gate + 2 * short))
     return out

@@ -1,10 +1,12 @@
-"""Soft shapes for animals, minis and rocks: distance fields that melt into each other, and their skin.
+"""Soft shapes for animals, minis and rocks: distance fields that blend into each other, and the surface
+around them.
 
     fox = blend(3, egg((0, 0, 12), (11, 9, 12)), rod((0, -6, 20), (0, -14, 17), 4, 2))
     body = skin('Fox', p.fur, above(fox), (-20, -20, 0), (20, 20, 40), 0.6)
 
-A field takes (N, 3) points and gives the distance to the surface, negative inside. `step` is the size of the
-finest detail: 0.5 to 0.8 mm for figures of 40 to 80 mm. Colours are bodies of their own, 0.3 mm proud.
+A field is a function that takes (N, 3) points and returns their distance to the surface, negative inside. `step` is
+the size of the finest detail: 0.5 to 0.8 mm for figures of 40 to 80 mm. Each color is a body of its own and stands
+0.3 mm above the surface below it.
 """
 
 import numpy as np
@@ -20,7 +22,7 @@ def ball(at, radius):
 
 
 def egg(at, radii, turn=None):
-    """An ellipsoid; `turn` is a (3, 3) rotation, see `turned`."""
+    """An ellipsoid. `turn`: (3, 3) rotation matrix, see `turned`."""
     r = np.asarray(radii, float)
 
     def f(p):
@@ -34,7 +36,7 @@ def egg(at, radii, turn=None):
 
 
 def turned(x=0, y=0, z=0):
-    """A rotation by degrees around the three axes, in this order."""
+    """Returns the matrix that rotates by x, y and z degrees around the three axes, in this order."""
     out = np.eye(3)
     for axis, deg in enumerate((x, y, z)):
         a, (i, j) = np.radians(deg), ((1, 2), (2, 0), (0, 1))[axis]
@@ -46,7 +48,7 @@ def turned(x=0, y=0, z=0):
 
 
 def rod(a, b, start, end=None):
-    """A round bar from a to b that grows from one radius to another."""
+    """A round bar from a to b. Its radius changes from `start` to `end`."""
     a, b = np.asarray(a, float), np.asarray(b, float)
     end = start if end is None else end
 
@@ -58,7 +60,8 @@ def rod(a, b, start, end=None):
 
 
 def chain(points, radii, melt=0.0):
-    """Bars through all points: tails, arms, necks."""
+    """Bars from point to point, for tails, arms and necks. `melt`: how far the bars blend into each other, in
+    mm."""
     points = np.asarray(points, float)
     r = np.interp(
         np.linspace(0, 1, len(points)), np.linspace(0, 1, len(np.atleast_1d(radii))), np.atleast_1d(radii)
@@ -77,7 +80,7 @@ def cube(at, size, radius=1.0):
 
 
 def blend(soft, *fields):
-    """All together; `soft` mm is how far they melt into each other (0: not at all)."""
+    """Joins fields. `soft`: how far they blend into each other, in mm (0: not at all)."""
 
     def f(p):
         d = fields[0](p)
@@ -113,12 +116,13 @@ def common(*fields):
 
 
 def patch(field, region, proud=0.45):
-    """A belly, a muzzle, a marking in another colour: where `region` meets the surface, a little raised."""
+    """A belly, a muzzle or a marking in another color: the part of the surface inside `region`, raised by
+    `proud` mm."""
     return cut(grown(field, proud), lambda p: -region(p), soft=1.2)
 
 
 def above(field, z=0.0):
-    """Cut flat at the plate."""
+    """Cuts the field off flat below z, usually at the print bed."""
     return lambda p: np.maximum(field(p), z - p[:, 2])
 
 
@@ -127,12 +131,12 @@ def grown(field, by):
 
 
 def mirrored(field):
-    """The shape and its mirror image left and right."""
+    """The shape together with its mirror image (left and right swapped)."""
     return lambda p: np.minimum(field(p), field(p * (-1, 1, 1)))
 
 
 def rough(field, deep, size, seed=1):
-    """Lumpy like stone or bark; `size` of the lumps."""
+    """Makes the surface lumpy, like stone or bark. `size`: size of the lumps in mm."""
     rng = np.random.default_rng(seed)
     waves = rng.normal(size=(9, 3)) * 2.2 / size
     shift = rng.uniform(0, 7, 9)
@@ -140,9 +144,9 @@ def rough(field, deep, size, seed=1):
 
 
 def skin(name, color, field, low, high, step=0.7):
-    """The field's surface as a body, within the box from `low` to `high`."""
+    """Returns the field's surface as a body. The part outside the box from `low` to `high` is cut off."""
     low, high = np.asarray(low, float), np.asarray(high, float)
-    # The plate lies between two rows of samples, so that the foot comes out flat.
+    # Put the print bed between two rows of samples, so that the foot comes out flat.
     low = low - step * np.array([1.5, 1.5, 1.5])
     blocks = np.maximum(np.ceil((high - low + 1.5 * step) / step / BLOCK), 1).astype(int)
     v = sampled(field, low, step, blocks)
@@ -158,7 +162,8 @@ def skin(name, color, field, low, high, step=0.7):
 
 
 def sampled(field, low, step, blocks):
-    """Values on the grid; whole blocks far from the surface take one value."""
+    """Returns the field's values on the grid. A block far from the surface gets one value, which saves most
+    of the time."""
     centres = np.stack(np.meshgrid(*(np.arange(n) for n in blocks), indexing='ij'), 3).reshape(-1, 3)
     f = field(low + (centres + 0.5) * BLOCK * step)
     v = np.repeat(
@@ -180,7 +185,8 @@ def sampled(field, low, step, blocks):
 
 
 def unchecked(v):
-    """Samples that alternate like a chessboard would make edges with four faces."""
+    """Fills squares whose samples alternate between inside and outside like a chessboard. They would become
+    edges with four faces."""
     for _ in range(20):
         s = v < 0
         found = False
@@ -207,7 +213,8 @@ def unchecked(v):
 
 
 def nets(v, low, step):
-    """One point in every cell that the surface crosses, one face on every edge that it crosses."""
+    """Returns one point for every cell that the surface crosses, and one face for every grid edge that it
+    crosses."""
     s = v < 0
     shape = np.array(v.shape) - 1
     total = np.zeros((*shape, 3))
@@ -249,7 +256,7 @@ def nets(v, low, step):
 
 
 def settled(field, points, faces, step):
-    """Evens the net out and puts it back onto the surface."""
+    """Smooths the mesh, then moves its points back onto the surface."""
     total, count = np.zeros_like(points), np.zeros(len(points))
     for i in range(4):
         a, b = faces[:, i], faces[:, (i + 1) % 4]
@@ -267,11 +274,12 @@ def settled(field, points, faces, step):
 
 
 def sharpened(field, points, faces, first, low, step):
-    """Puts the points of every edge onto it: between two walls they would jump from one to the other."""
+    """Moves points near a sharp edge onto that edge. Otherwise they would jump between the two faces, and the
+    edge would look jagged."""
     edge = np.flatnonzero(bent(points, faces))
     if not len(edge):
         return points
-    # Where the surface is around each of them, and which way it looks there.
+    # Sample the surface around each of these points: its position and its normal.
     reach = 0.6 * step
     near = first[edge]
     cell = np.floor((near - low) / step) * step + low
@@ -286,13 +294,15 @@ def sharpened(field, points, faces, first, low, step):
     close = np.linalg.norm(q - near[:, None], axis=2) < 1.2 * step
     n = n * close[..., None]
     middle = (q * close[..., None]).sum(1) / np.maximum(close.sum(1), 1)[:, None]
-    # The point that lies in all these planes; along an edge it stays where it is.
+    # The new point lies in all tangent planes at once. Along a straight edge, that leaves one direction free:
+    # there it keeps its position.
     square = np.einsum('nki,nkj->nij', n, n)
     value, way = np.linalg.eigh(square)
     pull = np.einsum('nki,nk->ni', n, np.einsum('nki,nki->nk', n, q - middle[:, None]))
     share = np.where(value > 0.08 * value[:, -1:], 1 / np.maximum(value, 1e-9), 0)
     new = middle + np.einsum('nij,nj->ni', way, share * np.einsum('nij,ni->nj', way, pull))
-    # A sharp edge may run through the next cell, which has no point of its own there.
+    # A sharp edge may run through the next cell, which has no point of its own there. So a point may leave
+    # its cell by half a step.
     wide, tight = (np.clip(new, cell - d * step, cell + (1 + d) * step) for d in (0.5, 0))
     out = points.copy()
     out[edge] = np.where((np.abs(field(wide)) < 0.25 * step)[:, None], wide, points[edge])
@@ -313,7 +323,7 @@ def facing(points, faces):
 
 
 def bent(points, faces, least=0.9):
-    """Which points have a face that looks elsewhere than the others around it."""
+    """Returns which points touch a face whose normal differs from the average normal around that point."""
     n = facing(points, faces)
     total = np.stack([np.bincount(faces.ravel(), np.repeat(n[:, k], 4), len(points)) for k in range(3)], 1)
     total /= np.maximum(np.linalg.norm(total, axis=1), 1e-12)[:, None]
@@ -323,7 +333,7 @@ def bent(points, faces, least=0.9):
 
 
 def whole(body, least=1.0):
-    """Without loose scraps and bubbles under so many mm³, as thin places may leave them."""
+    """Removes loose scraps and bubbles smaller than `least` mm³, which thin places can leave behind."""
     body = scrapless([body], least)[0]
     used, at = np.unique(body.faces, return_inverse=True)
     return Body(body.name, body.color, body.points[used], at.reshape(-1, 3))

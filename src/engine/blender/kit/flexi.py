@@ -1,12 +1,13 @@
-"""Print-in-place joints: animals that wiggle straight off the plate.
+"""Print-in-place joints: animals that wiggle as soon as they come off the print bed.
 
     spine = curve([(-60, 0), (-20, 8), (20, -6), (60, 0)])
     body, cuts = flexi(outline, joints(spine, [0.25, 0.45, 0.65]), 9, 'body')
     cake(body + [(spots, 9, 9.8, 'spots')] + cuts, {'body': p.color, 'spots': p.spots})
 
-Keep markings off the cuts: inter(spots, offset(body[0][0], -1)), since body[0][0] are the pieces from above.
-The first end of the spine is the head. Each joint turns 25 degrees each way and can't be pulled, lifted or
-dropped apart. The body should be at least 11 mm wide at a joint and 8 mm high; thinner ones get a smaller joint.
+Keep markings off the cuts: inter(spots, offset(body[0][0], -1)), since body[0][0] is the outline of the
+pieces. The first end of the spine is the head. Each joint turns 25 degrees each way and can't be pulled,
+lifted or dropped apart. The body should be at least 11 mm wide at a joint and 8 mm high; thinner ones get a
+smaller joint.
 """
 
 import numpy as np
@@ -17,11 +18,12 @@ from .plane import inside
 
 GAP = 0.45
 RING = 4.6
-"""How high the ring is that runs around the pin; above it the next piece reaches over."""
+"""Height of the ring around the pin. Above the ring, the next piece reaches over it and carries the pin."""
 
 
 def joints(path, at):
-    """Places along a path: `at` are shares of its length, or a number of joints spread evenly."""
+    """Returns the places of joints along a path as (x, y, direction in degrees). `at`: shares of the path's
+    length, or the number of joints, which are then spread evenly."""
     path = np.asarray(path, float)[:, :2]
     if np.ndim(at) == 0:
         at = (np.arange(at) + 1) / (at + 1)
@@ -36,7 +38,7 @@ def joints(path, at):
 
 
 def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
-    """Layers of the jointed body, and the cuts that belong at the end of the cake.
+    """Returns the layers of the jointed body, and the cuts, which must come last in the cake.
 
     `places`: (x, y, direction towards the tail). `wide`: how far a cut reaches to each side when it shouldn't
     go through everything, for example past a leg.
@@ -99,12 +101,14 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
             ),
         )
         layers.append((put(arm), 0, RING, name))
-        # The pin's foot is wider than the ring's waist, so that the ring can't drop off. It hangs from above, where
-        # a pull would break it between two layers: so it widens upwards, too, and its foot has the most play.
+        # The pin's foot is wider than the ring's hole, so that the ring can't drop off. The pin hangs from
+        # above, and a pull would break it there, between two layers. So it widens towards the top as well,
+        # and its foot has the most clearance.
         more = [flare, flare * 0.7, flare * 0.35, 0, 0, 0, 0.25, 0.5, 0.75]
         heights = [0, 0.4, 0.8, 1.2, 1.6, 2, 2.6, 3.2, 3.8, RING + GAP]
         for i, wider in enumerate(more):
-            # The hole is as wide as for both neighbours: else pin and ring would nearly touch at the steps.
+            # Each slice of the hole must be wide enough for the slices of the pin above and below it too.
+            # Otherwise pin and ring would nearly touch at the steps.
             hole = max(more[max(i - 1, 0) : i + 2]) + GAP + 0.15 * (i < 2)
             layers.append((put(circle(pin + hole)), heights[i], heights[i + 1], None))
             layers.append((put(circle(pin + wider)), heights[i], heights[i + 1], name))
@@ -112,7 +116,7 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
 
 
 def reach(outline, x, y, heading):
-    """How far the outline goes from a point in one direction."""
+    """Returns how far the outline reaches from a point in one direction, in mm."""
     a = np.radians(heading)
     d = np.arange(0, 80, 0.4)
     p = np.column_stack([x + d * np.cos(a), y + d * np.sin(a)])

@@ -1,4 +1,4 @@
-"""What lies on a gaming table, for pictures; pawns and dice are good outlines for parts too."""
+"""Things on a gaming table, for pictures. The outlines of pawns and dice are useful for parts too."""
 
 import numpy as np
 
@@ -12,11 +12,11 @@ from .work import fit, union
 
 
 def d20(at=(0, 0, 0), tint=RED, r=11.0):
-    """The die with twenty faces, its 20 up."""
-    one = faceted(20, r, 'Die', tint).turned('z', 18)
-    top = one.points[:, 2].max()
+    """A twenty-sided die that shows its 20."""
+    die = faceted(20, r, 'Die', tint).turned('z', 18)
+    top = die.points[:, 2].max()
     return [
-        one.moved(*at),
+        die.moved(*at),
         *moved(
             cake([(text('20', r * 0.42, 'montserrat'), 0, 0.3, 'Pip')], {'Pip': CREAM}),
             at[0],
@@ -34,20 +34,20 @@ def meeple(high=16.0):
 
 
 def pawn(at, tint=RED, high=16.0, turn=0.0, lying=False):
-    one = cake([(meeple(high), 0, 8, 'Pawn', {'top': 0.6})], {'Pawn': tint})
-    one = one if lying else moved(stand(one), 0, 4, high / 2)
-    return moved(turned(one, 'z', turn), *at)
+    figure = cake([(meeple(high), 0, 8, 'Pawn', {'top': 0.6})], {'Pawn': tint})
+    figure = figure if lying else moved(stand(figure), 0, 4, high / 2)
+    return moved(turned(figure, 'z', turn), *at)
 
 
 def tokens(at, tint=MUSTARD, r=9.0, count=5, sides=0):
-    """A pile, a little untidy."""
+    """A slightly untidy pile of tokens."""
     rng = np.random.default_rng(int(r * 10) + count)
     out = []
     for i in range(count):
         shape = ngon(sides, r) if sides else circle(r, 32)
-        one = cake([(shape, 0, 2.1, 'Token', {'top': 0.4})], {'Token': tint})
+        token = cake([(shape, 0, 2.1, 'Token', {'top': 0.4})], {'Token': tint})
         out += moved(
-            turned(one, 'z', rng.uniform(-9, 9) if sides else 0),
+            turned(token, 'z', rng.uniform(-9, 9) if sides else 0),
             at[0] + rng.uniform(-0.5, 0.5),
             at[1] + rng.uniform(-0.5, 0.5),
             at[2] + i * 2.2,
@@ -56,8 +56,8 @@ def tokens(at, tint=MUSTARD, r=9.0, count=5, sides=0):
 
 
 def deck(at=(0, 0, 0), thick=18.0, tint=NIGHT, wide=63.0, high=88.0, up=False):
-    """Cards lying face down, or standing on their long edge with the back to the front."""
-    one = cake(
+    """A deck of cards that lies face down. `up`: it stands upright instead, with the backs to the front."""
+    cards = cake(
         [
             (rect(wide, high, 3), 0, thick, 'Cards'),
             (rect(wide, high, 3), thick - 0.4, thick, 'Back'),
@@ -67,11 +67,11 @@ def deck(at=(0, 0, 0), thick=18.0, tint=NIGHT, wide=63.0, high=88.0, up=False):
         ],
         {'Cards': '#f7f3ea', 'Back': tint, 'Line': MUSTARD},
     )
-    return moved(moved(stand(one), 0, thick / 2, high / 2) if up else one, *at)
+    return moved(moved(stand(cards), 0, thick / 2, high / 2) if up else cards, *at)
 
 
 def table_mix(places, z=0.0):
-    """Different small things, one at each place."""
+    """Puts a different small thing at each place."""
     out = []
     for i, (x, y) in enumerate(places):
         tint = (RED, MUSTARD, TEAL, MOSS, NIGHT, CREAM)[i % 6]

@@ -1,7 +1,7 @@
 """Toadstools, doors, windows and flowers for little houses, planters and lamps.
 
 bodies = toadstool(30, 60, p.cap, p.stem)            # put together, for the picture
-pieces = toadstool(30, 60, p.cap, p.stem, apart=1)   # cap and stem side by side, flat on the plate
+pieces = toadstool(30, 60, p.cap, p.stem, apart=1)   # cap and stem side by side, flat on the print bed
 """
 
 import numpy as np
@@ -17,7 +17,7 @@ FIT = 0.25
 
 
 def roof_line(radius, high, edge=None):
-    """The outside of a mushroom's cap from its rim to its top, (r, z)."""
+    """Returns the outer profile of a mushroom cap from its rim to its top, as (r, z) points."""
     e = edge or high * 0.1
     return curve(
         [
@@ -33,7 +33,8 @@ def roof_line(radius, high, edge=None):
 
 
 def dots(line, name, color, places, sides=24):
-    """Spots on a round roof with this (r, z) line: (share of the radius, angle, size)."""
+    """Spots on a round roof with the profile `line`. `places`: (share of the radius, angle, size) of each
+    spot."""
     line = np.asarray(line)[np.argmax(np.asarray(line)[:, 0]) :][::-1]
     high = lambda r: np.interp(r, line[:, 0], line[:, 1])
     out = []
@@ -46,7 +47,7 @@ def dots(line, name, color, places, sides=24):
 
 
 def usual_dots(k, few=False):
-    """Places for dots on a cap of the radius k."""
+    """Returns places of spots for a cap of radius k. `few`: only those near the top."""
     places = [
         (0.12, 0, 0.17),
         *[(0.55, 30 + 72 * i, 0.14) for i in range(5)],
@@ -56,10 +57,11 @@ def usual_dots(k, few=False):
 
 
 def cap(radius, high, color, dot=CREAM, name='Cap', socket=0.0, room=0.0, few=False):
-    """A mushroom's cap, its flat side on the plate. `socket`: radius of the hole for a stem; `room`: of a hollow."""
+    """A mushroom cap with its flat side on the print bed. `socket`: radius of the hole for a stem; `room`:
+    radius of a hollow."""
     line = roof_line(radius, high)
     if room:
-        # A ceiling that rises at 45 degrees needs no supports.
+        # The ceiling rises at 45 degrees, so that it needs no supports.
         top = high - 3.4 - high * 0.05
         end = max(1.0, room - (top - 4))
         inner = [(0, top), (end, top), (room, top - (room - end)), (room, 0)]
@@ -75,7 +77,7 @@ def cap(radius, high, color, dot=CREAM, name='Cap', socket=0.0, room=0.0, few=Fa
 
 
 def stem(radius, high, color, peg=0.0, name='Stem'):
-    """A stem that stands; `peg` is the radius of what goes into the cap's socket."""
+    """A stem that stands upright. `peg`: radius of the cap's socket that its upper end fits into."""
     line = curve(
         [(radius * 1.35, 0), (radius * 1.1, high * 0.25), (radius * 0.95, high * 0.7), (radius * 1.1, high)],
         8,
@@ -85,7 +87,7 @@ def stem(radius, high, color, peg=0.0, name='Stem'):
 
 
 def toadstool(radius, high, color, trunk=CREAM, apart=0, name='Cap', share=0.3):
-    """`high` in all. `apart`: as it prints, cap beside the stem."""
+    """A toadstool that is `high` mm in total. `apart`: as it prints, with the cap next to the stem."""
     r, top = radius * share, radius * 0.72
     hat = cap(radius, top, color, trunk, name, socket=r * 0.7)
     leg = stem(r, high - top, trunk, r * 0.7)
@@ -93,7 +95,7 @@ def toadstool(radius, high, color, trunk=CREAM, apart=0, name='Cap', share=0.3):
 
 
 def arch(wide, high):
-    """A door with a round top, its foot at y = 0, `high` in all."""
+    """The outline of a door with a round top. Its foot is at y = 0; `high` is its total height."""
     return union(
         move(rect(wide, high - wide / 2), 0, (high - wide / 2) / 2),
         move(circle(wide / 2), 0, high - wide / 2),
@@ -101,7 +103,7 @@ def arch(wide, high):
 
 
 def door(wide, high, color, frame=BROWN, thick=2.4, border=0.15, z=0.0):
-    """Cake layers and colours of a plank door in its frame."""
+    """Returns the cake layers of a plank door in its frame, and their colors."""
     leaf = arch(wide, high)
     b = wide * border
     casing = inter(diff(offset(leaf, b), leaf), move(rect(9 * wide, 9 * high), 0, 4.5 * high))
@@ -117,7 +119,7 @@ def door(wide, high, color, frame=BROWN, thick=2.4, border=0.15, z=0.0):
 
 
 def window(radius, frame=BROWN, pane=MUSTARD, square=False, thick=2.0, y=0.0):
-    """A small window with a cross, flat, for `stick` and `stand`."""
+    """A small window with a cross, lying flat. Use it with `stick` or `stand`."""
     hole = move(rect(2 * radius, 2.2 * radius, 0.4) if square else circle(radius), 0, y)
     bar = max(0.9, radius * 0.2)
     cross = inter(move(union(rect(bar, 9 * radius), rect(9 * radius, bar)), 0, y), hole)
@@ -132,8 +134,8 @@ def window(radius, frame=BROWN, pane=MUSTARD, square=False, thick=2.0, y=0.0):
 
 
 def round_wall(color, inner, high, panes=(), thick=3.0, z=3.0):
-    """The wall of a round house. `inner` gives its radius inside at a height; it is open behind its windows, so that a
-    light shines through them: (angle, height, radius)."""
+    """The wall of a round house. `inner(z)`: inner radius at a height; `panes`: (angle, height, radius) of
+    each window. The wall is open behind the windows, so that a light shines through them."""
     mean = inner(high / 2)
     holes = union(*[move(circle(r - 0.5), np.radians(a + 90) * mean, y) for a, y, r in panes])
     around = move(rect(2 * np.pi * mean, high), 0, high / 2)
@@ -142,7 +144,7 @@ def round_wall(color, inner, high, panes=(), thick=3.0, z=3.0):
 
 
 def blossom(radius, color, middle=MUSTARD, petals=6):
-    """A small round flower lying flat, its middle at (0, 0, 0)."""
+    """A small round flower that lies flat around (0, 0, 0)."""
     out = [
         ball('Flower', color, (0, 0, 0), (radius * 0.42, radius * 0.3, radius * 0.2), 14)
         .moved(radius * 0.58)
@@ -155,7 +157,6 @@ def blossom(radius, color, middle=MUSTARD, petals=6):
 
 
 def vine(path, color, leaf=3.0, every=7.0, thick=0.9):
-    """A tendril with leaves along a path in space."""
     path = np.asarray(path, float)
     out = [tube('Vine', color, path, thick, 10)]
     far = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
@@ -171,7 +172,8 @@ def vine(path, color, leaf=3.0, every=7.0, thick=0.9):
 
 
 def gable(wide, high, roof):
-    """The end wall of a house: `high` to the eaves, `roof` above them, foot at y = 0."""
+    """The end wall of a house, with its foot at y = 0. `high`: up to the eaves; `roof`: height of the gable
+    above them."""
     return polygon([(-wide / 2, 0), (wide / 2, 0), (wide / 2, high), (0, high + roof), (-wide / 2, high)])
 
 

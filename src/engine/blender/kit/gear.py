@@ -1,4 +1,4 @@
-"""Shelves with their own back for racks on a wall; and for pictures only: tools, devices and balls that a holder holds.
+"""Wall shelves with a back plate. For pictures only: the tools, devices and balls that a holder is made for.
 
 rack = ledge('Rack', p.color, 200, 40, 60, holes)     # prints as it hangs: shelf at z = 0, wall at y = 0
 """
@@ -18,7 +18,8 @@ INK = '#23232b'
 
 
 def ledge(name, tint, wide, deep, high, holes=(), thick=5.0, radius=10.0, cheeks=True):
-    """A shelf that reaches forward from its back plate, which has two screw holes; `holes` go through the shelf."""
+    """A shelf in front of its own back plate, which has two screw holes. `holes`: region to cut through the
+    shelf."""
     half = lambda w, h, r: work.inter(
         work.move(rect(w, h + 40, r), 0, -h / 2 + 20), work.move(rect(w, h), 0, -h / 2)
     )
@@ -44,27 +45,28 @@ def ledge(name, tint, wide, deep, high, holes=(), thick=5.0, radius=10.0, cheeks
 
 
 def on_side(bodies):
-    """What was pulled across lies down on its side: so the layers run along its curves."""
+    """Lays bodies from `side` on their side to print, so that the layers follow their curves."""
     return on_plate(turned(bodies, 'y', 90))
 
 
 def faced(bodies, y=0.0, z=0.0):
-    """What printed on its face stands up and shows it to the front; the face is at y."""
+    """Stands bodies up that print on their face. The face then looks to the front, at y."""
     return [b.turned('x', -90).turned('y', 180).moved(0, y, z) for b in bodies]
 
 
 def bores(wide, holes):
-    """Cake layers that cut round holes across the drawing: (at, radius, from, to, 'y' or 'z').
+    """Returns cake layers that cut round holes into a piece drawn from the side. Each hole is (at, radius,
+    from, to, 'y' or 'z').
 
-    'y': through the drawing from front to back at height `at`; 'z': upwards at depth `at`. Mid-width, or as far beside
-    it as a sixth number says.
+    'y': from front to back at height `at`; 'z': upwards at depth `at`. The hole is in the middle of the width. A sixth
+    number moves it to the side.
     """
     layers = []
     for at, radius, low, high, way, *beside in holes:
         mid = wide / 2 + sum(beside)
         edges = np.linspace(-1.38, 1.38, 19) * radius
         for a, b in zip(edges, edges[1:]):
-            # Pointed at both ends: whichever way the piece lies, the hole's ceiling holds.
+            # The hole is pointed at both ends, so that its ceiling prints well whichever way the piece lies.
             at_ = abs(a + b) / 2
             half = np.sqrt(radius**2 - at_**2) if at_ < radius * 0.7 else radius * 1.414 - at_
             cut = rect(high - low, 2 * half) if way == 'y' else rect(2 * half, high - low)
@@ -74,7 +76,7 @@ def bores(wide, holes):
 
 
 def bored(name, tint, region, wide, holes, x=0.0, slots=(), **how):
-    """Like `side`, with `bores`; slots are more layers to cut."""
+    """Like `side`, with holes as in `bores`. `slots`: more cake layers, for example to cut slots."""
     layers = [(region, 0, wide, name, how), *slots, *bores(wide, holes)]
     return [b.turned('x', 90).turned('z', 90).moved(x - wide / 2) for b in cake(layers, {name: tint})]
 
@@ -87,7 +89,8 @@ def front(name, tint, region, y, z, x=0.0, high=1.2, **how):
 
 
 def rest(name, tint, region, thick, lean, y, z, **how):
-    """A panel drawn from its lower edge up that leans back by so many degrees; its foot sinks into the base."""
+    """A panel that leans back by `lean` degrees. It is drawn upwards from its lower edge, and its foot sinks
+    into the base."""
     return [
         b.turned('x', -lean).moved(0, y, z)
         for b in stand(cake([(region, 0, thick, name, how)], {name: tint}))
@@ -95,17 +98,18 @@ def rest(name, tint, region, thick, lean, y, z, **how):
 
 
 def leaning(device, lean, y, z):
-    """A standing phone, tablet or console against such a panel."""
+    """Leans a standing phone, tablet or console against a panel from `rest`."""
     return [b.turned('x', -lean).moved(0, y, z) for b in device]
 
 
 TRIPOD_NUT = 11.3, 5.8
-"""Across the flats and depth of the room for a quarter inch nut, which is what tripods screw into"""
+"""Room for the quarter-inch nut that a tripod screws into: width across its flats, and depth, in mm"""
 
 
 def nut_slot(y=0.0):
-    """Cake layers: the nut slides in from behind, the tripod's screw comes from below and pulls it tight. Its floor is thin:
-    tripods' screws stand out by 4.5 to 5.5 mm only."""
+    """Cake layers of a slot for the nut of a tripod screw. The nut slides in from behind, and the screw pulls
+    it tight from below. The floor is only 1.6 mm thick, because a tripod's screw stands out by just 4.5 to
+    5.5 mm."""
     flats, deep = TRIPOD_NUT
     z = 1.6
     way = work.union(outline.ngon(6, flats / 2 / np.cos(np.pi / 6)), work.move(rect(flats, 99), 0, 49.5))
@@ -113,8 +117,8 @@ def nut_slot(y=0.0):
 
 
 def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):
-    """The hinge of an action camera's mount, standing at z = 0, its screw's axis along x; three fingers or two. With a
-    `nut`, the outer one at the left has room for an M5 nut."""
+    """The hinge of an action camera mount, standing at z = 0. The axis of its screw runs along x. `count`:
+    number of fingers, 2 or 3. `nut`: makes room for an M5 nut in the outermost finger on the left."""
     eye = work.diff(
         work.union(work.move(circle(7.5), 0, high - 7.5), work.move(rect(15, high - 7), 0, (high - 8) / 2)),
         work.move(circle(2.6), 0, high - 7.5),
@@ -124,7 +128,7 @@ def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):
     if nut:
         z, far = high - 7.5, (count - 1) / 2 * pitch - 1.5
         room = work.move(outline.ngon(6, 4.75, False), 0, z)
-        # What makes the finger thicker leans out from below, so that it needs no supports.
+        # The thicker part of the finger leans out from below, so that it needs no supports.
         above = lambda by: work.inter(eye, work.move(rect(99, 99), 0, z + 38.75 + by))
         outer = cake(
             [(eye, 0, 3, name), *leaning_out(above, 3, 6, name, 3), (room, 1.2, 99, None)], {name: tint}
@@ -133,7 +137,7 @@ def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):
     return out
 
 
-# What follows is for pictures only.
+# Everything below is for pictures only.
 
 
 def placed(bodies, at, turn=0.0):
@@ -141,7 +145,7 @@ def placed(bodies, at, turn=0.0):
 
 
 def screwdriver(tint, at=(0, 0, 0), shaft=70.0, cap=INK):
-    """Hanging point down, its collar at the place."""
+    """A screwdriver that hangs point down. `at`: position of its collar."""
     return placed(
         [
             lathe(
@@ -158,7 +162,7 @@ def screwdriver(tint, at=(0, 0, 0), shaft=70.0, cap=INK):
 
 
 def bit(at, radius=3.0, long=60.0, tint=SILVER):
-    """A twist drill standing point up."""
+    """A twist drill that stands with its point up."""
     groove = lambda a, r, z: (
         r * (1 - 0.24 * np.clip(np.cos(2 * (a - z / radius * 0.55)), 0, 1) * (z > long * 0.3))
     )
@@ -167,7 +171,7 @@ def bit(at, radius=3.0, long=60.0, tint=SILVER):
 
 
 def battery(at, tint='#e2a233', turn=0.0):
-    """A tool's battery, standing on its belly, its rails up."""
+    """The battery of a power tool, with its rails up."""
     return placed(
         [
             block('Battery', INK, 74, 112, 42, 8, top=4),
@@ -181,7 +185,7 @@ def battery(at, tint='#e2a233', turn=0.0):
 
 
 def spool(tint, at=(0, 0, 0), radius=100.0, wide=64.0):
-    """A spool of filament, its axis along x, its lowest point at z = 0."""
+    """A spool of filament with its axis along x and its lowest point at z = 0."""
     flange = lambda z: cake(
         [
             (
@@ -208,7 +212,7 @@ def spool(tint, at=(0, 0, 0), radius=100.0, wide=64.0):
 
 
 def laptop(at=(0, 0, 0), wide=300.0, deep=205.0, lean=18.0, tint=SILVER):
-    """Open, its front edge to -y."""
+    """An open laptop with its front edge towards -y."""
     base = cake(
         [
             (rect(wide, deep, 9), 0, 9, 'Laptop', {'top': 1.6, 'foot': 1.6}),
@@ -237,7 +241,7 @@ def laptop(at=(0, 0, 0), wide=300.0, deep=205.0, lean=18.0, tint=SILVER):
 
 
 def tablet(wide=250.0, high=175.0, thick=7.5, tint='#1d1f27'):
-    """Standing, the screen to the front."""
+    """A standing tablet with its screen to the front."""
     inner = rect(wide - 16, high - 16, 5)
     hills = work.inter(
         work.union(
@@ -259,7 +263,7 @@ def tablet(wide=250.0, high=175.0, thick=7.5, tint='#1d1f27'):
 
 
 def controller(tint='#f3e8d3', accent=INK):
-    """A game controller lying face up, its grips to -y; about 155 mm wide."""
+    """A game controller that lies face up, with its grips towards -y. It is about 155 mm wide."""
     body = work.both(
         blob(
             [
@@ -308,7 +312,8 @@ def controller(tint='#f3e8d3', accent=INK):
 
 
 def headphones(tint='#23232b', accent='#d8392b'):
-    """Hanging by the band, whose inner top is at (0, 0, 0); the cups look left and right."""
+    """Headphones that hang by their band. The band's inner top is at (0, 0, 0), and the cups face left and
+    right."""
     path = np.column_stack(
         [0.9 * arc(84, 200, -20, 40)[:, 0], 0 * np.arange(40), arc(84, 200, -20, 40)[:, 1] - 80]
     )
@@ -324,7 +329,7 @@ def headphones(tint='#23232b', accent='#d8392b'):
 
 
 def handheld(tint=INK, left='#1f7f80', right='#d8392b'):
-    """A game console of 240 x 102 x 14 mm, standing, its screen to the front."""
+    """A standing handheld game console of 240 x 102 x 14 mm, with its screen to the front."""
     end = lambda s: work.inter(rect(240, 102, 26), work.move(rect(36, 120), s * 102, 0))
     picture = rect(152, 86)
     hill = work.inter(work.union(work.move(circle(52), -40, -62), work.move(circle(44), 38, -58)), picture)
@@ -352,12 +357,12 @@ def pipe(path, radius, tint, name='Pipe'):
 
 
 def strap(tint, path, wide=20.0, thick=1.8):
-    """A flat band along a line seen from the side (y, z), `wide` across x."""
+    """A flat band along a path drawn from the side, as (y, z) points. `wide`: its width along x."""
     return side('Strap', tint, outline.stroke(curve(path), thick), wide)
 
 
 def seamed(tint, seam, radius, kind='basket'):
-    """A ball at (0, 0, radius) with its seams: basket, tennis, soccer or base."""
+    """A ball that rests on (0, 0, 0), with its seams. `kind`: 'basket', 'tennis', 'soccer' or 'base'."""
     r = radius
     if kind == 'soccer':
         g = (1 + 5**0.5) / 2
@@ -401,7 +406,7 @@ def seamed(tint, seam, radius, kind='basket'):
 
 
 def watch(strap_tint='#eda08f'):
-    """A smart watch lying on its back, its strap open along y."""
+    """A smart watch that lies on its back, with its strap open along y."""
     band = cake(
         [
             (
@@ -422,7 +427,7 @@ def watch(strap_tint='#eda08f'):
 
 
 def camera(at=(0, 0, 0), tint='#3c4050'):
-    """A photo camera standing at a place, its lens to the front."""
+    """A standing photo camera with its lens to the front."""
     body = stand(
         cake(
             [

@@ -145,13 +145,13 @@ class Font:
         for end in ends:
             line = flattened(points[start : end + 1], [f & 1 for f in flags[start : end + 1]])
             if len(line) > 2:
-                # Fonts draw clockwise.
+                # Fonts draw outer loops clockwise; regions need them counterclockwise.
                 out.append(line[::-1])
             start = end + 1
         return out
 
     def pair_tables(self):
-        """Where the font keeps its pair adjustments."""
+        """Yields the positions of the font's kerning tables."""
         base = self.tables.get('GPOS')
         if base is None:
             return
@@ -216,7 +216,7 @@ class Font:
 
 
 def flattened(points, on):
-    """A TrueType loop with its curves as short lines."""
+    """Replaces the curves of a TrueType loop with short lines."""
     n = len(points)
     if n < 3:
         return points

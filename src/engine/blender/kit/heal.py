@@ -1,4 +1,5 @@
-"""Makes a surface sound for any slicer: points on a grid, no flat scraps, no solids that touch along an edge."""
+"""Repairs a mesh so that any slicer accepts it: merges equal points, drops faces without area, and separates
+solids that touch along an edge."""
 
 import numpy as np
 
@@ -14,10 +15,10 @@ def healed(points, faces):
     a, b, c = (points - low).T
     key = (a << 42) | (b << 21) | c if (points.max(0) - low).max() < 1 << 21 else None
     if key is None:
-        _, first, same = np.unique(points, axis=0, return_index=True, return_inverse=True)
+        _, first, index = np.unique(points, axis=0, return_index=True, return_inverse=True)
     else:
-        _, first, same = np.unique(key, return_index=True, return_inverse=True)
-    points, faces = points[first] * GRID, same.ravel()[faces]
+        _, first, index = np.unique(key, return_index=True, return_inverse=True)
+    points, faces = points[first] * GRID, index.ravel()[faces]
     faces = without_scraps(faces, len(points))
     points, faces = unpinched(points, faces)
     used, faces = renumbered(faces, len(points))
@@ -25,48 +26,49 @@ def healed(points, faces):
 
 
 def renumbered(corners, n):
-    """Which of the n points are used, and the corners with these points' new numbers."""
+    """Returns which of the n points are used, and the corners renumbered to match."""
     used = np.zeros(n, bool)
     used[corners] = True
     return np.flatnonzero(used), (np.cumsum(used, dtype=np.int32) - 1)[corners]
 
 
 def without_scraps(faces, n):
-    """Drops faces without area and pairs that lie on each other back to back."""
+    """Drops faces without area, and pairs of faces that lie back to back."""
     a, b, c = faces.T
     faces = faces[(a != b) & (b != c) & (c != a)]
     return np.delete(faces, doubles(faces, n)[0], 0)
 
 
 def marks(n):
-    """A large random number for each point: only faces with the same corners have the same sum of them."""
+    """Returns a large random number for each point. Two faces have the same sum of these numbers only if they
+    have the same corners."""
     return np.random.default_rng(1).integers(1 << 62, size=n)
 
 
 def doubles(faces, n):
-    """Of faces with the same corners (all of as many): the numbers of pairs back to back, which hold nothing, and of those
-    left over that look the same way as another."""
+    """Returns two lists of face numbers, for faces that have the same corners as another one. First: pairs
+    that lie back to back and so enclose nothing. Second: of the others, those that repeat a face."""
     key = marks(n)[faces].sum(1)
     order = np.argsort(key)
     double = np.nonzero(key[order][1:] == key[order][:-1])[0]
     groups = {}
     for i in double.tolist():
         groups.setdefault(int(key[order[i]]), set()).update((int(order[i]), int(order[i + 1])))
-    gone, again = [], []
+    opposed, repeated = [], []
     for group in groups.values():
-        ways = {True: [], False: []}
+        facing = {True: [], False: []}
         for f in sorted(group):
             ring = faces[f].tolist()
             first = ring.index(min(ring))
-            ways[ring[first - 1] > ring[first + 1 - len(ring)]].append(f)
-        pairs = min(map(len, ways.values()))
-        gone += ways[True][:pairs] + ways[False][:pairs]
-        again += (ways[True][pairs:] + ways[False][pairs:])[1:]
-    return gone, again
+            facing[ring[first - 1] > ring[first + 1 - len(ring)]].append(f)
+        pairs = min(map(len, facing.values()))
+        opposed += facing[True][:pairs] + facing[False][:pairs]
+        repeated += (facing[True][pairs:] + facing[False][pairs:])[1:]
+    return opposed, repeated
 
 
 def unpinched(points, faces):
-    """Where solids touch along an edge or in a corner, each gets its own points, 0.01 mm apart."""
+    """Where solids touch along an edge or in a corner, gives each its own points, 0.01 mm apart."""
     n = len(points)
     a, b = faces.ravel(), faces[:, [1, 2, 0]].ravel()
     edge = np.minimum(a, b) * n + np.maximum(a, b)
@@ -80,7 +82,8 @@ def unpinched(points, faces):
     first = order[starts[crowded]]
     troubled[a[first]] = troubled[b[first]] = True
     touching = np.nonzero(troubled[faces].any(1))[0]
-    # The corners there, three a face, and those that go on into each other: at nearly all edges just two faces meet.
+    # Find the pairs of faces that continue into each other. At nearly all edges, exactly two faces meet; the
+    # others go to `paired`.
     near = faces[touching]
     ahead = np.arange(near.size).reshape(-1, 3)[:, [1, 2, 0]].ravel()
     a, b = near.ravel(), near.ravel()[ahead]
@@ -106,7 +109,7 @@ def unpinched(points, faces):
         np.concatenate([one, ahead[one]]),
         np.concatenate([np.where(turned, ahead[other], other), np.where(turned, other, ahead[other])]),
     )
-    # What is one at a point is a fan of faces; where there are several, each gets a point of its own.
+    # Connected faces around a point form a fan. Where a point has several fans, each fan gets its own point.
     at = np.nonzero(troubled[a])[0]
     fans, fan = np.unique(label[at], return_inverse=True)
     spot = a[fans]
@@ -117,9 +120,9 @@ def unpinched(points, faces):
     way[:, 2] = 0
     long = np.linalg.norm(way, axis=1)
     moved = points[spot] + way * (np.minimum(0.006, long / 3) / np.maximum(long, 1e-9))[:, None]
-    # Those of one point are numbered in a row.
-    _, first, same = np.unique(spot, return_index=True, return_inverse=True)
-    row = np.argsort(first[same], kind='stable')
+    # Number the new points of one place in a row.
+    _, first, index = np.unique(spot, return_index=True, return_inverse=True)
+    row = np.argsort(first[index], kind='stable')
     row = row[several[row]]
     new = spot.copy()
     new[row] = n + np.arange(len(row))
@@ -131,26 +134,29 @@ def unpinched(points, faces):
 
 
 def linked(count, a, b):
-    """Numbers that are the same for all things connected by pairs (a, b), directly or through others."""
+    """Returns a label for each of `count` things. Things connected by the pairs (a, b), directly or through
+    others, get the same label."""
     label = np.arange(count)
     while True:
-        one, two = label[a], label[b]
-        apart = one != two
+        first, second = label[a], label[b]
+        apart = first != second
         if not apart.any():
             return label
-        a, b, one, two = a[apart], b[apart], one[apart], two[apart]
-        # Whole groups join at their first members, so a few rounds do for any number.
-        np.minimum.at(label, np.maximum(one, two), np.minimum(one, two))
+        a, b, first, second = a[apart], b[apart], first[apart], second[apart]
+        # Whole groups merge at their first members, so a few rounds are enough.
+        np.minimum.at(label, np.maximum(first, second), np.minimum(first, second))
         while (label[label] != label).any():
             label = label[label]
 
 
 def paired(points, faces, u, v, sharing):
-    """The faces at an edge two by two, those with solid between them together."""
+    """Returns pairs of the faces that meet at the edge u-v. The two faces of a pair have solid material
+    between them."""
     if len(sharing) == 2:
         return [(sharing[0][0], sharing[1][0])]
     if len(sharing) % 2:
-        # A wall inside a solid: whichever side lost it would stand open, and slicers leave that side out.
+        # An odd number of faces means a wall inside a solid. Keep all connected: separated, one side would be
+        # left open, and slicers drop an open part.
         return [(sharing[0][0], f) for f, _ in sharing[1:]]
     axis = points[v] - points[u]
     axis = axis / max(np.linalg.norm(axis), 1e-9)
@@ -164,7 +170,8 @@ def paired(points, faces, u, v, sharing):
     row.sort()
     ups = [i for i, r in enumerate(row) if not r[2]]
     pairs, free = [], set(range(len(row)))
-    # Solid lies clockwise of a face that runs along the edge, up to the next one that runs back.
+    # Solid material lies clockwise of a face that runs along the edge, up to the next face that runs the
+    # other way.
     for i in [i for i, r in enumerate(row) if r[2]]:
         for k in range(1, len(row)):
             j = (i - k) % len(row)

@@ -1,4 +1,4 @@
-"""Small hollow houses whose windows shine: for villages, tealights and haunted hills.
+"""Small hollow houses with glowing windows, for villages, tealights and haunted hills.
 
 bodies = house(60, 50, 40, 30, wall=CREAM, roof=RED, door=TEAL)     # open below, front to -y
 """
@@ -20,7 +20,7 @@ SNOW = '#fbf8f0'
 
 
 def pane_layers(holes, thick, bar=1.3):
-    """Windows with a cross: thin enough to glow."""
+    """Returns cake layers of windows with a cross. Their panes are thin enough for light to shine through."""
     out = []
     for hole in holes:
         x0, x1 = hole[0][:, 0].min(), hole[0][:, 0].max()
@@ -55,7 +55,8 @@ def house(
     round_=True,
     rows=4,
 ):
-    """`up`: the roof above the walls. `windows`: (x, y, size) on the front, else two; `doors`: its width to the front."""
+    """A hollow house. `up`: height of the roof above the walls. `windows`: (x, y, size) of each on the front,
+    by default up to three. `doors`: width of the door as a share of the front."""
     face = gable(w, h, up)
     entry = max(7.0, w * doors)
     size = min(w, h) * 0.2
@@ -109,7 +110,7 @@ def house(
     right = turned(half, 'y', lean)
     left = turned(turned(half, 'z', 180), 'y', -lean)
     if over:
-        # Eaves would begin in the air: a cornice carries them from the wall at 45 degrees.
+        # The eaves would begin in the air. A cornice supports them from the wall at 45 degrees.
         far, low = over * np.cos(np.radians(lean)), h - 0.6 - over * np.sin(np.radians(lean))
         under = polygon([(w / 2 - 1.5, h), (w / 2 + far, low + 0.2), (w / 2 - 1.5, low - far - 1.3)])
         out += stand(cake([(union(under, mirror(under)), 0, deep, 'Roof')], {'Roof': roof}), 0, deep / 2)
@@ -117,12 +118,13 @@ def house(
 
 
 def glowing(bodies, strength=1.3):
-    """The windows shine, for pictures in the dark."""
+    """Makes the windows glow, for pictures in the dark."""
     return [lit([b], strength)[0] if b.name == 'Panes' else b for b in bodies]
 
 
 def chimney(x, y, z, high, steep, tint=BROWN, cap=None):
-    """It begins at `z` in a roof that falls by `steep` for each mm: further down it would hang in the house."""
+    """A chimney that begins at height `z` on a roof that falls by `steep` mm per mm. Starting any lower, it
+    would hang into the house."""
     foot = [(x + a, y + b, z - a * steep * np.sign(x)) for a in (-3.5, 3.5) for b in (-3.5, 3.5)]
     out = [hull('Chimney', tint, foot + [(*q[:2], z + high) for q in foot])]
     return out + [
@@ -131,12 +133,12 @@ def chimney(x, y, z, high, steep, tint=BROWN, cap=None):
 
 
 def fir(high, green, snow=True, at=(0, 0, 0)):
-    """A little fir out of three skirts."""
+    """A small fir made of three cones."""
     r = high * 0.3
     out = [lathe('Trunk', BROWN, [(0, 0), (r * 0.22, 0), (r * 0.22, high * 0.3), (0, high * 0.3)], 16)]
     for i, (z, s) in enumerate(((0.16, 1), (0.4, 0.78), (0.62, 0.55))):
         top = high * (z + 0.4 - 0.02 * i)
-        # Each skirt opens at 45 degrees, so that it doesn't begin in the air.
+        # Each cone widens at 45 degrees from below, so that it doesn't begin in the air.
         low = max(0.0, high * z - r * s)
         out.append(
             lathe(
@@ -174,7 +176,7 @@ def drift(region, tint=SNOW, high=4.0, name='Snow'):
 
 
 def mound(wide, deep):
-    """A soft oval for a small landscape."""
+    """A soft oval outline for a small landscape."""
     return soften(
         union(
             circle(wide / 2, squash=deep / wide),

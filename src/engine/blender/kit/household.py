@@ -1,4 +1,5 @@
-"""Shapes that things for the home share: pieces drawn from the side, clips, tags that print face down; and what lies in them in pictures.
+"""Shared shapes for household parts: pieces drawn from the side, clips, tags that print face down. For
+pictures only: mugs, bottles, towels and the like.
 
 rail = side('Rail', p.color, polygon([(0, 0), (20, 0), (20, 5)]), 120)     # x to the back, y up, 120 mm wide
 clip = c_clip(4, 2)                                                        # an outline that snaps around an 8 mm bar
@@ -16,7 +17,7 @@ GLASS = '#cfdcda'
 
 
 def side(name, color, region, wide, x=0.0, **how):
-    """Pulls what is drawn from the side (x to the back, y up) across, its middle at x."""
+    """Extrudes a region drawn from the side (x to the back, y up) along x. `x`: middle of the piece."""
     return [
         b.turned('x', 90).turned('z', 90).moved(x - wide / 2)
         for b in cake([(region, 0, wide, name, how)], {name: color})
@@ -24,7 +25,7 @@ def side(name, color, region, wide, x=0.0, **how):
 
 
 def c_clip(radius, wall=2.4, gap=100.0, at=90.0):
-    """A ring that is open by `gap` degrees towards `at`, with soft lips."""
+    """A ring with soft lips that is open by `gap` degrees. `at`: direction of the opening in degrees."""
     ring = work.diff(
         outline.circle(radius + wall),
         outline.circle(radius),
@@ -34,14 +35,16 @@ def c_clip(radius, wall=2.4, gap=100.0, at=90.0):
 
 
 def over_door(door, front, back, thick=5.0, top=2.4):
-    """A hook over a door from the side, the door behind x = 0 and below y = 0. It is thin on top, or the door wouldn't
-    shut; `front` and `back` tell how far it reaches down."""
+    """The side view of a hook that hangs over a door. The door is behind x = 0 and below y = 0. `front` and
+    `back`: how far the hook reaches down on each side. Its top is thin, because otherwise the door wouldn't
+    shut."""
     legs = [(-thick, 0, -front), (door, door + thick, -back), (-thick, door + thick, 0)]
     return work.union(*[outline.polygon([(a, low), (b, low), (b, top), (a, top)]) for a, b, low in legs])
 
 
 def face_down(plate, art, thick, colors, **how):
-    """A tag lying on its picture, which is sunk into its face; `colors`: plate, art."""
+    """A tag that prints lying on its picture, which is recessed into its face (see `sunk`). `colors`: first
+    the plate's name and color, then the picture's."""
     (a, tint), (b, art_tint) = colors.items()
     return cake(
         [
@@ -60,7 +63,7 @@ def slot(a, b, wide):
     return outline.stroke([a, b], wide)
 
 
-# What follows is for pictures only.
+# Everything below is for pictures only.
 
 
 def glass(radius, high, tint=GLASS, foot=None, name='Glass'):
@@ -75,7 +78,7 @@ def drink(radius, z, tint='#8b5a34'):
 
 
 def mug(color, radius=40.0, high=92.0, filling='#5a3420'):
-    """Standing, its handle towards +x."""
+    """A standing mug with its handle towards +x."""
     body = lathe(
         'Mug',
         color,
@@ -104,7 +107,6 @@ def mug(color, radius=40.0, high=92.0, filling='#5a3420'):
 
 
 def bottle(color, radius=33.0, high=200.0, cap='#e2a233', label=None):
-    """A slim bottle with a cap."""
     r, h = radius, high
     line = [
         (0, 0),
@@ -134,7 +136,7 @@ def bottle(color, radius=33.0, high=200.0, cap='#e2a233', label=None):
 
 
 def tin(color, radius=33.0, high=110.0):
-    """A can, standing."""
+    """A standing can."""
     r, h = radius, high
     return [
         lathe('Can', color, [(0, 3), (r, 3), (r, h - 3), (0, h - 3)], 56),
@@ -149,7 +151,7 @@ def tin(color, radius=33.0, high=110.0):
 
 
 def spoon(long=180.0, wide=38.0, color='#c99b66', thick=4.0):
-    """Lying along x, its bowl at the left end."""
+    """A spoon that lies along x, with its bowl at the left end."""
     bowl = work.move(outline.circle(wide * 0.7, squash=0.7), wide * 0.7)
     region = work.soften(work.union(bowl, outline.stroke([(wide, 0), (long, 0)], [6, 10])), 0, 8)
     return cake(
@@ -159,7 +161,7 @@ def spoon(long=180.0, wide=38.0, color='#c99b66', thick=4.0):
 
 
 def cloth(wide, high, color, stripe=None):
-    """A towel hanging from a bar along x at (0, 0, 0)."""
+    """A towel that hangs from a bar along x through (0, 0, 0)."""
     fold = work.soften(outline.stroke([(-6, -high), (-6, -2), (0, 5), (6, -2), (6, -high * 0.8)], 2), 0.4)
     out = side('Towel', color, fold, wide)
     if stripe:
@@ -172,14 +174,14 @@ def cloth(wide, high, color, stripe=None):
 
 
 def yarn(color, radius=34.0):
-    """A ball of wool at (0, 0, radius)."""
+    """A ball of wool that rests on (0, 0, 0)."""
     out = [ball('Yarn', color, (0, 0, radius), radius * 0.95)]
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     for k in range(11):
         r = radius * 0.97
         off = (k % 4 - 1.5) * radius * 0.2
         s = np.sqrt(r * r - off * off)
-        one = tube(
+        strand = tube(
             'Yarn',
             color,
             np.column_stack([s * np.cos(a), s * np.sin(a), 0 * a + off]),
@@ -187,12 +189,11 @@ def yarn(color, radius=34.0):
             8,
             closed=True,
         )
-        out.append(one.turned('x', 40 + 47 * (k // 4)).turned('z', 73 * (k // 4)).moved(0, 0, radius))
+        out.append(strand.turned('x', 40 + 47 * (k // 4)).turned('z', 73 * (k // 4)).moved(0, 0, radius))
     return out
 
 
 def thread_spool(color, at=(0, 0, 0), high=32.0, radius=11.0):
-    """Standing."""
     h, r = high, radius
     parts = [
         lathe(
@@ -216,7 +217,7 @@ def bar(a, b, radius=2.0, color=SILVER):
 
 
 def ring_prop(x=0.0, y=0.0, z=0.0, radius=9.5, stone='#7fb6d6', turn=0.0):
-    """A finger ring, lying with its stone to the front."""
+    """A finger ring that lies flat, with its stone to the front."""
     a = np.linspace(0, 2 * np.pi, 48, endpoint=False)
     out = [
         tube(

@@ -1,7 +1,7 @@
-"""Faceted bodies: crystals, gems, rocks and dice, from nothing but their corners.
+"""Faceted bodies made from their corners: crystals, gems, rocks and dice.
 
-gem = hull('Gem', p.color, points)          # the tight skin around them
-gem = resting(gem)                          # its largest face on the plate
+gem = hull('Gem', p.color, points)          # the convex hull
+gem = resting(gem)                          # its largest face on the print bed
 """
 
 import numpy as np
@@ -10,7 +10,8 @@ from .body import Body
 
 
 def hull(name, color, points, tidy=1e-5):
-    """For up to about 60 corners: every plane with all others on one side is a face."""
+    """Returns the convex hull of up to about 60 points. A plane through three points is a face if all other
+    points lie on one side of it."""
     p = np.unique(np.round(np.asarray(points, float), 5), axis=0)
     i, j, k = np.array(
         [(a, b, c) for a in range(len(p)) for b in range(a + 1, len(p)) for c in range(b + 1, len(p))]
@@ -27,7 +28,8 @@ def hull(name, color, points, tidy=1e-5):
     for way, s in [*zip(n[outer], side[outer]), *zip(-n[inner], side[inner])]:
         planes.setdefault(tuple(np.flatnonzero(np.abs(s) <= near)), way)
     faces, done = [], []
-    # The largest first: slim triangles within them see only some of their corners.
+    # Start with the faces that have the most corners. The same face may be found again through a slim
+    # triangle, which misses some of its corners.
     for on, way in sorted(planes.items(), key=lambda q: -len(q[0])):
         if any(len(seen.intersection(on)) > 2 for seen in done):
             continue
@@ -40,7 +42,7 @@ def hull(name, color, points, tidy=1e-5):
 
 
 def corners(p, on, way):
-    """Of points in one plane those that are its corners, anticlockwise seen from outside."""
+    """Returns the corners of a face, counterclockwise as seen from outside. `on`: all points in its plane."""
     x = p[on[1]] - p[on[0]]
     x = x / np.linalg.norm(x)
     flat = sorted((float(p[i] @ x), float(p[i] @ np.cross(way, x)), i) for i in on)
@@ -62,7 +64,7 @@ def corners(p, on, way):
 
 
 def resting(body):
-    """Turned so that its largest flat side lies at z = 0, its middle above (0, 0)."""
+    """Turns a body so that its largest flat side lies at z = 0, and centers it above (0, 0)."""
     t = body.triangles()
     n = np.cross(body.points[t[:, 1]] - body.points[t[:, 0]], body.points[t[:, 2]] - body.points[t[:, 0]])
     way = n / np.maximum(np.linalg.norm(n, axis=1), 1e-12)[:, None]
@@ -79,7 +81,7 @@ def resting(body):
 
 
 def faceted(kind, r, name='Die', tint='#d8392b'):
-    """One of the five regular solids (4, 6, 8, 12 or 20 faces), on a face."""
+    """A regular solid with 4, 6, 8, 12 or 20 faces, standing on one of them."""
     g = (1 + 5**0.5) / 2
     signs = [(a, b) for a in (-1, 1) for b in (-1, 1)]
     cube = [(a, b, c) for a, b in signs for c in (-1, 1)]
@@ -98,20 +100,19 @@ def faceted(kind, r, name='Die', tint='#d8392b'):
 
 
 def rock(name, color, size, seed=1, count=26):
-    """An angular stone; `size` is its width, depth and height."""
+    """An angular stone. `size`: (width, depth, height)."""
     q = np.random.default_rng(seed).normal(size=(count, 3))
     q /= np.linalg.norm(q, axis=1)[:, None]
     q = q * np.asarray(size, float) / 2
-    # Cut a little above its lower end, so that it stands.
+    # Cut it off a little above its lower end, so that it stands.
     floor = -0.28 * size[2]
     foot = q[q[:, 2] < floor + size[2] * 0.25] * (0.86, 0.86, 0)
     q = np.concatenate([q[q[:, 2] > floor], foot + (0, 0, floor)]) if len(foot) > 2 else q
-    one = hull(name, color, q)
-    return one.moved(0, 0, -one.points[:, 2].min())
+    stone = hull(name, color, q)
+    return stone.moved(0, 0, -stone.points[:, 2].min())
 
 
 def crystal(name, color, radius, high, sides=6, tip=0.3):
-    """A standing crystal with a slanted point."""
     a = np.arange(sides) * 2 * np.pi / sides
     c, s = np.cos(a), np.sin(a)
     low = np.column_stack([c * radius * 0.8, s * radius * 0.8, 0 * a])

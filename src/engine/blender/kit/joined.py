@@ -1,4 +1,4 @@
-"""Lettering that hangs together by itself, as cake toppers need it."""
+"""Lettering that holds together in one piece, as cake toppers need it."""
 
 from dataclasses import dataclass
 from itertools import groupby, pairwise
@@ -11,50 +11,55 @@ from .text import letter_by_letter
 from .work import area, box, diff, inter, move, offset, rim, scale, soften, tied, union
 
 HIGH = 20.0
-"""Of the capitals; all lengths here are for that"""
+"""Height of the capitals. All lengths in this file are for this height."""
 BITE = 0.8
-"""How far letters and what they stand on reach into each other"""
+"""How far letters overlap with the bar that they stand on"""
 APART = 1.6
-"""Between what mustn't touch: two lines would read as one"""
+"""Least gap between parts that mustn't touch, such as two lines of text, which would read as one"""
 STEM = 1.5
-"""Of a dot or accent"""
+"""Least width of the stem that holds a dot or an accent"""
 SLIM = 0.4
-"""Even small letters' stems are so wide, beside the post of a line"""
+"""Width of those stems as a share of the posts' width, so that they aren't too thin next to thick posts"""
 TAIL = 0.18 * HIGH
-"""What hangs so far below its line is a tail. Sunk in a bar, a y would read as a v and a g as an a"""
+"""A letter that reaches this far below its line has a tail. If a bar covered the tail, a y would read as a v
+and a g as an a."""
 LONG = 0.36 * HIGH
-"""Longer tails come out again below the bar"""
+"""Tails longer than this show again below the bar, so the bar needn't go around them."""
 FAR = 200.0
 
 
 @dataclass
 class Line:
-    """Its middle at x = 0 and its foot on y = 0."""
+    """One line of text, with its middle at x = 0 and its foot at y = 0."""
 
     region: list
     accented: list
-    """Of its letters those with dots or accents"""
+    """The letters with dots or accents"""
     tops: list
-    """Where its other tall letters end, from left to right"""
+    """(x, y) of the tops of the other tall letters, from left to right"""
     pits: list
-    """The room around its short tails, which no bar may fill"""
+    """The room around short tails, which no bar may fill"""
 
 
 def joined(words, face, wide):
-    """Lines above each other, capitals HIGH high. The last one stands on y = 0, its letters apart: they need a bar to stand
-    on. Each of the others has its own shelf on two posts, all so `wide`. Gives them and the last line's pits."""
+    """Stacks lines of text, with capitals HIGH mm high. Returns the region, and the pits of the last line.
+
+    Every line but the last gets a shelf on two posts; shelf and posts are `wide` mm thick. The last line
+    stands on y = 0. Its letters aren't connected yet: the caller puts them on a bar.
+    """
     rows = [row for row in (line_of(text, face, wide) for text in words.split('\n')) if row]
     posts = [standing(below, row, wide) for row, below in pairwise(rows)]
     whole, y = rows[-1].region, 0.0
     for i in reversed(range(len(rows) - 1)):
         row, below = rows[i], rows[i + 1]
-        # As wide as its words, and as what it stands on and carries.
+        # The shelf is as wide as its words, and as the posts below and above it.
         x = [x for x, _ in [*posts[i], *(posts[i - 1] if i else [])]]
         left, _, right, _ = box(row.region)
         left, right = min(left, *(v - wide / 2 for v in x)), max(right, *(v + wide / 2 for v in x))
         shelf = move(rect(right - left, wide, wide / 2), (left + right) / 2, BITE - wide / 2)
         shelf = dipped(shelf, row.pits)
-        # Tall letters reach the shelf, but no accent does, and no tail reaches a letter, nor what it stands on.
+        # Tall letters reach the shelf, but accents mustn't touch it. Tails mustn't touch a letter or a shelf
+        # below.
         up = max(
             -BITE - gap(below.region, shelf),
             APART - gap(below.accented, shelf),
@@ -70,7 +75,7 @@ def joined(words, face, wide):
 
 
 def dipped(bar, pits):
-    """The bar, going around below these pits."""
+    """Returns the bar with a dip below each pit, so that it goes around the tails."""
     if not pits:
         return bar
     left, bottom, right, top = box(bar)
@@ -80,21 +85,23 @@ def dipped(bar, pits):
 
 
 def standing(below, row, wide):
-    """The feet of two posts between two lines: on tall letters well apart, since on a low one a post would look like its
-    accent, else on both sides of the lower line."""
+    """Returns (x, y) of the feet of the two posts between two lines. The posts stand on tall letters if two
+    are far enough apart. On a low letter, a post would look like an accent. Otherwise, they stand on both
+    sides of the lower line."""
     left, _, right, _ = box(row.region)
     free = []
     for x, top in below.tops:
         foot = rim(row.region, np.linspace(x - wide, x + wide, 9), min)
-        # A tail would grow together with the post.
+        # A tail above would merge with the post.
         if left + wide / 2 <= x <= right - wide / 2 and np.nanmin(foot, initial=FAR) > -0.05 * HIGH:
             free.append((x, top))
-    # A shelf that dips rests on nothing but its posts: the stems of small letters are too thin for that.
+    # A shelf that dips rests on its posts alone. Thick posts then stand next to the line, because the stems
+    # of its letters are too thin to carry them.
     slight = row.pits and wide > 0.2 * HIGH
     if free and not slight and free[-1][0] - free[0][0] > 0.4 * (right - left):
         return [free[0], free[-1]]
     x0, _, x1, _ = box(below.region)
-    # Beside a tail the bar lies lower.
+    # Next to a tail, the bar is lower.
     floors = rim(below.pits, np.array([x0, x1]), min) if below.pits else [np.nan] * 2
     feet = [0 if np.isnan(floor) else floor + BITE - wide / 2 for floor in floors]
     return [(x0 - APART - wide / 2, feet[0]), (x1 + APART + wide / 2, feet[1])]
@@ -109,7 +116,7 @@ def line_of(row, face, wide):
         letter = scale(union(shapes), HIGH / letters.capital)
         foot = box(letter)[1]
         if 0 < foot < 0.15 * HIGH:
-            # Some fonts' letters dance; these have to stand.
+            # In some fonts, letters jump up and down. Here, they must stand on the bar.
             letter = move(letter, 0, -foot)
         whole = one_piece(letter, max(STEM, wide * SLIM))
         out += whole
@@ -119,7 +126,7 @@ def line_of(row, face, wide):
         if len(whole) != len(letter):
             accented += whole
         elif top > 0.85 * HIGH and not (short and foot < -TAIL):
-            # What stands on the tip of its tail carries nothing.
+            # A letter that stands on the tip of its tail can't carry a post.
             tops.append((points[points[:, 1] > top - 0.06 * HIGH][:, 0].mean(), top))
     if not out:
         return None
@@ -136,11 +143,11 @@ def short_tailed(letters):
 
 
 def pits_of(letters):
-    """One for each row of tails that are as long as each other, and stand on its floor."""
+    """Returns one pit for each run of letters whose tails are equally long."""
     depth = lambda letter: round(-box(letter)[1]) if box(letter)[1] < -TAIL else 0
     runs = [(deep, list(run)) for deep, run in groupby(letters, depth)]
     floors = [BITE + (max(box(letter)[1] for letter in run) if deep else 0) for deep, run in runs]
-    # What its neighbours stand on stays.
+    # The feet of neighboring letters need the bar, so pits mustn't reach below them.
     feet = [inter(union(*run), move(rect(FAR**2, FAR), 0, y - FAR / 2)) for (_, run), y in zip(runs, floors)]
     out = []
     for (deep, run), floor, before, after in zip(runs, floors, [None, *feet], [*feet[1:], None]):
@@ -153,15 +160,16 @@ def pits_of(letters):
 
 
 def one_piece(letter, wide):
-    """Its dots and accents come a little closer and stand on short stems."""
+    """Moves dots and accents a little closer to the letter and connects them with short stems."""
     pieces = sorted((line for line in letter if area(line) > 0), key=area)
     if len(pieces) < 2:
         return letter
     body = pieces[-1]
-    # The holes of an A stay where they are, that of its ring goes with it.
+    # Keep the holes of the letter itself with the letter, and the hole of a ring accent with the accent.
     whole, rest = inter(letter, [body]), diff(letter, [body])
     if all(line[:, 1].mean() > body[:, 1].mean() for line in pieces[:-1]):
-        # Slanted letters carry their accent beside their top: a stem needs something below it.
+        # Slanted letters carry their accent next to their top. Move it above the letter, because a stem needs
+        # something to stand on.
         top = body[body[:, 1] > body[:, 1].max() - 0.3 * np.ptp(body[:, 1])][:, 0]
         x0, _, x1, _ = box(rest)
         if x0 < top.min() or x1 > top.max():
@@ -171,7 +179,7 @@ def one_piece(letter, wide):
 
 
 def gap(first, then):
-    """How far the second region is above the first at least, where they face each other."""
+    """Returns the smallest vertical distance from the first region up to the second, where they overlap in x."""
     a, b = box(first), box(then)
     low, high = max(a[0], b[0]), min(a[2], b[2])
     if not first or low >= high:

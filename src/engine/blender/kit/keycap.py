@@ -1,4 +1,5 @@
-"""Keycaps for the common cross-shaped switches: 18 mm wide, the flat top 13 mm wide and 8 mm above the plate."""
+"""Keycaps for the common cross-shaped switches. They are 18 mm wide; the flat top is 13 mm wide and 8 mm
+above the print bed."""
 
 import numpy as np
 
@@ -16,11 +17,11 @@ STEMS = {
     2.25: (-11.9, 0, 11.9),
     2.75: (-11.9, 0, 11.9),
 }
-"""Where long keys have posts for their stabilizers, mm from the middle"""
+"""For each long key, the positions of its posts in mm from the middle. The outer posts go on stabilizers."""
 
 
 def keycap(name, color, fit=0.1, units=1.0):
-    """`fit`: the stem's play in mm; `units`: how many keys it is wide."""
+    """A keycap. `fit`: clearance around the switch's stem in mm; `units`: width in normal keys."""
     more = (units - 1) * UNIT
 
     def frame(w, r, z):
@@ -29,7 +30,7 @@ def keycap(name, color, fit=0.1, units=1.0):
 
     shell = [(12.6, 1, 5.2), (15.4, 1, 0), (18, 1.6, 0), (17.6, 1.8, 2), (14, 2.4, 7.4), (13, 2.6, TOP)]
     cross = union(rect(4 + fit, 1.2 + fit), rect(1.2 + fit, 4 + fit))
-    # The first layer spreads: without a wider mouth it would close the way in.
+    # The first layer gets squeezed wider. Without a larger mouth, it would block the hole.
     mouth = offset(cross, 0.2)
     layers = []
     for x in STEMS.get(units, (0,)):

@@ -1,9 +1,10 @@
-"""Little people for the gaming table: sturdy, with large heads, so that they print well and are known at a glance.
+"""Small figures for tabletop games. They are sturdy and have large heads, so that they print well and are
+easy to recognize.
 
     one = person(skin='#e8b48c', top=RED, hands=((8, -4, 14), (-8, -3, 14)))
     return based(one + sword((8, -4, 14)), p.high)
 
-Drawn about 36 mm high on z = 0, looking to the front; `based` puts them on a base and scales them.
+They are drawn about 36 mm high, stand at z = 0 and face the front. `based` puts them on a base and scales them.
 """
 
 import numpy as np
@@ -44,7 +45,8 @@ def person(
     gloves=None,
     face=(),
 ):
-    """`robe` reaches down to the feet. `face`: fields that melt into the head: noses, jaws."""
+    """A figure. `robe`: a robe down to the feet covers its legs. `face`: fields to merge into the head, such
+    as noses and jaws."""
     b = bulk
     out = []
     if robe:
@@ -129,7 +131,8 @@ def person(
 
 
 def based(bodies, high=40.0, ground='#6d7280', r=12.5, edge=INK, drawn=40.0):
-    """On a round base with cobbles. `high`: what a figure `drawn` mm high becomes."""
+    """Puts figures on a round base with cobblestones and scales all to size: a figure drawn `drawn` mm high
+    becomes `high` mm."""
     rim = lathe('Base', edge, [(0, 0), (r + 0.6, 0), (r, 3), (0, 3)], 56)
     rng = np.random.default_rng(4)
     spots = [
@@ -149,7 +152,7 @@ def based(bodies, high=40.0, ground='#6d7280', r=12.5, edge=INK, drawn=40.0):
 
 
 def sword(at, long=19.0, blade=STEEL, grip=MUSTARD, lean=0.0, turn=0.0, wide=2.6):
-    """Point up, held at its grip."""
+    """A sword with its point up. `at`: where a hand holds it."""
     edge = polygon([(-wide / 2, 0), (wide / 2, 0), (wide / 2, long - 3), (0, long), (-wide / 2, long - 3)])
     one = stand(cake([(edge, 0, 1.5, 'Blade', {'top': 0.4})], {'Blade': blade}), 0, 0.75, 2.4)
     one += stand(cake([(rect(7, 1.6, 0.6), 0, 2.2, 'Grip', {'top': 0.4})], {'Grip': grip}), 0, 1.1, 2.2)
@@ -174,7 +177,7 @@ def shield(at, form, tint, rim, art=None, ink=CREAM, turn=0.0):
 
 
 def staff(at, high=34.0, tint=BROWN):
-    """Stands on the ground, so that it prints."""
+    """A staff. It stands on the ground, so that it prints without supports."""
     return [rod('Staff', tint, (at[0], at[1], 0), (at[0], at[1], high), 1.15, 0.95)]
 
 
@@ -185,7 +188,7 @@ def spear(at, high=36.0, tint=STEEL):
 
 
 def bow(at, high=22.0, tint=BROWN, turn=0.0):
-    """Its string to +x before it is turned."""
+    """A bow whose string faces +x before it is turned."""
     path = curve(
         [
             (2.6, 0, -high / 2),
@@ -205,7 +208,7 @@ def bow(at, high=22.0, tint=BROWN, turn=0.0):
 
 
 def hood(tint, r=6.6, cape=True, name='Hood'):
-    """Open in front of the face, with a cape down the back."""
+    """A hood that is open in front of the face. `cape`: adds a cape down the back."""
     outer = f.blend(
         2,
         f.egg((0, 0.6, HEAD + 0.5), (r + 1.5, r + 1.3, r + 1.6)),
@@ -214,14 +217,14 @@ def hood(tint, r=6.6, cape=True, name='Hood'):
     hole = f.egg((0, -6.6, HEAD - 0.6), (r * 0.84, 6.8, r * 0.92))
     parts = [f.cut(outer, hole, soft=1), f.egg((0, 0.6, HEAD - 6.6), (6.8, 5.4, 2.6))]
     if cape:
-        # Grows wider downwards to the ground: no supports.
+        # The cape widens down to the ground, so that it needs no supports.
         back = lambda q: np.maximum(f.rod((0, 2.6, 2), (0, 1.6, 20), 8.6, 5.4)(q), 2.2 - q[:, 1])
         parts.append(back)
     return [soft(name, tint, f.blend(1, *parts), step=STEP)]
 
 
 def bones(hands, tint=CREAM):
-    """A skeleton on its feet."""
+    """A standing skeleton."""
     out = [soft('Bones', tint, f.grown(skull(6.0, (0, -0.4, 20.4)), 0.05), step=0.42)]
     ribs = [rod('Bones', tint, (0, 0.6, 9), (0, 0.6, 25.5), 1.3)]
     a = np.linspace(0, 2 * np.pi, 25)[:-1]

@@ -1,4 +1,5 @@
-"""Outlines, in millimetres, around (0, 0). Each gives a region (see work.py for joining and cutting them).
+"""Outlines in millimeters around (0, 0). Each function returns a region. See work.py for joining and cutting
+regions.
 
 heart_hole = move(circle(4), 0, 12)
 cloud = blob([(-20, 0), (-12, 10), (0, 14), (13, 9), (20, 0)])
@@ -11,18 +12,18 @@ import numpy as np
 from . import work
 
 CROWDED = 100
-"""So often the pieces of a line lie over each other that it is joined in portions"""
+"""`stroke` merges a line in portions if its pieces overlap more often than this"""
 
 
 def circle(radius, sides=None, squash=1.0):
-    """A circle; an ellipse when `squash` (its height to its width) isn't 1."""
+    """A circle, or an ellipse. `squash`: height divided by width."""
     n = sides or int(np.clip(ceil(2 * pi / work.arc_step(radius)), 24, 120))
     a = np.arange(n) * 2 * pi / n
     return [np.stack([radius * np.cos(a), radius * squash * np.sin(a)], 1)]
 
 
 def drop(radius):
-    """A round hole for upright walls: its top runs to a blunt point, so that nothing hangs."""
+    """A round hole for upright walls. Its top runs to a blunt point, so that it prints without supports."""
     a = np.radians(np.linspace(135, 405, 48))
     blunt = min(0.2142 * radius, 0.4)
     top = radius * np.sqrt(2) - blunt
@@ -30,7 +31,8 @@ def drop(radius):
 
 
 def rect(wide, high, radius=0.0, steps=None):
-    """A rectangle around the middle, with round corners when asked; `steps` fixes their points, for lofts."""
+    """A rectangle with round corners. `steps`: number of points per corner, which must be equal in all rings
+    of a loft."""
     x, y = wide / 2, high / 2
     r = min(radius, x, y)
     if r <= 0.01:
@@ -43,12 +45,12 @@ def rect(wide, high, radius=0.0, steps=None):
         c, s = [(1, 0), (0, 1), (-1, 0), (0, -1)][i]
         out.append(quarter @ np.array([(c, s), (-s, c)]) + (cx, cy))
     line = np.concatenate(out)
-    # Where two quarters meet without a straight between them, a point would stand twice.
+    # Where two corners meet without a straight line between them, they share a point. Drop the duplicate.
     return [line if steps else line[np.hypot(*(line - np.roll(line, 1, 0)).T) > 1e-6]]
 
 
 def ngon(sides, radius, flat=True):
-    """Radius to the corners. `flat`: a side at the bottom, else a corner."""
+    """A regular polygon. `radius`: to its corners; `flat`: a side is at the bottom instead of a corner."""
     a = -pi / 2 + (pi / sides if flat else 0) + np.arange(sides) * 2 * pi / sides
     return [radius * np.stack([np.cos(a), np.sin(a)], 1)]
 
@@ -60,26 +62,26 @@ def star(points, outer, inner):
 
 
 def polygon(points):
-    """Straight lines between the points, in either direction."""
+    """Straight lines between the points, which may run in either direction."""
     line = np.asarray(points, float)[:, :2]
     return [line if work.area(line) > 0 else line[::-1]]
 
 
 def blob(points, steps=8):
-    """A smooth closed curve through the points. (x, y, 1) makes that point a sharp corner."""
+    """A smooth closed curve through the points. (x, y, 1) makes a point a sharp corner."""
     sharp = [len(p) > 2 and bool(p[2]) for p in points]
     line = curve([p[:2] for p in points], steps, closed=True, sharp=sharp)
     return polygon(line)
 
 
 def half(points, steps=8):
-    """The right half of a symmetrical shape, from top to bottom, points as in `blob`; the left is added."""
+    """A symmetrical shape. `points`: its right half from top to bottom, as in `blob`."""
     left = [(-p[0], *p[1:]) for p in reversed(points) if p[0] > 1e-6]
     return blob(list(points) + left, steps)
 
 
 def curve(points, steps=8, closed=False, sharp=None):
-    """Points of a smooth line through the given ones, in two or three dimensions."""
+    """Returns the points of a smooth line through the given points, in two or three dimensions."""
     p = np.asarray(points, float)
     n = len(p)
     if n < 3 and not closed:
@@ -95,7 +97,7 @@ def curve(points, steps=8, closed=False, sharp=None):
             continue
         if not closed and i in (0, n - 1):
             continue
-        # Centripetal tangents never loop, however uneven the points lie.
+        # Centripetal tangents never loop, however unevenly the points are spaced.
         slope = (b - a) / g - (c - a) / (g + h) + (c - b) / h
         ahead[i], behind[i] = slope * h, slope * g
     t = (np.arange(steps) / steps)[:, None]
@@ -106,7 +108,7 @@ def curve(points, steps=8, closed=False, sharp=None):
         if not u.any() and not v.any():
             out.append(a[None])
             continue
-        # An end without a direction of its own bends towards its neighbour's.
+        # An end without a direction of its own bends to match its neighbor.
         if not u.any():
             u = (3 * (b - a) - v) / 2
         if not v.any():
@@ -120,7 +122,8 @@ def curve(points, steps=8, closed=False, sharp=None):
 
 
 def stroke(path, wide, ends='round'):
-    """A line of this width along the path. `wide` may be a list of widths from start to end. `ends`: round or flat."""
+    """A line along the path. `wide`: its width, or a list of widths from start to end. `ends`: 'round' or
+    'flat'."""
     path = np.asarray(path, float)
     wide = np.atleast_1d(np.asarray(wide, float))
     r = np.interp(np.linspace(0, 1, len(path)), np.linspace(0, 1, len(wide)), wide) / 2
@@ -140,13 +143,14 @@ def stroke(path, wide, ends='round'):
         elif 0 < i < len(path) - 1:
             parts.append(elbow(step[i - 1], step[i], r[i]) + path[i])
     if len(step) ** 2 * r.max() > CROWDED * long.sum():
-        # Neighbours first: all at once take minutes where a wide line bends a lot.
+        # Merge neighboring pieces first. Where a wide line bends a lot, merging all at once takes minutes.
         return work.joined([parts[i :: len(step)] for i in range(len(step))])
     return work.union(parts)
 
 
 def elbow(before, after, radius):
-    """What fills a line's outer side where it bends. A disc would reach beyond a flat end nearby."""
+    """Returns the shape that fills the outer side of a bend. A full disc would stick out beyond a flat end
+    nearby."""
     turn = np.arctan2(before[0] * after[1] - before[1] * after[0], before @ after)
     start = np.arctan2(before[1], before[0]) - np.copysign(pi / 2, turn)
     a = start + np.linspace(0, turn, 2 + int(abs(turn) / work.arc_step(radius)))
@@ -155,13 +159,13 @@ def elbow(before, after, radius):
 
 
 def arc(radius, start, end, n=24):
-    """Points on a circle between two angles in degrees, for paths."""
+    """Returns points on a circle between two angles in degrees, for paths."""
     a = np.radians(np.linspace(start, end, n))
     return radius * np.stack([np.cos(a), np.sin(a)], 1)
 
 
 def pie(radius, start, end):
-    """A slice of a disc."""
+    """A slice of a disc between two angles in degrees."""
     return polygon(np.concatenate([[(0, 0)], arc(radius, start, end, 48)]))
 
 
@@ -173,11 +177,12 @@ def wave(radius, waves, deep, sides=None):
 
 
 def gear(teeth, m, slack=0.14, inner=False, pressure=20):
-    """An involute gear; pitch radius teeth * m / 2. `slack` a flank. `inner`: the hole of a ring gear."""
+    """An involute gear with the pitch radius teeth * m / 2. `slack`: clearance per flank; `inner`: the hole
+    of a ring gear."""
     r = teeth * m / 2
     a = radians(pressure)
     base = r * cos(a)
-    # Short teeth: with the full length small wheels rub at their roots.
+    # Use short teeth: at full length, small gears rub at their roots.
     top = r + (1.2 if inner else 0.8) * m
     root = r - (0.8 if inner else 1.25) * m
     half_tooth = (pi * m / 2 / 2 + (slack if inner else -slack)) / r
@@ -195,9 +200,9 @@ def gear(teeth, m, slack=0.14, inner=False, pressure=20):
 
 
 def voronoi(points, within, gap=2.0, soft=1.0, wrap=None):
-    """Cells around the points, `gap` apart, as many holes for one pattern inside `within`.
+    """A pattern of cells inside `within`, one around each point and `gap` mm apart. Cut them out as holes.
 
-    `wrap`: the pattern repeats after this length in x, for `wrapped` around a lamp; cells may stand over the seam.
+    `wrap`: length in x after which the pattern repeats, for `wrapped`. Cells may then cross the seam.
     """
     points = np.asarray(points, float)
     own = len(points)
@@ -209,7 +214,8 @@ def voronoi(points, within, gap=2.0, soft=1.0, wrap=None):
     for p in points[:own]:
         away = np.hypot(*(points - p).T)
         near = np.argsort(away)[1:40]
-        # A small first cell needs few neighbours; only lonely points could reach further.
+        # Start with a small square, so that few neighbors have to be checked. Only isolated points have
+        # larger cells.
         far = min(reach, 4 * away[near[min(4, len(near) - 1)]]) if len(near) else reach
         cell = np.array([(-far, -far), (far, -far), (far, far), (-far, far)]) + p
         for j in near:
@@ -226,7 +232,8 @@ def voronoi(points, within, gap=2.0, soft=1.0, wrap=None):
 
 
 def peaked(cells):
-    """Convex holes for upright walls: each top runs to a point at 45 degrees, so that nothing hangs."""
+    """Makes convex holes fit for upright walls: the top of each runs to a point at 45 degrees, so that it
+    prints without supports."""
     out = []
     for cell in cells:
         x = (cell[:, 0].min() + cell[:, 0].max()) / 2
@@ -243,7 +250,7 @@ def rect_between(x0, y0, x1, y1):
 
 
 def clipped(loop, normal, limit):
-    """The part of a convex loop where `normal @ p <= limit`."""
+    """Returns the part of a convex loop where `normal @ p <= limit`."""
     d = loop @ normal - limit
     out = []
     for i in range(len(loop)):
@@ -256,7 +263,7 @@ def clipped(loop, normal, limit):
 
 
 def scatter(region, apart, seed=1, rounds=3):
-    """Evenly strewn points inside a region, about `apart` mm from each other."""
+    """Returns points spread evenly inside a region, about `apart` mm from each other."""
     from .plane import inside
 
     rng = np.random.default_rng(seed)
@@ -270,7 +277,7 @@ def scatter(region, apart, seed=1, rounds=3):
 
 
 def contour(height, level, x0, y0, step):
-    """The region of a height grid (rows are y) that lies above the level."""
+    """Returns the region where a grid of heights is above `level`. Rows of the grid are y."""
     h = np.asarray(height, float) - level
     h = np.pad(h, 1, constant_values=min(-1e-3, -np.abs(h).max()))
     h[h == 0] = 1e-9
@@ -283,7 +290,7 @@ def contour(height, level, x0, y0, step):
         for a, b in zip(corners, corners[1:] + corners[:1]):
             if up[a[1], a[0]] != up[b[1], b[0]]:
                 cuts.append((up[a[1], a[0]], min(a, b) + max(a, b)))
-        # Enter where the square's edge leaves the high ground: that keeps it on the left.
+        # Enter where the square's edge leaves the high ground, which keeps the high ground on the left.
         for i, (leaving, cut) in enumerate(cuts):
             if leaving:
                 after[cut] = cuts[(i + 1) % len(cuts)][1]

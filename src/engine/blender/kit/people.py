@@ -1,4 +1,4 @@
-"""People in real size who wear or use a design in its picture. Never printed.
+"""Life-size people who wear or use a design in its picture. They are never printed.
 
 return plates, moved(plates, 0, 0, 20) + torso() + head(hair=BROWN)
 """
@@ -16,7 +16,7 @@ LINEN = '#e9dcc6'
 
 
 def torso(tint=LINEN, neck=True):
-    """A dressmaker's dummy: the waist at z = 0, the shoulders 190 above, 340 mm wide."""
+    """A dressmaker's dummy, 340 mm wide. Its waist is at z = 0, its shoulders are 190 mm above."""
     body = f.blend(
         45, f.egg((0, 0, 50), (136, 76, 190)), f.mirrored(f.rod((0, 0, 170), (128, 4, 156), 46, 42))
     )
@@ -45,7 +45,7 @@ def skull():
 
 
 def head(tint=SKIN, hair=None, ears=True):
-    """Looks to the front with closed eyes, its middle at (0, 0, 0); 150 mm wide, 220 high."""
+    """A head around (0, 0, 0) that faces the front with closed eyes. It is 150 mm wide and 220 mm high."""
     whole = skull()
     look = f.blend(6, whole, f.mirrored(f.egg((76, 8, -4), (9, 17, 29)))) if ears else whole
     out = [f.skin('Head', tint, look, (-96, -110, -104), (96, 104, 122), 4)]
@@ -80,7 +80,7 @@ def head(tint=SKIN, hair=None, ears=True):
         tube('Lips', '#c8574e', [at(*q) for q in arc(22, 222, 318, 9) + (0, -34)], [2.4, 3.4, 2.4], 10)
     )
     if hair:
-        # A side parting, open over the face.
+        # The hair has a side parting and leaves the face free.
         crown = f.blend(8, f.grown(whole, 7), f.egg((0, 34, 6), (80, 74, 96)))
         open_ = f.blend(10, f.egg((10, -96, -8), (62, 66, 66)), f.egg((0, -70, -100), (110, 90, 84)))
         strands = lambda q: crown(q) + 1.6 * np.sin(q[:, 0] * 0.32 + q[:, 2] * 0.08)
@@ -98,14 +98,15 @@ def head(tint=SKIN, hair=None, ears=True):
 
 
 def surface(field, x, z):
-    """Where the front of a field lies."""
+    """Returns the point on the front of a field at x and z."""
     y = np.arange(-130, 60, 0.5)
     inside = field(np.column_stack([np.full(len(y), x), y, np.full(len(y), z)])) < 0
     return np.array((x, y[np.argmax(inside)], z))
 
 
 def hand(tint=SKIN, sleeve=None, side=1):
-    """A right hand lying palm down, its fingers towards +y, the wrist at (0, 0, 0); `side` -1 is the left one."""
+    """A right hand that lies palm down, with its wrist at (0, 0, 0) and its fingers towards +y. `side`: -1
+    makes it a left hand."""
     palm = f.blend(8, f.egg((0, 48, 15), (38, 46, 15)), f.rod((0, -60, 20), (0, 16, 16), 25, 22))
     tips = ((-27, 136), (-9, 152), (10, 147), (28, 122))
     fingers = [
@@ -124,7 +125,7 @@ def hand(tint=SKIN, sleeve=None, side=1):
 
 
 def pointing(tint=SKIN, sleeve=None, long=62.0):
-    """A fist with one finger up, its root at (0, 0, 0); the finger is 17 mm thick."""
+    """A fist with one finger up. The finger begins at (0, 0, 0) and is 17 mm thick."""
     fist = f.blend(6, f.egg((14, 0, -27), (34, 17, 27)), f.rod((16, 2, -44), (18, 4, -90), 21, 23))
     bent = [
         f.chain([(x, -4, -8), (x, -20, -10), (x, -19, -30), (x, -8, -34)], [9, 9, 8.4, 8])
@@ -149,7 +150,7 @@ def pointing(tint=SKIN, sleeve=None, long=62.0):
 
 
 def shoe(tint, sole=CREAM, size=1.0):
-    """One shoe, its toe to the front, 270 mm long at size 1."""
+    """One shoe with its toe to the front. At size 1, it is 270 mm long."""
     body = f.blend(
         14,
         f.egg((0, -84, 34), (42, 52, 28)),

@@ -1,4 +1,5 @@
-"""Animals that use a design in its picture: a cat on its shelf, a fish in its water. Never printed.
+"""Animals that use a design in its picture, such as a cat on a shelf or a fish in a tank. They are never
+printed.
 
 return shelf, shelf + moved(cat(120), 0, -60, 20)
 """
@@ -13,7 +14,7 @@ from .solid import ball, block, lathe, tube
 
 
 def cat(high=100.0, fur='#e2933f', light=CREAM):
-    """Sitting upright and looking to the front, its seat at (0, 0, 0)."""
+    """A cat that sits upright on (0, 0, 0) and faces the front."""
     body = f.blend(
         5,
         f.egg((0, 4, 20), (20, 22, 21)),
@@ -53,7 +54,7 @@ def cat(high=100.0, fur='#e2933f', light=CREAM):
 
 
 def fish(long=40.0, color='#e8762c', light=CREAM):
-    """Swimming towards -x, its middle at (0, 0, 0)."""
+    """A fish around (0, 0, 0) that swims towards -x."""
     k = long / 40
     out = [ball('Fish', color, (-3, 0, 0), (14, 5.6, 8.6), 32)]
     out += [ball('Stripe', light, (x, 0, 0), (1.5, r, r * 1.52), 24) for x, r in ((-7, 5.7), (2, 5.5))]
@@ -72,7 +73,7 @@ def fish(long=40.0, color='#e8762c', light=CREAM):
 
 
 def gecko(long=90.0, color='#e9b949', spots='#5b3f2a'):
-    """Lying on the ground, its head towards -x, its belly at z = 0."""
+    """A gecko that lies on the ground at z = 0, with its head towards -x."""
     spine = curve([(-40, 2, 8), (-22, 0, 7), (0, -3, 6.5), (20, 2, 5.4), (36, 10, 4), (50, 6, 2.4)], 5)
     legs = [
         f.chain([(x, s * 4, 5), (x + 3 * d, s * 14, 7), (x - 4, s * 19, 2)], [3, 2.4, 2.2])
@@ -97,7 +98,7 @@ def gecko(long=90.0, color='#e9b949', spots='#5b3f2a'):
 
 
 def bird(high=60.0, color='#5aa9a0', light='#f4d35e', beak='#e2933f'):
-    """A small round bird facing the front, its feet at (0, 0, 0), its tail behind."""
+    """A small round bird that stands on (0, 0, 0) and faces the front."""
     body = f.blend(
         5,
         f.egg((0, 0, 24), (15, 17, 18)),
@@ -124,7 +125,7 @@ def bird(high=60.0, color='#5aa9a0', light='#f4d35e', beak='#e2933f'):
 
 
 def shrimp(long=30.0, color='#d8392b'):
-    """A tiny red shrimp walking towards -x."""
+    """A tiny shrimp that walks towards -x."""
     path = curve([(-13, 0, 5), (-4, 0, 7.4), (6, 0, 6), (13, 0, 2)], 6)
     out = [tube('Shrimp', color, path, [1.6, 3.2, 2.8, 1.2], 14)]
     out += [
@@ -141,7 +142,7 @@ def shrimp(long=30.0, color='#d8392b'):
 
 
 def kibble(radius, z, count=60, color='#a5673f', size=3.6):
-    """A heap of dry food, round about (0, 0, z)."""
+    """A heap of dry pet food around (0, 0, z)."""
     out = [
         lathe(
             'Food',
@@ -193,5 +194,5 @@ def bowl(radius, high, z=0.0, food=True, color='#c3c8cf'):
 
 
 def pane(x, y, wide, high, thick, z=0.0):
-    """A piece of glass standing from left to right, for the picture."""
+    """An upright pane of glass along x."""
     return [block('Glass', '#c4e0e2', wide, thick, high, 0.5, (x, y, z))]

@@ -1,10 +1,11 @@
-"""Photos as walls of changing thickness: bright parts thin, dark parts thick, so that light draws the picture.
+"""Lithophanes: walls that show a photo when light shines through them. Bright parts are thin, dark parts
+thick.
 
     see = photo(p.photo, wide / high)                              # brightness 0 to 1 at (u, v), v upwards
     panel = litho_panel('Photo', p.color, see, 100, 80)            # standing, lit from behind
     lamp = litho_tube('Shade', p.color, see, radius=40, high=110)  # all around
 
-An empty path gives a sample picture. The bodies already glow in `show`, by their thickness.
+An empty path loads a sample photo. In pictures, the bodies glow according to their thickness.
 """
 
 from dataclasses import replace
@@ -21,7 +22,8 @@ THIN, THICK = 0.8, 3.0
 
 
 def photo(path, shape=1.0, darker=1.0):
-    """The middle of the picture with this width to height, as a function of u and v from 0 to 1."""
+    """Returns a function see(u, v) that returns the photo's brightness; u, v and the result are from 0 to 1.
+    The photo is cropped to its middle. `shape`: width divided by height."""
     gray = brightness(str(path) if path else str(SAMPLE))
     h, w = gray.shape
     if w / h > shape:
@@ -31,7 +33,7 @@ def photo(path, shape=1.0, darker=1.0):
         cut = int((h - w / shape) / 2)
         gray = gray[cut : h - cut]
     gray = smaller(gray)
-    # Full use of the wall: the darkest and the brightest hundredth may clip.
+    # Use the full range of thickness. The darkest and the brightest 1 % of the pixels may be clipped.
     low, high = np.percentile(gray, (1, 99))
     gray = np.clip((gray - low) / max(high - low, 0.05), 0, 1) ** darker
     h, w = gray.shape
@@ -47,13 +49,13 @@ def photo(path, shape=1.0, darker=1.0):
 
 
 def brightness(path):
-    """From the bottom row up; what can be seen through is white."""
+    """Returns the photo's brightness, from the bottom row up. Transparent pixels are white."""
     rgba = picture_file.read(path)[::-1]
     return rgba[..., :3] @ np.float32((0.299, 0.587, 0.114)) * rgba[..., 3] + 1 - rgba[..., 3]
 
 
 def smaller(gray):
-    """At most 600 pixels long."""
+    """Shrinks the photo to about 600 pixels on its longer side."""
     h, w = gray.shape
     k = max(1, min(round(max(w, h) / 600), w, h))
     gray = gray[: h // k * k, : w // k * k]
@@ -65,12 +67,13 @@ def wall(light):
 
 
 def glowing(light):
-    """How a wall of this brightness shines in a picture."""
+    """Returns how strongly a wall glows in pictures where the photo has this brightness."""
     return 0.05 + 1.1 * light**2.4
 
 
 def litho_sheet(name, color, see, wide, high, place, step=0.45, closed=False):
-    """A wall whose back is smooth. `place(x, y, out)` puts it in space; x from 0 to `wide`, y up to `high`."""
+    """A lithophane with a smooth back. `place(x, y, out)` returns the points in space for x from 0 to `wide`,
+    y from 0 to `high`, and `out` mm of thickness."""
     nx, ny = max(8, int(wide / step)), max(8, int(high / step))
     x = np.arange(nx) * wide / nx if closed else np.linspace(0, wide, nx)
     x, y = np.meshgrid(x, np.linspace(0, high, ny))
@@ -88,15 +91,16 @@ def litho_sheet(name, color, see, wide, high, place, step=0.45, closed=False):
             c, d = (2 * ny - 2 - rows) * nx + i, (2 * ny - 1 - rows) * nx + i
             side.append(np.stack([a, b, c, d], 1)[:, ::turn])
         faces = np.concatenate([faces, *side])
-    one = Body(name, color, rings, faces)
-    if one.volume() < 0:
-        one.faces = one.faces[:, ::-1]
-    return replace(one, glow=glow)
+    body = Body(name, color, rings, faces)
+    if body.volume() < 0:
+        body.faces = body.faces[:, ::-1]
+    return replace(body, glow=glow)
 
 
 def litho_panel(name, color, see, wide, high, bend=0.0, step=0.45, foot=0.0):
-    """Standing, its picture towards the front. `bend`: degrees of an arc that it stands in, 0 for flat; `foot`: how many mm
-    of its lower edge a groove hides: they are thick, as it stands on them while it prints."""
+    """A standing lithophane with its picture to the front. `bend`: degrees of the arc that it forms, 0 for a
+    flat one. `foot`: height in mm that is hidden in a groove. This part is thick, because the panel stands on
+    it while it prints."""
 
     def place(x, y, out):
         if not bend:
@@ -110,7 +114,8 @@ def litho_panel(name, color, see, wide, high, bend=0.0, step=0.45, foot=0.0):
 
 
 def litho_tube(name, color, see, radius, high, z=0.0, step=0.5, repeat=1):
-    """All around the z axis, the picture's middle to the front; `repeat` it to see it from every side."""
+    """A lithophane all around the z axis, with the middle of the photo to the front. `repeat`: how often the
+    photo appears around it."""
     around = 2 * np.pi * radius
 
     start = -np.pi / 2 - np.pi / repeat
@@ -119,7 +124,7 @@ def litho_tube(name, color, see, radius, high, z=0.0, step=0.5, repeat=1):
         a = 2 * np.pi * x / around + start
         return np.stack([(radius + out) * np.cos(a), (radius + out) * np.sin(a), y + z], 2)
 
-    # Fades to grey where the picture meets itself.
+    # Fade to gray at the seam, where the photo's left and right edges meet.
     def seen(u, v):
         u = u * repeat % 1
         edge = np.clip(np.minimum(u, 1 - u) / 0.04, 0, 1)
@@ -129,12 +134,12 @@ def litho_tube(name, color, see, radius, high, z=0.0, step=0.5, repeat=1):
 
 
 def dimmed(bodies):
-    """Without their glow, for a picture by day."""
+    """Switches off the glow, for a picture by day."""
     return [replace(b, glow=0.0) for b in bodies]
 
 
 def litho_plate(name, color, see, region, step=0.6):
-    """A picture of any outline, lying face up; `see` covers the region's box."""
+    """A lithophane with any outline that lies face up. `see` covers the region's bounding box."""
     from .cake import cake
     from .work import box
 

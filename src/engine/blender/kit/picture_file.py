@@ -1,4 +1,5 @@
-"""Pictures as their owners have them: photos of phones lie on their side in the file, copies break off."""
+"""Reads picture files as owners have them: a phone's photos can be stored sideways, and some copies are
+incomplete."""
 
 import tempfile
 
@@ -7,7 +8,8 @@ from wire import Refused
 
 
 def read(path, most=2400):
-    """(height, width, 4) from 0 to 1, top row first and upright, whatever way the camera was held."""
+    """Returns the pixels as (height, width, 4) from 0 to 1, with the top row first. They are upright, however
+    the camera was held."""
     import bpy
 
     image = bpy.data.images.load(path)
@@ -35,58 +37,61 @@ def read(path, most=2400):
 
 
 def scratch():
-    """A folder for pictures on the way to others, gone after use, but for those that an antivirus still reads."""
+    """Returns a temporary folder for pictures that other programs read. It is deleted after use, except for
+    files that an antivirus program still has open."""
     return tempfile.TemporaryDirectory(ignore_cleanup_errors=True)
 
 
 def cut_short(path):
-    """A copy that broke off: it would show its upper part over a grey rest."""
+    """Returns whether the file is incomplete. Such a picture would show its upper part above a gray area."""
     with open(path, 'rb') as file:
-        d = file.read()
-    if d[:4] == b'\x89PNG':
-        return b'IEND' not in d
+        data = file.read()
+    if data[:4] == b'\x89PNG':
+        return b'IEND' not in data
     i = 2
-    while d[:2] == b'\xff\xd8' and i + 4 < len(d):
-        if d[i] != 0xFF or d[i + 1] == 0xDA:
-            # Only the picture's true end has this mark; what phones add after it doesn't matter.
-            return d.find(b'\xff\xd9', i) < 0
-        i += 2 + max(int.from_bytes(d[i + 2 : i + 4], 'big'), 2)
+    while data[:2] == b'\xff\xd8' and i + 4 < len(data):
+        if data[i] != 0xFF or data[i + 1] == 0xDA:
+            # This marker is only at the picture's true end. Any data that phones append after it doesn't
+            # matter.
+            return data.find(b'\xff\xd9', i) < 0
+        i += 2 + max(int.from_bytes(data[i + 2 : i + 4], 'big'), 2)
     return False
 
 
 def orientation(path):
-    """How a camera was held, as the picture says; 1 is upright."""
+    """Returns the EXIF orientation, from 1 to 8. 1 is upright."""
     with open(path, 'rb') as file:
-        t = exif(file.read(1 << 18))
-    order = 'little' if t[:2] == b'II' else 'big'
-    at = int.from_bytes(t[4:8], order)
-    for k in range(int.from_bytes(t[at : at + 2], order)):
-        row = t[at + 2 + 12 * k : at + 14 + 12 * k]
+        data = exif(file.read(1 << 18))
+    order = 'little' if data[:2] == b'II' else 'big'
+    at = int.from_bytes(data[4:8], order)
+    for i in range(int.from_bytes(data[at : at + 2], order)):
+        row = data[at + 2 + 12 * i : at + 14 + 12 * i]
         if int.from_bytes(row[:2], order) == 0x112:
-            way = int.from_bytes(row[8:10], order)
-            return way if 1 <= way <= 8 else 1
+            value = int.from_bytes(row[8:10], order)
+            return value if 1 <= value <= 8 else 1
     return 1
 
 
-def exif(d):
-    """What a camera noted in a picture of these first bytes; empty where there is nothing."""
+def exif(data):
+    """Returns the EXIF data in the first bytes of a picture file, or empty bytes if there is none."""
     i = 8
-    while d[:4] == b'\x89PNG' and i + 8 < len(d) and d[i + 4 : i + 8] != b'IDAT':
-        end = i + 8 + int.from_bytes(d[i : i + 4], 'big')
-        if d[i + 4 : i + 8] == b'eXIf':
-            return d[i + 8 : end]
+    while data[:4] == b'\x89PNG' and i + 8 < len(data) and data[i + 4 : i + 8] != b'IDAT':
+        end = i + 8 + int.from_bytes(data[i : i + 4], 'big')
+        if data[i + 4 : i + 8] == b'eXIf':
+            return data[i + 8 : end]
         i = end + 4
     i = 2
-    while d[:2] == b'\xff\xd8' and i + 4 < len(d) and d[i] == 0xFF and d[i + 1] != 0xDA:
-        size = int.from_bytes(d[i + 2 : i + 4], 'big')
-        if d[i + 1] == 0xE1 and d[i + 4 : i + 10] == b'Exif\0\0':
-            return d[i + 10 : i + 2 + size]
+    while data[:2] == b'\xff\xd8' and i + 4 < len(data) and data[i] == 0xFF and data[i + 1] != 0xDA:
+        size = int.from_bytes(data[i + 2 : i + 4], 'big')
+        if data[i + 1] == 0xE1 and data[i + 4 : i + 10] == b'Exif\0\0':
+            return data[i + 10 : i + 2 + size]
         i += 2 + max(size, 2)
     return b''
 
 
 def pixels(image):
-    """(height, width, 4) from 0 to 1, bottom row first, as on screen."""
+    """Returns the pixels as (height, width, 4) from 0 to 1, with the bottom row first. The values are those
+    that a screen uses (sRGB)."""
     w, h = image.size
     raw = np.empty(w * h * image.channels, np.float32)
     image.pixels.foreach_get(raw)
@@ -96,7 +101,7 @@ def pixels(image):
             [raw[..., [0, 0, 0] if image.channels < 3 else [0, 1, 2]], np.ones((h, w, 1))], 2
         )
     if image.is_float:
-        # Of 16 bits a colour Blender gives the light, not the shade that a screen is told.
+        # For pictures with 16 bits per channel, Blender returns linear light, so convert it to sRGB.
         light = np.clip(raw[..., :3], 0, 1)
         raw[..., :3] = np.where(light > 0.0031308, 1.055 * light ** (1 / 2.4) - 0.055, light * 12.92)
     return raw

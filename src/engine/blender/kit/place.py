@@ -1,6 +1,6 @@
-"""Putting flat or finished bodies where they belong.
+"""Places bodies: moves, turns and bends them.
 
-sign = stand(cake(...))                            # a drawing made lying down now stands, front to -y
+sign = stand(cake(...))                            # drawn lying down, now stands with its front to -y
 door = stick(cake(...), lambda z: 30 - z / 8, z=20, angle=-90)    # bent onto a round wall
 band = wrapped([(flowers, 0, 1.2, 'flowers')], colors, radius=30, z=10)   # all around a pot
 """
@@ -33,23 +33,23 @@ def scaled(bodies, k):
 
 
 def stand(bodies, x=0, y=0, z=0):
-    """What was drawn lying down (up is +y) stands upright and looks to the front."""
+    """Stands up bodies that were drawn lying down (+y becomes up) and turns them to the front."""
     return each(bodies, lambda b: b.turned('x', 90).moved(x, y, z))
 
 
 def on_plate(bodies):
-    """All together, middle at (0, 0) and lowest point at 0."""
+    """Moves all bodies together so that their middle is at (0, 0) and their lowest point at z = 0."""
     low, high = extent(bodies)
     return moved(bodies, *(-(low + high)[:2] / 2), -low[2])
 
 
 def grounded(bodies):
-    """Slanted ends that reach a hair below the plate are cut level with it."""
+    """Flattens what reaches slightly below the print bed, such as slanted ends."""
     return [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)])) for b in bodies]
 
 
 def split(body, longest):
-    """The same surface in smaller triangles, so that it can bend."""
+    """Returns the same surface in smaller triangles, with edges up to `longest` mm, so that it can bend."""
     points, faces = body.points, body.triangles()
     for _ in range(12):
         n = len(points)
@@ -88,7 +88,8 @@ def split(body, longest):
 def stick(bodies, radius, z=0.0, angle=-90.0, sink=0.4):
     """Bends flat bodies (x right, y up, z out) onto a round wall; angle -90 is the front.
 
-    `radius` is a number or a function of the height. They sink in a little, so that nothing gapes.
+    `radius` is a number or a function of the height. The bodies sink into the wall by `sink` mm, so that no
+    gap is left.
     """
 
     def bend(b):
@@ -105,11 +106,12 @@ def stick(bodies, radius, z=0.0, angle=-90.0, sink=0.4):
 
 
 def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
-    """A cake rolled around the z axis: x runs around (2 pi radius is once) and is 0 at `angle`, the front; y up, z
-    outwards from the radius.
+    """A cake rolled around the z axis. The regions' x runs around it, with x = 0 at `angle` (-90 is the
+    front); their y is up. Layer heights point outwards from the radius.
 
-    Regions may run over the seam; rect(2 * pi * radius, h) goes all the way round. `radius` may be a function
-    (angle, height) when `around`, its mean, is a number: wrapped(layers, colors, (30, f)).
+    Once around is 2 * pi * radius, so rect(2 * pi * radius, h) covers the whole wall. Regions may cross the
+    seam. For a wall that isn't round, pass (mean radius, function of angle and height that returns the
+    radius).
     """
     mean, shape = radius if isinstance(radius, tuple) else (radius, None)
     low = min(work.box(l[0])[1] for l in layers if loops(l[0]))
@@ -117,7 +119,7 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
     def ring(line):
         line = finer(line, longest)
         a, r = line[:, 0] / mean, mean + line[:, 1] - low
-        # Seen on the ring the drawing is mirrored, so its loops run the other way round.
+        # Seen from outside the ring, the drawing is mirrored, so its loops must run the other way.
         return np.column_stack([r * np.cos(a), r * np.sin(a)])[::-1]
 
     def roll(p):
@@ -129,7 +131,8 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
     flat = cake([([ring(r) for r in loops(l[0])], *l[1:]) for l in layers], colors)
     out = []
     for b in flat:
-        # Lying on the ring, up is out; standing, out is out: the same hand, so no face turns over.
+        # On the flat ring, layers rise upwards; on the standing wall, outwards. This doesn't mirror the
+        # bodies, so their faces keep pointing outwards.
         b = split(b, longest * 1.4).mapped(roll)
         b.points, b.faces = healed(b.points, b.faces)
         if b.volume() < 0:
@@ -139,7 +142,7 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
 
 
 def twisted(bodies, degrees, longest=2.0):
-    """Turned around the z axis by so many degrees a millimetre of height: helical gears, twisted posts."""
+    """Twists bodies around the z axis by `degrees` per mm of height, for helical gears and twisted posts."""
 
     def turn(b):
         def f(p):
@@ -153,13 +156,13 @@ def twisted(bodies, degrees, longest=2.0):
 
 
 def around(bodies, count, radius=0.0, start=0.0):
-    """Copies in a circle, each turned with it."""
+    """Returns copies in a circle, each turned to match its position."""
     bodies = listed(bodies)
     return [b.moved(radius).turned('z', start + 360 * i / count) for i in range(count) for b in bodies]
 
 
 def row(parts, gap=6.0):
-    """Several lists of bodies side by side on the plate, for sets."""
+    """Puts several lists of bodies side by side on the print bed, for sets."""
     out, x = [], 0.0
     for bodies in parts:
         low, high = extent(bodies)
@@ -169,13 +172,13 @@ def row(parts, gap=6.0):
 
 
 def lit(bodies, strength=1.0):
-    """For `show` only: the picture lets these glow like a lamp."""
+    """Makes bodies glow like a lamp. For `show` only."""
 
     return each(bodies, lambda b: replace(b, glow=strength))
 
 
 def way_to(body, other):
-    """The turn and the way that bring the one onto the other, if there is one: the same points, only elsewhere."""
+    """Returns the 4x4 matrix that moves `body` onto `other`, or None if they aren't the same shape."""
     a, b = body.points, other.points
     if len(a) != len(b) or body.name != other.name:
         return None

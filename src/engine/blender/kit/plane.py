@@ -1,6 +1,6 @@
-"""The triangulation that all flat work stands on. Designs use outline.py, work.py and cake.py instead.
+"""The triangulation that all work on regions is based on. Designs use outline.py, work.py and cake.py instead.
 
-A region is a list of closed loops, (N, 2) arrays: outer ones anticlockwise, holes clockwise.
+A region is a list of closed loops, (N, 2) arrays: outer ones counterclockwise, holes clockwise.
 """
 
 import numpy as np
@@ -10,7 +10,7 @@ GRID = 1e-3
 
 
 def loops(region):
-    """One loop, a region or a list of regions as a list of loops."""
+    """Flattens one loop, a region or a list of regions to a list of loops."""
     if region is None:
         return []
     if isinstance(region, np.ndarray):
@@ -19,14 +19,15 @@ def loops(region):
 
 
 def tidy(loop, least=2 * GRID):
-    """On the grid and without repeated points: offsetting grows spikes from them."""
+    """Rounds the points to the grid and removes repeated ones, which would grow spikes when the loop is
+    offset."""
     loop = np.round(np.asarray(loop, float) / GRID) * GRID
     keep = np.hypot(*(loop - np.roll(loop, 1, 0)).T) > least
     return loop[keep]
 
 
 def finer(line, longest):
-    """With points at most so far apart; further columns are mixed along."""
+    """Adds points until they are at most `longest` mm apart. Columns after x and y are interpolated too."""
     out = []
     for a, b in zip(line, np.roll(line, -1, 0)):
         n = max(1, int(np.ceil(np.hypot(*(b - a)[:2]) / longest)))
@@ -35,7 +36,7 @@ def finer(line, longest):
 
 
 def triangulate(lines, dots=None, pieces=None):
-    """All loops in one triangulation: points (N, 2) and anticlockwise triangles (M, 3).
+    """Triangulates all loops together. Returns points (N, 2) and counterclockwise triangles (M, 3).
 
     `dots` are loose points, `pieces` loose line segments (K, 2, 2).
     """
@@ -57,7 +58,7 @@ def triangulate(lines, dots=None, pieces=None):
     if dots is not None and len(dots):
         points.append(np.round(dots / GRID) * GRID)
     flat = np.concatenate(points)
-    # The triangulation calculates in single precision: nearer to the middle it is exact enough.
+    # The triangulation calculates in single precision, which is accurate enough only near (0, 0).
     middle = np.round((flat.min(0) + flat.max(0)) / 2)
     p, _, t, *_ = delaunay_2d_cdt(
         (flat - middle).tolist(), np.concatenate(edges).tolist(), [], 0, GRID / 10, False
@@ -75,7 +76,8 @@ def cross(a, b):
 
 
 def neighbours(t, n):
-    """For each triangle the one beyond each of its sides (from corner i to i + 1), -1 at the border."""
+    """Returns, for each triangle, its neighbor across each side (side i runs from corner i to i + 1), or -1
+    at the border."""
     a, b = t.ravel().astype(np.int64), t[:, [1, 2, 0]].ravel().astype(np.int64)
     key, back = a * n + b, b * n + a
     order = np.argsort(key)
@@ -84,9 +86,10 @@ def neighbours(t, n):
 
 
 def splinters(p, t, beside):
-    """Triangles too thin for their middle to say anything, and the one along the long side of each.
+    """Returns the splinters, and for each the neighbor across its long side.
 
-    They lie between two outlines that nearly share a line.
+    Splinters are triangles so thin that their middle doesn't tell whether they are inside a region. They lie
+    between two outlines that nearly share a line.
     """
     side = np.hypot(*(p[t[:, [1, 2, 0]]] - p[t]).transpose(2, 0, 1))
     height = np.abs(cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])) / np.maximum(side.max(1), 1e-9)
@@ -96,13 +99,15 @@ def splinters(p, t, beside):
     along = beside[thin, order[:, 2]]
     to = np.full(len(t) + 1, -1)
     to[thin] = along
-    # Two along each other would only swap what they have: the needle of them looks across its other long side.
+    # If two splinters are each other's neighbors, they would only swap values. The narrower one then takes
+    # the neighbor across its other long side.
     second = np.append(np.sort(side, 1)[:, 1], 0)
     pair = (to[along] == thin) & (
         (second[thin] > second[along]) | ((second[thin] == second[along]) & (thin < along))
     )
     along[pair] = beside[thin[pair], order[pair, 1]]
-    # Beyond the outermost one there is none: it goes with what lies below it, or a film spans from tip to tip.
+    # A splinter at the border has no neighbor across its long side. It takes the one below it instead.
+    # Otherwise a thin film would span from tip to tip.
     edge = along < 0
     below = beside[thin[edge], order[edge, 1]]
     along[edge] = np.where(to[below] < 0, below, -1)
@@ -110,21 +115,22 @@ def splinters(p, t, beside):
 
 
 def unsplintered(values, thin, along):
-    """`values` (..., triangles), with splinters taking that of their neighbour."""
+    """Gives each splinter the value of its neighbor. `values`: (..., triangles)."""
     for _ in range(3):
         values[..., thin] = values[..., along]
     return values
 
 
 def spans(lo, hi):
-    """For every row i the numbers lo[i] to hi[i] - 1: rows and numbers as two flat arrays."""
+    """Returns the numbers from lo[i] to hi[i] - 1 for every row i, as two flat arrays: rows and numbers."""
     n = np.maximum(hi - lo, 0)
     row = np.repeat(np.arange(len(lo)), n)
     return row, np.arange(len(row)) - np.repeat(np.cumsum(n) - n, n) + np.repeat(lo, n)
 
 
 def loop_steps(lengths):
-    """For all points of loops written one after the other: the numbers of the one before and the one after."""
+    """For loops stored one after the other, returns the index of the previous and of the next point of every
+    point."""
     lengths = np.asarray(lengths)
     ends = np.cumsum(lengths)
     i = np.arange(ends[-1])
@@ -142,7 +148,7 @@ def segments(region):
 
 
 def winding(points, region):
-    """How often the region's loops run around each point."""
+    """Returns the winding number of the region's loops around each point: how often they run around it."""
     a, b = segments(region)
     if not len(a):
         return np.zeros(len(points), int)
@@ -170,14 +176,14 @@ def inside(points, region):
 
 
 def distance(points, region, reach):
-    """Distance from each point to the nearest line of the region, at most `reach`."""
+    """Returns the distance from each point to the nearest line of the region, at most `reach`."""
     a, b = segments(region)
     found = np.full(len(points), float(reach))
     order = np.argsort(points[:, 0])
     x = points[order, 0]
     lo = np.searchsorted(x, np.minimum(a[:, 0], b[:, 0]) - reach)
     hi = np.searchsorted(x, np.maximum(a[:, 0], b[:, 0]) + reach)
-    # In portions, so that a lamp's pattern doesn't fill the memory.
+    # Work in portions, because the pattern of a lamp would otherwise fill the memory.
     ends = np.cumsum(np.maximum(hi - lo, 0))
     start = 0
     while start < len(a):
@@ -199,7 +205,7 @@ def distance(points, region, reach):
 
 
 def borders(p, t, keep):
-    """The loops around the kept triangles."""
+    """Returns the loops around the kept triangles."""
     t = t[keep]
     a = t.ravel()
     b = t[:, [1, 2, 0]].ravel()
@@ -218,7 +224,7 @@ def borders(p, t, keep):
             ways = after[here]
             i = 0
             if len(ways) > 1 and before is not None:
-                # Where two corners touch, stay on the same one.
+                # Where two corners touch in a point, stay on the same corner.
                 back = p[before] - p[here]
                 out = p[ways] - p[here]
                 angle = np.arctan2(cross(out, back), (out * back).sum(1)) % (2 * np.pi)
@@ -231,18 +237,18 @@ def borders(p, t, keep):
             if here not in after:
                 break
         found.append(straightened(p[line]))
-    # Specks smaller than a hair are left over from rounding.
+    # Drop tiny loops, which are left over from rounding.
     return [f for f in found if len(f) > 2 and abs(cross(f, np.roll(f, -1, 0)).sum()) > 0.02]
 
 
 def straightened(loop, off=0.4 * GRID):
-    """Without points that lie nearly on the line between their neighbours."""
+    """Removes points that lie nearly on the line between their neighbors."""
     for _ in range(6):
         before, after = np.roll(loop, 1, 0), np.roll(loop, -1, 0)
         width = np.hypot(*(after - before).T)
         away = np.abs(cross(loop - before, after - before)) / np.maximum(width, 1e-9)
         drop = away < off
-        # Neighbours lean on each other: never drop two side by side.
+        # Never drop two neighbors at once, because each was judged by the other's position.
         drop[1::2] &= ~(drop[0::2][: len(drop[1::2])] | np.roll(drop, -1)[1::2])
         if len(loop) % 2:
             drop[-1] &= not drop[0]

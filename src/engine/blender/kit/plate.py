@@ -1,4 +1,4 @@
-"""Curved sheets with an even thickness: armor, masks, anything that follows a body.
+"""Curved sheets of even thickness: armor, masks and anything else that follows a body.
 
 plate('Chest', p.steel, lambda u, v: (x, y, z), 3)      # u and v run from 0 to 1, arrays in, arrays out
 """
@@ -10,9 +10,10 @@ from .heal import healed
 
 
 def plate(name, color, surface, thick=3.0, across=40, up=24, tidy=True):
-    """The thickness grows to the inner side; the outer one is where x(u) turns anticlockwise seen from above.
+    """A sheet of even thickness. `surface(u, v)` returns its outer side; u runs counterclockwise as seen from
+    above. The sheet thickens towards the inside.
 
-    `tidy`: its lowest edge is straightened, so that it stands flat on the plate.
+    `tidy`: its lower and upper edges are level, so that it stands flat on the print bed.
     """
     u, v = np.meshgrid(np.linspace(0, 1, across + 1), np.linspace(0, 1, up + 1))
     at = lambda a, b: np.stack(np.broadcast_arrays(*surface(a, b)), -1).astype(float)
@@ -24,7 +25,7 @@ def plate(name, color, surface, thick=3.0, across=40, up=24, tidy=True):
     n /= np.maximum(np.linalg.norm(n, axis=2), 1e-12)[..., None]
     inner = out - n * thick
     if tidy:
-        # Lower and upper edge lie level: sheets stand on one of them while they print.
+        # Level both edges, because a sheet prints standing on one of them.
         inner[0, :, 2], inner[-1, :, 2] = out[0, :, 2], out[-1, :, 2]
     w = across + 1
     ring = np.concatenate([out, inner[:, ::-1]], 1)
@@ -38,7 +39,7 @@ def plate(name, color, surface, thick=3.0, across=40, up=24, tidy=True):
     low = np.stack([q, m - 1 - q, m - 2 - q, q + 1], 1)
     faces = np.concatenate([sides, low, low[:, ::-1] + up * m])
     faces = np.concatenate([faces[:, [0, 1, 2]], faces[:, [0, 2, 3]]])
-    one = Body(name, color, *healed(points, faces))
-    if one.volume() < 0:
-        one.faces = one.faces[:, ::-1]
-    return one
+    body = Body(name, color, *healed(points, faces))
+    if body.volume() < 0:
+        body.faces = body.faces[:, ::-1]
+    return body

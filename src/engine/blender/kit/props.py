@@ -1,4 +1,5 @@
-"""What lies in, on or beside a design in its picture, so that one sees at once what it's for. Never printed.
+"""Things that lie in, on or next to a design in its picture, so that its purpose is clear at a glance. They
+are never printed.
 
 return pot, pot + moved(succulent(24), 0, 0, 60)
 """
@@ -16,7 +17,7 @@ LEAF = '#6fa04a'
 
 
 def key_ring(x=0.0, y=0.0, z=0.0, radius=11.0):
-    """A steel ring through a hole at this place, lying towards -x."""
+    """A steel ring through a hole at this place. It lies towards -x."""
     a = np.linspace(0, 2 * np.pi, 49)[:-1]
     path = np.column_stack([x - radius + radius * np.cos(a), y + 0 * a, z + 3.4 * np.sin(a)])
     path[:, 1] = y + radius * 0.94 * np.sin(a)
@@ -25,7 +26,7 @@ def key_ring(x=0.0, y=0.0, z=0.0, radius=11.0):
 
 
 def leafy(long, wide, bend=0.0, color=LEAF):
-    """One fleshy leaf from (0, 0, 0) along x, rising by `bend` degrees."""
+    """One fleshy leaf that begins at (0, 0, 0), runs along x and rises by `bend` degrees."""
     t = np.linspace(0, 1, 12)
     w = wide / 2 * np.sin(np.pi * np.clip(t * 0.94 + 0.06, 0, 1) ** 1.25) ** 0.8 + 0.02
     a = np.linspace(0, 2 * np.pi, 13)[:-1]
@@ -38,7 +39,7 @@ def leafy(long, wide, bend=0.0, color=LEAF):
 
 
 def succulent(radius=20.0, color=LEAF):
-    """A rosette, its middle at (0, 0, 0), about as wide as asked."""
+    """A rosette of leaves around (0, 0, 0)."""
     out = []
     for i, (count, long, bend) in enumerate(((8, 1, 22), (7, 0.82, 42), (6, 0.6, 62), (4, 0.4, 78))):
         leaf = leafy(radius * long, radius * 0.5 * (1 - i * 0.12), bend, color).moved(
@@ -73,7 +74,8 @@ def tealight(x=0.0, y=0.0, z=0.0):
 
 
 def phone(wide=74.0, thick=8.2, high=152.0):
-    """Standing upright, the screen to the front, its lower edge at z = 0. A picture on it, or it is taken for a slab."""
+    """An upright phone with its screen to the front and its lower edge at z = 0. The screen shows a picture,
+    because a blank phone looks like a slab."""
     view = outline.rect(wide - 5, high - 5, 8)
     hills = work.inter(
         work.union(
@@ -93,7 +95,7 @@ def phone(wide=74.0, thick=8.2, high=152.0):
 
 
 def pencil(color, at=(0, 0, 0), long=120.0, lean=0.0, turn=0.0):
-    """Point up, standing at a place, leaning by some degrees."""
+    """A standing pencil with its point up. `lean`: by how many degrees it leans."""
     body = lathe('Pencil', color, [(0, 0), (4, 0), (4, long - 16), (0, long - 16)], 6)
     wood = lathe('Wood', '#e8c79a', [(0, long - 16), (4, long - 16), (1.2, long - 4), (0, long - 4)], 12)
     tip = lathe('Tip', '#2b2b2b', [(0, long - 4), (1.2, long - 4), (0, long)], 12)
@@ -101,7 +103,7 @@ def pencil(color, at=(0, 0, 0), long=120.0, lean=0.0, turn=0.0):
 
 
 def cards(count=20, wide=63.5, high=88.0, color='#27336b'):
-    """A deck lying flat."""
+    """A deck of cards that lies flat."""
     return cake(
         [
             (outline.rect(wide, high, 3), 0, count * 0.31, 'Cards'),
@@ -127,7 +129,7 @@ def die(at=(0, 0, 0), color='#d8392b', size=16.0, turn=20.0):
 
 
 def pegboard(wide, high, y=0.0):
-    """A board behind the design, its holes 25.4 mm apart, one of them at (0, y, 0)."""
+    """A pegboard behind the design. Its holes are 25.4 mm apart; one is at (0, y, 0)."""
     n, m = int(wide / 25.4 / 2), int(high / 25.4 / 2)
     holes = [
         c
@@ -141,7 +143,7 @@ def pegboard(wide, high, y=0.0):
 
 
 def earring_hook(x=0.0, y=0.0, z=0.0):
-    """A wire hook lying flat, hanging an earring whose hole is at this place (up is +y)."""
+    """A wire hook that lies flat. The hole of the earring that hangs from it is at (x, y); up is +y."""
     path = outline.curve([(0, -1.6), (1, -0.4), (0, 1.2), (-0.4, 8), (1.6, 13), (5.4, 14), (7.6, 10), (8, 2)])
     return [tube('Hook', GOLD, np.column_stack([path + (x, y), np.full(len(path), z)]), 0.45, 10)]
 
@@ -151,7 +153,7 @@ def plank(wide, deep, z=0.0, color='#c99b66'):
 
 
 def pampas(high=150.0, count=5, spread=0.3, color='#e3cda6'):
-    """Dried grass for a vase, its stems meeting at (0, 0, 0)."""
+    """Dried grass for a vase. Its stems meet at (0, 0, 0)."""
     out = []
     for i in range(count):
         a, lean = i * 2.4, spread * (0.35 + 0.65 * ((i * 0.618) % 1))
@@ -171,7 +173,7 @@ def pampas(high=150.0, count=5, spread=0.3, color='#e3cda6'):
 
 
 def blooms(high=110.0, colors=('#eda08f', '#f3e8d3', '#e2a233'), count=5, spread=0.3, size=9.0):
-    """Fresh round flowers with a few leaves, their stems meeting at (0, 0, 0)."""
+    """Fresh round flowers with a few leaves. Their stems meet at (0, 0, 0)."""
     out = []
     for i in range(count):
         a, lean = i * 2.4 + 0.5, spread * (0.3 + 0.7 * ((i * 0.618) % 1))
@@ -192,7 +194,7 @@ def blooms(high=110.0, colors=('#eda08f', '#f3e8d3', '#e2a233'), count=5, spread
 
 
 def lettuce(radius, z=0.0, color='#8cc152'):
-    """A head of salad, its middle at (0, 0, z)."""
+    """A head of lettuce around (0, 0, z)."""
     out = []
     for i, (count, long, bend) in enumerate(((7, 1, 34), (6, 0.85, 54), (5, 0.62, 72))):
         leaf = leafy(radius * long * 1.25, radius * 0.85 * (1 - i * 0.1), bend, color if i % 2 else '#6fae45')

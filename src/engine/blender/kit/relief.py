@@ -1,4 +1,4 @@
-"""A plate whose top is any height over (x, y): wood, waves, dunes.
+"""A plate whose top follows a function of (x, y), for wood, waves or dunes.
 
 dunes = relief('Sand', p.color, 150, 150, lambda x, y: 4 + 2 * np.sin(x / 9 + y / 30))
 """
@@ -11,7 +11,8 @@ from .photo import THICK, THIN, litho_sheet
 
 
 def relief(name, color, wide, high, height, step=1.0):
-    """Its middle at (0, 0), its flat side on the plate. `height` takes and gives arrays, in mm."""
+    """A plate centered on (0, 0), with its flat side on the print bed. `height(x, y)` takes and returns
+    arrays, in mm."""
     deepest = 100.0
 
     def see(u, v):
@@ -25,7 +26,8 @@ def relief(name, color, wide, high, height, step=1.0):
 
 
 def noise(size, seed=1, waves=12):
-    """Smooth hills around 0, about -1 to 1; `size` is how far apart they lie."""
+    """Returns a function of x and y: smooth hills from about -1 to 1. `size`: distance between the hills in
+    mm."""
     rng = np.random.default_rng(seed)
     way = rng.normal(size=(waves, 2)) * 2.6 / size
     shift = rng.uniform(0, 7, waves)
@@ -37,7 +39,8 @@ def noise(size, seed=1, waves=12):
 
 
 def levels(wide, high, f, step=1.0):
-    """Height samples over a rectangle, for `contour(grid, level, x0, y0, step)`."""
+    """Samples the function f over a rectangle. Returns the grid, x0 and y0 for `contour(grid, level, x0, y0,
+    step)`."""
     x = np.arange(-wide / 2 - step, wide / 2 + 2 * step, step)
     y = np.arange(-high / 2 - step, high / 2 + 2 * step, step)
     return f(*np.meshgrid(x, y)), x[0], y[0]

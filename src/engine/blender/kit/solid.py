@@ -1,4 +1,5 @@
-"""Round and free bodies: turned, bent, stretched between rings. All take a name and a colour first.
+"""Round and free-form bodies: turned on a lathe, bent along a path or stretched between rings.
+All functions take a name and a color first.
 
 vase = lathe('Vase', p.color, cup([(30, 0), (42, 40), (26, 110)], wall=2), mod=ribs(24, 1.2))
 handle = tube('Handle', p.color, curve([(40, 0, 20), (62, 0, 40), (38, 0, 70)]), 4)
@@ -18,28 +19,30 @@ from .plane import cross, inside, loops
 
 
 def slab(name, color, region, z0, z1, **how):
-    """One layer of a cake as one body (options: top, foot, lift)."""
+    """One layer of a cake as a body. It takes the same options: `top`, `foot` and `lift`."""
     return cake([(region, z0, z1, name, how)], {name: color})[0]
 
 
 def block(name, color, wide, deep, high, radius=0.0, at=(0, 0, 0), **how):
-    """A box standing at a point, with round upright edges."""
+    """A box with round upright edges that stands on the point `at`."""
     return slab(name, color, outline.rect(wide, deep, radius), 0, high, **how).moved(*at)
 
 
 INSIDE = -1.0
-"""For a third number in a profile's point: it only takes part in flat sides, which would cut through the wall. Numbers
-between this and 0 take the rest to 1 of anything else."""
+"""Value for the third number of a profile's point on the inside of a wall: ribs leave the point alone, but
+flat sides (`facets`) move it, because they would otherwise cut through the wall. Values between -1 and 0 are
+for the rim, where a `mod` fades out: -0.25 takes 75 % of ribs and 100 % of flat sides."""
 
 
 def lathe(name, color, profile, sides=None, mod=None, fine=None):
-    """Turns a closed profile of (r, z) points around the z axis; it may begin and end on the axis.
+    """Turns a closed profile of (r, z) points around the z axis. The profile may begin and end on the axis.
 
-    `mod(angle, r, z)` gives each point's new r: ribs, threads, patterns. A third number in a profile's point
-    says how much of that it takes (0: none). `fine`: no step along the profile is longer than this.
+    `mod(angle, r, z)` returns the new r of each point, for ribs, threads and patterns. A third number in a
+    profile's point scales this change: 0 leaves the point alone, 1 is the default. `fine`: longest step along
+    the profile in mm.
     """
     count, twist = getattr(mod, 'count', 1), getattr(mod, 'twist', 0.0)
-    # Each rib gets the same points, or some would stand out further than others.
+    # Each rib must get the same number of points. Otherwise some ribs would stand out further than others.
     sides = int(count * np.ceil((sides or max(96, 8 * count)) / count))
     p = np.array([(*q[:2], q[2] if len(q) > 2 else 1.0) for q in profile], float)
     inside = p[:, 2] < 0
@@ -51,7 +54,7 @@ def lathe(name, color, profile, sides=None, mod=None, fine=None):
     a = np.arange(sides) * 2 * np.pi / sides
     r = np.repeat(p[:, 0][:, None], sides, 1)
     z = np.repeat(p[:, 1][:, None], sides, 1)
-    # The grid turns with twisted ribs, or their edges would be jagged.
+    # Twist the grid of points along with the ribs. Otherwise their edges would be jagged.
     a = a[None, :] - np.radians(twist) * z
     if mod:
         r = np.where(r > 1e-6, np.maximum(0.01, r + p[:, 2][:, None] * (mod(a, r, z) - r)), 0)
@@ -69,7 +72,7 @@ def refined(p, longest):
 
 
 def grid(rows, across, closed):
-    """Faces of rings that follow each other; `closed`: the last ring meets the first."""
+    """Returns faces between consecutive rings. `closed`: the last ring connects to the first."""
     i, j = np.meshgrid(np.arange(rows if closed else rows - 1), np.arange(across), indexing='ij')
     i, j = i.ravel(), j.ravel()
     k, m = (i + 1) % rows, (j + 1) % across
@@ -77,13 +80,15 @@ def grid(rows, across, closed):
 
 
 def cup(outside, wall=2.0, floor=None, smooth_inside=True, rim=True):
-    """The profile of a hollow vessel from its outer (r, z) points, bottom to top, drawn as a smooth line.
+    """Returns the profile of a hollow vessel. `outside`: its outer (r, z) points from bottom to top, joined
+    by a smooth line.
 
-    `smooth_inside`: what `mod` does to the outside leaves the inside alone. `floor` 0 leaves it open below.
+    `smooth_inside`: ribs on the outside don't show on the inside. `floor`: thickness of the bottom in mm; 0
+    leaves it open.
     """
     rim = rim and wall > 1.2
     if rim:
-        # The round edge ends at the height that was asked for.
+        # Lower the last point, so that the rounded rim ends at the height that was asked for.
         *rest, (r, high) = outside
         outside = [*rest, (r, high - wall / 2)]
     line = outline.curve(outside, 10) if len(outside) > 2 else np.array(outside, float)
@@ -102,26 +107,26 @@ def cup(outside, wall=2.0, floor=None, smooth_inside=True, rim=True):
     else:
         a, edge = np.zeros(0), np.zeros((0, 2))
     weigh = lambda rows, v: [(*q, k) for q, k in zip(rows, np.broadcast_to(v, len(rows)))]
-    # Over the rim the outside's ribs run out.
+    # Along the rim, the ribs of the outside fade out.
     rim, w = (INSIDE * a / np.pi, INSIDE) if smooth_inside else (1.0, 1.0)
     whole = weigh(line, 1.0) + weigh(edge, rim) + weigh(inner[::-1], w)
     return whole if floor == 0 else [(0, bottom), *whole, (0, bottom + floor)]
 
 
 def ribs(count, deep, twist=0.0, sharp=False):
-    """A `mod` for lathe: flutes, turned by `twist` degrees a millimetre of height."""
+    """A `mod` for `lathe` that makes ribs. `twist`: degrees by which they turn per mm of height."""
 
     def mod(a, r, z):
         w = np.cos(count * (a + np.radians(twist) * z))
         return r + deep / 2 * (1 - 2 * np.abs(w) ** 0.7 if sharp else w)
 
-    # A sharp one has two edges, and needs a point on each and in each groove.
+    # A sharp rib needs four points: one on each edge and one in each groove.
     mod.count, mod.twist = 4 * count if sharp else count, twist
     return mod
 
 
 def facets(count, twist=0.0):
-    """A `mod` for lathe: flat sides instead of a round one."""
+    """A `mod` for `lathe` that makes flat sides instead of a round wall."""
 
     def mod(a, r, z):
         a = (a + np.radians(twist) * z) % (2 * np.pi / count) - np.pi / count
@@ -132,21 +137,22 @@ def facets(count, twist=0.0):
 
 
 def ball(name, color, at, radius, sides=32):
-    """A ball, or an egg when `radius` has three numbers."""
+    """A ball, or an egg if `radius` has three numbers."""
     a = np.linspace(-np.pi / 2, np.pi / 2, sides // 2 + 1)
-    one = lathe(name, color, np.stack([np.cos(a) * (np.abs(a) < 1.57), np.sin(a)], 1), sides)
-    return one.scaled(*np.broadcast_to(np.asarray(radius, float), 3)).moved(*at)
+    sphere = lathe(name, color, np.stack([np.cos(a) * (np.abs(a) < 1.57), np.sin(a)], 1), sides)
+    return sphere.scaled(*np.broadcast_to(np.asarray(radius, float), 3)).moved(*at)
 
 
 def rod(name, color, a, b, radius, end=None, sides=32):
-    """A straight bar with flat ends; `end`: its radius at b."""
+    """A straight bar with flat ends. `end`: its radius at b."""
     return tube(name, color, [a, b], [radius, radius if end is None else end], sides, ends='flat')
 
 
 def tube(name, color, path, radii, sides=24, closed=False, ends='round', section=None):
-    """A round bar along a path in space; `radii` is one number or several from start to end.
+    """A round bar along a path in space. `radii`: one radius, or several from start to end.
 
-    `section`: another cross-section, an outline of one loop around (0, 0), where `radii` become factors.
+    `section`: a cross-section other than a circle, as an outline with one loop around (0, 0). `radii` then
+    scale it.
     """
     path = np.asarray(path, float)
     r = np.atleast_1d(np.asarray(radii, float))
@@ -167,7 +173,8 @@ def tube(name, color, path, radii, sides=24, closed=False, ends='round', section
 
 
 def frames(way, closed):
-    """Two directions across the path at each point that don't spin around it."""
+    """Returns two directions across the path for each point. They don't rotate around the path, so the tube
+    isn't twisted."""
     first = np.array((0, 0, 1.0)) if abs(way[0, 2]) < 0.9 else np.array((0, -1.0, 0))
     up = np.zeros_like(way)
     last = first
@@ -177,7 +184,8 @@ def frames(way, closed):
         up[i] = last
     across = np.cross(up, way)
     if closed:
-        # What the frame has turned by after one round is taken back little by little.
+        # After one round, the directions don't match those at the start. Spread the difference over the whole
+        # path.
         end = up[-1] - way[0] * (up[-1] @ way[0])
         turn = np.arctan2(end @ across[0], end @ up[0])
         t = -turn * np.arange(len(way)) / len(way)
@@ -202,7 +210,8 @@ def rounded_ends(path, r, way, across, up):
 
 
 def loft(name, color, rings, closed=False):
-    """A skin over rings with the same number of points, (rows, n, 3); the ends are closed flat."""
+    """A surface over rings that all have the same number of points, as (rows, n, 3). The ends are closed by
+    flat faces."""
     rings = np.asarray(rings, float)
     rows, n, _ = rings.shape
     faces = grid(rows, n, closed)
@@ -211,14 +220,14 @@ def loft(name, color, rings, closed=False):
         low = lid(rings[0])
         high = lid(rings[-1])
         faces = np.concatenate([faces, low[:, ::-1], high + (rows - 1) * n])
-    one = Body(name, color, *healed(rings.reshape(-1, 3), faces))
-    if one.volume() < 0:
-        one.faces = one.faces[:, ::-1]
-    return one
+    body = Body(name, color, *healed(rings.reshape(-1, 3), faces))
+    if body.volume() < 0:
+        body.faces = body.faces[:, ::-1]
+    return body
 
 
 def lid(ring):
-    """Triangles over a flat ring, turning the way the ring does."""
+    """Triangulates a flat ring. The triangles turn the same way as the ring."""
     t = np.array(tessellate_polygon([ring.tolist()]), int).reshape(-1, 3)
     a, b, c = (ring[t[:, i]] for i in range(3))
     ahead = np.roll(ring, -1, 0)
@@ -229,9 +238,10 @@ def lid(ring):
 
 
 def pull(name, color, region, steps, closed=False):
-    """Pulls an outline of any shape through (grow, z) steps: dishes, trays with slanted walls, cutters.
+    """Pulls an outline of any shape upwards: dishes, trays with slanted walls, cutters.
 
-    `closed`: the steps go once around a wall, so that the middle stays open.
+    `steps`: (grow, z), by how many mm the outline grows at which height. `closed`: the steps go once around a
+    wall, so that the middle stays open.
     """
     lines = loops(region)
     if len(lines) > 1 or work.area(lines) < 0:
@@ -251,12 +261,12 @@ def pull(name, color, region, steps, closed=False):
             flat = np.concatenate(points)
             first, last = ([at + k * len(line) for at, line in zip(ends, group)] for k in (0, len(steps) - 1))
             faces += [cover(flat, first)[:, ::-1], cover(flat, last)]
-    one = Body(name, color, *healed(np.concatenate(points), np.concatenate(faces)))
-    return one if one.volume() > 0 else replace(one, faces=one.faces[:, ::-1])
+    body = Body(name, color, *healed(np.concatenate(points), np.concatenate(faces)))
+    return body if body.volume() > 0 else replace(body, faces=body.faces[:, ::-1])
 
 
 def tidied(line):
-    """Points that all but met are one."""
+    """Merges points that nearly touch."""
     out = np.round(line / GRID) * GRID
     near = (np.abs(out - np.roll(out, 1, 0)) < 10 * GRID).all(1)
     keep = np.flatnonzero(~near)
@@ -268,8 +278,8 @@ def tidied(line):
 
 
 def cover(points, rings):
-    """Triangles over a flat outline with its holes, anticlockwise from above."""
-    # Points that have met are one.
+    """Triangulates a flat outline with its holes, counterclockwise as seen from above."""
+    # Skip points that were merged into their neighbor.
     rings = [r[(points[r] != points[np.roll(r, 1)]).any(1)] for r in rings]
     at = np.concatenate(rings)
     t = at[np.array(tessellate_polygon([points[r].tolist() for r in rings]), int).reshape(-1, 3)]
@@ -280,7 +290,8 @@ def cover(points, rings):
 
 
 def mitred(line, by):
-    """The loop moved outwards, point for point. Where its corners would run through each other they meet."""
+    """Moves a loop outwards by `by` mm and keeps the number of its points. Where corners would cross each
+    other, their points are put onto the correct outline instead."""
     if not by:
         return line
     step = np.roll(line, -1, 0) - line
@@ -300,7 +311,7 @@ def mitred(line, by):
 
 
 def along(points, line):
-    """A loop's points onto another one: each as near as the order of the others lets it."""
+    """Moves the points of a loop onto another loop: each to the nearest place that keeps the points in order."""
     a, b = line, np.roll(line, -1, 0) - line
     long = np.hypot(*b.T)
     share = np.clip(((points[:, None] - a) * b).sum(2) / np.maximum(long**2, 1e-12), 0, 1)

@@ -1,4 +1,5 @@
-"""The brightest stars as they really stand: right ascension in hours, declination in degrees, and the lines of their pictures.
+"""The brightest stars at their real positions: right ascension in hours, declination in degrees. After the
+stars of a constellation come the lines that connect them, in the format that `pairs` reads.
 
 points, lines = constellation('leo', 30)
 points, lines = sky(6, 21, 22, 45, 60)     # above a place on 45 degrees north, June 21, 10 p.m.
@@ -171,20 +172,21 @@ BRIGHT = {
     'auriga': 0,
     'big_dog': 1,
 }
-"""The star of each picture that outshines the others"""
+"""Index of the star in each constellation that is much brighter than the others"""
 
 
 def pairs(way):
-    """The two ends of every line: '012 35' is 0-1, 1-2, 3-5."""
+    """Returns the two ends of every line. For example, '012 35' is 0-1, 1-2, 3-5."""
     return [(int(a, 16), int(b, 16)) for run in way.split() for a, b in zip(run, run[1:])]
 
 
 def constellation(name, wide, high=None):
-    """Its stars, fitted around (0, 0), and the pairs that a line joins."""
+    """Returns the stars of a constellation, scaled to fit around (0, 0), and the pairs of stars that a line
+    connects."""
     stars, way = STARS[name]
     h, d = np.array(stars, float).T
     h = np.where(h - h[0] > 12, h - 24, np.where(h - h[0] < -12, h + 24, h))
-    # East is on the left for those who look up.
+    # On a sky map, east is on the left, because it is seen from below.
     p = np.column_stack([-(h - h.mean()) * 15 * np.cos(np.radians(d.mean())), d])
     low, top = p.min(0), p.max(0)
     f = min(wide / max(top[0] - low[0], 1), (high or wide) / max(top[1] - low[1], 1))
@@ -192,7 +194,8 @@ def constellation(name, wide, high=None):
 
 
 def sky(month, day, hour, north, radius):
-    """What stands above the horizon: the points, whether each is a bright one, and the lines as pairs of points."""
+    """Returns the visible stars as (x, y, whether it is a bright one), and the lines between them as pairs of
+    points."""
     of_year = (month - 1) * 30.44 + day
     turn = (of_year - 80) * 24 / 365.25 + hour - 12
     lat = np.radians(north)

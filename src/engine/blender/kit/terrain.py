@@ -14,7 +14,7 @@ INCH = 25.4
 
 
 def flagstones(wide, high, size=INCH, seed=1, gap=1.1):
-    """Three regions of uneven stones for a floor, each for another height."""
+    """Returns three regions of uneven stones for a floor. Each is meant for a different height."""
     rng = np.random.default_rng(seed)
     out = ([], [], [])
     nx, ny = max(1, round(wide / size)), max(1, round(high / size))
@@ -40,7 +40,8 @@ def flagstones(wide, high, size=INCH, seed=1, gap=1.1):
 
 
 def trimmed(stones, form, edge=0.4):
-    """The stones cut to an outline, their new corners rounded. Those that lie well inside stay as they are."""
+    """Cuts the stones to an outline and rounds their new corners. Stones well inside it stay as they are,
+    which saves time."""
     stones = work.loops(stones)
     points = np.concatenate(stones)
     free = inside(points, form) & (distance(points, form, 1.0) > 0.5)
@@ -52,20 +53,22 @@ def trimmed(stones, form, edge=0.4):
 
 
 def floor(wide, high, name, tint, mortar, seed=1, thick=4.0, form=None):
-    """A paved piece of ground, `form` its outline if it isn't a rectangle."""
+    """A paved piece of ground. `form`: its outline, if it isn't a rectangle."""
     plain = form is None
     form = outline.rect(wide, high) if plain else form
     layers = [(form, 0, thick, 'Mortar', {'foot': 0.3})]
     for i, stones in enumerate(flagstones(wide, high, seed=seed)):
         if stones:
-            # A rectangle needs no cutting. Otherwise keep off the line that the rounded foot draws.
+            # Stones on a rectangle need no cutting. For other outlines, keep the stones away from the beveled
+            # lower edge.
             stones = stones if plain else trimmed(stones, work.offset(form, -0.5), 0.7)
             layers.append((stones, thick, thick + 0.9 + 0.35 * i, name, {'top': 0.35}))
     return cake(layers, {'Mortar': mortar, name: tint})
 
 
 def bricks(wide, high, free=None, size=(12.0, 6.4), seed=1, share=1.0):
-    """Bricks of a wall, drawn upright from y = 0; `free` is left out."""
+    """Returns the bricks of a wall, drawn upwards from y = 0. `free`: region without bricks; `share`: share
+    of the bricks that are kept."""
     rng = np.random.default_rng(seed)
     out = []
     rows = max(1, round(high / size[1]))
@@ -84,7 +87,8 @@ def bricks(wide, high, free=None, size=(12.0, 6.4), seed=1, share=1.0):
 
 
 def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
-    """An upright brick wall with both of its faces; `form` and `holes` are drawn upright, its middle at y = 0."""
+    """An upright brick wall with bricks on both faces, centered on y = 0. `form` and `holes` are drawn
+    upright."""
     keep = work.diff(form, holes) if holes else form
     core = cake([(keep, 0, thick - 1.6, 'Mortar')], {'Mortar': mortar})
     out = moved(stand(core), 0, thick / 2 - 0.8)
@@ -93,7 +97,7 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
     face = []
     for k in (0, 1):
         if k and plain:
-            # Nobody sees both sides at once.
+            # Reuse the first face, because both sides are never seen at once.
             out += turned(face, 'z', 180)
             break
         side = work.mirror(inner) if k else inner
@@ -107,7 +111,7 @@ def wall(form, wide, high, thick, name, tint, mortar, holes=None, seed=1):
 
 
 def pine(at, high=60.0, tint=GREEN, seed=0):
-    """A fir that prints without supports, each layer of branches a cone."""
+    """A fir that prints without supports, because each layer of branches is a cone."""
     r = high * 0.24
     out = [
         lathe('Trunk', BROWN, [(0, 0), (high * 0.07, 0), (high * 0.045, high * 0.24), (0, high * 0.24)], 12)
@@ -137,14 +141,14 @@ def pine(at, high=60.0, tint=GREEN, seed=0):
 
 
 def boulders(places, tint=GREY, name='Rocks'):
-    """(x, y, size) each."""
+    """Rocks. `places`: (x, y, size) of each."""
     return [
         rock(name, tint, (s * 1.2, s, s * 0.9), int(x * 7 + y * 3) % 91).moved(x, y, 0) for x, y, s in places
     ]
 
 
 def crate(size, name, tint, dark, at=(0, 0, 0), turn=0.0):
-    """A wooden box with a frame and a cross board on each side."""
+    """A wooden box with a frame and a diagonal board on each side."""
     out = [block('Wood', dark, size - 1.2, size - 1.2, size - 0.6)]
     frame = work.union(
         work.diff(outline.rect(size, size), outline.rect(size - 0.36 * size, size - 0.36 * size)),

@@ -1,4 +1,4 @@
-"""Lettering as a region: joined letters, right spacing, any of the fonts.
+"""Lettering as a region, in any of the fonts. The letters are merged and correctly spaced.
 
 word = text(p.name, 12, p.font, fit=(70, 16))     # capitals 12 mm high, but never wider than 70
 plate = offset(word, 3)                           # a plate that follows the letters
@@ -26,10 +26,11 @@ def text(
     thick=0.0,
     fill=False,
 ):
-    """`high`: of the capitals. `fit`: (width, height) that it may fill at most, or a width; with `fill` short words grow to it.
+    """`high`: height of the capitals. `fit`: largest (width, height), or only a width. `fill`: short words
+    grow to fill `fit`.
 
-    The middle is at (0, 0); align 'left' or 'right' only arranges the lines. `spacing` and `thick` in mm:
-    `thick` makes thin strokes printable.
+    The middle of the text is at (0, 0); `align` only arranges its lines. `spacing`: extra room between letters in mm.
+    `thick`: by how many mm the strokes grow on each side, to make thin ones printable.
     """
     letters = font(face)
     scale = high / letters.capital
@@ -52,12 +53,13 @@ def text(
 
 
 def singly(words):
-    """The letters, each with its accents: for designs that give every letter a piece of its own."""
+    """Splits words into letters, each with its accents, for designs where every letter is a separate piece."""
     return re.findall('.[\u0300-\u036f]*', unicodedata.normalize('NFC', words), re.DOTALL)
 
 
 def drawable(char):
-    """The character, else its plain letter where only the accent is in no font, else nothing. Cut files do the same."""
+    """Returns the character, or its plain letter if no font has the accented one, or nothing. Cut files use
+    the same rule."""
     known = lambda c: any(ord(c) in font(f).chars for f in FONTS)
     if known(char):
         return char
@@ -66,20 +68,21 @@ def drawable(char):
 
 
 def unknown(words):
-    """The characters that no font here has; text() leaves them out."""
+    """Returns the characters that are in none of the fonts. `text` leaves them out."""
     signs = dict.fromkeys(unicodedata.normalize('NFC', str(words)))
     return [c for c in signs if c.isprintable() and unicodedata.category(c) != 'Mn' and not drawable(c)]
 
 
 def line(row, letters, spacing):
-    """The loops of one line in font units, and its width."""
+    """Returns the loops of one line in font units, and its width."""
     found, wide = letter_by_letter(row, letters, spacing)
     return [s for shapes in found for s in shapes], wide
 
 
 def letter_by_letter(row, letters, spacing=0.0):
-    """As `line`, but the loops of each letter by themselves; a blank has none."""
-    # The hyphen that phones put into numbers is a hair in the one font that has it. Soft ones aren't drawn.
+    """Like `line`, but with a separate list of loops for each letter. A blank has an empty list."""
+    # Replace the non-breaking hyphen that phones put into numbers: only one font has it, and there it is
+    # hair-thin. Remove soft hyphens, because they are invisible.
     row = unicodedata.normalize('NFC', row).translate({0x2011: '-', 0xAD: None})
     row = ''.join(map(drawable, row))
     found, x, last = [], 0.0, None
@@ -102,7 +105,8 @@ def letter_by_letter(row, letters, spacing=0.0):
 
 
 def accent(shapes, letter, capital):
-    """In the middle above its letter, or below it: a font places its accents for no letter in particular."""
+    """Centers an accent above or below its letter. In fonts, combining accents aren't placed for any
+    particular letter."""
     x0, low, x1, _ = work.box(shapes)
     left, _, right, top = work.box(letter)
     up = max(0, top + 0.08 * capital - low) if low > 0 else 0
@@ -110,7 +114,7 @@ def accent(shapes, letter, capital):
 
 
 def around(words, radius, high, face='montserrat', bottom=False, spacing=0.0):
-    """Lettering along a circle: over the top, or under the bottom and readable from there too."""
+    """Lettering along a circle: over its top, or under its bottom, where it is readable as well."""
     letters = font(face)
     scale = high / letters.capital
     shapes, wide = line(str(words).replace('\n', ' '), letters, spacing / scale)
@@ -127,7 +131,8 @@ def around(words, radius, high, face='montserrat', bottom=False, spacing=0.0):
 
 
 def propped(word):
-    """Of "Emily" only the y reaches down, and she would lean on it: a post carries each side where no letter does."""
+    """Adds posts below a word so that it stands upright. In "Emily", only the y reaches down, so the word
+    would tip over. Each side without a low letter gets a post."""
     x0, low, x1, _ = work.box(word)
     mid, wide = (x0 + x1) / 2, x1 - x0
     feet = work.box(work.inter(word, work.move(rect(wide, 1), mid, low + 0.5)))

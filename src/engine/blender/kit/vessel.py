@@ -16,7 +16,7 @@ from .work import area, move
 
 
 def planter(name, color, line, wall=3.0, drain=True, mod=None, sides=120, floor=3.0):
-    """A round pot from its outer (r, z) points; `drain` gives it holes for the water."""
+    """A round pot. `line`: its outer (r, z) points; `drain`: makes drainage holes in its floor."""
     if not drain:
         return [lathe(name, color, cup(line, wall, floor), sides, mod)]
     r = line[0][0] - wall * 0.6
@@ -30,9 +30,11 @@ def planter(name, color, line, wall=3.0, drain=True, mod=None, sides=120, floor=
 
 
 def dish(name, color, region, high, flare=4.0, wall=2.4, floor=2.4, radial=False):
-    """A tray of any outline whose wall leans outwards by `flare`. Its corners need a radius above `wall`.
+    """A tray of any outline whose wall leans outwards by `flare` mm. Its corners need a radius larger than
+    `wall`.
 
-    `radial`: for petals, shells and scalloped edges, which would fold where their notches are tight.
+    `radial`: scales the outline from its middle instead. Use it for petals, shells and scalloped edges, because the wall
+    would fold in their narrow notches.
     """
     at = lambda z: flare * z / high
     steps = [
@@ -46,7 +48,7 @@ def dish(name, color, region, high, flare=4.0, wall=2.4, floor=2.4, radial=False
     if not radial:
         return pull(name, color, region, steps)
     line = max(loops(region), key=lambda a: abs(area([a])))
-    # Measured at the notches, where the wall is thinnest.
+    # Scale by the median radius, because the notches are where the wall is thinnest.
     r = np.median(np.hypot(*line.T))
     return loft(
         name, color, [np.column_stack([line * (r + by) / r, np.full(len(line), z)]) for by, z in steps]
@@ -54,7 +56,8 @@ def dish(name, color, region, high, flare=4.0, wall=2.4, floor=2.4, radial=False
 
 
 def gem(name, color, line, sides=8, wall=4.0, floor=3.0):
-    """A pot with triangular facets like a cut stone; `line` are its outer (r, z) points, one a row of corners."""
+    """A pot with triangular facets like a cut stone. `line`: its outer (r, z) points, one for each row of
+    corners."""
     inner = [(r - wall * 1.1, z) for r, z in line[1:]]
     rows = [
         (0.01, line[0][1]),
@@ -72,11 +75,11 @@ def gem(name, color, line, sides=8, wall=4.0, floor=3.0):
         )
         for (r, z), k in zip(rows, turns)
     ]
-    # The two rings on the axis are as good as points.
+    # Shrink the two rings near the axis to points.
     points = np.concatenate(rings)
     points[np.hypot(points[:, 0], points[:, 1]) < 0.02, :2] = 0
     f = grid(len(rows), sides, False)
-    one = Body(name, color, *healed(points, np.concatenate([f[:, [0, 1, 2]], f[:, [0, 2, 3]]])))
-    if one.volume() < 0:
-        one.faces = one.faces[:, ::-1]
-    return one
+    body = Body(name, color, *healed(points, np.concatenate([f[:, [0, 1, 2]], f[:, [0, 2, 3]]])))
+    if body.volume() < 0:
+        body.faces = body.faces[:, ::-1]
+    return body

@@ -1,4 +1,4 @@
-"""Work on outlines: join, cut, grow, round, move. All take and give regions.
+"""Works on regions: joins, cuts, grows, rounds and moves them. All functions take and return regions.
 
 tag = union(rect(60, 25, 6), move(circle(9), -32, 0))
 tag = diff(soften(tag, outer=1, inner=4), move(circle(2.5), -34, 0))
@@ -35,7 +35,8 @@ def merged(choose, *regions):
 
 
 def painted(regions, kinds):
-    """What is seen of each kind, by its number, when the regions are painted one over the other."""
+    """Paints the regions one over the other, each with its kind (a number). Returns the region that remains
+    visible of each kind."""
     regions = [loops(r) for r in regions]
     p, t = triangulate([line for r in regions for line in r])
     if not len(t):
@@ -49,12 +50,13 @@ def painted(regions, kinds):
 
 
 def union(*regions):
-    """Everything that any of them covers, as one clean region."""
+    """Returns everything that any of the regions covers."""
     return merged(lambda a: a, loops(list(regions)))
 
 
 def joined(regions, most=16):
-    """Their union, in portions: of a thousand shapes that lie on each other it takes a tenth of the time."""
+    """Like `union`, but merges in portions. For a thousand overlapping shapes, this takes a tenth of the
+    time."""
     while len(regions) > most:
         regions = [union(*regions[i : i + most]) for i in range(0, len(regions), most)]
     return union(*regions)
@@ -69,7 +71,7 @@ def inter(a, b):
 
 
 def offset(region, by, sharp=False):
-    """Grown outwards by `by` mm, or inwards when negative. `sharp` keeps corners pointed."""
+    """Grows a region by `by` mm, or shrinks it if `by` is negative. `sharp`: corners stay pointed."""
     if abs(by) < GRID:
         return loops(region)
     lines = [tidy(straightened(line, min(0.01, abs(by) / 50)), 0.01) for line in loops(region)]
@@ -77,7 +79,7 @@ def offset(region, by, sharp=False):
     if not lines:
         return []
     curves, pieces = shifted(lines, by, sharp)
-    # Most of the raw curve lies deep inside, where only its winding counts.
+    # Most of the raw curve is deep inside, where only its winding number matters.
     p, t = triangulate([], pieces=pieces[~buried(pieces, lines, abs(by))])
     if not len(t):
         return []
@@ -96,11 +98,12 @@ def buried(pieces, lines, by):
 
 
 def shifted(lines, by, sharp=False):
-    """The raw curves beside loops, closed, and of them the pieces that can become the new outline.
+    """Moves loops sideways by `by` mm. Returns the raw closed curves, and the line segments that can be part
+    of the new outline.
 
-    Where a curve crosses itself it winds backwards, so that the winding number tells what to keep.
+    Where a raw curve crosses itself, it winds backwards. So the winding number tells which areas to keep.
     """
-    # All loops at once: a wall has hundreds of bricks.
+    # Work on all loops at once, because a wall has hundreds of bricks.
     line = np.concatenate(lines)
     before, after = loop_steps([len(a) for a in lines])
     step = line[after] - line
@@ -129,12 +132,13 @@ def shifted(lines, by, sharp=False):
 
 
 def arc_step(radius, off=0.02):
-    """The angle between points of an arc that nobody sees to be a polygon."""
+    """Returns the angle between the points of an arc so that it looks round."""
     return min(0.5, max(0.06, 2 * np.arccos(max(0.0, 1 - off / max(radius, off)))))
 
 
 def soften(region, outer=0.0, inner=None):
-    """Corners rounded: `outer` for those that point out, `inner` for notches (the same when left out)."""
+    """Rounds corners. `outer`: radius for corners that point outwards; `inner`: radius for notches, by
+    default the same."""
     inner = outer if inner is None else inner
     if outer:
         region = offset(offset(region, -outer), outer)
@@ -159,27 +163,27 @@ def scale(region, x, y=None):
 
 
 def mirror(region):
-    """Left becomes right: what a stamp needs."""
+    """Swaps left and right, for example for stamps."""
     return scale(region, -1, 1)
 
 
 def both(region):
-    """The region together with its mirror image."""
+    """Returns the region together with its mirror image."""
     return union(region, mirror(region))
 
 
 def ring(region, wide):
-    """The line of this width just inside the outline."""
+    """Returns the band of this width just inside the outline."""
     return diff(region, offset(region, -wide))
 
 
 def filled(region):
-    """Without its holes."""
+    """Fills the holes of a region."""
     return union([line for line in loops(region) if area(line) > 0])
 
 
 def area(region):
-    """Square millimetres."""
+    """In square millimeters. Holes count as negative."""
     return sum(
         float((a[:, 0] * np.roll(a[:, 1], -1) - np.roll(a[:, 0], -1) * a[:, 1]).sum() / 2)
         for a in loops(region)
@@ -187,7 +191,7 @@ def area(region):
 
 
 def box(region):
-    """Left, bottom, right, top."""
+    """Returns the bounding box: left, bottom, right, top."""
     p = np.concatenate(loops(region)) if loops(region) else np.zeros((1, 2))
     return (*p.min(0).tolist(), *p.max(0).tolist())
 
@@ -198,33 +202,34 @@ def size(region):
 
 
 def center(region, x=0, y=0):
-    """Moved so that its middle is at (x, y)."""
     x0, y0, x1, y1 = box(region)
     return move(region, x - (x0 + x1) / 2, y - (y0 + y1) / 2)
 
 
 def fit(region, wide, high=None):
-    """Scaled to fit into the box, and centred."""
+    """Scales the region to fit into a box, and centers it."""
     w, h = size(region)
     f = min(wide / max(w, 1e-6), (high or 1e9) / max(h, 1e-6))
     return center(scale(region, f))
 
 
 def tied(region, wide=2.0):
-    """One piece: the dot of an i, accents and loose letters get a little bridge, upright or level where that is possible."""
+    """Joins a region to one piece with small bridges, for example between an i and its dot. Bridges are
+    vertical or horizontal where possible."""
     region = union(region)
     pieces = [[a] for a in region if area(a) > 0]
     bridges = []
     extent = lambda piece: float(np.prod(size(piece)))
     while len(pieces) > 1:
-        # The smallest first, to something larger: the two dots of an ö must not become a bar.
+        # Connect the smallest piece first, and to something larger. Otherwise, the two dots of an ö would
+        # become a bar.
         pieces.sort(key=extent)
         first, rest = pieces[0], pieces[1:]
         least = 1.6 * extent(first)
         larger = [([line for line in other if extent([line]) > least], other) for other in rest]
         larger = [pair for pair in larger if pair[0]] or [(other, other) for other in rest]
         found = [(*bridge(first, lines, wide), other) for lines, other in larger]
-        _, a, b, other = min(found, key=lambda one: one[0])
+        _, a, b, other = min(found, key=lambda option: option[0])
         way = (b - a) / max(np.hypot(*(b - a)), 1e-9)
         side = np.array([-way[1], way[0]]) * wide / 2
         a, b = a - way * wide * 0.6, b + way * wide * 0.6
@@ -234,17 +239,17 @@ def tied(region, wide=2.0):
 
 
 def firm(region, wide=1.5):
-    """Letters that only just touch would break apart there: all is held by something so `wide`, or half as wide as the
-    strokes of a thin lettering."""
+    """Strengthens places where letters only just touch, because they would break there. All parts then hold
+    together by at least `wide` mm, or by half the stroke width if the lettering is thin."""
     around = sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in region)
     wide = min(wide, area(region) / max(around, 1e-9))
-    # The smallest are tips of letters.
+    # Ignore the smallest cores, which are tips of letters.
     cores = [line for line in offset(region, -wide / 2) if not 0 < area([line]) < 0.15]
     return union(region, offset(tied(cores, 0.2), wide / 2))
 
 
 def bridge(a, b, wide):
-    """How good the best bridge between two regions is (less is better), and its ends."""
+    """Returns the cost of the best bridge between two regions (lower is better), and its two ends."""
     p, q = np.concatenate(a), np.concatenate(b)
     gap = np.hypot(*(p[:, None] - q[None]).transpose(2, 0, 1))
     i, j = np.unravel_index(gap.argmin(), gap.shape)
@@ -256,7 +261,8 @@ def bridge(a, b, wide):
         at = np.linspace(low, high, 17)[1:-1]
         over, under = (a, b) if p.mean(0)[1 - axis] > q.mean(0)[1 - axis] else (b, a)
         tops, feet = rim(under, at, max, axis), rim(over, at, min, axis)
-        # Upright ones in the middle; level ones low, or they would strike a word out.
+        # Prefer vertical bridges in the middle, and horizontal ones low: high ones would look like a line
+        # through the word.
         off = np.abs(at - (low + high) / 2) if axis == 0 else at - low
         cost = np.where(feet > tops, feet - tops, np.inf) + off * 0.3
         k = int(cost.argmin())
@@ -267,7 +273,8 @@ def bridge(a, b, wide):
 
 
 def rim(region, at, pick, axis=0):
-    """The lowest or highest y of a region at each x (for axis 1: x at each y); nan beside it."""
+    """Returns the lowest or highest y of a region at each x, or nan where there is none. `pick`: min or max;
+    `axis` 1: returns x at each y."""
     a = np.concatenate(region)
     b = np.concatenate([np.roll(line, -1, 0) for line in region])
     out = np.full(len(at), np.nan)

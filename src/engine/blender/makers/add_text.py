@@ -1,4 +1,4 @@
-"""Raised or cut-in words on a side of a model, bent over its surface."""
+"""Adds raised or engraved text to one side of a model. The text follows the model's surface."""
 
 import numpy as np
 from edit.whole import settle
@@ -12,11 +12,11 @@ from scene.mend import closed
 from wire import Refused
 
 from .shared import pieces
-from .shared.answer import asked, model, skipped, surface_of, untyped
+from .shared.answer import form_values, model, skipped_characters, surface_of, no_letters
 from .shared.inspect import tree_of
 
 SIDES = {
-    # the way out of the model, and what is up there
+    # the direction out of the model, and the direction that is up on that side
     'front': ((0, -1, 0), (0, 0, 1)),
     'back': ((0, 1, 0), (0, 0, 1)),
     'left': ((-1, 0, 0), (0, 0, 1)),
@@ -25,11 +25,11 @@ SIDES = {
     'bottom': ((0, 0, -1), (0, -1, 0)),
 }
 ROOT = 0.4
-"""How deep raised letters stand in the model"""
+"""How deep raised letters reach into the model, in mm"""
 WALL = 0.8
-"""What is left behind letters that are cut in: two lines of a usual nozzle"""
+"""How much of the wall stays behind engraved letters, in mm: two lines of a common nozzle"""
 LOW = 10
-"""By so much below the top the owner may look for the letters"""
+"""If the text is more than this below the top, in mm, the owner is told where it is"""
 VIEWS = {
     'front': (12, 14),
     'back': (192, 14),
@@ -41,11 +41,11 @@ VIEWS = {
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     words = meant({'type': 'text', 'lines': 3}, p.text)
     letters = text(words, p.height, p.font, leading=1.45) if words else []
     if not letters:
-        raise untyped(words, 'Type the text first.')
+        raise no_letters(words, 'Type the text first.')
     chosen = parts.model()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
@@ -56,7 +56,7 @@ def run(params, out, say):
     moved = right * abs(np.ptp(whole.points, 0) @ right) * p.offset_h / 100
     moved = moved + up * abs(np.ptp(whole.points, 0) @ up) * p.offset_v / 100
     whole, middle = written_on(loose(whole), moved, right, up)
-    wide, tall = (abs(np.ptp(whole.points, 0) @ way) for way in (right, up))
+    wide, tall = (abs(np.ptp(whole.points, 0) @ axis) for axis in (right, up))
     w, h = size(letters)
     fits = min(1, 0.98 * wide / w, 0.98 * tall / h)
     if not p.offset_h and not p.offset_v:
@@ -71,12 +71,12 @@ def run(params, out, say):
         bent = laid(letters, whole, middle, right, up, out_, p)
         note += f' They are {deep:.1f} mm deep, so that the wall behind them holds.'
     if p.place == 'top' and whole.points[:, 2].max() - bent.points[:, 2].max() > LOW:
-        # In a deep vase nobody would look for them.
+        # In a deep vase, nobody would look for the text at the bottom.
         note += ' There is no room for it at the very top, so it stands further down: look from above.'
         note += ' Pick "Front" to read it from the side.'
     if p.style == 'emboss':
         parts.make('Text', bent, [p.color])
-        # Letters on the underside lift the model.
+        # Text on the underside lifts the model.
         parts.drop(parts.printed())
         tip = 'The text is a part of its own: print it in a second color.'
     else:
@@ -89,7 +89,7 @@ def run(params, out, say):
         out,
         None,
         f'{name} with "{line}"'[:120],
-        tip + note + skipped(words),
+        tip + note + skipped_characters(words),
         say,
         look='tools',
         shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'},
@@ -101,30 +101,32 @@ def loose(whole):
 
 
 def written_on(bodies, moved, right, up):
-    """The largest body as seen from that side and its middle, moved; or the body that this reaches."""
+    """Returns the body that gets the text, and the middle for the text. It is the largest body as seen from
+    this side, unless the owner has moved the text to another one."""
     box = lambda body: (body.points.min(0), body.points.max(0))
     middle = lambda body: sum(box(body)) / 2
-    most = max(bodies, key=lambda body: np.prod([abs(np.ptp(body.points, 0) @ way) for way in (right, up)]))
+    most = max(bodies, key=lambda body: np.prod([abs(np.ptp(body.points, 0) @ axis) for axis in (right, up)]))
     at = middle(most) + moved
 
     def away(body):
         off = at - np.clip(at, *box(body))
         return np.hypot(off @ right, off @ up)
 
-    found = min(bodies, key=lambda body: (away(body), body is not most))
-    return found, at if found is most else middle(found)
+    nearest = min(bodies, key=lambda body: (away(body), body is not most))
+    return nearest, at if nearest is most else middle(nearest)
 
 
 class Side:
-    """How far out the model reaches on a side, seen straight from there, in cells around `middle`."""
+    """The model as seen straight from one side: a grid of cells around `middle` with the depth of the surface
+    in each."""
 
-    def __init__(self, whole, middle, right, up, way, wide, tall, cell):
-        self.middle, self.right, self.up, self.way, self.cell = middle, right, up, way, cell
+    def __init__(self, whole, middle, right, up, outward, wide, tall, cell):
+        self.middle, self.right, self.up, self.outward, self.cell = middle, right, up, outward, cell
         self.nx, self.ny = (max(1, round(s / cell)) for s in (wide, tall))
         tree, far = tree_of(whole), reach(whole)
         self.depth = np.full((self.ny, self.nx), np.nan)
         for j, i in np.ndindex(self.ny, self.nx):
-            hit = tree.ray_cast(Vector(self.at(i + 0.5, j + 0.5) + way * far), Vector(-way))
+            hit = tree.ray_cast(Vector(self.at(i + 0.5, j + 0.5) + outward * far), Vector(-outward))
             if hit[0] is not None:
                 self.depth[j, i] = far - hit[3]
         self.surface = self.surfaces()
@@ -135,19 +137,20 @@ class Side:
         )
 
     def surfaces(self):
-        """A number for each cell, the same where no cliff lies between: a pot's rim is one surface, its inside another."""
+        """Returns a number for each cell. Cells have the same number if there is no steep step between them.
+        So a pot's rim is one surface, and its inside is another."""
         number = np.arange(self.depth.size).reshape(self.depth.shape)
         pairs = []
         for one, two in ((np.s_[:, 1:], np.s_[:, :-1]), (np.s_[1:], np.s_[:-1])):
-            # Beside the model the depth is no number, and nothing is connected.
+            # Next to the model, the depth is NaN, and the comparison is false. So nothing is connected there.
             near = np.abs(self.depth[one] - self.depth[two]) < STEEP * self.cell + EDGE
             pairs.append((number[one][near], number[two][near]))
         a, b = (np.concatenate(p) for p in zip(*pairs))
         return np.where(np.isnan(self.depth), -1, surface.linked(number.size, a, b).reshape(number.shape))
 
     def ahead(self, wide, tall):
-        """How much smaller letters in the middle have to be to look ahead: around a vase the first and the last would be
-        drawn out along its sides."""
+        """Returns how much smaller the text has to be so that all of it faces the viewer. Around a vase, the
+        first and the last letters would be stretched along its sides."""
         falls = [np.abs(np.diff(self.depth, axis=axis)) > ASIDE * self.cell for axis in (0, 1)]
         for scale in (1, 0.9, 0.8, 0.7, 0.6):
             w, h = (scale * s / 2 / self.cell for s in (wide, tall))
@@ -164,21 +167,23 @@ class Side:
 
 
 STEEP, EDGE = 3, 1.5
-"""What rises by more than this slope and this step, in mm, is another surface: letters don't climb it."""
+"""If the depth changes by more than this slope plus this step in mm, another surface begins. Text doesn't
+continue there."""
 
 
 ASIDE = 1.7
-"""A surface that falls off like this is hardly seen from the front."""
+"""A surface with this slope is hardly visible from the front"""
 
 
 def reach(whole):
     return float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
 
 
-def roomy(whole, middle, right, up, way, side, letters, fits):
-    """The place nearest to the side's middle that carries the letters, and their scale: the middle of a frog beside its
-    mushroom is air. Where nothing is better, what was given."""
-    seen = Side(whole, middle, right, up, way, *side, max(side) / 70)
+def roomy(whole, middle, right, up, outward, side, letters, fits):
+    """Returns the place closest to the side's middle that has room for the text, and the text's scale. For
+    example, the middle between a frog and its mushroom is empty. If no place is better, the given one is
+    returned."""
+    seen = Side(whole, middle, right, up, outward, *side, max(side) / 70)
     cell, nx, ny = seen.cell, seen.nx, seen.ny
     for scale in (fits, *(k * fits for k in (0.8, 0.6, 0.45, 0.3))):
         w, h = (min(n, max(1, round(s * scale / cell))) for n, s in zip((nx, ny), letters))
@@ -193,8 +198,8 @@ def roomy(whole, middle, right, up, way, side, letters, fits):
         step = np.ptp(np.nan_to_num(windows(seen.depth), nan=-1e6), axis=2)
         j, i = np.indices(covered.shape)
         away = np.hypot(i + w / 2 - nx / 2, j + h / 2 - ny / 2) * cell
-        here = away.argmin()
-        if scale == fits and missing.flat[here] < 0.2 and (covered + missing).flat[here] > 0.97:
+        nearest = away.argmin()
+        if scale == fits and missing.flat[nearest] < 0.2 and (covered + missing).flat[nearest] > 0.97:
             return middle, fits * seen.ahead(*(s * fits for s in letters))
         good = (covered > 0.98) & (step < 0.2 * max(letters) * scale + 1.5)
         if good.any():
@@ -203,8 +208,8 @@ def roomy(whole, middle, right, up, way, side, letters, fits):
     return middle, fits
 
 
-def laid(letters, whole, middle, right, up, way, p):
-    """The letters as a solid whose bottom and top follow the model's surface."""
+def laid(letters, whole, middle, right, up, outward, p):
+    """Returns the letters as a solid. Its bottom and top follow the model's surface."""
     body = cake([(letters, 0, 1, 'Text')], {'Text': p.color})[0]
     step = max(0.7, min(size(letters)) / 14)
     flat = refine.refined(surface_of(body), step if p.conform else 1e9, most=60_000)
@@ -212,24 +217,25 @@ def laid(letters, whole, middle, right, up, way, p):
     far = reach(whole)
     xy, which = np.unique(np.round(flat.points[:, :2], 4), axis=0, return_inverse=True)
     start = middle + xy[:, :1] * right + xy[:, 1:] * up
-    start = start - way * ((start - middle) @ way)[:, None] + way * far
+    start = start - outward * ((start - middle) @ outward)[:, None] + outward * far
     depth = np.full(len(xy), np.nan)
     for i, at in enumerate(start):
-        hit = tree.ray_cast(Vector(at), Vector(-way))
+        hit = tree.ray_cast(Vector(at), Vector(-outward))
         if hit[0] is not None:
             depth[i] = far - hit[3]
-    depth[fallen(depth, xy, letters, whole, middle, right, up, way)] = np.nan
+    depth[fallen(depth, xy, letters, whole, middle, right, up, outward)] = np.nan
     missed = np.isnan(depth)
     if missed.mean() > 0.35:
         raise Refused(
             "There isn't enough surface there for the text. Move it, make it smaller, or pick another side."
         )
     if missed.any():
-        # Beside the model and over its openings the letters go on as they end on it.
+        # Beside the model and over its openings, the letters have the same depth as at the closest point on
+        # the model.
         known = np.flatnonzero(~missed)
         for i in np.flatnonzero(missed):
             depth[i] = depth[known[np.hypot(*(xy[known] - xy[i]).T).argmin()]]
-    # Something far behind, seen through a gap, isn't the side that was meant.
+    # Anything far behind that is visible through a gap doesn't belong to this side.
     front = np.percentile(depth, 90)
     depth = np.maximum(depth, front - max(0.25 * far, 6)) if p.conform else depth
     top, bottom = (
@@ -243,14 +249,15 @@ def laid(letters, whole, middle, right, up, way, p):
     z = np.where(flat.points[:, 2] > 0.5, high[which], low[which])
     part_way = (flat.points[:, 2] > 1e-6) & (flat.points[:, 2] < 1 - 1e-6)
     z = np.where(part_way, low[which] + (high - low)[which] * flat.points[:, 2], z)
-    points = middle + flat.points[:, :1] * right + flat.points[:, 1:2] * up + way * z[:, None]
+    points = middle + flat.points[:, :1] * right + flat.points[:, 1:2] * up + outward * z[:, None]
     return surface.from_triangles(points, flat.triangles()[0])
 
 
-def fallen(depth, xy, letters, whole, middle, right, up, way):
-    """Which points of the letters lie on another surface than most of them do, such as a pot's inside or its rim."""
+def fallen(depth, xy, letters, whole, middle, right, up, outward):
+    """Returns which points of the letters lie on another surface than most of them, such as the inside or the
+    rim of a pot."""
     w, h = size(letters)
-    seen = Side(whole, middle, right, up, way, 1.1 * w + 2, 1.1 * h + 2, max(w, h) / 70)
+    seen = Side(whole, middle, right, up, outward, 1.1 * w + 2, 1.1 * h + 2, max(w, h) / 70)
     i, j = (
         np.clip((xy[:, k] / seen.cell + n / 2).astype(int), 0, n - 1) for k, n in ((0, seen.nx), (1, seen.ny))
     )
@@ -258,21 +265,22 @@ def fallen(depth, xy, letters, whole, middle, right, up, way):
     if not (under >= 0).any():
         return np.zeros(len(xy), bool)
     found, points = np.unique(under[under >= 0], return_counts=True)
-    # A cell at a cliff's edge has points of both.
+    # A cell at the edge of a step has points of both surfaces.
     off = np.abs(depth - seen.depth[j, i]) > STEEP * seen.cell + EDGE
     return ((under != found[points.argmax()]) | off) & ~np.isnan(depth)
 
 
-def held(tool, whole, way, deep):
-    """How deep the letters may go: a vase's thin wall would break behind them. Who types much more wants them open."""
+def held(tool, whole, outward, deep):
+    """Returns how deep the letters may be, so that the thin wall of a vase doesn't break behind them. An
+    owner who types much more than the wall wants letters that go through it."""
     t = tool.points[tool.triangles()[0]]
-    ground = t[np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]) @ way < -1e-9].mean(1)
+    ground = t[np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]) @ outward < -1e-9].mean(1)
     tree = tree_of(whole)
-    found = [
-        tree.ray_cast(Vector(at + way * (deep - 0.01)), Vector(-way))
+    hits = [
+        tree.ray_cast(Vector(at + outward * (deep - 0.01)), Vector(-outward))
         for at in ground[:: max(1, len(ground) // 400)]
     ]
-    walls = [far for _, normal, _, far in found if far is not None and normal @ Vector(way) < 0]
+    walls = [far for _, normal, _, far in hits if far is not None and normal @ Vector(outward) < 0]
     wall = np.percentile(walls, 10) if walls else np.inf
     return deep if deep > 2 * wall else min(deep, max(wall - WALL, wall / 3))
 
@@ -282,7 +290,7 @@ def cut(chosen, tool):
     for part in chosen:
         shape = parts.shape(part, True)
         if shape.open_edges():
-            # A vase of a single skin is printed as if it were solid.
+            # A vase that is a single surface prints as if it was solid.
             shape = closed(shape)
         if not solid.overlap(shape, tool):
             continue

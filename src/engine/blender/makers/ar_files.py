@@ -1,4 +1,4 @@
-"""The model at its real size on one's own table: USDZ for iPhones, GLB for Android."""
+"""Shows the model at its real size in the owner's room: USDZ for iPhones, GLB for Android."""
 
 import os
 import struct
@@ -9,20 +9,20 @@ from scene import colors, flat_paint, glb, parts
 from wire import Refused
 
 from .shared import pictures
-from .shared.answer import asked, entry, file_name, mm, only_files
+from .shared.answer import form_values, file_entry, file_name, mm, only_files
 from .shared.light import lightened, shine, smooth_normals
 
 MOST = 180_000
-"""Triangles that any phone takes"""
+"""The most triangles that every phone can show"""
 
 
 def run(params, out, say):
-    asked(params)
+    form_values(params)
     chosen = parts.solid()
     if not chosen:
         raise Refused('That model is empty.')
     name = params.get('model_name') or 'Model'
-    # It stands where one taps.
+    # The model's origin is the point that the owner taps on, so it has to be below the model.
     parts.drop(chosen)
     low, high = parts.bounds(chosen)
     for part in chosen:
@@ -31,17 +31,17 @@ def run(params, out, say):
         parts.place(part, m)
     usdz = os.path.join(out, file_name(name, 'usdz'))
 
-    def for_iphones(found):
+    def for_iphones(surfaces):
         say('Making the iPhone file')
-        packed(usdz, 'model.usda', scene(found).encode())
+        packed(usdz, 'model.usda', scene(surfaces).encode())
 
-    found = lightened(chosen, MOST)
+    surfaces = lightened(chosen, MOST)
     pictured = any(map(flat_paint.pictured, chosen))
     if not pictured:
-        for_iphones(found)
+        for_iphones(surfaces)
     say('Making the Android file')
     android = os.path.join(out, file_name(name, 'glb'))
-    for part, shape in found:
+    for part, shape in surfaces:
         if len(shape.sizes) != len(parts.shape(part).sizes):
             parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))))
     glb.write(android, chosen, millimetres=False, normals=True)
@@ -49,12 +49,12 @@ def run(params, out, say):
     say('Taking its picture')
     pictures.of_parts(chosen, preview, 'tools', wide=800, high=500)
     if pictured:
-        # Last, as it takes the pictures off the model.
+        # This comes last, because it removes the pictures from the model.
         flat_paint.in_faces(chosen)
         for_iphones(lightened(chosen, MOST))
     files = [
-        entry(usdz, 'iPhone and iPad: tap to see it in your room', 'usdz'),
-        entry(android, 'Android: open it in Scene Viewer', 'glb'),
+        file_entry(usdz, 'iPhone and iPad: tap to see it in your room', 'usdz'),
+        file_entry(android, 'Android: open it in Scene Viewer', 'glb'),
     ]
     size = mm(*(high - low))
     return only_files(
@@ -65,10 +65,10 @@ def run(params, out, say):
     )
 
 
-def scene(found):
-    """The model as text, in metres, y upwards."""
+def scene(surfaces):
+    """Returns the scene as text, in meters and with y upwards."""
     meshes, looks, seen = [], [], {}
-    for i, (part, shape) in enumerate(found):
+    for i, (part, shape) in enumerate(surfaces):
         t, owner = shape.triangles()
         names = parts.palette(part)
         slots = np.minimum(shape.colors[owner], len(names) - 1)
@@ -101,7 +101,7 @@ def Xform "Model" (kind = "component")
 def mesh(name, points, normals, tint):
     low, high = points.min(0), points.max(0)
     row = lambda v, form: ', '.join(form % tuple(q) for q in v.tolist())
-    # What triangles share is written once: else the text is several times as long.
+    # Points that triangles share are written only once. Otherwise, the text would be several times as long.
     shared, corners = np.unique(np.hstack([points.round(5), normals.round(3)]), axis=0, return_inverse=True)
     points, normals = shared[:, :3], shared[:, 3:]
     return f'''    def Mesh "{name}" (prepend apiSchemas = ["MaterialBindingAPI"])
@@ -137,9 +137,10 @@ def look(name, color, rough, metal, through, glow):
 
 
 def packed(path, name, data):
-    """A zip without compression whose content begins at a multiple of 64 bytes, as phones demand."""
+    """Writes an uncompressed zip file. Its content starts at a multiple of 64 bytes, because phones demand
+    that."""
     label = name.encode()
-    # The padding sits in an extra field, which needs four bytes for itself.
+    # The padding is an extra field, whose header takes 4 bytes.
     extra = (-(30 + len(label) + 4)) % 64 + 4
     field = struct.pack('<HH', 0x1986, extra - 4) + bytes(extra - 4)
     facts = struct.pack('<HHHHHIII', 20, 0, 0, 0, 0x21, zlib.crc32(data), len(data), len(data))

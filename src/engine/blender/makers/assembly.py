@@ -1,4 +1,4 @@
-"""A printable guide: exploded view, list of parts, one picture a step."""
+"""A guide for assembling a model, to print: an exploded view, a list of parts and a picture for each step."""
 
 import base64
 import os
@@ -10,14 +10,14 @@ from scene import fitting, parts
 from wire import Refused
 
 from .shared import pictures, tints
-from .shared.answer import asked, entry, longest, mm, only_files
+from .shared.answer import form_values, file_entry, longest, mm, only_files
 
 MOST = 24
-"""Steps; more parts share a step with their neighbours"""
+"""The most steps. If there are more parts, several share a step."""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     chosen = parts.solid()
     if len(chosen) < 2:
         pieces = sum(len(fitting.loose(parts.shape(part, True))) for part in chosen)
@@ -64,7 +64,7 @@ def run(params, out, say):
     for path in [c[0] for c in cards]:
         with suppress(PermissionError):
             os.remove(path)
-    files = [entry(html, 'The guide as a web page', 'html'), entry(explosion, 'Exploded view')]
+    files = [file_entry(html, 'The guide as a web page', 'html'), file_entry(explosion, 'Exploded view')]
     return only_files(
         f'How to put together {title}'[:120],
         text,
@@ -78,21 +78,24 @@ def run(params, out, say):
 
 
 def put_together(chosen):
-    """As their maker knows they belong. With new parts or copies among them nobody knows: they stay where they are."""
-    known = [parts.facts(part).get('belongs') for part in chosen]
-    if not all(known) or len({str(one) for one in known}) < len(known):
+    """Moves the parts to where their maker says that they belong. If there are new parts or copies among
+    them, this isn't known for all, so nothing is moved."""
+    homes = [parts.facts(part).get('belongs') for part in chosen]
+    if not all(homes) or len({str(home) for home in homes}) < len(homes):
         return
-    # Resized since, they are of another size together; whatever was added to one of them made only that one longer.
-    grown = min(longest(part) / one['long'] for part, one in zip(chosen, known))
-    for part, one in zip(chosen, known):
-        way = np.array(one['way'])
-        way[:3, :3] *= np.linalg.norm(parts.matrix(part)[:3, 0])
-        way[:3, 3] *= grown
-        parts.place(part, way)
+    # If the owner has resized the model, all its parts have grown equally. If something was added to a part,
+    # only that one is longer, so the smallest growth counts.
+    grown = min(longest(part) / home['long'] for part, home in zip(chosen, homes))
+    for part, home in zip(chosen, homes):
+        matrix = np.array(home['way'])
+        matrix[:3, :3] *= np.linalg.norm(parts.matrix(part)[:3, 0])
+        matrix[:3, 3] *= grown
+        parts.place(part, matrix)
 
 
 def built(chosen):
-    """From below, the largest of what stands on the plate first; then whatever touches what is there."""
+    """Returns the parts in the order of assembly. It begins with the largest one on the ground. Then comes
+    whatever is closest to the parts that are already there."""
     boxes = {parts.id_of(part): parts.bounds([part]) for part in chosen}
     volume = lambda part: float(np.prod(np.subtract(*boxes[parts.id_of(part)][::-1])))
     ground = min(b[0][2] for b in boxes.values())
@@ -113,7 +116,7 @@ def built(chosen):
 
 
 def labels(order):
-    """Names that differ."""
+    """Returns the parts' names, numbered where they are the same."""
     out = []
     for part in order:
         name = parts.facts(part)['name']
@@ -125,12 +128,12 @@ def labels(order):
     return out
 
 
-def step(there, new, path):
-    """What is there in pale grey, the new parts in their colours."""
-    old = [(part, parts.shape(part), parts.palette(part)) for part in there if part not in new]
+def step(assembled, new, path):
+    """Takes the picture of a step: earlier parts are pale gray, and new ones have their colors."""
+    old = [(part, parts.shape(part), parts.palette(part)) for part in assembled if part not in new]
     for part, shape, names in old:
         parts.reshape(part, shape, ['#d9dce0'] * len(names))
-    pictures.of_parts(there, path, 'white', wide=700, high=700, samples=24)
+    pictures.of_parts(assembled, path, 'white', wide=700, high=700, samples=24)
     for part, shape, names in old:
         parts.reshape(part, shape, names)
 

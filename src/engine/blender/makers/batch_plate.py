@@ -1,4 +1,4 @@
-"""Many copies on as few plates as possible."""
+"""Arranges many copies of models on as few plates as possible."""
 
 import json
 import os
@@ -13,8 +13,8 @@ from scene import colors, fitting, importing, parts, stl, surface
 from wire import Refused
 
 from .shared import joints, pictures, threemf
-from .shared.answer import asked, count as counted, entry, model
-from .shared.beds import volume
+from .shared.answer import form_values, count as counted, file_entry, model
+from .shared.beds import bed_size
 
 COLORS = ('#3f76b5', '#f0a83a', '#4f9d69', '#c65a4a', '#8a6bc0', '#4aa3a8')
 MOST_FACES = 12_000_000
@@ -23,17 +23,17 @@ VIEW = (14, 50)
 
 
 def run(params, out, say):
-    p = asked(params)
-    bed = volume(p)
+    p = form_values(params)
+    bed = bed_size(p)
     say('Reading the models')
     models, shapes = [], []
     for m in p.models:
         shape = read(m)
         fits = fitting.fits(joints.box(shape), bed)
-        for row, one in [(m, shape)] if fits else pieces_of(m, shape, bed, p.split, say):
+        for row, piece in [(m, shape)] if fits else pieces_of(m, shape, bed, p.split, say):
             models.append(row)
-            shapes.append(one)
-    # Those with a coloured file keep their colours, each plate also as a 3MF.
+            shapes.append(piece)
+    # If a model has a colored file, it keeps its colors, and each plate is also saved as a 3MF.
     tinted = [m.get('colored') for m in models]
     palette = []
     known = {}
@@ -48,21 +48,21 @@ def run(params, out, say):
             'error': 'So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.',
         }
     say('Filling the plates')
-    # A hair apart even without space: what touches would print as one.
+    # There is always a tiny gap, because pieces that touch would print as one.
     plates = packed(copies, bed, max(p.spacing, 0.03), p.rotate)
     files, prints = [], []
     for n, plate in enumerate(plates, 1):
         say(f'Writing plate {n} of {len(plates)}')
-        found = [placed(shapes[i], x, y, turn) for i, x, y, turn in plate]
-        # Together in the middle of the bed.
-        whole = surface.merged(found)
+        copied = [placed(shapes[i], x, y, turn) for i, x, y, turn in plate]
+        # Centers all pieces together on the print bed.
+        whole = surface.merged(copied)
         low, high = whole.points.min(0), whole.points.max(0)
-        way = np.array([*(np.array(bed[:2]) - low[:2] - high[:2]) / 2, 0])
-        whole.points = whole.points + way
+        shift = np.array([*(np.array(bed[:2]) - low[:2] - high[:2]) / 2, 0])
+        whole.points = whole.points + shift
         path = os.path.join(out, f'plate_{n}.stl')
         needs = sorted({need for i, *_ in plate for need in stl.needs(models[i]['stl'])})
         stl.save(path, whole, needs)
-        files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
+        files.append(file_entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
         prints.append({'stl': path})
         if len(palette) > 1:
             path = os.path.join(out, f'plate_{n}.3mf')
@@ -82,9 +82,9 @@ def run(params, out, say):
                 for i, x, y, turn in plate
             ]
             threemf.save_things(path, things, palette, (bed[0] / 2, bed[1] / 2))
-            files.append(entry(path, f'Plate {n} in its colors'))
+            files.append(file_entry(path, f'Plate {n} in its colors'))
             prints[-1]['threemf'] = path
-        whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in found]).astype(
+        whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in copied]).astype(
             np.int32
         )
         whole.points = whole.points + ((n - 1) * (bed[0] + 25), 0, 0)
@@ -110,7 +110,7 @@ def run(params, out, say):
 
 
 def sheets(count, bed):
-    """The printer's plates, for the picture."""
+    """Adds the print beds to the picture."""
 
     def add(studio):
         shown = min(count, 6)
@@ -131,10 +131,10 @@ def sheets(count, bed):
 
 
 def read(row):
-    """The model lying at (0, 0, 0) and reaching to the right and back."""
-    made = importing.parts_of(row['stl'], 'stl', row['name'] or 'Model')
-    shape = surface.merged([parts.shape(part, True) for part in made])
-    for part in made:
+    """Returns the model with its lowest corner at (0, 0, 0)."""
+    imported = importing.parts_of(row['stl'], 'stl', row['name'] or 'Model')
+    shape = surface.merged([parts.shape(part, True) for part in imported])
+    for part in imported:
         parts.remove(part)
     shape.colors[:] = 0
     return in_corner(shape)
@@ -146,8 +146,8 @@ def in_corner(shape):
 
 
 def pieces_of(row, shape, bed, split, say):
-    """What a model that is too big comes apart into: its loose things, and if one of them is still too big, pieces with
-    pegs to join them."""
+    """Splits a model that is too big for the printer into its loose pieces. If one of them is still too big,
+    it is cut, and the pieces get pegs."""
     things = fitting.loose(shape, MOST_THINGS)
     large = [thing for thing in things if not fitting.fits(joints.box(thing), bed)]
     if not large:
@@ -160,7 +160,7 @@ def pieces_of(row, shape, bed, split, say):
             'Pick a larger one, or turn on "Cut what is too big for it".'
         )
     join = joints.Joining('pegs')
-    # A piece has no coloured file of its own.
+    # A cut piece has no colored file.
     return [
         ({**row, 'colored': None}, in_corner(piece))
         for thing, places in joints.planned([shape], bed, join.room())
@@ -169,68 +169,71 @@ def pieces_of(row, shape, bed, split, say):
 
 
 def in_colors(row, shape, palette, known):
-    """Its parts as (name, Surface, filament of each triangle), lying as `read` has it. `known`: the files read so far."""
+    """Returns the model's parts as (name, Surface, filament of each triangle), in the same position as from
+    `read`. `known`: the files that were already read."""
     path = row.get('colored')
     if not path:
         color = own_color(row['stl'])
         if color and color not in palette:
             palette.append(color)
-        # Where nobody chose a colour, any filament that is there anyway will do.
+        # If nobody has chosen a color, any filament that is used anyway is fine.
         slot = palette.index(color) if color else 0
         return [(row['name'], shape, np.full(len(shape.triangles()[0]), slot))]
     if path not in known:
-        made = importing.parts_of(path, os.path.splitext(path)[1][1:].lower(), row['name'] or 'Model')
-        rows, found = threemf.of_parts(made)
+        imported = importing.parts_of(path, os.path.splitext(path)[1][1:].lower(), row['name'] or 'Model')
+        rows, found = threemf.of_parts(imported)
         palette += [c for c in found if c not in palette]
         numbers = np.array([palette.index(c) for c in found])
         low = np.min([p.min(0) for _, p, _, _ in rows], 0)
         known[path] = [(name, p - low, t, numbers[slots]) for name, p, t, slots in rows]
-        for part in made:
+        for part in imported:
             parts.remove(part)
     if 'within' not in row:
         return [(name, surface.from_triangles(p, t), slots) for name, p, t, slots in known[path]]
     low, high = row['within']
     out = []
     for name, p, t, slots in known[path]:
-        # Boxes around loose things don't meet.
-        own = ((p[t[:, 0]] > low - 0.05) & (p[t[:, 0]] < high + 0.05)).all(1)
-        if own.any():
-            out.append((name, surface.from_triangles(p - low, t).faces_kept(own), slots[own]))
+        # The bounding boxes of loose pieces don't overlap, so the first corner shows to which piece a
+        # triangle belongs.
+        is_own = ((p[t[:, 0]] > low - 0.05) & (p[t[:, 0]] < high + 0.05)).all(1)
+        if is_own.any():
+            out.append((name, surface.from_triangles(p - low, t).faces_kept(is_own), slots[is_own]))
     return out
 
 
 def own_color(path):
-    """Of a model of one colour, which only the GLB beside its STL tells. None where nobody chose it."""
+    """Returns the color of a model with a single color, or None if nobody has chosen it. The color is read
+    from the GLB next to the STL, because an STL has no colors."""
     base = os.path.splitext(path)[0]
     try:
         with open(base + '.glb', 'rb') as file:
             (length,) = struct.unpack('<I', file.read(20)[12:16])
-            look = json.loads(file.read(length))['materials'][0]['pbrMetallicRoughness']
-        color = colors.from_linear(look['baseColorFactor'])
+            material = json.loads(file.read(length))['materials'][0]['pbrMetallicRoughness']
+        color = colors.from_linear(material['baseColorFactor'])
         return color if color != colors.PLAIN and not as_it_came(base + '.blend') else None
     except (OSError, ValueError, LookupError, struct.error):
         return None
 
 
 def as_it_came(path):
-    """Whether a project holds only Library designs in the colours that they have by themselves."""
+    """Whether a project has only Library designs with their original colors."""
     if not os.path.isfile(path):
         return False
-    with bpy.data.libraries.load(path, link=True) as (there, here):
-        here.objects = there.objects
-    made = [(parts.facts(o), parts.palette(o)) for o in here.objects if parts.KEY in o]
+    with bpy.data.libraries.load(path, link=True) as (source, loaded):
+        loaded.objects = source.objects
+    designs = [(parts.facts(o), parts.palette(o)) for o in loaded.objects if parts.KEY in o]
     for library in list(bpy.data.libraries):
         bpy.data.libraries.remove(library)
-    return bool(made) and all(
+    return bool(designs) and all(
         'design' in f
         and palette == f.get('made', [palette])[-1]
         and not any(re.fullmatch('#[0-9a-fA-F]{6}', str(v)) for v in f['design']['params'].values())
-        for f, palette in made
+        for f, palette in designs
     )
 
 
 def placed(shape, x, y, turn, deep=None):
-    """`deep`: of the whole model, where the shape is only a part of it."""
+    """`deep`: the depth of the whole model, if the shape is only a part of it."""
     m = np.eye(4)
     if turn:
         m[:2, :2] = [[0, -1], [1, 0]]
@@ -241,24 +244,25 @@ def placed(shape, x, y, turn, deep=None):
 
 
 def packed(copies, bed, gap, turns):
-    """[[(model, x, y, turned)]]: the big ones first, each into the tightest free rectangle of the first plate with room."""
+    """Returns [[(model, x, y, turned)]]: a list for each plate. The largest pieces come first. Each goes to
+    the tightest free rectangle on the first plate that has room."""
     order = sorted(copies, key=lambda c: (-max(c[1]), -min(c[1]), c[0]))
     best = None
-    # No single rule packs best: the plates of the luckiest count.
+    # None of the rules is always the best, so all are tried.
     for rule in (short_side, long_side, low_left):
         plates, spaces = [], []
         for i, size in order:
             w, h = size + gap
-            ways = [(w, h, 0)] + ([(h, w, 1)] if turns and abs(w - h) > 0.01 else [])
+            orientations = [(w, h, 0)] + ([(h, w, 1)] if turns and abs(w - h) > 0.01 else [])
             for n in range(len(plates) + 1):
                 if n == len(plates):
                     plates.append([])
-                    # What stands at the edge needs no space beyond it.
+                    # A piece at the edge needs no gap to the outside.
                     spaces.append([(0.0, 0.0, bed[0] + gap, bed[1] + gap)])
                 fits = [
                     (rule(s, a, b), s[0], s[1], a, b, t)
                     for s in spaces[n]
-                    for a, b, t in ways
+                    for a, b, t in orientations
                     if a <= s[2] - s[0] + 1e-6 and b <= s[3] - s[1] + 1e-6
                 ]
                 if fits:
@@ -292,7 +296,7 @@ def low_left(s, _, h):
 
 
 def left(spaces, taken):
-    """The largest free rectangles once this one is taken; they may overlap."""
+    """Returns the largest free rectangles after `taken` is used. They may overlap."""
     x0, y0, x1, y1 = taken
     out = []
     for a, b, c, d in spaces:

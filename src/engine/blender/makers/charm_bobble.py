@@ -1,4 +1,4 @@
-"""A bag charm, a bobblehead or a figurine from a photo's 3D model."""
+"""Makes a bag charm, a bobblehead or a figurine from a photo's 3D model."""
 
 import numpy as np
 from kit.solid import rod, tube
@@ -6,31 +6,41 @@ from scene import importing, laid, parts, slice, solid, surface
 from scene.rays import Rays, room
 
 from .shared import pieces
-from .shared.answer import asked, model, parted, skipped, surface_of
-from .shared.figures import brought, footprint, main_color, piece, plinth, sole, sound, thickness, unread
+from .shared.answer import form_values, model, parted, skipped_characters, surface_of
+from .shared.figures import (
+    imported_figure,
+    footprint,
+    main_color,
+    piece,
+    plinth,
+    sink_depth,
+    closed_shape,
+    base_height,
+    small_name_warning,
+)
 
 
 NOD = 1.2
-"""The head's play above the body"""
+"""The gap between head and body, in mm"""
 SKIN = 0.8
-"""What is left around the hollow in the head"""
+"""How much of the head stays around its hollow, in mm"""
 HAIR = 0.05
 SLOPE = 0.6
-"""How steeply a cut rises from the neck to leave an animal its back"""
+"""How steeply the cut behind an animal's neck rises, so that its back stays on the body"""
 WIRE = 1.25
-"""Half of a loop's thickness"""
+"""Half the thickness of the charm's loop, in mm"""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Shaping the figure')
     return {'bag_charm': charm, 'bobblehead': bobblehead, 'figurine': figurine}[p.kind](p, out, say)
 
 
 def charm(p, out, say):
-    """The loop counts for its height, as it hangs."""
-    made = brought(p.mesh, p.charm_height)
-    shape, palette = sound(made)
+    """Adds a loop to the figure. The loop is part of the height that the owner has typed."""
+    made = imported_figure(p.mesh, p.charm_height)
+    shape, palette = closed_shape(made)
     x, y, top = crown(shape)
     k = min(1, (p.charm_height - p.hole - 2 * WIRE) / top)
     importing.scaled(made, k)
@@ -38,7 +48,7 @@ def charm(p, out, say):
     r = p.hole / 2 + WIRE
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     path = np.column_stack([x + r * np.cos(a), np.full(40, y), top + r - WIRE + r * np.sin(a)])
-    # It reaches into the head as far as it takes to hold.
+    # The loop's root reaches into the head so that it holds.
     loop = tube('Loop', main_color(shape, palette), path, WIRE, 16, closed=True)
     root = tube('Loop', loop.color, [(x, y, top - 3.5), (x, y, top)], 1.9)
     parted([loop, root])
@@ -47,7 +57,7 @@ def charm(p, out, say):
 
 
 def crown(shape):
-    """The top of the head, which may lie between two ears or beside a raised hand."""
+    """Returns the top of the head. It isn't always the highest point, which may be an ear or a raised hand."""
     low, up = shape.points.min(0), np.array([0, 0, 1.0])
     high = np.ptp(shape.points[:, 2])
     found = []
@@ -61,14 +71,14 @@ def crown(shape):
 
 
 def figurine(p, out, say):
-    made = brought(p.mesh, p.figure_height)
-    shape, _ = sound(made)
-    small = place(p, made, shape, sole(shape))
+    made = imported_figure(p.mesh, p.figure_height)
+    shape, _ = closed_shape(made)
+    small = place(p, made, shape, sink_depth(shape))
     return model(
         out,
         None,
         titled(p, 'Figurine'),
-        'Print it with tree supports.' + skipped(p.name) + small,
+        'Print it with tree supports.' + skipped_characters(p.name) + small,
         say,
         look='scenes',
         shot={'view': (16, 10)},
@@ -76,16 +86,17 @@ def figurine(p, out, say):
 
 
 def place(p, made, shape, sunk=0.0):
-    """Sets the figure on its base, so deep, and tells what is wrong with the name on that."""
+    """Puts the figure on a base and sinks it by `sunk` mm. Returns a warning if the name on the base is too
+    small."""
     middle, r = footprint(shape)
     base, high = plinth(p.base_shape, foot(r), p.name, p.font, p.base_color, p.name_color)
-    # One part with its name, or the letters would be a file of their own.
+    # The name and the base are one part. Otherwise, the letters would be a separate file.
     parted([b.named('Base').moved(0, 0, high) for b in base])
     for part in made:
         m = parts.matrix(part)
         m[:3, 3] += [-middle[0], -middle[1], high - sunk]
         parts.place(part, m)
-    return unread(base)
+    return small_name_warning(base)
 
 
 def foot(r):
@@ -98,21 +109,21 @@ def titled(p, kind):
 
 
 def bobblehead(p, out, say):
-    """The head rests on a tip in a wide hollow: touch it and it nods."""
-    made = brought(p.mesh, p.bobble_height)
-    shape, palette = sound(made)
+    """Cuts off the head and puts it on a tip inside a wide hollow, so that it nods when it is touched."""
+    made = imported_figure(p.mesh, p.bobble_height)
+    shape, palette = closed_shape(made)
     for part in made:
         parts.remove(part)
     up = np.array([0, 0, 1.0])
-    # Its feet are cut level, to be glued on.
-    under = sole(shape)
+    # Cuts the feet level, because the owner glues them to the base.
+    under = sink_depth(shape)
     shape = slice.halves(shape, (0, 0, under), up)[1]
     shape.points = shape.points - (0, 0, under)
-    # Its base counts for its height.
+    # The base is part of the height that the owner has typed.
     r, k = footprint(shape)[1], 1.0
     tall = np.ptp(shape.points[:, 2])
     for _ in range(4):
-        k = (p.bobble_height - thickness(foot(r * k)) - NOD) / tall
+        k = (p.bobble_height - base_height(foot(r * k)) - NOD) / tall
     shape.points = shape.points * k
     z = tall * k * p.neck / 100
     low, high = slice.halves(shape, (0, 0, z), up)
@@ -120,7 +131,8 @@ def bobblehead(p, out, say):
     neck = loose(low)[0]
     if back:
         neck = slice.halves(neck, *back)[0]
-    # A dog's muzzle below the cut may be wider than its neck; a head that only touches its body has none.
+    # Below the cut, a dog's muzzle may be wider than its neck, so only the largest body is searched. If the
+    # head only touches that body, there is no neck in it, and all bodies are searched.
     spots = slice.spots(neck, (0, 0, z), up, 1) or slice.spots(low, (0, 0, z), up, 1)
     nods = bool(spots) and spots[0][1] > 2.6
     if nods:
@@ -132,16 +144,16 @@ def bobblehead(p, out, say):
             peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
             hollow = [(mouth, 0), (r * 0.7, deep)]
             low, high = slice.halves(shape, (0, 0, z), up, [(spot, 0, peg), (spot, 1, hollow)])
-            # Where the cut runs through the chin, the tip would stand on a thin slice of that, above a thin neck, or go
-            # to the head with it.
+            # If the cut goes through the chin, the tip would stand on a thin slice of it, or come off with
+            # the head. A root connects it to the neck.
             root = surface_of(rod('Root', '#ffffff', spot - 2 * r * up, spot + 0.3 * up, r * 0.9))
             root.colors[:] = np.bincount(low.colors).argmax()
             low = surface.merged([low, root])
         else:
             nods = False
     if back:
-        at, way = back
-        rising = (up - SLOPE * way) / np.hypot(1, SLOPE)
+        at, direction = back
+        rising = (up - SLOPE * direction) / np.hypot(1, SLOPE)
         slab, high = slice.halves(high, at, rising)
         slab.points = slab.points - (0, 0, HAIR)
         low, high = grown_together(surface.merged([low, slab]), high, at, rising)
@@ -155,7 +167,7 @@ def bobblehead(p, out, say):
         m[2, 3] += NOD
         parts.place(head, m)
     for part in parts.printed():
-        # Printed where it stands, the head would grow together with the body.
+        # Printed in its place, the head would be joined to the body.
         parts.note(part, piece=laid.APART)
     files = pieces.files(parts.printed(), out)
     tip = 'Head, body and base are files of their own: glue the body onto its base. '
@@ -168,7 +180,7 @@ def bobblehead(p, out, say):
         out,
         None,
         titled(p, 'Bobblehead'),
-        f'{tip} Print them with tree supports.{skipped(p.name)}{small}',
+        f'{tip} Print them with tree supports.{skipped_characters(p.name)}{small}',
         say,
         files=files,
         look='scenes',
@@ -177,17 +189,18 @@ def bobblehead(p, out, say):
 
 
 def loose(shape):
-    """Its bodies, those that run into each other as one, the largest first."""
-    found = solid.pieces(shape)
-    pairs = [(i, j) for i, a in enumerate(found) for j, b in enumerate(found[:i]) if solid.overlap(a, b)]
-    label = surface.linked(len(found), *np.array(pairs, int).reshape(-1, 2).T)
-    bodies = [surface.merged([s for s, l in zip(found, label) if l == k]) for k in np.unique(label)]
+    """Returns the shape's bodies, the largest first. Bodies that overlap count as one."""
+    solids = solid.pieces(shape)
+    pairs = [(i, j) for i, a in enumerate(solids) for j, b in enumerate(solids[:i]) if solid.overlap(a, b)]
+    label = surface.linked(len(solids), *np.array(pairs, int).reshape(-1, 2).T)
+    bodies = [surface.merged([s for s, l in zip(solids, label) if l == k]) for k in np.unique(label)]
     return sorted(bodies, key=lambda s: -s.volume())
 
 
 def back_of(low, high, z, tall):
-    """Where a cut through an animal's neck also takes a slice off its back, which the head would carry along: the place
-    behind its neck and the way from there, or nothing."""
+    """A cut through an animal's neck may also take a slice off its back, which would then move with the head.
+    Returns the point behind the neck and the direction from there to the back, or None if the cut only goes
+    through the neck."""
     up = np.array([0, 0, 1.0])
     face = slice.faces(low, (0, 0, z), up)
     t, _ = face.triangles()
@@ -195,49 +208,57 @@ def back_of(low, high, z, tall):
     area = np.linalg.norm(np.cross(b - a, c - a), axis=1)
     if not area.any():
         return None
-    luck = np.random.default_rng(1)
-    pick = luck.choice(len(t), 300, p=area / area.sum())
-    u, v = np.sort(luck.random((2, 300, 1)), 0)
+    rng = np.random.default_rng(1)
+    pick = rng.choice(len(t), 300, p=area / area.sum())
+    u, v = np.sort(rng.random((2, 300, 1)), 0)
     spots = u * a[pick] + (v - u) * b[pick] + (1 - v) * c[pick]
-    above, below = (np.array([*map(Rays(half, way).room, spots)]) for half, way in ((high, up), (low, -up)))
+    above, below = (
+        np.array([*map(Rays(half, direction).room, spots)]) for half, direction in ((high, up), (low, -up))
+    )
     neck = spots[(above > 0.12 * tall) & (above < np.inf)]
-    # Below a muzzle there is soon air, below a back a whole body.
+    # Below a muzzle there is soon air, but below a back there is a whole body.
     back = spots[(above < 0.12 * tall) & (below > 0.18 * tall) & (below < np.inf)]
     if min(len(neck), len(back)) < 30:
         return None
     middle = np.median(neck, 0)
-    way = back.mean(0) - middle
-    way /= np.linalg.norm(way)
-    # A raised tail is far away.
-    far = np.linalg.norm(neck - middle, axis=1)
-    edge = np.percentile((neck[far < 2.5 * np.median(far)] - middle) @ way, 97)
-    # Shoulders reach out less, and to both sides.
-    return (middle + edge * way, way) if ((back - middle) @ way > 2 * edge).sum() > 30 else None
+    direction = back.mean(0) - middle
+    direction /= np.linalg.norm(direction)
+    # Ignores raised tails, which are far away.
+    distances = np.linalg.norm(neck - middle, axis=1)
+    edge = np.percentile((neck[distances < 2.5 * np.median(distances)] - middle) @ direction, 97)
+    # Shoulders are closer, and on both sides.
+    return (
+        (middle + edge * direction, direction)
+        if ((back - middle) @ direction > 2 * edge).sum() > 30
+        else None
+    )
 
 
 def grown_together(low, high, at, normal):
-    """The two halves of a cut, a raised tail left on the body and the tips of long ears on the head."""
+    """Returns the two halves of a cut. Pieces that the cut has separated go to the half that they belong to:
+    a raised tail stays on the body, and the tips of long ears stay on the head."""
     halves = [loose(half) for half in (low, high)]
     out = [[main] for main, *_ in halves]
-    for i, (_, *rest) in enumerate(halves):
-        for one in rest:
-            if np.abs((one.points - at) @ normal).min() < HAIR:
-                # A hair into what it was cut from, so that both print as one.
-                one.points = one.points + (0, 0, HAIR - 2 * HAIR * i)
-                out[1 - i].append(one)
+    for i, (_, *others) in enumerate(halves):
+        for body in others:
+            if np.abs((body.points - at) @ normal).min() < HAIR:
+                # Overlaps slightly with the other half, so that both print as one.
+                body.points = body.points + (0, 0, HAIR - 2 * HAIR * i)
+                out[1 - i].append(body)
             else:
-                out[i].append(one)
+                out[i].append(body)
     return [surface.merged(half) for half in out]
 
 
 def hollowed(head, spot, mouth, end, deep):
-    """How deep a hollow that narrows from `mouth` to `end` goes without coming out at the back of the neck."""
-    metal = Rays(head)
-    ways = [np.array([np.cos(a), np.sin(a), 0]) for a in np.arange(12) * np.pi / 6]
+    """Returns how deep a hollow that narrows from `mouth` to `end` can be without breaking through the back
+    of the neck."""
+    rays = Rays(head)
+    directions = [np.array([np.cos(a), np.sin(a), 0]) for a in np.arange(12) * np.pi / 6]
     inner = lambda deep: all(
-        metal.inside(spot + way * (mouth + (end - mouth) * k + SKIN) + (0, 0, deep * k))
+        rays.inside(spot + direction * (mouth + (end - mouth) * k + SKIN) + (0, 0, deep * k))
         for k in (0.15, 0.4, 0.7, 1)
-        for way in ways
+        for direction in directions
     )
     while deep > 3 and not inner(deep):
         deep *= 0.85

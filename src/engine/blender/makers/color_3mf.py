@@ -1,4 +1,4 @@
-"""The model as a painted 3MF, and a legend that says which filament goes where."""
+"""Saves the model as a painted 3MF, with a picture that shows which filament goes where."""
 
 import os
 
@@ -11,32 +11,34 @@ from scene import colors, fitting, flat_paint, parts
 from wire import Refused
 
 from .shared import pictures, threemf, tints
-from .shared.answer import asked, entry, file_name, only_files
-from .shared.beds import volume
+from .shared.answer import form_values, file_entry, file_name, only_files
+from .shared.beds import bed_size
 
 NEAR = {'exact': 0.0, 'similar': 0.07, 'loose': 0.2}
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     say('Sorting the colors')
     flat_paint.flatten(chosen)
-    own = {c: p.default_color if c == colors.PLAIN else c for part in chosen for c in parts.palette(part)}
+    color_of = {
+        c: p.default_color if c == colors.PLAIN else c for part in chosen for c in parts.palette(part)
+    }
     weight = {}
     for part in chosen:
         shape = parts.shape(part, True)
         area = np.linalg.norm(shape.normals(), axis=1)
         names = parts.palette(part)
         for slot in np.unique(shape.colors):
-            c = own[names[min(slot, len(names) - 1)]]
+            c = color_of[names[min(slot, len(names) - 1)]]
             weight[c] = weight.get(c, 0) + float(area[shape.colors == slot].sum())
     heads = tints.grouped(weight, NEAR[p.merge], p.max_colors)
-    pick = lambda c: heads.get(own[c], own[c])
+    pick = lambda c: heads.get(color_of[c], color_of[c])
     order = [c for c in sorted(weight, key=lambda c: -weight[c]) if heads[c] == c]
-    bed = volume(p)
+    bed = bed_size(p)
     name = params.get('model_name') or 'Model'
     things, _ = threemf.things(chosen, name, order, pick)
     corners = [np.concatenate([row[1] for row in rows]) for _, rows in things]
@@ -60,18 +62,18 @@ def run(params, out, say):
     preview = os.path.join(out, 'preview.png')
     painted(chosen, pick)
     pictures.of_parts(chosen, preview, 'tools', wide=800, high=500)
-    files = [entry(path, '3MF for your slicer'), entry(picture, 'Which filament goes where')]
+    files = [file_entry(path, '3MF for your slicer'), file_entry(picture, 'Which filament goes where')]
     return only_files(f'{name} in color'[:120], summary, files, preview, stats={'colors': order})
 
 
 def painted(chosen, pick):
-    """The picture shows the filaments, not the colours before merging."""
+    """Gives the model the filaments' colors, because the picture should show these."""
     for part in chosen:
         parts.reshape(part, parts.shape(part), [pick(c) for c in parts.palette(part)])
 
 
 def legend(order, path):
-    """Numbered spools in a row."""
+    """Takes a picture of the spools with their numbers."""
     layers, names = [], {}
     for i, c in enumerate(order):
         x, y = (i % 6) * 44, -(i // 6) * 44

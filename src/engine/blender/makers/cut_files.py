@@ -7,14 +7,14 @@ from kit.outline import rect
 from kit.work import diff, filled, offset, size, tied, union
 
 from .shared import pictures, sheet
-from .shared.answer import asked, entry, mm, only_files
+from .shared.answer import form_values, file_entry, mm, only_files
 from .shared.trace import surrounded, traced
 
 INK, LINE = '#000000', '#ff00ff'
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Tracing your logo')
     logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)
     art = surrounded(logo.ink)
@@ -42,17 +42,16 @@ def run(params, out, say):
     if around:
         text += f' The pink cut line runs {p.contour_mm:g} mm outside.'
     text += ' The files are in true size: import them at 100%.' + logo.note
-    return only_files('Cut files', text, [entry(*f) for f in files], preview)
+    return only_files('Cut files', text, [file_entry(*f) for f in files], preview)
 
 
 def sticker(art, space):
-    """The outline grown by the space, its holes filled, all its pieces one."""
+    """Returns the art's outline at this distance, without holes and in one piece."""
     line = filled(offset(filled(art), space))
     return line if len(line) == 1 else filled(tied(line, max(4, space * 2)))
 
 
 def picture(art, around, p, path):
-    """Cut vinyl on a mat."""
     k = 100 / p.size
     art, around = ([line * k for line in r] for r in (art, around))
     w, h = size(union(art, around) if around else art)

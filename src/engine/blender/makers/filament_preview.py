@@ -1,4 +1,4 @@
-"""Photos of a model as it will look in a filament."""
+"""Takes photos of a model as it would look in a certain filament."""
 
 import os
 
@@ -7,7 +7,7 @@ from scene import parts
 from wire import Refused
 
 from .shared import filament, pictures
-from .shared.answer import asked, entry, only_files
+from .shared.answer import form_values, file_entry, only_files
 
 WORDS = {
     'matte': 'matte PLA',
@@ -23,22 +23,22 @@ VIEWS = (('hero', 'From the front'), ((-38, 16), 'From the left'), ((24, 50), 'F
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     parts.drop(chosen)
     pick = recolored(p, chosen)
-    made = {}
+    materials = {}
     for part in chosen:
         names = parts.palette(part)
-        # A picture on the surface would hide the filament.
+        # Removes pictures from the surface, because they would hide the filament.
         parts.reshape(part, parts.shape(part), names)
         for i in range(len(part.data.materials)):
             c = pick.get((parts.id_of(part), i), names[min(i, len(names) - 1)])
-            if c not in made:
-                made[c] = filament.material(p.finish, c, p.layer if p.layer_lines else None)
-            part.data.materials[i] = made[c]
+            if c not in materials:
+                materials[c] = filament.material(p.finish, c, p.layer if p.layer_lines else None)
+            part.data.materials[i] = materials[c]
     look = {'studio': 'studio gray', 'white': 'white', 'dark': 'dark'}[p.background]
     pictures.LOOKS['studio gray'] = ('#c9ccd2', 0.75, 1.0, 0.6)
     files = []
@@ -46,7 +46,7 @@ def run(params, out, say):
         say(f'Taking photo {i} of {len(VIEWS)}')
         path = os.path.join(out, f'photo {i}.png')
         pictures.of_parts(chosen, path, look, view=view, wide=1400, high=1400, samples=56)
-        files.append(entry(path, label))
+        files.append(file_entry(path, label))
     name = params.get('model_name') or 'Your model'
     return only_files(
         f'{name} in {WORDS[p.finish]}'[:120],
@@ -57,7 +57,7 @@ def run(params, out, say):
 
 
 def recolored(p, chosen):
-    """{(part, slot): colour}, the first colour on the biggest piece of surface."""
+    """Returns {(part, slot): color}. The first color goes to the color slot with the largest surface."""
     if p.colors == 'model':
         return {}
     wanted = [p.color1, p.color2, p.color3, p.color4][: int(p.colors)]

@@ -1,4 +1,4 @@
-"""A fixed copy of a model: closed, lying well, hollow if wanted, its thin walls found."""
+"""Makes a fixed copy of a model: closed, in the best position and hollow if wanted. Also finds thin walls."""
 
 import os
 
@@ -12,19 +12,19 @@ from scene.rays import Rays
 from wire import Refused
 
 from .shared import inspect, pictures
-from .shared.answer import asked, entry, model, of_part
-from .shared.beds import volume
+from .shared.answer import form_values, file_entry, model, of_part
+from .shared.beds import bed_size
 
 TIGHT = 0.85
-"""Smaller gaps in joints close while they print; the 3D Workshop warns of the same."""
+"""Joints with smaller gaps may print stuck. The 3D Workshop warns at the same value."""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     notes, files = [], []
-    with supports.kept(()) as told:
+    with supports.kept(()) as messages:
         fixed(p, out, say, notes, files)
-    notes += told
+    notes += messages
     name = params.get('model_name') or 'Model'
     title = f'{name}, fixed'
     return model(
@@ -57,7 +57,7 @@ def fixed(p, out, say, notes, files):
                 parts.place(part, turn @ parts.matrix(part))
             notes.append('It now lies the way that needs the least support.')
     if p.fit_bed:
-        shrunk(chosen, volume(p), notes)
+        shrunk(chosen, bed_size(p), notes)
     parts.drop(parts.every())
     if p.hollow:
         say('Hollowing it out')
@@ -67,32 +67,33 @@ def fixed(p, out, say, notes, files):
         files += thin_walls(chosen, p.min_wall, out, notes)
 
 
-def mended(chosen, how, notes):
+def mended(chosen, mode, notes):
     before = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
     things = [[part] for part in chosen]
-    if how != 'repair':
-        # One solid, but for what was built or cut as pieces: a box would be closed for good.
+    if mode != 'repair':
+        # Merges everything into one solid, except for separate pieces: a box that was merged with its lid
+        # couldn't be opened.
         things = [[chosen[i] for i in group] for group in laid.groups(chosen)]
     for first, *others in things:
         shape, palette = parts.shape(first, True), parts.palette(first)
         if others:
-            # The parts' own colours stay on its faces.
+            # The faces keep the colors of their parts.
             ids = [parts.id_of(part) for part in others]
             first, others, found, palette = together(parts.id_of(first), ids)
             shape = surface.merged(found)
             for other in others:
                 parts.remove(other)
         shape = closed(shape)
-        if how == 'merge':
+        if mode == 'merge':
             shape = solid.one(shape)
-        elif how == 'rebuild':
+        elif mode == 'rebuild':
             shape = jointed.each(shape, solid.remeshed, solid.fine(shape, 220))
         settle(first, shape, palette, forget=True)
     chosen = [thing[0] for thing in things]
-    left = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
-    if before and not left:
+    still_open = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
+    if before and not still_open:
         notes.append('Its holes are closed.')
-    elif left:
+    elif still_open:
         notes.append('Some holes stayed open. Try "Rebuild as one clean solid".')
     else:
         notes.append('It is solid and closed.')
@@ -100,7 +101,7 @@ def mended(chosen, how, notes):
 
 def shrunk(chosen, bed, notes):
     groups = laid.groups(chosen)
-    # Pieces are printed side by side, or one after another.
+    # Each piece only has to fit by itself, because pieces can be printed one after another.
     with laid.out(chosen):
         boxes = [parts.bounds([chosen[i] for i in group]) for group in groups]
     sizes = np.array([high - low for low, high in boxes])
@@ -123,31 +124,32 @@ def shrunk(chosen, bed, notes):
 
 
 def hollowed(chosen, p, notes):
-    """What prints as one has one room: a figure's own would be full of its clothes, and its drain holes end in them."""
+    """Hollows out everything that prints as one piece together. If each part had its own hollow space, a
+    figure's would be full of its clothes, and its drain holes would end in them."""
     saved = full = 0.0
     drilled = 0
     for thing in laid.things([part for part in chosen if not parts.shape(part).open_edges()]):
         found = [parts.shape(part, True) for part in thing]
         away = []
-        # A file may hold a whole kit.
+        # A file may contain several separate models.
         for whole in fitting.loose(surface.merged(found)):
-            room, volume = voxels.hollow(whole, p.shell)
+            hollow_space, volume = voxels.hollow(whole, p.shell)
             full += volume
-            if room is None or room.volume() < 100:
+            if hollow_space is None or hollow_space.volume() < 100:
                 continue
-            largest, *rest = sorted(solid.pieces(room), key=lambda one: -one.volume())
+            largest, *rest = sorted(solid.pieces(hollow_space), key=lambda body: -body.volume())
             holes = drains(whole, largest, round(p.holes), p.hole_d, p.shell)
             if holes:
-                # A room that none of them reaches would keep its resin.
-                rest = [one for one in rest if any(solid.overlap(one, hole) for hole in holes)]
-            room = surface.merged([largest, *rest])
-            saved += room.volume()
+                # Spaces that no drain hole reaches stay solid, because resin would be trapped in them.
+                rest = [body for body in rest if any(solid.overlap(body, hole) for hole in holes)]
+            hollow_space = surface.merged([largest, *rest])
+            saved += hollow_space.volume()
             drilled += len(holes)
-            away += [room, *holes]
+            away += [hollow_space, *holes]
         if not away:
             continue
         for part, shape in zip(thing, found):
-            left = [rest for one in solid.pieces(shape) if len((rest := less(one, away)).sizes)]
+            left = [rest for body in solid.pieces(shape) if len((rest := less(body, away)).sizes)]
             if left:
                 settle(part, surface.merged(left), parts.palette(part), forget=True)
                 parts.note(part, needs=[])
@@ -173,7 +175,7 @@ def less(shape, holes):
 
 
 def drains(shape, room, count, wide, wall):
-    """Holes from below into the lowest places of the room, well apart."""
+    """Returns drain holes from below into the lowest places of the hollow, far from each other."""
     if not count:
         return []
     low = room.points[:, 2].min()
@@ -194,10 +196,10 @@ def drains(shape, room, count, wide, wall):
         picked.append(spots[gap.argmax()])
     out = []
     for x, y, z in picked:
-        # Towards the middle, so that the hole doesn't cut into the side wall.
-        way = middle - (x, y)
-        far = np.linalg.norm(way)
-        x, y = (x, y) + way / max(far, 1e-9) * min(far, wide / 2 + 0.3 * wall)
+        # Moves the hole towards the middle, so that it doesn't cut into the side wall.
+        inward = middle - (x, y)
+        far = np.linalg.norm(inward)
+        x, y = (x, y) + inward / max(far, 1e-9) * min(far, wide / 2 + 0.3 * wall)
         floor = shape.points[:, 2].min()
         hole = shapes.cylinder((wide, wide, z + wide * 0.6 + wall - floor + 1))
         hole.points += (x, y, floor - 1)
@@ -211,8 +213,8 @@ def thin_walls(chosen, least, out, notes):
         shapes = [parts.shape(part, True) for part in thing]
         whole = Rays(surface.merged(shapes))
         for shape in shapes:
-            found, share = inspect.thin(shape, least, whole)
-            spots += list(found)
+            thin_spots, share = inspect.thin(shape, least, whole)
+            spots += list(thin_spots)
             shares.append(share)
             areas.append(np.linalg.norm(shape.normals(), axis=1).sum())
     if max(shares) < 0.003:
@@ -226,4 +228,4 @@ def thin_walls(chosen, least, out, notes):
     notes.append(
         f'About {max(np.average(shares, weights=areas), 0.01):.0%} of its walls are thinner than {least:g} mm; the picture marks them red.'
     )
-    return [entry(path, 'Thin walls, marked red')]
+    return [file_entry(path, 'Thin walls, marked red')]

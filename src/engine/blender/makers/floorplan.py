@@ -1,4 +1,4 @@
-"""A dollhouse from a floor plan: walls with windows, floors, simple furniture, at a true print scale."""
+"""Builds a dollhouse from a floor plan: walls with windows, floors and simple furniture, at a real scale."""
 
 import numpy as np
 from kit.body import joined
@@ -12,7 +12,7 @@ from wire import Refused
 
 from .remodel import FLOORS
 from .shared import furniture
-from .shared.answer import asked, model
+from .shared.answer import form_values, model
 
 BASE = 1.8
 AMID = ('dining_table', 'coffee_table', 'island')
@@ -31,7 +31,7 @@ ROOM_FLOORS = (
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     plan = p.plan
     say('Raising the walls')
     walls = [
@@ -41,15 +41,16 @@ def run(params, out, say):
     scale = 1000 / float(p.print_scale)
     thick = max(p.wall_thickness / 100 * scale, p.min_wall_mm)
     span = np.maximum(np.ptp(points, axis=0), 0.1)
-    metres = outside(plan, span, thick / scale)
+    meters = outside(plan, span, thick / scale)
     if p.known_width:
-        metres = metres * p.known_width * (0.3048 if p.width_unit == 'ft' else 1) / metres[0]
-    if max(metres) * scale > 900:
+        meters = meters * p.known_width * (0.3048 if p.width_unit == 'ft' else 1) / meters[0]
+    if max(meters) * scale > 900:
         raise Refused(
-            f"That would be {max(metres) * scale / 10:.0f} cm long. Pick a smaller print scale, or check the building's width."
+            f"That would be {max(meters) * scale / 10:.0f} cm long. Pick a smaller print scale, or check the building's width."
         )
-    # Millimetres on the print for each metre between the outer walls' middles, across and up.
-    k = np.maximum(metres * scale - thick, 1) / span
+    # How many mm on the print one meter takes in each direction, measured between the middles of the outer
+    # walls.
+    k = np.maximum(meters * scale - thick, 1) / span
     shift = (points.min(0) + points.max(0)) / 2
     to = lambda q: (np.asarray(q, float) - shift) * k
     high = p.wall_height * scale
@@ -89,31 +90,31 @@ def run(params, out, say):
     if p.furnished:
         say('Furnishing it')
         bodies += furnished(plan, rooms, doors, to, scale, thick)
-    tip = f'{metres[0]:.1f} × {metres[1]:.1f} m at 1:{p.print_scale}, {len(rooms)} rooms. Check a length or two against your plan.'
+    tip = f'{meters[0]:.1f} × {meters[1]:.1f} m at 1:{p.print_scale}, {len(rooms)} rooms. Check a length or two against your plan.'
     return model(out, bodies, 'Floor plan in 3D', tip, say, look='scenes', shot={'view': (14, 60)})
 
 
 def square_ends(line, a, b, thick):
-    """Corners where walls meet are filled; free ends stay flat enough."""
+    """Fills the corners where walls meet. Free ends stay flat enough."""
     return union(line, move(rect(thick, thick), *a), move(rect(thick, thick), *b))
 
 
 def outside(plan, span, thick):
-    """Width and depth over the outer walls, in metres. The plan's own are what is written on it; whether its walls'
-    middles lie on that outline or half a wall inside it differs from answer to answer."""
-    told = np.array([plan.get('width_m', 0), plan.get('depth_m', 0)])
-    return np.where(np.abs(told - span) < 0.1 * span + thick, told, span + thick)
+    """Returns the width and depth of the building with its outer walls, in meters. The plan's own numbers
+    come from its labels. The AI's walls may lie on that outline or half a wall inside it."""
+    labeled = np.array([plan.get('width_m', 0), plan.get('depth_m', 0)])
+    return np.where(np.abs(labeled - span) < 0.1 * span + thick, labeled, span + thick)
 
 
 def gap(walls, o, to, thick):
-    """The room that a door or a window takes in its wall."""
+    """Returns the opening for a door or a window in its wall."""
     a, b, _ = walls[o['wall']]
     long = max(np.linalg.norm(b - a), 1e-9)
     a, b = to(a), to(b)
-    way = (b - a) / max(np.linalg.norm(b - a), 1e-9)
+    direction = (b - a) / max(np.linalg.norm(b - a), 1e-9)
     k = np.linalg.norm(b - a) / long
-    middle, half = a + way * o['at_m'] * k, way * o['width_m'] * k / 2
-    side = np.array([-way[1], way[0]]) * thick * 0.75
+    middle, half = a + direction * o['at_m'] * k, direction * o['width_m'] * k / 2
+    side = np.array([-direction[1], direction[0]]) * thick * 0.75
     return polygon([middle - half - side, middle + half - side, middle + half + side, middle - half + side])
 
 
@@ -127,7 +128,7 @@ def floor_of(room, wanted):
 
 
 def pattern(region, finish, scale):
-    """Joints of boards and tiles, as far as a nozzle can draw them."""
+    """Returns the joints between boards or tiles, as far as a nozzle can draw them."""
     _, w, l = FLOORS[finish]
     if not w:
         return []
@@ -141,7 +142,7 @@ def pattern(region, finish, scale):
 
 
 def furnished(plan, rooms, doors, to, scale, thick):
-    """Placed fixtures where the plan has them, others along their room's walls."""
+    """Places the furniture. If the plan has no position for a piece, it goes along the walls of its room."""
     out, taken = [], []
     for f in plan.get('fixtures', []):
         w, d = (v / 1000 * scale for v in furniture.SIZES[f['type']])
@@ -149,7 +150,7 @@ def furnished(plan, rooms, doors, to, scale, thick):
             w = min(w, 2.4 * scale)
         if 'x' in f:
             at, turn = to((f['x'], -f['y'])), -f.get('rotation', 0)
-            # The plan names the middle; furniture stands with its back at 0.
+            # The plan has the middle of each piece, but a piece's own origin is at its back.
             a = np.radians(turn)
             at = at + np.array([-np.sin(a), np.cos(a)]) * d / 2
             if f.get('room') is not None:
@@ -170,7 +171,8 @@ def furnished(plan, rooms, doors, to, scale, thick):
 
 
 def within(region, at, turn, w, d, thick, reach):
-    """The nearest place between the room's walls: the AI reads a plan to a few decimetres."""
+    """Returns the closest position between the room's walls, because the AI reads positions only to a few
+    decimeters."""
     line = offset(region, -thick / 2)
     steps = np.linspace(-reach, reach, 29)
     for step in sorted(((x, y) for x in steps for y in steps), key=lambda s: np.hypot(*s)):
@@ -201,7 +203,7 @@ def foot(at, turn, w, d):
 
 
 def along(region, w, d, taken, doors, thick):
-    """(place, turn) with the back to a wall of the room, clear of doors and other furniture."""
+    """Returns (position, rotation) with the back to a wall of the room, away from doors and other furniture."""
     line = offset(region, -thick / 2 - 0.2)
     if not line:
         return None
@@ -213,11 +215,11 @@ def along(region, w, d, taken, doors, thick):
         long = np.linalg.norm(b - a)
         if long < w:
             continue
-        way = (b - a) / long
-        # The room lies to the left of its outline; the back looks the other way.
-        turn = np.degrees(np.arctan2(way[1], way[0])) + 180
+        direction = (b - a) / long
+        # The room is to the left of its outline, and the back faces the other way.
+        turn = np.degrees(np.arctan2(direction[1], direction[0])) + 180
         for share in (0.5, 0.25, 0.75, 0.08, 0.92):
-            at = a + way * (w / 2 + (long - w) * share)
+            at = a + direction * (w / 2 + (long - w) * share)
             f = foot(at, turn, w, d)
             shrunk = f + (f.mean(0) - f) * 0.04
             if inside(shrunk, [line]).all() and not any(crossing(f, t) for t in blocked):
@@ -226,7 +228,8 @@ def along(region, w, d, taken, doors, thick):
 
 
 def amid(region, w, d, taken, doors, thick):
-    """(place, turn) as far from walls, doors and other furniture as the room allows, chairs included."""
+    """Returns (position, rotation) as close to the room's middle as possible, with room for chairs, and away
+    from doors and other furniture."""
     line = max(region, key=lambda a: area([a]))
     x0, y0, x1, y1 = box([line])
     blocked = [*taken, *[loop for door in doors for loop in offset(door, 3)]]
@@ -234,7 +237,7 @@ def amid(region, w, d, taken, doors, thick):
     for turn in (0, 90):
         for x in np.linspace(x0, x1, 13)[1:-1]:
             for y in np.linspace(y0, y1, 13)[1:-1]:
-                # It stands around this point, its back half its depth away.
+                # The piece is centered on this point, so its back is half its depth away.
                 at = np.array([x, y]) + (np.array([0, d / 2]) if turn == 0 else np.array([-d / 2, 0]))
                 around = foot(at, turn, w, d)
                 around = (x, y) + (around - (x, y)) * (
@@ -247,7 +250,6 @@ def amid(region, w, d, taken, doors, thick):
 
 
 def crossing(a, b):
-    """Whether two convex shapes overlap."""
     for p in (a, b):
         for i in range(len(p)):
             n = p[(i + 1) % len(p)] - p[i]

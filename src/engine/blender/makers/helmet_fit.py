@@ -1,4 +1,4 @@
-"""Resizes a helmet to a head with foam, and cuts it for the printer."""
+"""Resizes a helmet so that it fits a head with foam, and cuts it for the printer."""
 
 import re
 import unicodedata
@@ -10,8 +10,8 @@ from scene.rays import Rays
 from wire import Refused
 
 from .shared import blocks, joints, pieces
-from .shared.answer import asked, model, parted
-from .shared.beds import volume
+from .shared.answer import form_values, model, parted
+from .shared.beds import bed_size
 from .shared.inspect import tree_of, walls
 
 SIDES = {
@@ -23,13 +23,13 @@ SIDES = {
     'z+': (0, 0, 1),
 }
 EASE = {'snug': 1.5, 'normal': 4.0, 'loose': 8.0}
-"""Millimetres of air on each side"""
+"""Air on each side of the head, in mm"""
 SOLID = "That model isn't hollow, so no head fits in. Pick a helmet, or hollow it out with Fix model first."
 JOINS = {'magnets': 'magnets', 'pegs': 'pegs', 'both': 'pegs_magnets', 'none': 'none'}
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     chosen = parts.model()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
@@ -39,13 +39,13 @@ def run(params, out, say):
     shape, palette = pieces.whole(shell)
     beside = []
     for thing in others:
-        one, palette = pieces.whole(thing, palette)
-        beside.append(one)
+        body, palette = pieces.whole(thing, palette)
+        beside.append(body)
     middle = heart(shape)
-    for one in (shape, *beside):
-        one.points = one.points - middle
+    for body in (shape, *beside):
+        body.points = body.points - middle
     turn = upright(shape, p)
-    shape, *beside = (one.moved(turn) for one in (shape, *beside))
+    shape, *beside = (body.moved(turn) for body in (shape, *beside))
     inner = measured(shape)
     head = head_of(p)
     gap = float(p.padding) + EASE[p.fit]
@@ -56,15 +56,16 @@ def run(params, out, say):
     if (
         p.split
         and join.kind != 'none'
-        and joints.cuts(*np.multiply(joints.box(shape), scale), volume(p), join.room())
+        and joints.cuts(*np.multiply(joints.box(shape), scale), bed_size(p), join.room())
     ):
-        # What holds the joints stands where thick foam would leave room.
+        # The blocks for the joints stand out into the helmet. Thick foam leaves enough room for them, but
+        # with thin foam, the helmet has to be larger.
         wall = max(thickness(shape, p.wall_min) * scale.min(), p.wall_min)
         least = blocks.reach(join, wall) + EASE['snug']
         if least > gap:
             scale = sized(least)
             notes.append(f'It is {least - gap:.1f} mm roomier all around, so that its joints do not press.')
-    # Foam gives way when the head slips through; ears and cheeks do too.
+    # Foam gives way when the head slips through, and so do ears and cheeks.
     tight = float(((head[:2] * 0.97) / (inner['neck'] * scale[:2])).max())
     if tight > 1:
         if p.if_tight == 'grow':
@@ -76,33 +77,35 @@ def run(params, out, say):
                 f'Careful: the neck opening is {w[0]:.0f} × {w[1]:.0f} mm and your head {head[0]:.0f} × {head[1]:.0f} mm. '
                 'It may not go through; choose "Make it bigger", or cut the back open.'
             )
-    for one in (shape, *beside):
-        one.points = one.points * scale
+    for body in (shape, *beside):
+        body.points = body.points * scale
     thickened(shape, p.wall_min, notes)
     middle = (0, 0, -shape.points[:, 2].min())
-    for one in (shape, *beside):
-        one.points = one.points + middle
+    for body in (shape, *beside):
+        body.points = body.points + middle
     room = inner['room'] * scale
     fits = f'Inside it is now {room[0]:.0f} × {room[1]:.0f} mm wide, for a {p.head_circ:g} {p.head_unit} head with {p.padding} mm foam.'
-    found = [shape, *beside]
+    cut_pieces = [shape, *beside]
     if p.split:
         low, high = shape.points.min(0), shape.points.max(0)
-        places = joints.cuts(low, high, volume(p), join.room())
+        places = joints.cuts(low, high, bed_size(p), join.room())
         if join.kind != 'none' and places:
             shape = blocks.thickened(shape, places, join, middle)
             notes += ['Small blocks on its inside hold the joints.'] if join.blocks else []
-        found = joints.divided(shape, places, join, say)
-        for one in beside:
-            found += joints.divided(one, joints.cuts(*joints.box(one), volume(p), join.room()), join, say)
+        cut_pieces = joints.divided(shape, places, join, say)
+        for body in beside:
+            cut_pieces += joints.divided(
+                body, joints.cuts(*joints.box(body), bed_size(p), join.room()), join, say
+            )
     for part in parts.every():
         parts.remove(part)
-    made = pieces.parted(found, name, palette)
+    made = pieces.parted(cut_pieces, name, palette)
     pins = joints.separate_pins(join, '#e0a33a')
     if pins:
         parted(pins)
-    files = pieces.files(parts.printed(), out) if len(found) > 1 else []
-    if len(found) > 1:
-        notes.append(f'{len(found)} pieces. {joints.words(join)}'.strip())
+    files = pieces.files(parts.printed(), out) if len(cut_pieces) > 1 else []
+    if len(cut_pieces) > 1:
+        notes.append(f'{len(cut_pieces)} pieces. {joints.words(join)}'.strip())
     notes.append('Print one piece first and try it on.')
     return model(
         out,
@@ -117,7 +120,7 @@ def run(params, out, say):
 
 
 def typed(text, unit):
-    """As people write it: 7.5, 7,5, 7 1/2 or 7½."""
+    """Returns the typed number in mm, or None. It may be 7.5, 7,5, 7 1/2 or 7½."""
     text = re.sub('[¼-¾⅐-⅞]', lambda sign: ' ' + unicodedata.normalize('NFKC', sign[0]), text)
     found = re.search(r'(\d+(?:[.,]\d+)?)(?:[ -]+(\d+)[/⁄]([1-9]\d*))?', text)
     if not found:
@@ -127,14 +130,15 @@ def typed(text, unit):
 
 
 def head_of(p):
-    """Width, length and height of the head in mm; what isn't typed follows from its girth, as heads usually do."""
+    """Returns width, length and height of the head in mm. Measures that weren't typed are estimated from the
+    size around the head."""
     unit = 25.4 if p.head_unit == 'in' else 10.0
     around = p.head_circ * unit
     if not 380 <= around <= 800:
         raise Refused('Heads are 40 to 75 cm around (16 to 30 inches). Check the head size and its unit.')
     usual = around * np.array([0.272, 0.345, 0.40])
-    asked_ = [typed(t, unit) for t in (p.head_width, p.head_length, p.head_height)]
-    out = np.array([a or u for a, u in zip(asked_, usual)])
+    typed_sizes = [typed(t, unit) for t in (p.head_width, p.head_length, p.head_height)]
+    out = np.array([a or u for a, u in zip(typed_sizes, usual)])
     if (out < 80).any() or (out > 400).any():
         raise Refused(
             'One of the head measures looks wrong. Type it in the unit you picked, or leave it empty.'
@@ -143,16 +147,20 @@ def head_of(p):
 
 
 def heart(shape):
-    """Where a head goes: the roomiest place with walls around it. Horns, ears and snouts put the middle of the whole model
-    elsewhere."""
+    """Returns where the head goes: the place with the most room that has walls around it. Because of horns,
+    ears and snouts, this isn't always the middle of the model."""
     tree = tree_of(shape)
-    ways = [Vector(np.subtract(way, 1)).normalized() for way in np.ndindex(3, 3, 3) if way != (1, 1, 1)]
+    directions = [
+        Vector(np.subtract(direction, 1)).normalized()
+        for direction in np.ndindex(3, 3, 3)
+        if direction != (1, 1, 1)
+    ]
 
     def worth(at):
-        hits = [tree.ray_cast(Vector(at), way) + (way,) for way in ways]
-        # From within something solid one sees its surface from behind.
-        far = sorted(hit[3] for hit in hits if hit[0] is not None and hit[1].dot(hit[4]) < 0)
-        return far[2] * len(far) ** 2 if len(far) > 0.5 * len(ways) else 0
+        hits = [tree.ray_cast(Vector(at), direction) + (direction,) for direction in directions]
+        # From inside a solid, rays would hit its surface from behind.
+        distances = sorted(hit[3] for hit in hits if hit[0] is not None and hit[1].dot(hit[4]) < 0)
+        return distances[2] * len(distances) ** 2 if len(distances) > 0.5 * len(directions) else 0
 
     low, high = joints.box(shape)
     step = (high - low) / 10
@@ -162,7 +170,7 @@ def heart(shape):
         best = max((best + step * np.subtract(cell, 1) for cell in np.ndindex(3, 3, 3)), key=worth)
     if worth(best):
         return best
-    # A mask is open behind.
+    # A mask is open at the back.
     middle = (low + high) / 2
     if Rays(shape).inside(middle):
         raise Refused(SOLID)
@@ -170,46 +178,48 @@ def heart(shape):
 
 
 def seen_through(shape):
-    """For each side, how much of a bundle of rays from where the head goes leaves the helmet there."""
+    """Returns for each side how much of a bundle of rays leaves the helmet there. The rays start where the
+    head goes."""
     tree = tree_of(shape)
-    free = [tree.ray_cast(Vector(), Vector(way))[3] for way in SIDES.values()]
+    free = [tree.ray_cast(Vector(), Vector(direction))[3] for direction in SIDES.values()]
     spread = np.linspace(-0.6, 0.6, 9) * min((far for far in free if far), default=0)
     out = {}
-    for name, way in SIDES.items():
-        way = np.array(way, float)
-        across = [a for a in np.eye(3) if abs(a @ way) < 0.5]
+    for name, direction in SIDES.items():
+        direction = np.array(direction, float)
+        across = [a for a in np.eye(3) if abs(a @ direction) < 0.5]
         free = 0
         for u in spread:
             for v in spread:
                 start = across[0] * u + across[1] * v
-                free += tree.ray_cast(Vector(start), Vector(way))[0] is None
+                free += tree.ray_cast(Vector(start), Vector(direction))[0] is None
         out[name] = free / 81
     return out
 
 
 def worn(chosen):
-    """The helmet's parts, and those of each piece that was built to be put on it, such as a visor."""
+    """Returns the helmet's parts, and then the parts of each separate piece, such as a visor."""
     things = [[chosen[i] for i in group] for group in laid.groups(chosen)]
-    own = [thing for thing in things if parts.facts(thing[0]).get('piece') == laid.APART]
-    rest = [part for thing in things if thing not in own for part in thing]
-    if not rest:
+    separate = [thing for thing in things if parts.facts(thing[0]).get('piece') == laid.APART]
+    helmet = [part for thing in things if thing not in separate for part in thing]
+    if not helmet:
         room = lambda thing: np.prod(np.subtract(*parts.bounds(thing)[::-1]))
-        own.remove(rest := max(own, key=room))
-    return [rest, *own]
+        separate.remove(helmet := max(separate, key=room))
+    return [helmet, *separate]
 
 
 def upright(shape, p):
-    """The turn that brings the neck opening down and the face to the front."""
+    """Returns the rotation that brings the neck opening down and the face to the front."""
     free = seen_through(shape) if 'auto' in (p.opening, p.facing) else {}
     down = p.opening
     if down == 'auto':
-        # Most models stand upright already.
+        # Prefers the current bottom, because most models already stand upright.
         down = max(free, key=lambda s: free[s] + (0.25 if s == 'z-' else 0))
     face = p.facing
     if face == 'auto' or face[0] == down[0]:
         sides = [s for s in SIDES if s[0] != down[0]]
         free = free or seen_through(shape)
-        # Behind a closed visor it looks to the front, or up where the helmet lies on its back.
+        # If a closed visor hides the face, it is probably at the front, or at the top if the helmet lies on
+        # its back.
         face = max(sides, key=lambda s: free[s] + {'y-': 0.1, 'z+': 0.05}.get(s, 0))
     z, y = -np.array(SIDES[down], float), -np.array(SIDES[face], float)
     m = np.eye(4)
@@ -218,23 +228,23 @@ def upright(shape, p):
 
 
 def measured(shape):
-    """The room inside (width, length, height) and the neck opening (width, length)."""
+    """Returns the room inside (width, length, height) and the size of the neck opening (width, length)."""
     tree = tree_of(shape)
     low, span = shape.points[:, 2].min(), np.ptp(shape.points, axis=0)
 
-    def free(z, way):
-        return tree.ray_cast(Vector((0, 0, z)), Vector(way))[3]
+    def free(z, direction):
+        return tree.ray_cast(Vector((0, 0, z)), Vector(direction))[3]
 
-    def across(z, way, most=np.inf):
-        a, b = free(z, way), free(z, [-v for v in way])
+    def across(z, direction, most=np.inf):
+        a, b = free(z, direction), free(z, [-v for v in direction])
         a = a and min(a, most)
-        # Through the visor one sees out; the face then begins where the other side's wall says.
+        # A ray through the visor hits nothing. Then the distance to the opposite wall counts on both sides.
         return (a or b or 0) + (b or a or 0)
 
     tall = (free(0, (0, 0, 1)) or span[2] / 2) - low
     heights = low + np.linspace(0.35, 0.8, 12) * tall
     wide = max(across(z, (1, 0, 0)) for z in heights)
-    # No face reaches into a muzzle.
+    # The room in a muzzle doesn't count, because no face reaches into it.
     forehead = max(free(z, (0, -1, 0)) or 0 for z in heights[6:]) or np.inf
     long = max(across(z, (0, -1, 0), 1.1 * forehead) for z in heights)
     if wide < 0.25 * span[0] or long < 0.25 * span[1]:
@@ -246,7 +256,8 @@ def measured(shape):
 
 
 def scales(needed, keep):
-    """The smallest helmet that fits and doesn't stretch more one way than another than allowed."""
+    """Returns the scale for each axis: the smallest that fits, without stretching one axis more than `keep`
+    against another."""
     most = needed[:2].max()
     return np.clip(needed, most / (1 + keep), most)
 
@@ -258,7 +269,7 @@ def thickness(shape, otherwise):
 
 
 def thickened(shape, least, notes):
-    """Walls that came out too thin grow outwards; the room for the head stays."""
+    """Walls that are too thin grow outwards, so that the room for the head stays the same."""
     now = thickness(shape, least)
     if now >= least - 0.05:
         notes.append(f'Its walls are about {now:.1f} mm thick.')
@@ -270,7 +281,7 @@ def thickened(shape, least, notes):
     for i in range(3):
         np.add.at(n, t[:, i], cross)
     n /= np.maximum(np.linalg.norm(n, axis=1, keepdims=True), 1e-12)
-    # Outside is what looks away from the head.
+    # The outside is what faces away from the head.
     away = p / np.maximum(np.linalg.norm(p, axis=1, keepdims=True), 1e-9)
     out = np.clip((n * away).sum(1) * 3, 0, 1)
     shape.points = p + n * (out * (least - now))[:, None]

@@ -1,4 +1,4 @@
-"""A photo as a wall of changing thickness that light draws through."""
+"""Turns a photo into a wall of varying thickness. When light shines through it, the photo appears."""
 
 import numpy as np
 from kit.body import Body
@@ -9,17 +9,17 @@ from kit.solid import slab
 from kit.work import diff, inter, move, offset, union
 
 from .shared import pictures
-from .shared.answer import asked, model
+from .shared.answer import form_values, model
 
 CROPS = {'square': 1, 'landscape': 4 / 3, 'portrait': 3 / 4, 'wide': 2}
 CELLS = {'normal': (0.2, 650_000), 'high': (0.12, 1_100_000)}
-"""Step in mm, and the most cells, or slicers choke on large panels."""
+"""Size of a cell in mm, and the most cells, because slicers can't handle more"""
 GROOVE = 5.0
-"""How deep the night light's picture stands in its base"""
+"""How deep the night light's picture stands in its base, in mm"""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Reading the photo')
     gray = photo(p)
     see, shape = cropped(gray, CROPS.get(p.crop))
@@ -36,7 +36,7 @@ def run(params, out, say):
     if p.shape == 'nightlight':
         foot = base(p, size[2], thick + 1)
         built = [wall.moved(0, 0, 10 - GROOVE), foot]
-        # Printed beside each other: in its groove the picture would grow together with the base.
+        # They print side by side. In its groove, the picture would be joined to the base.
         bodies.append(foot.moved(0, wall.points[:, 1].max() + 8 - foot.points[:, 1].min()))
     names = {
         'flat': 'Lithophane',
@@ -67,7 +67,7 @@ def photo(p):
 
 
 def cropped(gray, shape):
-    """The middle of the picture as a function of u, v (upwards) from 0 to 1, and its width to height."""
+    """Returns the middle of the picture as a function of u and v (upwards) from 0 to 1, and its aspect ratio."""
     h, w = gray.shape
     if shape:
         cw, ch = min(w, round(h * shape)), min(h, round(w / shape))
@@ -89,7 +89,8 @@ def cropped(gray, shape):
 
 
 def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
-    """`place(x, y, out)` puts the wall in space. Its back is made of upright strips: it bends one way only."""
+    """Returns the wall. `place(x, y, out)` returns its points in space. The back consists of vertical strips,
+    because the wall only bends in one direction."""
     step, most = CELLS[p.detail]
     step = max(step, (wide * high / (most * pictures.QUALITY['scale'])) ** 0.5)
     nx, ny = max(8, round(wide / step)), max(8, round(high / step))
@@ -102,7 +103,7 @@ def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
     inner = high - 2 * f
     if closed:
         u = gx / wide * repeat % 1
-        # Where the picture meets itself it fades to one grey.
+        # The picture fades to gray where its two ends meet.
         soft = np.clip(np.minimum(u, 1 - u) / 0.03, 0, 1)
         seen = see(u, (gy - f) / inner) * soft + 0.5 * (1 - soft)
     else:
@@ -110,10 +111,10 @@ def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
     t = p.min_thick + (thick - p.min_thick) * (1 - seen)
     framed = edge < f - 1e-6
     if p.shape == 'nightlight':
-        # Without a frame it would be loose in its groove.
+        # The lower edge always has a frame, which holds the picture in its groove.
         framed |= gy < GROOVE
     t = np.where(framed, thick + 1, t)
-    # Below, the upper frame slopes out of the picture: a ledge would hang in the air while it prints.
+    # The underside of the upper frame is slanted, so that it prints without supports.
     above = (gy > high - f) & (sides >= f - 1e-6)
     t = np.where(above, np.minimum(t, p.min_thick + 0.3 + gy - (high - f)), t)
     n = len(x)
@@ -140,14 +141,14 @@ def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
             side = np.concatenate([side, [[last + column, head, foot]]])
             faces.append(side[:, ::turn])
     glow = np.concatenate([np.where(framed, 0.02, 0.03 + 1.15 * seen**2.2).ravel(), np.full(2 * n, 0.05)])
-    one = Body('Picture', '#f7f4ec', np.concatenate([front, back]), np.concatenate(faces), glow)
-    if one.volume() < 0:
-        one.faces = one.faces[:, ::-1]
-    return one
+    body = Body('Picture', '#f7f4ec', np.concatenate([front, back]), np.concatenate(faces), glow)
+    if body.volume() < 0:
+        body.faces = body.faces[:, ::-1]
+    return body
 
 
 def panel(p, see, shape, thick):
-    """`width` is measured straight across, also when it bends."""
+    """If the wall is bent, `width` is still measured straight across."""
     bend = np.radians(p.angle) if p.shape != 'flat' else 0
     wide = p.width * (bend / 2) / np.sin(bend / 2) if bend else p.width
     high = (wide - 2 * p.frame) / shape + 2 * p.frame
@@ -180,7 +181,8 @@ def lamp(p, see, shape, thick):
 
 
 def feet(wide, high, thick):
-    """Two wedges across the lower corners, long enough that a nudge doesn't tip it."""
+    """Returns two wedges for the lower corners. They are long enough that a nudge doesn't tip the picture
+    over."""
     reach = max(12, high * 0.16)
     side = polygon([(-reach, 0), (reach, 0), (reach, 2), (thick / 2, 9), (-thick / 2, 9), (-reach, 2)])
     foot = slab('Picture', '#f7f4ec', side, 0, 7).turned('x', 90).turned('z', 90)
@@ -189,7 +191,7 @@ def feet(wide, high, thick):
 
 
 def base(p, r, thick):
-    """A plate with a groove for the bent picture, and room for a tealight behind it."""
+    """Returns a plate with a groove for the bent picture, and room for a tealight behind it."""
     half = np.radians(p.angle) / 2
     play = 0.3
     groove = diff(circle(r + thick + play), circle(r - play))
@@ -214,5 +216,5 @@ def light(r):
 
 
 def spot_of(r):
-    """How far behind the bend's middle a tealight has room."""
+    """Returns how far behind the center of the bend there is room for a tealight."""
     return 0 if r > 26 else 27 - r

@@ -1,4 +1,4 @@
-"""A logo as a cookie cutter, stamp, sign, magnet, keychain or coaster."""
+"""Makes a cookie cutter, stamp, sign, magnet, keychain or coaster from a logo."""
 
 import numpy as np
 from kit.cake import cake
@@ -25,7 +25,7 @@ from kit.work import (
     union,
 )
 
-from .shared.answer import asked, mm, model
+from .shared.answer import form_values, mm, model
 from .shared.tints import apart, named
 from .shared.trace import bolder, traced
 
@@ -35,25 +35,27 @@ SIZES = {
 }  # fmt: skip
 PASTRY = '#7a55c4'
 INSET = 1.7
-"""How far an embosser's picture stays from the cutting edge, in mm: its play, and a border to carry it"""
+"""Distance between an embosser's picture and the cutting edge, in mm: a gap, and a border that holds the
+picture"""
 SAME = 0.08
-"""How far apart colours are that look alike from across a room"""
+"""Colors with less difference look the same from across a room"""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Tracing your logo')
     p.size = getattr(p, SIZES[p.kind])
     cutter = p.kind == 'cookie_cutter'
     colored = p.own_color and not cutter and p.kind != 'stamp'
     logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored, around=cutter)
     say('Building it')
-    title, bodies, tip, more = KINDS[p.kind](p, logo)
-    return model(out, bodies, title, tip + unseen(bodies, logo) + logo.note, say, look='logo', **more)
+    title, bodies, tip, options = KINDS[p.kind](p, logo)
+    return model(out, bodies, title, tip + unseen(bodies, logo) + logo.note, say, look='logo', **options)
 
 
 def unseen(bodies, logo):
-    """A word about art in its base's colour: a white logo comes from a coloured page, and bases are white at first."""
+    """Returns a warning if a color of the logo hardly shows on the base, or an empty string. White logos
+    often come from a colored page, and bases are white by default."""
     tints = {body.name: body.color for body in bodies}
     base = tints.pop('Base', None)
     if not base:
@@ -61,24 +63,24 @@ def unseen(bodies, logo):
     regions = dict(logo.colors)
     clear = [line for c, r in logo.colors if apart(c, base) >= SAME for line in r]
     alike = (c for c in tints.values() if apart(c, base) < SAME)
-    lost = next((c for c in alike if not framed(regions.get(c, []), clear)), None)
-    if not lost:
+    hidden = next((c for c in alike if not framed(regions.get(c, []), clear)), None)
+    if not hidden:
         return ''
-    return f" The logo's {named(lost).lower()} hardly shows on this base: pick another base color."
+    return f" The logo's {named(hidden).lower()} hardly shows on this base: pick another base color."
 
 
 def framed(region, others):
-    """White letters on a badge show on any base."""
+    """Whether another color surrounds the region. White letters on a badge show on any base."""
     around = edged(region) if region and others else []
     return area(inter(around, others)) > 0.7 * area(around) if around else False
 
 
 def whole(region, reach):
-    """One outline around everything, without holes and without notches that dough would stick in."""
+    """Returns one outline around everything, without holes or notches in which dough would stick."""
     region = filled(region)
-    # Parts that lie apart are wrapped together, ever more loosely, until no narrow neck holds them.
-    for more in (1, 1.7, 2.6, 4, 6, 9):
-        wrap = filled(offset(filled(offset(region, reach * more)), -reach * more))
+    # Wraps separate parts more and more loosely, until no narrow neck is left between them.
+    for looseness in (1, 1.7, 2.6, 4, 6, 9):
+        wrap = filled(offset(filled(offset(region, reach * looseness)), -reach * looseness))
         if len(wrap) == len(filled(offset(wrap, -reach))) == 1:
             break
     else:
@@ -93,21 +95,23 @@ def to(region, longest):
 
 
 def inked(logo, longest, least=0.9):
-    """The logo as layers for a cake, the lowest colour first, thin strokes wide enough for a nozzle."""
+    """Returns the logo as layers for a cake, with the lowest color first. Thin strokes are widened for the
+    nozzle."""
     k = longest / max(size(logo.ink))
     rows = [(c, scale(r, k)) for c, r in logo.colors] or [(None, scale(logo.ink, k))]
     return [(c, bolder(r, least)) for c, r in rows]
 
 
 def within(logo, radius):
-    """How long it is in a circle. Only corners that are really drawn count: a round badge fills it."""
+    """Returns the logo's longest side if it fits a circle of this radius. Empty corners don't count, so a
+    round badge fills the circle."""
     far = max(float(np.hypot(*line.T).max()) for line in logo.ink)
     return max(size(logo.ink)) * radius / far
 
 
 def layers_of(p, rows, z0, z1, flush=False):
-    """Cake layers and colours. Printed in one colour, a star on its badge has to show, too: the badge is lower, or where
-    all lies `flush`, a groove runs around the star."""
+    """Returns cake layers and their colors. All colors have to show in a print of one color too. So a star is
+    higher than the badge below it. If everything is `flush`, it has a groove around it instead."""
     names = {}
     layers, grooves = [], []
     below = [0] * len(rows) if flush else under(rows)
@@ -123,10 +127,10 @@ def layers_of(p, rows, z0, z1, flush=False):
 
 
 def under(rows):
-    """How many others lie on each colour, one on the other."""
+    """Returns for each color how many layers of other colors lie on it."""
     out = []
     for _, region in reversed(rows):
-        # A mere touch is none: words beside an emblem are as high as it.
+        # Touching isn't enough: words next to an emblem are as high as the emblem.
         beside = lambda rim, region=region: area(inter(rim, region)) > 0.2 * area(rim)
         out.append((max((n + 1 for n, rim in out if beside(rim)), default=0), edged(region)))
     return [n for n, _ in reversed(out)]
@@ -139,7 +143,7 @@ def edged(region):
 def cookie_cutter(p, logo):
     ground = logo.around
     if p.inner != 'none':
-        # Without room around it a word would lose the tops and feet of its letters.
+        # Adds room around the logo. Otherwise, a word would lose the tops and bottoms of its letters.
         ground = offset(ground, INSET * max(size(ground)) / (p.size - 2 * INSET))
     outline = whole(ground, 3.5 * max(size(ground)) / 100)
     shape = center(mirror(to(outline, p.size)))
@@ -159,7 +163,7 @@ def cookie_cutter(p, logo):
     )
     built = ()
     if p.inner != 'none':
-        # What faces the dough is the mirror image, like the cutter itself.
+        # The embosser is mirrored like the cutter, because it faces the dough.
         middle = np.add(box(outline)[:2], box(outline)[2:]) / 2
         art = scale(mirror(move(logo.ink, *-middle)), p.size / max(size(outline)))
         x0, y0, x1, y1 = box(shape)
@@ -170,13 +174,13 @@ def cookie_cutter(p, logo):
         else:
             layers = [(plate, 0, 5.5, 'Embosser', {'foot': 0.4}), (art, 3, 9, None)]
         stamp = cake(layers, {'Embosser': '#e0a33a'})
-        # It goes into the cutter with the embosser, and still looks out of it.
+        # The knob is long enough to stick out of the cutter.
         x, y, free = roomiest(plate)
         r, tall = min(10.0, max(4.0, free)), max(14, h)
         profile = [(0, 0), (r - 1, 0), (r, 1), (r, 4), (0.6 * r, 10), (0.6 * r, tall), (0, tall)]
         grip = lathe('Knob', '#e0a33a', profile, 48)
         gap = x1 - x0 + 12
-        # In use all of it lies face down, the knob's narrow end on the embosser's back.
+        # In use, everything lies face down, with the narrow end of the knob on the back of the embosser.
         back = h - max(b.points[:, 2].max() for b in stamp)
         built = turned([*body, *moved(stamp, 0, 0, back), grip.moved(x, y, back - tall)], 'x', 180)
         body = body + moved(stamp, gap) + [grip.moved(gap / 2, y0 - 16)]
@@ -188,7 +192,7 @@ def cookie_cutter(p, logo):
 def stamp(p, logo):
     art = bolder(center(mirror(to(logo.ink, p.size - 5))), 0.8)
     w, h = size(art)
-    # Also below a single line of words the handle needs room for a neck that doesn't break.
+    # Even if the art is a single line of words, the handle's neck needs room, or it would break.
     neck = 5.0
     least = 2 * neck + 4
     plate = rect(max(w + 5, least), max(h + 5, least), 3)
@@ -214,8 +218,8 @@ def stamp(p, logo):
     x = w / 2 + grip + 10
     built = turned([*bodies, handle.moved(0, 0, -32)], 'x', 180)
     tip = 'Print it with the picture up; it is mirrored, so its print reads right. The handle pushes into the back.'
-    more = {'built': built, 'colored': False, 'shot': {'view': (22, 42)}}
-    return 'Stamp', [*bodies, handle.moved(x)], tip, more
+    options = {'built': built, 'colored': False, 'shot': {'view': (22, 42)}}
+    return 'Stamp', [*bodies, handle.moved(x)], tip, options
 
 
 def sign(p, logo):
@@ -250,18 +254,21 @@ def sign(p, logo):
 
 
 def mounts(art):
-    """An ornament's loop, whose rim is narrow, or a plaque's screw holes near its edge. Eyes and letters are neither."""
+    """Returns holes for hanging the sign: the loop of an ornament, or the screw holes near a plaque's edge.
+    Holes in eyes and letters don't count."""
     outer = filled(art)
     longest = max(size(art))
-    found = [hole for hole in holes(art) if is_round(hole)]
+    round_holes = [hole for hole in holes(art) if is_round(hole)]
 
     def drilled(hole):
         wide = max(size(hole))
         around = [line for line in outer if inside(hole[0][:1], [line])[0]]
         small = max(2, 0.02 * longest) < wide < 0.1 * longest and area(around) > 30 * area(hole)
-        return small and edge_gap(hole, art) < (0.05 * longest if len(found) > 1 else 0.5 * wide)
+        return small and edge_gap(hole, art) < (0.05 * longest if len(round_holes) > 1 else 0.5 * wide)
 
-    return [line for hole in found for line in hole] if all(drilled(hole) for hole in found) else []
+    return (
+        [line for hole in round_holes for line in hole] if all(drilled(hole) for hole in round_holes) else []
+    )
 
 
 def magnet(p, logo):
@@ -270,7 +277,7 @@ def magnet(p, logo):
     plate = offset(whole(union(*[r for _, r in rows]), 1.5), edge)
     deep = p.magnet_h + 0.2
     t = deep + 1.0
-    # The pocket goes where the plate is widest.
+    # The pocket is at the widest place of the plate.
     x, y, free = roomiest(plate)
     r = p.magnet_d / 2 + 0.15
     if free < r + 0.8:
@@ -292,7 +299,7 @@ def roomiest(region):
     at = np.column_stack([xs.ravel(), ys.ravel()])
     at = at[inside(at, region)]
     d = distance(at, region, max(x1 - x0, y1 - y0))
-    # The middle wins where several places are about as wide.
+    # If several places are about as wide, the one closest to the middle wins.
     i = int((d - 0.02 * np.hypot(at[:, 0] - (x0 + x1) / 2, at[:, 1] - (y0 + y1) / 2)).argmax())
     return float(at[i, 0]), float(at[i, 1]), float(d[i])
 
@@ -309,7 +316,7 @@ def keychain(p, logo):
     else:
         points = np.concatenate(plate)
         top = points[points[:, 1] > points[:, 1].max() - 1]
-        # Two humps may be equally high: it stands on one of them, not over the valley.
+        # If two bumps are equally high, the loop is on one of them and not in between.
         x, y = top[np.abs(top[:, 0] - top[:, 0].mean()).argmin()] + (0, 2.2)
         loop = union(plate, move(circle(4.6), x, y), move(rect(8, 4), x, y - 3))
         plate = diff(filled(soften(loop, 0, 2)), move(circle(2.3), x, y))
@@ -331,7 +338,7 @@ def keychain(p, logo):
 
 
 def eye(art):
-    """The hole for a ring that a drawing of a keychain or tag brings along: its only one, round, and near its end."""
+    """Returns the hole for a key ring if the drawing already has one: a single round hole near the edge."""
     found = holes(art)
     if len(found) != 1:
         return None
@@ -341,7 +348,7 @@ def eye(art):
 
 
 def holes(art):
-    """Not the hairlines between two colours."""
+    """Returns the holes, without the thin gaps between two colors."""
     return [[line] for line in diff(filled(art), art) if area([line]) > 0.3]
 
 
@@ -360,7 +367,7 @@ def coaster(p, logo):
     if p.coaster_shape == 'round':
         longest = min(longest, within(logo, p.size / 2 - 4.5))
     rows = inked(logo, longest)
-    # The logo lies flush, so that a glass stands flat; the rim keeps drops in.
+    # The logo is level with the plate, so that a glass stands flat. The rim keeps drops inside.
     layers, names = layers_of(p, rows, 2.2, 3, flush=True)
     bodies = cake(
         [(plate, 0, 3, 'Base', {'foot': 0.4}), *layers, (ring(plate, 2.2), 3, 4.6, 'Base', {'top': 0.6})],

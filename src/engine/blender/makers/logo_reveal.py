@@ -1,4 +1,4 @@
-"""Five seconds in which a logo arrives: as video, poster and 3D file."""
+"""Films how a logo arrives, in five seconds. The owner gets a video, a poster and 3D files."""
 
 import os
 
@@ -11,20 +11,20 @@ from scene import parts, stl
 
 from .logo_maker import whole
 from .shared import film, finish
-from .shared.answer import asked, entry, only_files, parted, surface_of
+from .shared.answer import form_values, file_entry, only_files, parted, surface_of
 from .shared.trace import bolder, traced
 
 SECONDS = 5.0
 ARRIVED = 2.4
 BACKS = {
-    # backdrop, the air's light, key light, rim light
+    # backdrop color, strengths of the ambient, key and rim light
     'dark': ('#15171d', 0.5, 0.9, 1.6),
     'light': ('#e9ebef', 0.9, 1.0, 0.5),
 }
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Tracing your logo')
     logo = traced(p.image, p.detail, p.threshold, p.invert, 100, True)
     say('Making it 3D')
@@ -36,21 +36,22 @@ def run(params, out, say):
         ]
         names.update({f'{name} back': finish.DARK for name in names})
     else:
-        # In gold all colours look alike: the upper ones stand out instead.
+        # In gold, all colors look the same. So the upper ones are raised.
         heights = 9 + 1.2 * np.minimum(np.arange(len(rows)), 3)
         regions = [bolder(r, 0.7) for _, r in rows]
         layers = []
         for i, (name, region, h) in enumerate(zip(names, regions, heights)):
-            # Rounded in its last millimetre alone, and not around what stands on it, or its top would sink there.
+            # Only the last millimeter is rounded, and not around the shapes on top, because their upper edges
+            # would sink there.
             cap = (union(*regions[i:]), h - 1, h, name, {'top': 0.9})
             layers += [(region, 0, h - 1, name, {'foot': 0.5}), cap]
     high = size(logo.ink)[1]
     flat = cake(layers, names)
     glb, solid = os.path.join(out, 'logo.glb'), os.path.join(out, 'logo.stl')
-    # Letters and emblem stand on a plate, or they'd come off the printer one by one.
-    back = offset(whole(logo.ink, 2), 1)
-    one = [(back, 0, 2.4, 'Logo'), *((*layer[:3], 'Logo', *layer[4:]) for layer in layers)]
-    stl.save(solid, surface_of(cake(one, {'Logo': finish.DARK})).printable())
+    # A plate connects letters and emblem. Otherwise, they would come off the printer one by one.
+    plate = offset(whole(logo.ink, 2), 1)
+    one_piece = [(plate, 0, 2.4, 'Logo'), *((*layer[:3], 'Logo', *layer[4:]) for layer in layers)]
+    stl.save(solid, surface_of(cake(one_piece, {'Logo': finish.DARK})).printable())
     made = parted(stand(flat, 0, 4.5, high / 2))
     for part in made:
         finish.dressed(part, p.style, even=True)
@@ -72,16 +73,16 @@ def run(params, out, say):
 
     def move(t, _):
         k = film.ease(t / ARRIVED)
-        # After its arrival it never stands quite still.
+        # After its arrival, the logo keeps moving slightly.
         drift = 5 * np.sin((t - ARRIVED) * 0.9) * k
-        how = {
+        pose = {
             'spin': {'angle': (1 - k) * -540 + drift, 'scale': 0.15 + 0.85 * k},
             'rise': {'angle': drift, 'shift': (0, 0, (1 - k) * -1.3 * high)},
             'flip': {'angle': (1 - k) * -360 + drift * 0.6, 'axis': 'X', 'scale': 0.3 + 0.7 * k},
         }[p.motion]
         for part, start in zip(made, starts):
-            film.turned_by(part, start, about=middle, **how)
-        # A band of light wanders over the front.
+            film.turned_by(part, start, about=middle, **pose)
+        # A band of light moves across the front.
         x = -190 + 380 * min(max((t - 0.8) / 3.2, 0), 1)
         sweep[0].location = (x, -150, high * 0.8)
 
@@ -101,17 +102,17 @@ def run(params, out, say):
         poster=(poster, SECONDS - 0.9, [v * 1080 // px for v in frame]),
     )
     files = [
-        entry(video, f'Video, {p.quality}p'),
-        entry(poster, 'Poster picture'),
-        entry(glb, '3D file for presentations and web pages'),
-        entry(solid, 'STL to print it as one piece'),
+        file_entry(video, f'Video, {p.quality}p'),
+        file_entry(poster, 'Poster picture'),
+        file_entry(glb, '3D file for presentations and web pages'),
+        file_entry(solid, 'STL to print it as one piece'),
     ]
     text = f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.{logo.note}'
     return only_files('Logo animation', text, files, poster)
 
 
 def shining(color):
-    """Black can't glow."""
+    """Returns a bright version of the color. Black can't glow, so it becomes light blue."""
     light = [int(color[i : i + 2], 16) for i in (1, 3, 5)]
     if max(light) < 70:
         return '#38c9ff'

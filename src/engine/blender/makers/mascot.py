@@ -1,4 +1,4 @@
-"""A brand's mascot as a polished figure, with studio photos and a turntable video."""
+"""Turns a brand's mascot into a figure, with studio photos and a turntable video."""
 
 import os
 
@@ -6,24 +6,32 @@ from scene import parts, solid
 from scene.look import LOOKS
 
 from .shared import film, pictures
-from .shared.answer import asked, entry, model, parted, skipped
-from .shared.figures import brought, footprint, piece, plinth, sole, sound, unread
+from .shared.answer import form_values, file_entry, model, parted, skipped_characters
+from .shared.figures import (
+    imported_figure,
+    footprint,
+    piece,
+    plinth,
+    sink_depth,
+    closed_shape,
+    small_name_warning,
+)
 
 VIEWS = (((18, 10), 'Front'), ((-42, 14), 'Three-quarter view'), ((16, 4), 'Portrait for posts'))
 SECONDS = 4.0
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Polishing the figure')
-    made = brought(p.mesh, p.height)
-    shape, palette = sound(made)
+    made = imported_figure(p.mesh, p.height)
+    shape, palette = closed_shape(made)
     lift = 0.0
     if p.base_shape != 'none':
         middle, r = footprint(shape)
         base, high = plinth(p.base_shape, max(r * 1.25, 14), p.name, p.font, p.base_color, p.name_color)
         parted([b.moved(middle[0], middle[1], high) for b in base])
-        lift = high - sole(shape)
+        lift = high - sink_depth(shape)
     for part in made:
         m = parts.matrix(part)
         m[2, 3] += lift
@@ -35,7 +43,7 @@ def run(params, out, say):
         path = os.path.join(out, f'photo {i}.png')
         wide, tall = (1080, 1350) if i == 3 else (1400, 1400)
         pictures.of_parts(shown, path, p.look, view=view, wide=wide, high=tall, samples=64)
-        files.append(entry(path, label))
+        files.append(file_entry(path, label))
     if p.video:
         starts = [parts.matrix(part) for part in shown]
 
@@ -54,7 +62,7 @@ def run(params, out, say):
             view=(0, 10),
             all_round=True,
         )
-        files.insert(0, entry(path, 'Turntable video'))
+        files.insert(0, file_entry(path, 'Turntable video'))
         for part, start in zip(shown, starts):
             parts.place(part, start)
     if p.printable:
@@ -67,7 +75,7 @@ def run(params, out, say):
         else 'For pictures and screens; turn on "one solid piece" to print it.'
     )
     if p.base_shape != 'none':
-        tip += skipped(p.name) + unread(base)
+        tip += skipped_characters(p.name) + small_name_warning(base)
     return model(
         out,
         None,
@@ -81,7 +89,7 @@ def run(params, out, say):
 
 
 def united(made, shape, palette, lift):
-    """The figure's parts as one closed solid, without what is hidden inside."""
+    """Joins the figure's parts to one closed solid, without anything hidden inside."""
     shape.points = shape.points + (0, 0, lift)
     for part in made:
         parts.remove(part)

@@ -1,4 +1,4 @@
-"""Names as keychains, signs, cake toppers and desk name plates; base and letters are parts of their own."""
+"""Makes keychains, signs, cake toppers and desk name plates. Base and letters are separate parts."""
 
 import re
 from itertools import combinations, pairwise
@@ -28,29 +28,29 @@ from kit.work import (
     union,
 )
 
-from .shared.answer import asked, mm, model, skipped, untyped
+from .shared.answer import form_values, mm, model, skipped_characters, no_letters
 from .shared.stand import length, stand_for
 
 THICK = 3.0
 LOOP = 2.3
-"""Radius of the hole for a key ring"""
+"""Radius of the hole for a key ring, in mm"""
 READABLE = 6.0
-"""Capitals; in lower ones a nozzle closes the small letters"""
+"""The least height of readable capitals, in mm. In smaller text, the nozzle closes the small letters."""
 LEGIBLE = 16.0
-"""Capitals of a cake topper"""
+"""The height that capitals of a cake topper should have, in mm"""
 POST = 3.0
-"""What carries a cake topper's upper lines"""
+"""Width of the posts that carry a cake topper's upper lines, in mm"""
 
 
 def run(params, out, say):
-    # `raise` is a word of Python's own.
-    p = asked({**params, 'letters': params['raise']})
+    # `p.raise` isn't possible, because `raise` is a Python keyword.
+    p = form_values({**params, 'letters': params['raise']})
     words = '\n'.join(row.strip() for row in p.text.split('\n') if row.strip())
     if not text(words or ' ', 10, p.font):
-        raise untyped(words, 'Type a name or some words first.')
+        raise no_letters(words, 'Type a name or some words first.')
     say('Drawing the letters')
     bodies, show, tip, doubt, shot = KINDS[p.kind](p, words)
-    tip += doubt + skipped(words)
+    tip += doubt + skipped_characters(words)
     name = ' '.join(words.split())
     kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[
         p.kind
@@ -60,7 +60,7 @@ def run(params, out, say):
 
 
 def fitted(draw, wide):
-    """`draw(text width)` gives the outline whose whole width has to be `wide`."""
+    """Returns `draw(text width)` with the text width at which the whole outline is `wide` mm wide."""
     inner = wide * 0.8
     for _ in range(5):
         whole = draw(inner)[0]
@@ -74,7 +74,7 @@ def keychain(p, words):
     def draw(inner):
         name = text(words, 100, p.font)
         w, h = size(name)
-        # A single letter would need to be very tall to be as wide as a name.
+        # Limits the height, because a single letter would have to be very tall to be as wide as a name.
         k = min(inner / w, p.kc_width * 0.6 / h)
         name = scale(name, k)
         if p.style != 'letters':
@@ -83,7 +83,7 @@ def keychain(p, words):
             w, h = size(name)
             plate = rect(max(w, h * 0.8) + 7, h + 8, (h + 8) * 0.28)
         elif p.style == 'letters':
-            # Only the base holds the letters together: on top, a bridge would read as a dash.
+            # Only the base connects the letters. On top, a bridge would look like a dash.
             name = offset(name, 0.35)
             plate = tied(name, 2.2)
         else:
@@ -91,7 +91,7 @@ def keychain(p, words):
             if sum(1 for _ in plate) > 1:
                 plate = filled(tied(plate, 5))
         x0, y0, x1, y1 = box(plate)
-        # The loop sits where the plate reaches furthest to the left, so that it always hangs together.
+        # The loop is where the plate extends the furthest to the left, so that it is always connected.
         points = np.concatenate(plate)
         y = float(points[points[:, 0] < x0 + 1.5][:, 1].mean())
         hole = move(circle(LOOP), x0 - LOOP - 0.3, y)
@@ -100,7 +100,7 @@ def keychain(p, words):
         plate = diff(soften(union(plate, eye, arm), 0, 1.2 if p.style == 'outline' else 0), hole)
         return plate, name, hole
 
-    # Around letters alone, the border lies outside.
+    # If there are only letters, the border is outside of them.
     rim = 1.4 if p.border and p.style == 'letters' else 0
     plate, name, hole = fitted(draw, p.kc_width - 2 * rim)
     if p.style == 'letters':
@@ -130,20 +130,20 @@ def keychain(p, words):
     return bodies, show, tip, small, {'view': (14, 50)}
 
 
-def too_small(words, face, drawn, wide, widest, way='wide'):
+def too_small(words, face, drawn, wide, widest, dimension='wide'):
     high = 100 * size(drawn)[0] / size(text(words, 100, face))[0]
     if high >= READABLE:
         return ''
     wider = min(int(np.ceil(wide * READABLE / high / 10)) * 10, widest)
-    more = f'make it {wider} mm {way}, or ' if wider > wide else ''
-    return f' Its letters are only {high:.1f} mm high and may run together: {more}use fewer letters.'
+    advice = f'make it {wider} mm {dimension}, or ' if wider > wide else ''
+    return f' Its letters are only {high:.1f} mm high and may run together: {advice}use fewer letters.'
 
 
-def too_tall(drawn, typed, way='wide'):
+def too_tall(drawn, typed, dimension='wide'):
     got = size(drawn)[0]
     if got > 0.95 * typed:
         return ''
-    return f' It is {mm(got)} {way}, not {typed:g}, or its letters would be too tall.'
+    return f' It is {mm(got)} {dimension}, not {typed:g}, or its letters would be too tall.'
 
 
 def as_list(bodies):
@@ -151,7 +151,7 @@ def as_list(bodies):
 
 
 def plate_of(p, words, wide, share=0.14):
-    """A text in a rectangle of this width with good margins: (width, height, text)."""
+    """Fits the text into a rectangle of this width, with margins. Returns (height of the rectangle, text)."""
     name = text(words, 100, p.font, leading=1.45)
     w, h = size(name)
     pad = wide * share / 2
@@ -180,7 +180,7 @@ def sign(p, words):
         (name, thick, thick + p.letters, 'Text', {'top': 0.3}),
     ]
     if p.border:
-        # It stops where the stand's groove takes the plate, which has no room for it.
+        # The border has a gap where the plate stands in the stand's groove.
         groove = move(rect(length(wide) + 4, 16), 0, -high / 2) if p.mount == 'stand' else []
         border = diff(offset(plate, -2.5), union(offset(plate, -4.5), groove))
         layers.append((border, thick, thick + p.letters, 'Text'))
@@ -199,7 +199,7 @@ def sign(p, words):
 
 
 def topper(p, words):
-    """Letters and lines that touch each other, on a bar with two stakes."""
+    """Letters and lines that touch each other, on a bar with two stakes. It is all one piece."""
     bar = 4.0
     typed, words = words, in_lines(words, p.font, p.topper_width)
     word, rail, pits = on_bar(words, p.font, p.topper_width, p.topper_width * 0.8, bar)
@@ -220,16 +220,17 @@ def topper(p, words):
 
 
 def on_bar(words, face, wide, high, bar):
-    """Letters and lines that hold each other, no wider and higher than this; the bar below them, and the room around their
-    short tails."""
+    """Returns the lines of text as one connected piece of at most this size, the bar below it, and the free
+    space around short tails of letters."""
     k = wide / size(text(words, HIGH, face))[0]
     for _ in range(2):
-        # The bars' own width makes the letters a little smaller.
+        # The posts take some room, so the letters become slightly smaller.
         word, pits = joined(words, face, POST / k)
         w, h = size(word)
         k = min(wide / w, high / h)
     word = offset(scale(word, k), 0.35 if face == 'great-vibes' else 0.2)
-    # Under the feet of the last line, whose tails hang lower, and even on both sides of the whole.
+    # The bar is below the last line, whose tails hang lower. It extends equally far to both sides of the
+    # text's middle.
     feet = box(inter(word, move(rect(2 * w * k, 0.3 * HIGH * k), 0, 0.15 * HIGH * k)))
     mid = (box(word)[0] + box(word)[2]) / 2
     long = 2 * max(mid - feet[0], feet[2] - mid, 12)
@@ -238,23 +239,24 @@ def on_bar(words, face, wide, high, bar):
 
 
 def in_lines(words, face, wide):
-    """Words typed on one line, on as many as it takes to read them from across a table."""
-    # "Mr & Mrs" stays together.
+    """Breaks text that was typed on one line into as many lines as it needs to be readable from across a
+    table."""
+    # "Mr & Mrs" stays on one line.
     row = re.split(r'(?<![&+]) (?![&+])', words)
-    found = []
+    candidates = []
     for count in range(1, 1 if '\n' in words else min(len(row), 4) + 1):
         breaks = [(0, *at, len(row)) for at in combinations(range(1, len(row)), count - 1)]
-        ways = ['\n'.join(' '.join(row[a:b]) for a, b in pairwise(at)) for at in breaks]
-        # The widest line counts.
-        w, way = min((size(text(way, HIGH, face))[0], way) for way in ways)
-        found.append((HIGH * wide / w, way))
-        if found[-1][0] >= LEGIBLE:
+        options = ['\n'.join(' '.join(row[a:b]) for a, b in pairwise(at)) for at in breaks]
+        # The widest line decides how large the letters can be.
+        w, option = min((size(text(option, HIGH, face))[0], option) for option in options)
+        candidates.append((HIGH * wide / w, option))
+        if candidates[-1][0] >= LEGIBLE:
             break
-    return max(found)[1] if found else words
+    return max(candidates)[1] if candidates else words
 
 
 def name_plate(p, words):
-    """A wedge whose front leans back; prints standing as it is used."""
+    """A wedge with a slanted front. It prints in the position in which it is used."""
     wide = p.plate_width
     high, name = plate_of(p, words, wide, 0.1)
     high = min(max(high, 28), 90)

@@ -1,4 +1,5 @@
-"""Gridfinity bins and baseplates, cable clips, wall hooks, phone stands. Sizes of the grid are the open standard's."""
+"""Makes Gridfinity bins and baseplates, cable clips, wall hooks and phone stands. The sizes of the grid come
+from the open Gridfinity standard."""
 
 import numpy as np
 from kit.cake import cake
@@ -9,20 +10,21 @@ from kit.solid import lathe, loft, pull, slab
 from kit.work import diff, inter, move, offset, soften, union
 from scene import solid
 
-from .shared.answer import asked, body_of, count, model, surface_of
+from .shared.answer import form_values, body_of, count, model, surface_of
 
 GRID, UNIT = 42.0, 7.0
 FOOT = 4.75
 WALL = 1.2
 PLUG = 27.0
-"""How high a phone stands that is charged: below it a plug and the bend of its cable have room"""
+"""Height of the phone above the desk if it can be charged, in mm: room for a plug and the bend of its cable
+"""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Building it')
-    title, bodies, tip, more = KINDS[p.kind](p)
-    return model(out, bodies, title, tip, say, **more)
+    title, bodies, tip, options = KINDS[p.kind](p)
+    return model(out, bodies, title, tip, say, **options)
 
 
 def cells(p):
@@ -62,7 +64,7 @@ def gridfinity_bin(p):
                     layers.append((move(circle(3.1), x + a, y + b), 0, 2.4, None))
     bodies = cake(layers, {'Bin': p.color})
     if p.label_shelf:
-        # Slanted below, so that it needs no support; along the back wall.
+        # The label shelf is at the back wall. Its underside is slanted, so that it needs no supports.
         reach = min(12, deep * 0.35)
         top = high - (0.4 if p.lip else 0)
         side = polygon([(0, top), (-reach, top), (-reach, top - 1.2), (0, top - 1.2 - reach)])
@@ -71,7 +73,7 @@ def gridfinity_bin(p):
         shelf = turned(turned(shelf, 'x', 90), 'z', 90)
         bodies.append(moved(shelf, -(wide - 2 * WALL - 0.5) / 2, deep / 2 - WALL + 0.2))
     if p.lip:
-        # Its slanted underside runs into the wall, so that it prints without supports.
+        # The lip's slanted underside runs into the wall, so that it prints without supports.
         steps = [
             (0, high),
             (0, high + 4.2),
@@ -94,7 +96,7 @@ def gridfinity_base(p):
     plate = rect(nx * GRID, ny * GRID, 4)
     high = 4.65
     layers = [(plate, 0, high, 'Baseplate')]
-    # Slopes in steps as fine as a printed layer.
+    # Builds slopes from steps that are as thin as a printed layer.
     steps = [
         (0.02 + 2.13 * (k + 0.5) / 10, high - 2.15 * (k + 1) / 10, high - 2.15 * k / 10) for k in range(10)
     ]
@@ -121,7 +123,7 @@ def gridfinity_base(p):
 
 
 def cable_clip(p):
-    """A profile pulled up: it prints on its side, so the clips bend along their layers and don't snap."""
+    """Prints on its side. So the clips bend along their layers and don't break."""
     n, d = round(p.cables), p.cable_d
     wall = 1.6 + d * 0.06
     r, pitch = d / 2, d + 2 * wall + 1.5
@@ -160,7 +162,7 @@ def cable_clip(p):
             polygon(jaw),
         )
         tip = f'It clamps onto a desk {gap:.0f} mm thick.'
-    # Wider corners would close the gaps in which neighbouring clips spread.
+    # Larger roundings would close the gaps that the clips need to spread.
     profile = soften(profile, 0, 0.7)
     bodies = cake([(profile, 0, high, 'Clip', {'foot': 0.4, 'top': 0.4})], {'Clip': p.color})
     show = moved(turned(bodies, 'x', 90), 0, 0, 0)
@@ -176,7 +178,7 @@ def wall_hook(p):
     k = {'S': 0.65, 'M': 1.0, 'L': 1.45}[p.hook_size]
     high, reach, wide = 62 * k, 34 * k, 15 + 7 * k
     t = 4 + 1.4 * k
-    # Above the upper screw enough is left that its head doesn't split a small one.
+    # Leaves enough material above the upper screw, because its head could split a small hook.
     top = max(high, high * 0.9 + 7)
     back = polygon([(0, high * 0.2), (t, high * 0.2), (t, top), (0, top)])
     arm = stroke(
@@ -210,14 +212,14 @@ def wall_hook(p):
 
 
 def phone_stand(p):
-    """A folded band seen from the side, pulled across the phone's width."""
+    """A folded band, drawn from the side and extruded across the phone's width."""
     lean = np.radians(p.angle)
     way, up = np.array([np.cos(lean), np.sin(lean)]), np.array([-np.sin(lean), np.cos(lean)])
     t, long, slot = 4.5, 92.0, p.phone_t + 1
     foot = np.array([slot + 6, PLUG if p.cable_hole else 6.5])
     top = foot + way * long
     tail = np.array([max(top[0] + 12, foot[0] + 58), t / 2])
-    # The lip stands square to the back rest.
+    # The lip is at a right angle to the back rest.
     corner = foot + up * (slot + t)
     lip = corner + way * 13
     path = [lip, corner, foot, top]
@@ -237,7 +239,8 @@ def phone_stand(p):
         deep = (front - back) @ up
 
         def slot_from(gone, z):
-            """What is cut away of the lip and the seat, but for so much in front of the back rest."""
+            """Returns the outline of the cable slot at height z. It goes through the lip and the seat, except
+            for `gone` mm in front of the back rest."""
             near = back + up * gone
             cut = [
                 at + way * (h - at[1]) / way[1]
@@ -245,9 +248,9 @@ def phone_stand(p):
             ]
             return np.column_stack([cut, [z] * 4])
 
-        # One side slants: lying on its other side, the stand prints without supports.
+        # One end of the slot is slanted, so that the stand prints on its other side without supports.
         start, end = wide / 2 - 8, wide / 2 + 7
-        # Where the lip would only come back as a spike, it stays away on that side.
+        # If only a spike of the lip would be left on that side, the lip ends there.
         gone = deep - 0.1 if end + slot + 10 < wide else slot - 2
         steps = [(0, start), (0, end), (gone, end + gone), (gone, end + gone + wide)]
         cable = loft('Cable', p.color, np.array([slot_from(*step) for step in steps]))

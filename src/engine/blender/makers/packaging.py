@@ -1,4 +1,4 @@
-"""Boxes to fold: cut and crease lines as SVG and DXF, and a picture of the finished box."""
+"""Draws boxes to fold: cut lines and creases as SVG and DXF, and a picture of the finished box."""
 
 import os
 
@@ -10,13 +10,13 @@ from kit.work import diff, move, offset, size, union
 from scene import parts
 
 from .shared import pictures, sheet, stage
-from .shared.answer import asked, entry, mm, only_files
+from .shared.answer import form_values, file_entry, mm, only_files
 
 CUT, CREASE, BLEED = '#ff0000', '#0000ff', '#00a651'
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Drawing the box')
     sheets = STYLES[p.style](p)
     files = []
@@ -25,13 +25,13 @@ def run(params, out, say):
         for kind, label in (('svg', 'SVG'), ('dxf', 'DXF')):
             path = os.path.join(out, f'{name.lower()}.{kind}')
             getattr(sheet, kind)(path, rows, *(['Dieline: ' + name] if kind == 'svg' else []))
-            files.append(entry(path, f'{name}, {label}'))
+            files.append(file_entry(path, f'{name}, {label}'))
     say('Folding it for the picture')
     art = stage.artwork(params['image'], p.knockout) if params.get('image') else None
     MOCKUPS[p.style](p, art)
     picture = os.path.join(out, 'mockup.png')
     stage.photo(parts.every(), picture, p.background, (28, 20), 1400, 1400, 64)
-    files.append(entry(picture, '3D mockup'))
+    files.append(file_entry(picture, '3D mockup'))
     flat = ' and '.join(mm(*size(net.outline())) for _, net in sheets)
     flat = f'the flat sheet is {flat}' if len(sheets) == 1 else f'the flat sheets are {flat}'
     text = f'Inside {mm(p.length, p.width, p.height)}; {flat}. Red lines are cut, blue ones creased'
@@ -49,7 +49,7 @@ def run(params, out, say):
 
 
 class Net:
-    """Panels that lie side by side, and the creases between them."""
+    """The flat sheet of a box: panels side by side, and the creases between them."""
 
     def __init__(self):
         self.panels, self.creases, self.cuts = [], [], []
@@ -64,7 +64,7 @@ class Net:
         self.creases.append(np.array(points, float))
 
     def cut(self, *points):
-        """A cut inside the outline."""
+        """Adds a cut inside the outline."""
         self.cuts.append(np.array(points, float))
 
     def outline(self):
@@ -81,14 +81,16 @@ class Net:
 
 
 def tuck_end(p):
-    """Reverse tuck end: back, side, front, side; the top closes to the front, the bottom to the back."""
+    """A reverse tuck end box. Its panels are back, side, front, side. The top closes to the front, and the
+    bottom to the back."""
     t = p.thickness
-    # Lines run in the middle of the board; above and below what is packed lie a lid and the flaps under it.
+    # Lines run in the middle of the board. Above and below the content, there are a lid and the flaps under
+    # it.
     long, wide, high = p.length + t, p.width + t, p.height + 3 * t
     glue = min(15, wide * 0.8)
     tuck = min(max(wide * 0.28, 9), 16)
     dust = min(wide * 0.75, long / 2 - 1)
-    # The last panel is a little narrower, so that the glued side doesn't bulge.
+    # The last panel is slightly narrower, so that the glued side doesn't bulge.
     x = [0, long, long + wide, 2 * long + wide, 2 * long + 2 * wide - t]
     net = Net()
     for a, b in zip(x, x[1:]):
@@ -98,34 +100,34 @@ def tuck_end(p):
     for v in x[1:-1]:
         net.crease((v, 0), (v, high))
 
-    def closure(a, b, y, way):
-        """A lid with its tuck; corners rounded by a slant, and a hair narrower than the box."""
+    def closure(a, b, y, sign):
+        """Adds a lid with its tuck flap. It has slanted corners and is slightly narrower than the box."""
         g = 0.6 + t / 2
-        # Its tuck goes down behind the wall.
-        edge = y + way * (wide - t)
+        # The tuck flap goes down behind the wall.
+        edge = y + sign * (wide - t)
         net.panel((a + g, y), (b - g, y), (b - g, edge), (a + g, edge))
         s = min(tuck * 0.6, (b - a) / 4)
-        far = edge + way * tuck
+        far = edge + sign * tuck
         net.panel(
             (a + g, edge),
             (b - g, edge),
-            (b - g, far - way * s),
+            (b - g, far - sign * s),
             (b - g - s, far),
             (a + g + s, far),
-            (a + g, far - way * s),
+            (a + g, far - sign * s),
         )
         net.crease((a + g, y), (b - g, y))
         net.crease((a + g, edge), (b - g, edge))
 
-    def dust_flap(a, b, y, way):
-        # Beside it the lid's tuck goes down.
+    def dust_flap(a, b, y, sign):
+        # Leaves room for the lid's tuck flap, which goes down beside this one.
         s, g = min(4, (b - a) / 6), 0.3 + 1.5 * t
         net.panel(
             (a + g, y),
             (b - g, y),
-            (b - s, y + way * dust),
-            (a + s * 2, y + way * dust),
-            (a + g, y + way * s * 2),
+            (b - s, y + sign * dust),
+            (a + s * 2, y + sign * dust),
+            (a + g, y + sign * s * 2),
         )
         net.crease((a + g, y), (b - g, y))
 
@@ -138,18 +140,19 @@ def tuck_end(p):
 
 
 def mailer(p):
-    """Roll end, front tuck: walls of two layers, a hinged lid with ears."""
+    """A roll end box with a front tuck: the side walls have two layers, and the hinged lid has ears."""
     t = p.thickness
     roll = 2 * t + 0.5
-    # Lines run in the middle of the board. Beside what is packed stand both layers of a side wall, with a flap
-    # between them, and the lid's ear; in front of it the lid's flap.
+    # Lines run in the middle of the board. Beside the content, there are both layers of a side wall with a
+    # flap between them, and the lid's ear. In front of it, there is the lid's flap.
     beside = roll + t + 0.5
     long, wide, high = p.length + 2 * beside + t, p.width + 2 * t + 0.5, p.height + t
     net = Net()
     ear = min(high * 0.9, wide * 0.3)
-    # The base, and what stands up around it.
+    # The base. The walls around it follow.
     net.box(0, 0, long, wide)
-    # Flaps of front and back wall go between the side wall's two layers, so these walls are narrower.
+    # The flaps of the front and the back wall go between the two layers of the side walls, so these walls are
+    # narrower.
     inset = roll / 2
     net.box(inset, -high, long - inset, 0)
     net.box(inset, wide, long - inset, wide + high)
@@ -162,7 +165,7 @@ def mailer(p):
         net.box(min(b, c), t, max(b, c), wide - t)
         for v in (x, a, b):
             net.crease((v, t if v != x else 0), (v, wide - t if v != x else wide))
-        # Tabs at the inner wall's end lock into slots of the base.
+        # Tabs at the end of the inner layer lock into slots in the base.
         tab = min(14.0, wide / 5)
         for y in (wide * 0.28, wide * 0.72):
             net.panel(
@@ -190,7 +193,7 @@ def mailer(p):
                 (fold + side * flap, y0 + (s if y1 < wide else 0)),
             )
             net.crease((fold, y0), (fold, y1))
-    # The lid, which lies between the side walls, its front flap that tucks in, and ears at both sides.
+    # The lid lies between the side walls. It has a front flap that tucks in, and an ear on each side.
     y, left, right = wide + high, beside, long - beside
     top = y + wide - t - 0.3
     net.box(left, y, right, top)
@@ -217,9 +220,9 @@ def mailer(p):
 
 
 def sleeve(p):
-    """A tray with glued corners, and a sleeve that slides over it along the length."""
+    """A tray with glued corners, and a sleeve that slides over it lengthwise."""
     t = p.thickness
-    # The end walls' tabs are glued to the long walls' insides.
+    # The tabs of the end walls are glued to the insides of the long walls.
     long, wide, high = p.length + t, p.width + 3 * t, p.height + t
     tray = Net()
     tray.box(0, 0, long, wide)
@@ -231,14 +234,14 @@ def sleeve(p):
     for side, x in ((-1, 0.0), (1, long)):
         tray.box(min(x, x + side * high), t, max(x, x + side * high), wide - t)
         tray.crease((x, t), (x, wide - t))
-        for y, way in ((t, -1), (wide - t, 1)):
+        for y, sign in ((t, -1), (wide - t, 1)):
             s = min(tab * 0.4, high * 0.3)
             a, b = x + side * 0.5, x + side * (high - 0.5)
-            tray.panel((a, y), (b, y), (b - side * s, y + way * tab), (a + side * s * 0.3, y + way * tab))
+            tray.panel((a, y), (b, y), (b - side * s, y + sign * tab), (a + side * s * 0.3, y + sign * tab))
             tray.crease((a, y), (b, y))
     around = Net()
     play = 0.8
-    # The sleeve's own flap is glued inside it.
+    # The sleeve's own flap is glued to its inside.
     w, h = wide + 3 * t + play, high + 2 * t + play
     glue = min(14, h * 0.9)
     ys = [0, w, w + h, 2 * w + h, 2 * w + 2 * h - t]
@@ -255,7 +258,7 @@ STYLES = {'tuck_end': tuck_end, 'mailer': mailer, 'sleeve': sleeve}
 
 
 def board(p, region, high, at=(0, 0, 0), tilt=None):
-    """A piece of cardboard."""
+    """Adds a piece of cardboard to the scene."""
     t = max(p.thickness, 0.012 * max(p.length, p.width, p.height))
     body = cake([(region, 0, high if high else t, 'Box', {'top': min(0.2 * t, 0.3)})], {'Box': p.box_color})
     if tilt:
@@ -272,20 +275,19 @@ def art_on(art, at, right, up, wide, high):
 
 
 def stood_tuck(p, art):
-    """Standing, its lid a little open."""
+    """Shows the box standing, with its lid slightly open."""
     x, y, z = p.length, p.width, p.height
     t = max(p.thickness, 0.012 * max(x, y, z))
     walls = union(rect(x, y))
     inner = offset(walls, -t)
     board(p, diff(walls, inner), z)
     board(p, inner, t)
-    # The lid hangs at the back wall.
     angle = 38
     a = np.radians(angle)
     board(p, move(rect(x - t, y), 0, -y / 2), t, (0, y / 2, z), ('x', -angle))
     edge = np.array([0, y / 2 - y * np.cos(a), z + y * np.sin(a)])
     board(p, move(rect(x - t, y * 0.25), 0, -y * 0.125), t, tuple(edge), ('x', 52 - angle * 0.2))
-    # As long as they are cut: longer ones would run into each other.
+    # The flaps are as long as in the flat sheet. Longer ones would run into each other.
     flap = min(y * 0.75, x / 2 - 1)
     for side in (-1, 1):
         body = cake([(rect(flap, y * 0.86), 0, t, 'Box')], {'Box': p.box_color})
@@ -296,7 +298,7 @@ def stood_tuck(p, art):
 
 
 def stood_mailer(p, art):
-    """Open, so that one sees the lid's inside and the room."""
+    """Shows the box open, so that the lid's inside and the space in the box are visible."""
     x, y, z = p.length, p.width, p.height
     t = max(p.thickness, 0.012 * max(x, y, z))
     outer = rect(x + 4 * t, y + 2 * t)
@@ -317,7 +319,7 @@ def stood_mailer(p, art):
             (-x / 2, -z * 0.5),
         ]
     )
-    # A short one hangs forward, a long one would hide the box.
+    # A short flap hangs forward. A long one would hide the box there.
     board(p, flap, t, tuple(top), ('x', 12 if z < 0.6 * y else -50))
     art_on(art, (0, -y / 2 - t - 0.15, (z + t) / 2), (1, 0, 0), (0, 0, 1), x * 0.8, z * 0.78)
     inner = np.array([0, y / 2 + t + (y + t) / 2 * np.cos(a), z + t + (y + t) / 2 * np.sin(a)]) - np.array(
@@ -327,7 +329,7 @@ def stood_mailer(p, art):
 
 
 def stood_sleeve(p, art):
-    """The tray pulled out by a third."""
+    """Shows the tray pulled out by a third."""
     x, y, z = p.length, p.width, p.height
     t = max(p.thickness, 0.012 * max(x, y, z))
     tray = rect(x, y)

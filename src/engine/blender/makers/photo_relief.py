@@ -1,4 +1,4 @@
-"""A photo carved into a plaque or an ornament."""
+"""Carves a photo into a plaque or an ornament."""
 
 import numpy as np
 from kit import picture_file
@@ -8,13 +8,13 @@ from kit.outlines import shape
 from kit.place import moved, turned
 from kit.work import box, diff, fit, move, offset, ring, size, union
 
-from .shared.answer import asked, model
+from .shared.answer import form_values, model
 from .shared.finish import strip
 from .shared.grid import blurred, flooded, resized, sampled
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Reading the photo')
     rgba = picture_file.read(p.image, 1600)
     rgb = rgba[..., :3] * rgba[..., 3:] + (1 - rgba[..., 3:])
@@ -24,7 +24,8 @@ def run(params, out, say):
         side = min(h, w)
         top = (h - side) // 2
         if p.shape == 'heart':
-            # Smaller and lower, or the notch would cut off a face's forehead.
+            # In a heart, the picture is smaller and lower. Otherwise, the notch would cut off a face's
+            # forehead.
             rgb, room = framed(rgb, top + side * 0.42, side / 0.84)
         else:
             rgb = rgb[top:, (w - side) // 2 :][:side, :side]
@@ -40,7 +41,7 @@ def run(params, out, say):
     say('Carving')
     relief = widened(carved(rgb, p.invert), room)
     rows, columns = relief.shape
-    # The picture fills the plate; what doesn't match its shape is cut away.
+    # The picture fills the plate. Anything that doesn't match the plate's shape is cut away.
     k = max(wide / columns, high / rows)
     step = max(0.42, (wide * high / 45_000) ** 0.5)
 
@@ -50,21 +51,21 @@ def run(params, out, say):
         a, b = i.astype(int), j.astype(int)
         u, v = i - a, j - b
         top = relief[b, a] * (1 - u) + relief[b, a + 1] * u
-        # A frame would be carried along where the picture reaches it.
+        # The relief ends before the frame, which would be raised with it otherwise.
         rim = np.clip((d - 0.85 * step) / 2.5, 0, 1) ** 0.7
         return p.depth * rim * (top * (1 - v) + (relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u) * v)
 
-    # Behind the slot there is room for a 4 mm screw's head.
+    # Behind the slot, there has to be room for the head of a 4 mm screw.
     back = max(p.base, 5.0) if p.hang == 'keyhole' else p.base
     inner = offset(plate, -max(2.5, p.width * 0.035)) if p.frame else plate
     layers = []
     if p.frame:
         layers.append((plate, 0, back + p.depth + 0.8, 'Relief', {'top': 0.8, 'foot': 0.3}))
-        # What the picture leaves of the frame's height.
+        # Removes the frame's material above the picture.
         layers.append((inner, back + 0.01, back + p.depth + 5, None))
     layers.append((inner, 0, back, 'Relief', {'lift': lift, 'grid': step}))
     if p.hang == 'keyhole':
-        # A heart's notch and a low plate's edge come close.
+        # The slot must not be too close to a heart's notch or to the upper edge of a low plate.
         edge = box(diff(move(rect(9, high), 0, high / 2), plate))[1]
         y = min(high * 0.32, edge - 9.3)
         hole, slot = move(circle(4.3), 0, y - 5), move(rect(4.6, 10, 2.3), 0, y)
@@ -101,7 +102,8 @@ def run(params, out, say):
 
 
 def framed(rgb, middle, side):
-    """What a square of this size around that row shows of the picture, and the shares of it that it misses on each side."""
+    """Returns the part of the picture in a square of this size around row `middle`. Also returns which shares
+    of the square are outside of the picture on each side."""
     h, w = rgb.shape[:2]
     out, room = rgb, []
     for axis, (at, n) in enumerate(((middle, h), (w / 2, w))):
@@ -112,20 +114,22 @@ def framed(rgb, middle, side):
 
 
 def widened(relief, room):
-    """With room around it in which the picture's edge runs out."""
+    """Adds the missing space around the picture. The picture's edge fades out in it."""
     shares = [1 - sum(pair) for pair in room]
-    more = [[round(n / share * one) for one in pair] for n, share, pair in zip(relief.shape, shares, room)]
-    if not np.any(more):
+    padding = [
+        [round(n / share * missing) for missing in pair] for n, share, pair in zip(relief.shape, shares, room)
+    ]
+    if not np.any(padding):
         return relief
     ground = np.median(np.concatenate([relief[0], relief[:, 0], relief[:, -1]]))
-    inner = np.pad(np.ones_like(relief), more)
+    inner = np.pad(np.ones_like(relief), padding)
     n = max(relief.shape)
     keep = np.clip(2 * blurred(inner, n / 30) - 0.2, 0, 1)
-    return np.pad(relief, more, mode='edge') * keep + ground * (1 - keep)
+    return np.pad(relief, padding, mode='edge') * keep + ground * (1 - keep)
 
 
 def raking(studio):
-    """Light along the surface brings out what is low."""
+    """Adds light along the surface, because it makes a low relief visible."""
     for name, power in (('light key', 0.3), ('light rim', 0.5)):
         next(o for o in studio.made if o.name.startswith(name)).data.energy *= power
     r = studio.size
@@ -140,19 +144,20 @@ def raking(studio):
 
 
 def carved(rgb, invert):
-    """Heights from 0 to 1. What stands before a plain ground swells like a medal's portrait; any other picture gets its
-    large forms first, then their lines."""
+    """Returns heights from 0 to 1. A subject in front of a plain background bulges like the portrait on a
+    medal. In any other picture, the large shapes come first, and then their lines."""
     rgb = resized(rgb, min(900, max(rgb.shape[:2])))
     gray = blurred(rgb @ (0.299, 0.587, 0.114), 1.0)
     subject = before_ground(rgb)
     if subject is None:
-        # Fur and skin are even areas, not a thousand pits.
+        # Smooths fur and skin, which would consist of thousands of pits otherwise.
         gray = clean(-gray if invert else gray)
         subject = in_focus(rgb)
         if subject is None:
             return tones(gray)
         n = max(gray.shape)
-        # All heights are for the subject: a bright ground would take its dark eyes' share.
+        # The subject gets the whole range of heights. A bright background would leave too little for the
+        # subject's dark eyes.
         drawing = tones(np.where(subject > 0, gray, np.median(gray[subject > 0])))
         swell = blurred(subject, n / 14) ** 2
         return blurred(subject, n / 250) * (0.12 + 0.33 * swell + 0.55 * drawing)
@@ -173,7 +178,7 @@ def tones(gray):
 
 
 def clean(gray):
-    """Without fine grain, but with all edges."""
+    """Removes fine grain, but keeps all edges."""
     r = max(gray.shape) / 110
     mean = blurred(gray, r)
     spread = np.maximum(blurred(gray * gray, r) - mean * mean, 0)
@@ -182,37 +187,40 @@ def clean(gray):
 
 
 def in_focus(rgb):
-    """1 where something sharp stands before a blurred background, else 0; None without such a background."""
+    """Returns 1 for a sharp subject in front of a blurred background, and 0 elsewhere. Returns None if there
+    is no such background."""
     fine = rgb @ (0.299, 0.587, 0.114)
     n = max(fine.shape)
     detail = resized(blurred(np.abs(fine - blurred(fine, n / 300)), n / 45), 240)
     sharp = np.clip(detail / max(np.percentile(detail, 85), 1e-4) * 2.6 - 0.5, 0, 1)
-    # Sharpness is only known roughly: its border moves to where the colors change.
+    # Sharpness shows the subject's outline only roughly, so the outline is moved to where the colors change.
     small, r = sampled(blurred(rgb, n / 240), *sharp.shape), 14
     mean, level = blurred(small, r), blurred(sharp, r)
     pairs = blurred(small[..., :, None] * small[..., None, :], r) - mean[..., :, None] * mean[..., None, :]
     along = blurred(small * sharp[..., None], r) - mean * level[..., None]
     slope = np.linalg.solve(pairs + 0.0008 * np.eye(3), along[..., None])[..., 0]
     rest = blurred(level - (slope * mean).sum(2), r)
-    near = (sampled(blurred(slope, r), *fine.shape) * rgb).sum(2) + sampled(rest, *fine.shape)
-    near = blurred(np.clip(near * 2 - 0.5, 0, 1), n / 250)
-    # Smooth places inside the subject belong to it.
-    ground = flooded(beside(near.shape), near < 0.3)
+    sharpness = (sampled(blurred(slope, r), *fine.shape) * rgb).sum(2) + sampled(rest, *fine.shape)
+    sharpness = blurred(np.clip(sharpness * 2 - 0.5, 0, 1), n / 250)
+    # Smooth areas inside the subject belong to it.
+    ground = flooded(beside(sharpness.shape), sharpness < 0.3)
     subject = 1.0 - ground
-    # A picture that is sharp or smooth all over has no clear border between the two.
-    unsure = (near[ground] > 0.1).mean() if ground.any() else 1
+    # If the whole picture is sharp or smooth, there is no clear border.
+    unsure = (sharpness[ground] > 0.1).mean() if ground.any() else 1
     return subject if unsure < 0.12 and 0.08 < subject.mean() < 0.85 else None
 
 
 def beside(shape):
-    """The picture's edges but the lower one: portraits reach it, so it tells nothing of the ground."""
+    """Returns the edges of the picture, except for the lower one. Portraits reach that edge, so it doesn't
+    show the background."""
     rim = np.zeros(shape, bool)
     rim[0] = rim[:, 0] = rim[:, -1] = True
     return rim
 
 
 def before_ground(rgb):
-    """1 where something stands before an even, perhaps shaded ground, else 0; None without such a ground."""
+    """Returns 1 for a subject in front of an even background, which may be shaded, and 0 elsewhere. Returns
+    None if there is no such background."""
     h, w = rgb.shape[:2]
     n = max(h, w)
     rgb = blurred(rgb, n / 300)
@@ -229,19 +237,19 @@ def before_ground(rgb):
     if fits.mean() < 0.6:
         return None
     alike = np.abs(terms @ shading - rgb).max(2) < 0.055
-    # Kept off the edges, so that it can't seep into the subject through a pale spot.
+    # Keeps away from edges, so that the background can't leak into the subject through a pale spot.
     r = n / 70
     wide = blurred(alike * 1.0, r) > 0.93
     ground = flooded(rim, wide)
     for _ in range(3):
         ground = (blurred(ground * 1.0, r / 2) > 0.02) & alike
     subject = (blurred(1.0 - ground, n / 150) > 0.5) * 1.0
-    # Close up it is mostly its own drawing, which cushions would swallow.
+    # In a close-up, the subject's lines matter the most, and the cushions would hide them.
     return subject if 0.08 < subject.mean() < 0.65 else None
 
 
 def swollen(gray, subject):
-    """Each even area becomes a cushion, held down at its edges; fine lines lie on top."""
+    """Turns each even area into a cushion that is low at its edges, and adds fine lines on top."""
     n = max(gray.shape)
     inside = resized(subject, 200) > 0.5
     across, down = np.gradient(blurred(resized(gray, 200), 1))

@@ -1,4 +1,4 @@
-"""What a print costs and what to charge for it."""
+"""Calculates what a print costs and what to charge for it."""
 
 import csv
 import os
@@ -8,11 +8,12 @@ import numpy as np
 from scene import parts, stl, voxels
 
 from .shared import pictures
-from .shared.answer import asked, entry, only_files
+from .shared.answer import form_values, file_entry, only_files
 
 DENSITY = {'PLA': 1.24, 'PETG': 1.27, 'ABS': 1.04, 'ASA': 1.07, 'TPU': 1.21, 'Resin': 1.1}
 SPEEDS = {
-    # mm a second on walls and inside, most mm³ a second, seconds a layer for moves and turns, minutes to heat up
+    # mm per second for walls and for the inside, most mm³ per second, seconds per layer for moves and turns,
+    # minutes to heat up
     'fast': (82, 150, 15, 1.3, 6),
     'normal': (38, 62, 8, 2.2, 5),
     'slow': (30, 48, 6, 2.6, 6),
@@ -21,7 +22,7 @@ LINE = 0.45
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Weighing the model')
     chosen = parts.printed()
     shape, needs = stl.whole(chosen), parts.needs(chosen)
@@ -56,7 +57,7 @@ def run(params, out, say):
     return only_files(
         f'Price for {name}'[:120],
         text,
-        [entry(table, 'Price table for your spreadsheet')],
+        [file_entry(table, 'Price table for your spreadsheet')],
         preview,
         pdf_from_html=html,
         pdf_path=os.path.join(out, 'price.pdf'),
@@ -77,11 +78,12 @@ def clock(minutes):
 
 
 def filament(p, shape, needs):
-    """Plastic in cm³ and minutes. The solid shell is what walls, floors and ceilings take of each direction."""
+    """Returns the plastic in cm³ and the time in minutes. The solid shell is estimated from the surface in
+    each direction, because walls, floors and ceilings have different thicknesses."""
     volume, area = measured(shape)
     thick = np.array([p.walls * LINE, p.walls * LINE, max(4, np.ceil(0.8 / p.layer)) * p.layer])
     if 'vase_mode' in needs:
-        # A floor, and one line around it all the way up
+        # In vase mode, there is only a floor and a wall of one line.
         n = shape.normals() / 2
         floor = shape.points[shape.corners[shape.starts()], 2] < shape.points[:, 2].min() + p.layer
         shell = np.hypot(n[:, 0], n[:, 1]).sum() * LINE - n[floor, 2].clip(max=0).sum() * thick[2]
@@ -110,27 +112,30 @@ def filament(p, shape, needs):
 
 
 def measured(shape):
-    """The volume, and the surface that looks along each axis, without what overlapping parts hide in each other."""
-    # Of its room, not of its length: a sword is long, and its blade thin.
+    """Returns the volume, and the surface that faces along each axis. Surfaces that overlapping parts hide in
+    each other don't count."""
+    # The step depends on the volume of the bounding box and not on its length: a sword is long, but its blade
+    # is thin.
     step = max(float(np.prod(np.ptp(shape.points, axis=0))) ** (1 / 3) / 170, 0.25)
     cells, _ = voxels.filled(shape, step)
     volume = float(cells.sum()) * step**3
     plain = shape.volume()
     if volume < 0.6 * plain:
-        # Walls thinner than a cell fall through the grid.
+        # Walls that are thinner than a cell are missing in the grid.
         return max(plain, 1e-6), np.abs(shape.normals() / 2).sum(0)
     faces = [np.count_nonzero(np.diff(cells.astype(np.int8), axis=axis)) for axis in range(3)]
     return max(volume, 1e-6), np.array(faces) * step**2
 
 
 def resin(p, shape):
-    """Every layer takes the same time, however much lies on the plate; a tenth more for supports."""
+    """Returns the resin in cm³ and the time in minutes. Each layer takes the same time, however large it is.
+    Supports take 10% more resin."""
     layers = np.ptp(shape.points[:, 2]) / p.resin_layer
     return measured(shape)[0] * 1.1 / 1000, layers * 8.5 / 60 + 4
 
 
 def sums(p, grams, minutes):
-    """Rows of the price sheet, the price to charge, and what one piece costs."""
+    """Returns the rows of the price sheet, the price to charge, and the cost of one piece."""
     material = grams / 1000 * p.price_kg
     power = p.power / 1000 * minutes / 60 * p.kwh
     failed = (material + power) * p.failure / 100

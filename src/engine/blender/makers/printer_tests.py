@@ -1,4 +1,4 @@
-"""A calibration pack: each test its own file, with a note on how to read it."""
+"""Makes calibration tests. Each test is a separate file, and a text explains how to read them."""
 
 import os
 
@@ -14,13 +14,13 @@ from scene import parts
 from wire import Refused
 
 from .shared import pieces
-from .shared.answer import asked, entry, model, parted
+from .shared.answer import form_values, file_entry, model, parted
 
 TINT, INK = '#4f86c6', '#ffffff'
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     chosen = [key for key in TESTS if getattr(p, 't_' + key)]
     if not chosen:
         raise Refused('Turn on at least one test.')
@@ -38,7 +38,7 @@ def run(params, out, say):
     path = os.path.join(out, 'how to read the tests.txt')
     with open(path, 'w', encoding='utf-8', newline='\r\n') as file:
         file.write('\n\n'.join(f'{name.upper()}\n{note}' for name, note in notes) + '\n')
-    files.append(entry(path, 'How to read the tests'))
+    files.append(file_entry(path, 'How to read the tests'))
     text_ = f'{len(sets)} {"test" if len(sets) == 1 else "tests"}, each its own file. The notes say how to read them.'
     return model(
         out,
@@ -55,7 +55,7 @@ def run(params, out, say):
 
 
 def laid_out(sets):
-    """In rows about as long as the longest test."""
+    """Arranges the tests in rows that are about as long as the longest test."""
     wide = [float((extent(bodies)[1] - extent(bodies)[0])[0]) for bodies in sets]
     rows, free = [], 0.0
     for i in np.argsort(wide)[::-1]:
@@ -74,7 +74,7 @@ def laid_out(sets):
 
 
 def temperature(p):
-    """Blocks with a window to bridge, an overhang on the side and their number in front."""
+    """A tower of blocks. Each has a window to bridge, an overhang and its temperature on the front."""
     step = p.temp_step if p.temp_end > p.temp_start else -p.temp_step
     count = int(abs(p.temp_end - p.temp_start) / p.temp_step + 1e-6) + 1
     high = min(10.0, 245 / count)
@@ -110,7 +110,7 @@ def flow(_):
 
 
 def fit(_):
-    """Holes for one peg, 0.1 to 0.5 mm wider than it."""
+    """Five holes for one peg. They are 0.1 to 0.5 mm wider than the peg."""
     plays = (0.1, 0.2, 0.3, 0.4, 0.5)
     layers = [(rect(86, 24, 3), 0, 6, 'T', {'foot': 0.4, 'top': 0.5})]
     for i, play in enumerate(plays):
@@ -125,7 +125,8 @@ def fit(_):
 
 
 def bridge(_):
-    """Spans of 10 to 50 mm between pillars, each with its length on top; short enough for the smallest printers."""
+    """Bridges of 10 to 50 mm between pillars, each with its length on top. The test is short enough for the
+    smallest printers."""
     spans, wall = (10, 20, 30, 40, 50), 4
     long = sum(spans) + wall * (len(spans) + 1)
     region = rect(long, 14)
@@ -138,13 +139,13 @@ def bridge(_):
         x += s + wall
     arch = stand(cake([(diff(region, *holes), 0, 8, 'T')], {'T': TINT}), 0, 4, 7)
     marks = cake([(move(text(str(s), 4, 'bebas'), x, 0), 13.9, 14.6, 'T') for x, s in words], {'T': TINT})
-    # Without a common foot the narrow pillars would come off the plate.
+    # Without a common base, the narrow pillars would come off the print bed.
     foot = cake([(rect(long + 2, 16, 3), 0, 0.8, 'T')], {'T': TINT})
     return [*foot, *moved([*arch, *marks], 0, 0, 0.6)]
 
 
 def overhang(_):
-    """Arms that lean out further and further."""
+    """Arms that lean out further and further, from 30 to 70 degrees."""
     out = cake([(move(rect(71, 36, 3), 0, -8), 0, 0.8, 'T')], {'T': TINT})
     for i, angle in enumerate((30, 40, 50, 60, 70)):
         lean = np.radians(angle)
@@ -154,7 +155,7 @@ def overhang(_):
             polygon([(8, 3), tuple(np.add((8, 3), reach)), tuple(np.add((8, 7), reach)), (8, 12)]),
         )
         arm = cake([(side, 0, 13, 'T')], {'T': TINT})
-        # Seen from the side: out is to the front, up is up.
+        # Turns the profile upright, with the arm towards the front.
         arm = moved(turned(turned(arm, 'x', 90), 'z', -90), -26 + i * 13 - 6.5)
         number = stand(cake([(text(str(angle), 5, 'bebas'), 0, 0.8, 'T')], {'T': TINT}))
         number = moved(turned(number, 'z', 180), -26 + i * 13 + 0.0, 0, 16)

@@ -1,4 +1,4 @@
-"""A logo on things one sells, photographed for listings."""
+"""Takes photos of products with the owner's logo on them, for listings."""
 
 import os
 
@@ -11,7 +11,7 @@ from kit.work import diff, move, offset, union
 from scene import parts
 
 from .shared import pictures, stage
-from .shared.answer import asked, entry, only_files
+from .shared.answer import form_values, file_entry, only_files
 
 NAMES = {
     'mug': 'Mug',
@@ -26,7 +26,7 @@ NAMES = {
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Preparing your artwork')
     art, shape = stage.artwork(p.image, p.knockout)
     say('Building the product')
@@ -40,7 +40,7 @@ def run(params, out, say):
         say(f'Taking photo {i} of {count}')
         path = os.path.join(out, f'{p.product} {i}.png')
         stage.photo(chosen, path, p.background, view, px, high, 72)
-        files.append(entry(path, f'Photo {i}'))
+        files.append(file_entry(path, f'Photo {i}'))
     name = NAMES[p.product]
     return only_files(
         f'{name} mockup',
@@ -51,7 +51,7 @@ def run(params, out, say):
 
 
 def fitted(shape, wide, high, percent):
-    """Width and height of the artwork in a printable area."""
+    """Returns width and height of the artwork in a printable area."""
     k = min(wide, high * shape) * percent / 100
     return k, k / shape
 
@@ -84,19 +84,20 @@ def mug(p, art, shape):
 
 
 def folds(points, seed=3):
-    """Soft cloth: slow waves, slanted like hanging folds."""
+    """Returns the heights of soft cloth: slow waves, slanted like hanging folds."""
     x, y = points[:, 0], points[:, 1]
-    luck = np.random.default_rng(seed)
+    rng = np.random.default_rng(seed)
     out = np.zeros(len(x))
     for k in range(7):
-        a = luck.uniform(-0.9, 0.9)
-        size = luck.uniform(50, 150)
-        out += np.sin((x * np.cos(a) + y * np.sin(a)) / size * 2 * np.pi + luck.uniform(0, 6)) * size / 150
+        a = rng.uniform(-0.9, 0.9)
+        size = rng.uniform(50, 150)
+        out += np.sin((x * np.cos(a) + y * np.sin(a)) / size * 2 * np.pi + rng.uniform(0, 6)) * size / 150
     return out * 1.5
 
 
 def cloth(region, name, color, high, reach):
-    """A flat piece of cloth with puffed edges and folds, and the function of its surface."""
+    """Returns a flat piece of cloth with puffed edges and folds, and the function that gives the height of
+    its surface."""
 
     def top(x, y, d):
         u = np.clip(d / reach, 0, 1)
@@ -107,7 +108,7 @@ def cloth(region, name, color, high, reach):
 
 
 def t_shirt(p, art, shape):
-    """Lying flat, as shops photograph them."""
+    """The shirt lies flat, as in many shops' photos."""
     outline = half(
         [
             (0, 300),
@@ -188,7 +189,7 @@ def tote_bag(p, art, shape):
 
 
 def phone_case(p, art, shape):
-    """Standing, leaning a little, its back to us."""
+    """The case leans back slightly, and its back faces the viewer."""
     wide, high, deep = 76.0, 154.0, 10.5
     back = rect(wide, high, 13)
     island = move(rect(34, 36, 8), -15, 53)
@@ -237,9 +238,9 @@ def poster_frame(p, art, shape):
 
 
 def business_cards(p, art, shape):
-    """A stack, two cards leaning on it, one before it."""
+    """A stack of cards, and two more in front of it."""
     wide, high = 88.9, 50.8
-    luck = np.random.default_rng(2)
+    rng = np.random.default_rng(2)
     tops = []
 
     def card(x, y, z, turn, tilt=0.0):
@@ -253,7 +254,7 @@ def business_cards(p, art, shape):
 
     out = []
     for i in range(26):
-        out += card(luck.normal(0, 0.35), luck.normal(0, 0.35) + 22, i * 0.47, luck.normal(0, 0.5))
+        out += card(rng.normal(0, 0.35), rng.normal(0, 0.35) + 22, i * 0.47, rng.normal(0, 0.5))
     tops[:-1] = []
     out += card(-50, -44, 0, 12)
     out += card(50, -56, 0.6, -9)
@@ -289,7 +290,6 @@ def water_bottle(p, art, shape):
 
 
 def box(p, art, shape):
-    """A gift box with its lid on, and the artwork on lid and front."""
     w0, d0, h0 = 180.0, 140.0, 72.0
     body = cake(
         [(rect(w0, d0, 1), 0, h0, 'Box'), (rect(w0 + 4, d0 + 4, 1.4), h0 - 26, h0 + 2, 'Lid', {'top': 0.8})],

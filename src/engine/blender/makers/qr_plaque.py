@@ -1,4 +1,4 @@
-"""A raised QR code on a plate, with words under it and a foot to stand in."""
+"""Makes a plate with a raised QR code, words below it and a stand."""
 
 import numpy as np
 from kit import work
@@ -7,17 +7,17 @@ from kit.outline import circle, rect
 from kit.text import text
 
 from .name_sign import too_small
-from .shared.answer import asked, model, skipped
+from .shared.answer import form_values, model, skipped_characters
 from .shared.stand import stand_for
 from .shared.tints import bright
 
 QUIET = 4
-"""Light modules around a code, as readers want them"""
+"""Width of the light margin around the code, in modules. Phones need it to read the code."""
 THICK = 3.0
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Drawing the code')
     n = p.qr['size']
     module = p.width / (n + 2 * QUIET)
@@ -25,7 +25,7 @@ def run(params, out, say):
     words = text(p.label, p.width * 0.1, fit=(p.width * 0.82, p.width * 0.12)) if p.label.strip() else []
     below = work.size(words)[1] + module * 2.5 if words else 0
     above = 9 if p.hole and p.style == 'flat' else 0
-    # The foot of a standing plate hides its lower edge.
+    # The stand hides the lower edge of the plate.
     rim = 5 if p.style == 'stand' else 0
     high = p.width + below + above + rim
     plate = rect(p.width, high, min(6, p.width * 0.06))
@@ -40,7 +40,8 @@ def run(params, out, say):
     if above:
         layers.append((work.move(circle(2.5), 0, high / 2 - 7), 0, 9, None))
     bodies = cake(layers, {'Plate': p.base_color, 'Code': p.code_color})
-    # A change of filament at one height is one for everything on the plate.
+    # A filament change at one height affects everything on the print bed, so the stand has to be printed by
+    # itself.
     alone = 'print the stand by itself and ' if p.style == 'stand' else ''
     tip = f'Print it flat: {alone}change the filament for the code, or use the multicolor file.'
     if bright(p.code_color) > bright(p.base_color) - 0.35:
@@ -56,12 +57,12 @@ def run(params, out, say):
     else:
         show, shot = None, {'view': (10, 62)}
     title = {'wifi': 'Wi-Fi QR sign', 'text': 'QR sign'}.get(p.qr_kind, 'QR sign')
-    tip += ' Scan it once before you sell it.' + skipped(p.label)
+    tip += ' Scan it once before you sell it.' + skipped_characters(p.label)
     return model(out, bodies, title, tip, say, show=show, shot=shot, built=show or ())
 
 
 def modules(dark, module):
-    """The dark squares as one region; squares that only meet at a corner stay apart by a hair."""
+    """Returns the dark squares as one region. Squares that only meet at a corner aren't connected."""
     n = len(dark)
     rows = []
     for j in range(n):

@@ -1,4 +1,4 @@
-"""A room after its remodel, from the plan that the owner's AI made of its photo."""
+"""Shows a room after its remodel. The owner's AI has made the plan from a photo of the room."""
 
 import os
 
@@ -15,10 +15,10 @@ from mathutils import Matrix
 from scene import colors, parts, surface
 
 from .shared import furniture, pictures
-from .shared.answer import asked, entry, only_files
+from .shared.answer import form_values, file_entry, only_files
 
 FLOORS = {
-    # colour, width and length of a board or tile in mm (0: none)
+    # color, width and length of a board or tile in mm (0: none)
     'wood': ('#b98d62', 180, 1500),
     'laminate': ('#c4a27c', 190, 1300),
     'vinyl': ('#b7a48c', 180, 1200),
@@ -45,7 +45,7 @@ FINISHES = {
     'steel': '#9da2a8',
 }
 STYLES = {
-    # walls, main colour of furniture, wood, handles, accents
+    # walls, main color of the furniture, wood, handles, accents
     'modern': ('#f3f1ec', '#e9e6df', '#b48a64', '#3a3d40', '#c99a2e'),
     'farmhouse': ('#f4efe4', '#f6f2e9', '#a3764b', '#2b2b2e', '#7f93a0'),
     'scandinavian': ('#f6f5f1', '#eeece6', '#d2b48f', '#8b9096', '#a9c3cf'),
@@ -71,7 +71,8 @@ USUAL = {
     'other': ('sofa', 'rug', 'plant', 'shelves'),
 }
 CENTER = ('island', 'dining_table', 'coffee_table', 'rug', 'pendant_lights')
-# What a rug or a coffee table without a place of its own belongs to, and how far before its front its middle lies.
+# A rug or coffee table without a position goes to the sofa or the bed. The number is the distance from the
+# front of the sofa or bed to the middle of the rug or table, in mm.
 BEFORE = {'sofa': {'rug': 500, 'coffee_table': 750}, 'bed': {'rug': -500}}
 HANGING = ('wall_cabinets', 'hood', 'backsplash', 'mirror', 'tv', 'wall_art', 'curtains')
 ON_COUNTER = ('sink', 'cooktop')
@@ -90,7 +91,7 @@ SHINE = {
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     plan = p.plan
     style = STYLES.get(plan.get('style') or p.style, STYLES['modern'])
     room = size_of(p, plan)
@@ -114,13 +115,13 @@ def run(params, out, say):
         path = os.path.join(out, f'remodel {i}.png')
         chosen = [part for name, some in shown.items() if name not in hidden for part in some] + things
         photo(chosen, path, view, room, shown['ceiling'])
-        files.append(entry(path, label))
+        files.append(file_entry(path, label))
     for part in shown['ceiling']:
         parts.remove(part)
     say('Saving the 3D room')
     glb = os.path.join(out, 'room.glb')
     write.glb(glb)
-    files.append(entry(glb, '3D room to walk around in'))
+    files.append(file_entry(glb, '3D room to walk around in'))
     text = plan.get('summary') or 'Your room after the remodel.'
     kind = {'living': 'Living room', 'office': 'Home office', 'other': 'Room'}.get(
         plan['room'].get('type'), plan['room'].get('type', 'room').capitalize()
@@ -130,16 +131,16 @@ def run(params, out, say):
 
 
 def called(name):
-    """What the owner reads in the Workshop: 'Countertop' for 'counter 6', 'South wall' for 'south Wall'."""
+    """Returns the name for the owner: 'Countertop' for 'counter 6', 'South wall' for 'south Wall'."""
     role = name.split()[0]
     return furniture.NAMES.get(role) or ' '.join(dict.fromkeys(name.lower().split())).capitalize()
 
 
 def built(bodies):
-    """As parts that look like what they are."""
+    """Converts the bodies to parts with matching materials."""
     made = []
     for b in bodies:
-        # Daylight stands in the windows.
+        # Window panes glow, because there is daylight behind them.
         finish = (
             'glow'
             if b.name.endswith('Glass')
@@ -150,7 +151,8 @@ def built(bodies):
 
 
 def size_of(p, plan):
-    """What the owner typed counts before what the AI saw; then comes what is usual."""
+    """Returns the room's size in mm. What the owner has typed counts first, then what the AI saw in the
+    photo, then the usual size."""
     r = plan['room']
     usual = (*ROOMS.get(r.get('type'), ROOMS['other']), 2.6)
     typed = (p.length_m, p.width_m, p.height_m)
@@ -160,7 +162,7 @@ def size_of(p, plan):
 
 
 def shell(plan, room, style, budget):
-    """Floor, ceiling and the four walls with their openings: {name: bodies}."""
+    """Returns {name: bodies} for the floor, the ceiling, and the four walls with their openings."""
     long, wide, high = room
     paint = plan.get('walls', {}).get('color') or style[0]
     accent = plan.get('walls', {}).get('accent_wall')
@@ -186,16 +188,17 @@ def shell(plan, room, style, budget):
 
 
 def against(bodies, name, room, offset=0.0):
-    """Drawn with its back at y = 0, x from the wall's left end, now on that wall."""
+    """Moves bodies to this wall. They were drawn with their back at y = 0 and with x from the wall's left
+    end."""
     long, wide, _ = room
     at = {'north': (0, wide), 'south': (long, 0), 'west': (0, 0), 'east': (long, wide)}[name]
     return moved(turned(moved(bodies, offset), 'z', TURN[name]), *at)
 
 
 def wall(name, length, room, openings, tint, budget):
-    """A wall drawn as seen from inside, x from its left end."""
+    """Returns a wall with its openings. It is drawn as seen from inside, with x from its left end."""
     high = room[2]
-    # Two of the walls fill the corners.
+    # The north and the south wall fill the corners.
     face = move(rect(length + (2 * THICK if name in ('north', 'south') else 0), high), length / 2, high / 2)
     holes, frames, panes = [], [], []
     for o in openings:
@@ -236,36 +239,37 @@ def wall(name, length, room, openings, tint, budget):
             layers += [(pane[1], -50, -20, 'Door'), (pane[2], -20, -10, 'Panels')]
         else:
             layers.append((pane, -60, -50, 'Glass'))
-    # Drawn flat with its front up; upright that front looks to -y, into the room from the north wall.
+    # The wall is drawn flat with its front up. Upright, its front faces -y, which is into the room for the
+    # north wall.
     made = turned(cake(layers, tints), 'x', 90)
     return against(made, name, room)
 
 
 def floor(plan, long, wide):
-    asked_ = plan.get('floor', {})
-    tint, w, l = FLOORS.get(asked_.get('material'), FLOORS['wood'])
-    tint = asked_.get('color') or tint
-    if asked_.get('size_cm') and w:
-        k = asked_['size_cm'] * 10 / w
+    wanted = plan.get('floor', {})
+    tint, w, l = FLOORS.get(wanted.get('material'), FLOORS['wood'])
+    tint = wanted.get('color') or tint
+    if wanted.get('size_cm') and w:
+        k = wanted['size_cm'] * 10 / w
         w, l = w * k, l * (k if l == w else 1)
     ground = move(rect(long + 2 * THICK, wide + 2 * THICK), long / 2, wide / 2)
     out = [slab('Floor', shade(tint, 0.72) if w else tint, ground, -60, -4 if w else 0)]
     if not w:
         return out
-    luck = np.random.default_rng(4)
-    found = {0: [], 1: [], 2: []}
+    rng = np.random.default_rng(4)
+    boards = {0: [], 1: [], 2: []}
     rows = int(np.ceil(wide / w))
     for r in range(rows):
-        x = -luck.uniform(0, l) if l != w else 0
+        x = -rng.uniform(0, l) if l != w else 0
         while x < long:
             a, b = max(x + 2, 0), min(x + l - 2, long)
             y0, y1 = r * w + 2, min((r + 1) * w - 2, wide)
             if b - a > 20 and y1 - y0 > 10:
-                found[int(luck.integers(3))].append((a, y0, b, y1))
+                boards[int(rng.integers(3))].append((a, y0, b, y1))
             x += l
-    for i, some in found.items():
-        if some:
-            region = [np.array([(a, c), (b, c), (b, d), (a, d)]) for a, c, b, d in some]
+    for i, group in boards.items():
+        if group:
+            region = [np.array([(a, c), (b, c), (b, d), (a, d)]) for a, c, b, d in group]
             out.append(slab(f'Boards {i}', shade(tint, 0.94 + 0.06 * i), region, -5, 0))
     return out
 
@@ -275,7 +279,7 @@ def shade(color, k):
 
 
 def furnished(items, plan, room, style, budget):
-    """Everything in its place: what has one keeps it, the rest finds a free stretch of wall."""
+    """Places all items. An item with a position keeps it, and others get a free stretch of wall."""
     long, wide, high = room
     doors = {
         name: [
@@ -294,11 +298,12 @@ def furnished(items, plan, room, style, budget):
         kind = item['type']
         w, d = furniture.SIZES[kind]
         if item.get('length_m') and kind not in ('toilet', 'plant', 'floor_lamp', 'dishwasher'):
-            # One narrow cabinet may fill the end of a row.
+            # Cabinets may be narrower than other items, because a narrow one can fill the end of a row.
             least = 0.15 if kind.endswith('cabinets') else 0.4
             w = float(np.clip(item['length_m'] * 1000, least * w, 3.5 * w))
         row.append([item, kind, w, d])
-    # Cabinets first, since sinks and stoves go into them; then what has a place.
+    # Cabinets come first, because sinks and stoves go into them. Items with a position come before those
+    # without.
     order = lambda r: (r[1] != 'base_cabinets', r[1] in ON_COUNTER, 'offset_m' not in r[0], -r[2])
     for item, kind, w, d in sorted(row, key=order):
         tints = coloring(item, kind, plan, style)
@@ -343,7 +348,7 @@ def furnished(items, plan, room, style, budget):
             taken[name].append((spot, spot + w))
         if kind in BEFORE:
             front.setdefault(kind, (name, spot + w / 2, d))
-        # The chairs behind a table that stands at a wall would be in it.
+        # If a table stands at a wall, the chairs behind it would be in the wall, so they are left out.
         rows = [
             row
             for row in furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0))
@@ -370,7 +375,7 @@ def furnished(items, plan, room, style, budget):
 
 
 def around_windows(rows, plan, name, middle):
-    """Tiles end at the frames of the wall's windows."""
+    """Cuts the tiles off at the frames of the wall's windows."""
     for o in plan.get('openings', []):
         if o['wall'] != name or o['type'] != 'window':
             continue
@@ -407,7 +412,8 @@ def left(run_, gaps):
 
 
 def stretch(blocked, length, w, wished):
-    """Where something so wide has room on a wall, as near as possible to where it was wished."""
+    """Returns where an item of width `w` has room on a wall, as close as possible to `wished`. Returns None
+    if there is no room."""
     free = lambda a: a >= -1 and a + w <= length + 1 and all(a + w <= s + 1 or a >= e - 1 for s, e in blocked)
     spots = [
         a
@@ -449,16 +455,17 @@ def coloring(item, kind, plan, style):
     return out
 
 
-def in_the_middle(found, room, front):
-    """Free-standing things: the first big one in the middle, others around it, rugs under and lamps over it."""
+def in_the_middle(items, room, front):
+    """Places items that don't stand at a wall. The first large one goes to the middle, and others go around
+    it. Rugs lie below them, and lamps hang above them."""
     long, wide, _ = room
     at = np.array([long / 2, wide * 0.44])
     out, used = [], 0
     around_ = [(-0.27, -0.1), (0.27, -0.1), (-0.27, 0.16), (0.27, 0.16), (0, -0.28)]
-    for item, kind, w, d, tints in sorted(found, key=lambda f: -f[2] * f[3]):
+    for item, kind, w, d, tints in sorted(items, key=lambda f: -f[2] * f[3]):
         w, d = min(w, long * 0.6), min(d, wide * 0.5)
         place, turn = at.copy(), 0
-        to = next((one for one in BEFORE if one in front and kind in BEFORE[one]), None)
+        to = next((anchor for anchor in BEFORE if anchor in front and kind in BEFORE[anchor]), None)
         if to:
             name, along, deep = front[to]
             off = deep + BEFORE[to][kind]
@@ -484,15 +491,15 @@ def in_the_middle(found, room, front):
 
 
 def merged(bodies):
-    """One body for each colour and role: a room has hundreds."""
+    """Joins bodies with the same role and color, because a room has hundreds of bodies."""
     groups = {}
     for b in bodies:
         groups.setdefault((b.name, b.color), []).append(b)
-    return [joined(f'{name} {i}', color, some) for i, ((name, color), some) in enumerate(groups.items(), 1)]
+    return [joined(f'{name} {i}', color, group) for i, ((name, color), group) in enumerate(groups.items(), 1)]
 
 
 def inner_view(studio, room):
-    """At eye height in the doorway, with a lens that sees the whole room."""
+    """Puts the camera into the doorway at eye height, with a lens that shows the whole room."""
     long = room[0]
     camera = studio.scene.camera
     camera.data.lens = 19
@@ -506,7 +513,7 @@ def inner_view(studio, room):
 
 def photo(chosen, path, view, room, ceiling):
     for part in ceiling:
-        # One sees it, but the light comes through.
+        # The ceiling is visible, but it lets the light through.
         part.visible_shadow = part.visible_diffuse = part.visible_glossy = False
 
     def light(studio):

@@ -1,4 +1,4 @@
-"""Rings, bangles and cuffs: a band drawn flat, rolled to the exact inner size, then shaped on its outside."""
+"""Makes rings, bangles and cuffs. Their inner size is exact, so patterns only change the outside."""
 
 import numpy as np
 from kit.body import Body, joined
@@ -10,7 +10,7 @@ from kit.text import text
 from kit.work import diff, inter, mirror, offset, scale, size
 from scene import solid
 
-from .shared.answer import asked, body_of, model, skipped, surface_of
+from .shared.answer import form_values, body_of, model, skipped_characters, surface_of
 
 US = dict(
     zip(
@@ -21,15 +21,15 @@ US = dict(
 UK = {letter: 14.0 + 0.4 * i for i, letter in enumerate('FGHIJKLMNOPQRSTUVWXYZ')}
 WRISTS = {'s': 15, 'm': 17, 'l': 19}
 HAND = 4.0
-"""Centimetres that a closed bangle needs more than the wrist, to slip over the hand"""
+"""How much longer than the wrist's circumference a closed bangle is, in cm, so that it slips over the hand"""
 OPENING = 28.0
 GOLD = '#d9a63a'
 READABLE = {'fdm': 2.0, 'resin': 1.0}
-"""Capitals of an engraving; lower ones close"""
+"""The least height of readable engraved capitals, in mm"""
 
 
 def inside(p):
-    """The inner diameter in mm."""
+    """Returns the inner diameter in mm."""
     if p.kind == 'ring':
         return {'us': lambda: US[p.size_us], 'uk': lambda: UK[p.size_uk], 'eu': lambda: p.size_eu / np.pi}[
             p.size_system
@@ -39,7 +39,7 @@ def inside(p):
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     small = p.kind == 'ring'
     wide, thick = (p.band_w, p.band_t) if small else (p.bangle_w, p.bangle_t)
     if p.style == 'stackable':
@@ -64,7 +64,7 @@ def run(params, out, say):
     fits = f'{sizes[p.size_system]}, {d:.1f} mm inside' if small else f'{d:.0f} mm inside'
     tip = 'Print it in castable or tough resin.'
     if fdm:
-        # A setting wider than the band lifts that off the plate.
+        # A setting that is wider than the band lifts the band off the print bed.
         held = ', with tree supports under the band' if low < -wide / 2 - 0.1 else ''
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
@@ -76,9 +76,9 @@ def run(params, out, say):
         doubt = f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
     if letters and behind(p):
         tip += ' The engraving is at the back.'
-    tip += doubt + skipped(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
+    tip += doubt + skipped_characters(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
     title = f'{name}, {sizes[p.size_system]}' if small else name
-    # What is engraved inside shows on the far side.
+    # An engraving on the inside is only visible on the far side, so the ring is turned for the picture.
     hidden = letters and not outside(p) and len(bodies) == 1
     show = [turned(b, 'z', 180 if hidden else 0) for b in [*bodies, *gem]]
     show = [turned(b, 'x', -78) for b in show] if small else show
@@ -100,12 +100,12 @@ def outside(p):
 
 
 def behind(p):
-    """Whether a plate or stone takes the place where letters outside would be."""
+    """Whether an engraving on the outside goes to the back, because a plate or a stone is at the front."""
     return p.kind == 'ring' and outside(p) and (p.style == 'signet' or p.stone != 'none')
 
 
 def engraving(p, r, wide):
-    """Its letters, and how high their capitals are."""
+    """Returns the letters of the engraving, and the height of its capitals."""
     words = p.engrave.strip()
     long = 2 * np.pi * r
     room = long - OPENING - wide if p.kind == 'cuff' else long * (0.6 if behind(p) else 0.94)
@@ -115,10 +115,12 @@ def engraving(p, r, wide):
 
 
 def band(p, r, wide, thick, color, fdm, letters):
-    """Inside exactly round; comfort, twist and braid only change what lies outside it."""
-    one = bent(p, r, wide, thick, color) if p.kind == 'cuff' else smooth(p, r, wide, thick, color, fdm)
+    """Returns the band with its engraving. The inside is exactly round, and the styles only change the
+    outside."""
+    body = bent(p, r, wide, thick, color) if p.kind == 'cuff' else smooth(p, r, wide, thick, color, fdm)
     if letters:
-        # A twisted band is thinner between its strands: letters outside go deeper, inside they would break through.
+        # A twisted band is thinner between its strands. There, letters on the outside have to be deeper, and
+        # letters on the inside must not break through.
         stranded = p.style in ('twisted', 'braided')
         deep = min(0.5 if fdm else 0.3, thick * (0.4 * (1 - VALLEY) if stranded else 0.4))
         if stranded and outside(p):
@@ -128,28 +130,35 @@ def band(p, r, wide, thick, color, fdm, letters):
         )
         cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2, 0)
         cut = turned(cut, 'z', 180 if behind(p) else 0)
-        one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
-    return one.turned('z', -90)
+        body = body_of(solid.combine(surface_of(body), [surface_of(cut)], 'difference'), 'Band', color)
+    return body.turned('z', -90)
 
 
 def bent(p, r, wide, thick, color):
-    """An open band with round ends."""
+    """Returns an open band with round ends."""
     strip = rect(2 * np.pi * r - OPENING, wide, wide / 2.2)
     edge = {'comfort': 0.45, 'twisted': 0.3, 'braided': 0.3}.get(p.style, 0.15) * min(thick, wide / 2)
     foot = min(edge * 0.6, thick * 0.3) if p.style == 'comfort' else 0.1
     fine = 1.1 if p.printer == 'fdm' else 0.8
-    one = wrapped([(strip, 0, thick, 'Band', {'top': edge, 'foot': foot})], {'Band': color}, r, 0, fine, 0)[0]
+    body = wrapped([(strip, 0, thick, 'Band', {'top': edge, 'foot': foot})], {'Band': color}, r, 0, fine, 0)[
+        0
+    ]
     if p.style not in ('twisted', 'braided'):
-        return one
-    far = np.hypot(one.points[:, 0], one.points[:, 1])
-    new = patterned(p, r, wide, thick, np.arctan2(one.points[:, 1], one.points[:, 0]), far, one.points[:, 2])
+        return body
+    distances = np.hypot(body.points[:, 0], body.points[:, 1])
+    new = patterned(
+        p, r, wide, thick, np.arctan2(body.points[:, 1], body.points[:, 0]), distances, body.points[:, 2]
+    )
     return Body(
-        'Band', color, one.points * np.column_stack([new / far, new / far, np.ones(len(far))]), one.faces
+        'Band',
+        color,
+        body.points * np.column_stack([new / distances, new / distances, np.ones(len(distances))]),
+        body.faces,
     )
 
 
 def smooth(p, r, wide, thick, color, fdm):
-    """Without letters it is simply turned, with as many sides as a jeweller's."""
+    """Returns a closed band with so many sides that it looks round."""
     comfort = p.style == 'comfort'
     out = min(thick * (0.45 if comfort else 0.25), wide * 0.35, 0.6 if fdm else 1.5)
     inn = min(thick * 0.3, wide * 0.2) if comfort else 0.1
@@ -166,9 +175,10 @@ def smooth(p, r, wide, thick, color, fdm):
     sides = int(np.clip(r * (12 if fdm else 18), 160, 480))
     if p.style != 'twisted':
         return lathe('Band', color, profile, sides, mod, wide / 14 if mod else None)
-    # Made straight and wound afterwards: its edges then follow the strands, whose valleys would be jagged otherwise.
+    # The strands are straight at first and wound afterwards. So the edges follow the strands, and the valleys
+    # between them aren't jagged.
     n = strands(p, r, wide)
-    one = lathe(
+    body = lathe(
         'Band',
         color,
         profile,
@@ -176,46 +186,46 @@ def smooth(p, r, wide, thick, color, fdm):
         lambda b, q, z: patterned(p, r, wide, thick, b, q, z * 0),
         wide / 14,
     )
-    x, y, z = one.points.T
+    x, y, z = body.points.T
     turn = -2 * SLANT * z / (wide / 2) / n
     wound = np.column_stack([x * np.cos(turn) - y * np.sin(turn), x * np.sin(turn) + y * np.cos(turn), z])
-    return Body('Band', color, wound, one.faces)
+    return Body('Band', color, wound, body.faces)
 
 
 SLANT = 1.3
-"""How far a twisted band's strands wind from one edge to the middle, as an angle of their wave"""
+"""How far a twisted band's strands wind from the middle to one edge, as an angle of their wave"""
 
 
 VALLEY = 0.42
-"""The share of its thickness that such a band lacks between two strands"""
+"""How much thinner a twisted or braided band is between two strands, as a share of its thickness"""
 
 
 def strands(p, r, wide):
     return max(8, round(2 * np.pi * r / (wide * 0.9 if p.style == 'braided' else max(wide * 0.55, 1.6))))
 
 
-def patterned(p, r, wide, thick, a, far, z):
-    """The new distance from the middle; the inside stays round."""
+def patterned(p, r, wide, thick, a, distance, z):
+    """Returns each point's new distance from the ring's center. The inside stays round."""
     z = z / (wide / 2)
     n = strands(p, r, wide)
     if p.style == 'twisted':
         wave = np.abs(np.sin(n * a / 2 + z * SLANT))
     else:
         wave = np.maximum(np.abs(np.cos(n * a / 2 + z * 1.6)), np.abs(np.cos(n * a / 2 - z * 1.6)))
-    share = np.clip((far - r) / thick, 0, 1)
-    return r + (far - r) * (1 - VALLEY * share * (1 - wave))
+    share = np.clip((distance - r) / thick, 0, 1)
+    return r + (distance - r) * (1 - VALLEY * share * (1 - wave))
 
 
 def outwards(bodies, r):
-    """Drawn lying on z = 0, now on the front of a ring that lies flat, looking out."""
+    """Moves bodies that lie on z = 0 to the front of a ring that lies flat, so that they face outwards."""
     return [b.turned('x', 90).moved(0, -r) for b in bodies]
 
 
 def signet(p, r, wide, thick, color):
-    """An oval plate that widens out of the band, with the initials cut in."""
+    """Returns an oval plate that widens out of the band, with the initials cut in."""
     high = max(wide * 1.5, 9.0)
     plate = circle(high * 0.56, squash=0.88)
-    # It begins just outside the finger and ends a little above the band.
+    # The plate begins just outside the finger and ends slightly above the band.
     base, up = r + 0.35, thick + 0.3
     root = [line * (0.9, min(0.95, wide * 1.1 / high)) for line in plate]
     rings = [np.column_stack([line, np.full(len(line), z)]) for line, z in ((root[0], 0), (plate[0], up))]
@@ -233,7 +243,8 @@ def merged(bodies, color):
 
 
 def stone(p, r, wide, thick, color, fdm):
-    """A seat with prongs or a rim, open below so that light comes in, and the stone for the picture."""
+    """Returns a setting with prongs or a rim, and the stone for the picture. The setting is open below, so
+    that light comes in."""
     s, base = p.stone_mm, r + thick * 0.5
     play = 0.15 if fdm else 0.05
     wire = max(0.9 if fdm else 0.6, s * 0.11)
@@ -251,7 +262,7 @@ def stone(p, r, wide, thick, color, fdm):
             [(seat, z0, table, 'Band'), (wall, table, table + s * 0.16, 'Band', {'top': 0.25})],
             {'Band': color},
         )
-        # Over the band the rim goes down into it, but not as far as the finger.
+        # The rim goes down into the band, but not as far as the finger.
         feet = cake([(inter(seat, rect(99, wide)), -base, z0 + 0.1, 'Band')], {'Band': color})
         far = r + 0.4 * thick
         finger = lathe('Finger', color, [(0, -99), (far, -99), (far, 99), (0, 99)], 160)
@@ -266,17 +277,17 @@ def stone(p, r, wide, thick, color, fdm):
                 np.radians(45 + 90 * np.arange(4)) if n == 4 else np.radians([45, 90, 135, 225, 270, 315])
             )
         for a in angles:
-            way = np.array([np.cos(a), np.sin(a)])
+            direction = np.array([np.cos(a), np.sin(a)])
             if p.stone == 'princess':
-                edge = way * (s / 2 + play) / max(abs(way))
+                edge = direction * (s / 2 + play) / max(abs(direction))
             else:
-                edge = way * (w / 2 + play, h / 2 + play)
+                edge = direction * (w / 2 + play, h / 2 + play)
             foot = edge * 0.42
-            # Beside the stone, which goes in between them; as they slant, they are wider across.
-            tip = edge + way * wire * 0.58
+            # The prong is beside the stone, which goes in between the prongs.
+            tip = edge + direction * wire * 0.58
             out.append(rod('Band', color, (*foot, 0), (*tip, table), wire / 2 * 1.15, wire / 2, 16))
             if abs(foot[1]) + wire / 2 > wide / 2:
-                # It stands beside a narrow band, and gets an arm into its middle.
+                # The prong stands beside a narrow band, so an arm connects it to the band's middle.
                 arm = min(wire / 2 * 1.15, thick / 2)
                 out.append(rod('Band', color, (foot[0], 0, 0), (*(foot * (1, 1.05)), 0), arm, arm, 16))
             out.append(
@@ -284,7 +295,7 @@ def stone(p, r, wide, thick, color, fdm):
                     'Band',
                     color,
                     (*tip, table - 0.1),
-                    (*(tip - way * wire * 0.35), table + s * 0.17),
+                    (*(tip - direction * wire * 0.35), table + s * 0.17),
                     wire / 2,
                     wire * 0.4,
                     16,
@@ -309,7 +320,8 @@ def stone(p, r, wide, thick, color, fdm):
 
 
 def cut_of(p):
-    """The stone's outline. Ovals are sold as 8 × 6 or 10 × 8 mm: two less across."""
+    """Returns the stone's outline. Oval stones are sold as 8 × 6 or 10 × 8 mm, so their width is 2 mm less
+    than their length."""
     s = p.stone_mm
     if p.stone == 'princess':
         return rect(s, s)

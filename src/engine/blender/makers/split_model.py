@@ -8,14 +8,14 @@ from scene import fitting, laid, parts
 from wire import Refused
 
 from .shared import joints, pieces
-from .shared.answer import asked, model, parted
-from .shared.beds import volume
+from .shared.answer import form_values, model, parted
+from .shared.beds import bed_size
 
 TINT = '#e0a33a'
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     earlier = [part for part in parts.model() if parts.facts(part).get('pins')]
     chosen = [part for part in parts.model() if part not in earlier]
     if not chosen:
@@ -23,7 +23,7 @@ def run(params, out, say):
     name = params.get('model_name') or 'Model'
     parts.drop(chosen)
     join = joints.Joining(p.connector, p.pin_d, p.clearance, p.magnet)
-    bed = None if p.mode == 'manual' else volume(p)
+    bed = None if p.mode == 'manual' else bed_size(p)
     planes = [] if bed else by_hand(p, *parts.bounds(chosen))
     kept, things = apart(chosen, bed, planes)
     shapes, palette = [], []
@@ -33,24 +33,24 @@ def run(params, out, say):
     boxes = [parts.bounds([part]) for part in kept]
     plans = joints.planned(shapes, bed, join.room(), boxes) if bed else [(one, planes) for one in shapes]
     rows = [joints.divided(thing, places, join, say, bed) for thing, places in plans]
-    found = [piece for row in rows for piece in row]
+    new_pieces = [piece for row in rows for piece in row]
     uncut = [row[0] for row in rows if len(row) == 1]
     needs = parts.needs([part for thing in things for part in thing])
     for part in parts.every():
         if part not in [*kept, *earlier]:
             parts.remove(part)
-    made = [*kept, *pieces.parted(found, name, palette, uncut, needs)]
+    made = [*kept, *pieces.parted(new_pieces, name, palette, uncut, needs)]
     pins = joints.separate_pins(join, TINT)
     if pins:
         box = parts.bounds([*made, *earlier])
         low, _ = box
         [lying] = parted([b.moved(low[0], low[1] - 12 - 8 * (len(pins) // 10 + 1), 0) for b in pins])
-        for move in fitting.turns([parts.bounds([lying])], volume(p), 0, [box]).values():
+        for move in fitting.turns([parts.bounds([lying])], bed_size(p), 0, [box]).values():
             parts.place(lying, move)
         parts.note(lying, pins=True)
     say('Writing each piece')
     files = pieces.files(parts.printed(), out, lying=kept)
-    count, still = len(kept) + len(found), len(kept) + len(uncut)
+    count, still = len(kept) + len(new_pieces), len(kept) + len(uncut)
     if count == 1:
         note = 'It fits that printer in one piece, so nothing was cut.'
         title = name
@@ -59,16 +59,21 @@ def run(params, out, say):
         note = f'Each of its {count} loose pieces fits that printer, so nothing was cut.'
     else:
         title = f'{name}, split'
-        cut = [piece for piece in found if all(piece is not one for one in uncut)]
-        # On its edge a piece of a sign would fall over, and one of a box would print its far wall in the air.
+        cut = [piece for piece in new_pieces if all(piece is not one for one in uncut)]
+        # On its edge, a piece of a sign would fall over, and a piece of a box would print one wall in the
+        # air.
         if all(lies_well(piece) for piece in cut):
             lay = 'Print them as they lie.'
         else:
             lay = f'Lay each {"cut " if still else ""}piece on its flat cut face.'
         note = f'{count} pieces. {joints.words(join)} {lay}'
-    big = [part for part in made if p.mode == 'manual' and not fitting.fits(parts.bounds([part]), volume(p))]
-    if big:
-        note += f' {len(big)} of them {"is" if len(big) == 1 else "are"} still too big for that printer.'
+    too_big = [
+        part for part in made if p.mode == 'manual' and not fitting.fits(parts.bounds([part]), bed_size(p))
+    ]
+    if too_big:
+        note += (
+            f' {len(too_big)} of them {"is" if len(too_big) == 1 else "are"} still too big for that printer.'
+        )
     return model(
         out,
         None,
@@ -82,8 +87,8 @@ def run(params, out, say):
 
 
 def apart(chosen, bed, places):
-    """What was built or cut as pieces, as a box and its lid, would grow together in one surface: those that stay as they
-    are, and the parts of each thing that is left to cut."""
+    """Separates the parts that already fit. Returns them, and a list of things to cut, each with its parts. A
+    box and its lid are two things, because they would be joined if they were cut as one."""
     groups = laid.groups(chosen)
     if len(groups) == 1:
         return [], [chosen]
@@ -100,7 +105,7 @@ def apart(chosen, bed, places):
 
 
 def lies_well(piece):
-    """Whether it is flat, or prints without supports as it is."""
+    """Whether a piece is flat, or prints without supports in its current position."""
     wide, deep, tall = np.ptp(piece.points, axis=0)
     if tall < min(wide, deep) / 2:
         return True
@@ -112,18 +117,18 @@ def lies_well(piece):
 
 
 def by_hand(p, low, high):
-    """Typed places count before equal pieces."""
+    """Returns the cuts that the owner has typed, or else those for equal pieces."""
     axis = 'XYZ'.index(p.axis)
     span = high[axis] - low[axis]
     # Inches are often typed as 2 1/2.
     broken = lambda found: str(int(found[1] or 0) + int(found[2]) / int(found[3]))
     places = re.sub(r'(?:(\d+)[ -]+)?(\d+)/([1-9]\d*)', broken, p.cuts.lower())
-    # "12,5" is one place, "50,100" are two.
+    # "12,5" is one position, but "50,100" are two.
     numbers = re.findall(r'(\d+(?:\.\d+|,\d(?!\d))?)(?=[\s;,"]|$|mm|cm|in)\s*(mm|cm|in|")?', places)
     typed, unit = [], 'mm'
-    # In "10, 20 cm" both are centimeters.
-    for v, own in reversed(numbers):
-        unit = own or unit
+    # In "10, 20 cm", both numbers are in centimeters.
+    for v, own_unit in reversed(numbers):
+        unit = own_unit or unit
         typed.append(float(v.replace(',', '.')) * {'mm': 1, 'cm': 10}.get(unit, 25.4))
     if p.cuts.strip():
         inside = sorted({v for v in typed if 0.5 < v < span - 0.5})

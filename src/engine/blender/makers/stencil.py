@@ -1,4 +1,4 @@
-"""A stencil without loose pieces: what would fall out hangs on bridges."""
+"""Makes a stencil. Bridges hold the inner pieces, which would fall out otherwise."""
 
 import os
 from itertools import combinations
@@ -11,29 +11,29 @@ from kit.text import text
 from kit.work import area, box, center, diff, inter, offset, scale, size, tied, union
 
 from .shared import sheet
-from .shared.answer import asked, entry, model, skipped, untyped
+from .shared.answer import form_values, file_entry, model, skipped_characters, no_letters
 from .shared.trace import surrounded, traced
 
 
 NARROWEST = 0.8
-"""What a bridge needs to hold, in mm: two lines of a usual nozzle"""
+"""The narrowest bridge that holds, in mm: two lines of a common nozzle"""
 LEAST = 0.6
 """The smallest piece that such a bridge can hold, in mm²"""
 LARGE = 35
-"""How wide a piece may be that two bridges hold, in mm"""
+"""The widest piece that two bridges can hold, in mm"""
 LONGEST = 400
-"""What the form lets the owner ask for, in mm"""
+"""The longest stencil that the form allows, in mm"""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     note = ''
     if p.source == 'text':
         art = text(p.text, 30, p.font, leading=1.4)
         if not art:
-            raise untyped(p.text, 'Type the words for your stencil.')
+            raise no_letters(p.text, 'Type the words for your stencil.')
         art = center(scale(art, p.size / max(size(art))))
-        note = skipped(p.text)
+        note = skipped_characters(p.text)
     else:
         say('Tracing your picture')
         logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)
@@ -41,15 +41,15 @@ def run(params, out, say):
     say('Adding the bridges')
     w, h = size(art)
     plate = rect(w + 2 * p.margin, h + 2 * p.margin, min(4, p.margin * 0.6))
-    film, bridges, lost = held(plate, art, p.bridge)
-    if lost:
-        note += too_small(lost, p.size)
+    film, bridges, factors = held(plate, art, p.bridge)
+    if factors:
+        note += too_small(factors, p.size)
     svg = os.path.join(out, 'stencil.svg')
     sheet.svg(svg, [('Stencil', '#000000', 'line', film)], 'Stencil')
     dxf = os.path.join(out, 'stencil.dxf')
     sheet.dxf(dxf, [('Stencil', '#000000', 'line', film)])
     bodies = cake([(film, 0, p.thickness, 'Stencil')], {'Stencil': p.color})
-    files = [entry(svg, 'SVG to cut from stencil film'), entry(dxf, 'DXF to cut it with a laser')]
+    files = [file_entry(svg, 'SVG to cut from stencil film'), file_entry(dxf, 'DXF to cut it with a laser')]
     tip = (
         f'{bridges} {"bridge holds" if bridges == 1 else "bridges hold"} the inner pieces.'
         if bridges
@@ -67,43 +67,46 @@ def run(params, out, say):
     )
 
 
-def too_small(lost, longest):
-    """`lost`: how many times as large each piece had to be."""
-    wanted = int(np.ceil(longest * max(lost) / 10) * 10)
-    them = 'One inner piece is' if len(lost) == 1 else f'{len(lost)} inner pieces are'
-    how = f'Make it {wanted} mm long' if wanted <= LONGEST else 'Use fewer words or a simpler picture'
-    return f' {them} too small to be held and left out. {how} to keep {"it" if len(lost) == 1 else "them"}.'
+def too_small(factors, longest):
+    """Returns a warning about pieces that were left out. `factors`: for each, how many times as large it would
+    have to be."""
+    wanted = int(np.ceil(longest * max(factors) / 10) * 10)
+    them = 'One inner piece is' if len(factors) == 1 else f'{len(factors)} inner pieces are'
+    advice = f'Make it {wanted} mm long' if wanted <= LONGEST else 'Use fewer words or a simpler picture'
+    return f' {them} too small to be held and left out. {advice} to keep {"it" if len(factors) == 1 else "them"}.'
 
 
 def held(plate, art, wide):
-    """The plate less the art, as one piece, how many bridges that took, and what was too small for one."""
+    """Returns the plate with the art cut out, with all its pieces connected. Also returns the number of
+    bridges, and for each piece that is too small for a bridge, how many times as large it would have to be.
+    """
     film = diff(plate, art)
-    count, lost = 0, []
+    count, factors = 0, []
     for _ in range(8):
         pieces = sorted(sheet.pieces(film), key=lambda piece: -area(piece))
         small = [piece for piece in pieces[1:] if area([piece[0]]) < LEAST]
         if small:
-            lost += [float(np.sqrt(LEAST / area([piece[0]]))) for piece in small]
+            factors += [float(np.sqrt(LEAST / area([piece[0]]))) for piece in small]
             pieces = [piece for piece in pieces if not any(piece is one for one in small)]
             film = [line for piece in pieces for line in piece]
         if len(pieces) == 1:
-            return firmer(film), count, lost
+            return firmer(film), count, factors
         strips = []
         for piece in pieces[1:]:
-            # The eye of a small letter has to stay open beside its bridge.
+            # In a small letter, the bridge is narrower, because the letter has to stay open beside it.
             found = across(piece, film, min(wide, max(NARROWEST, 0.4 * min(size([piece[0]])))))
             strips += found
             count += len(found)
         film = union(film, inter(strips, plate)) if strips else tied(film, wide)
-    return firmer(tied(film, wide)), count, lost
+    return firmer(tied(film, wide)), count, factors
 
 
 def firmer(film):
-    """What hangs on less than a bridge, such as the inside of an e beside its narrow mouth, gets that much right there."""
+    """Widens places that are narrower than a bridge, such as the connection to the inside of an e."""
     half = NARROWEST / 2 - 0.02
     for _ in range(3):
-        found = [core for core in sheet.pieces(offset(film, -half)) if area(core) > LEAST / 2]
-        solid = [offset(core, half + 0.05) for core in found]
+        cores = [core for core in sheet.pieces(offset(film, -half)) if area(core) > LEAST / 2]
+        solid = [offset(core, half + 0.05) for core in cores]
         necks = [neck for a, b in combinations(solid, 2) if near(a, b) for neck in inter(film, inter(a, b))]
         for part in sheet.pieces(diff(film, union(*solid))) if len(solid) > 1 else []:
             points = np.concatenate(part)
@@ -121,8 +124,9 @@ def near(a, b):
 
 
 def across(piece, film, wide):
-    """Bridges from two sides of a piece to its surroundings, upright ones first, as letters have them. A large piece would
-    swing on two: it gets them on all four sides where that isn't far."""
+    """Returns bridges from two sides of a piece to its surroundings. Vertical ones are preferred, as in
+    stencil letters. A large piece would swing on two bridges, so it gets them on all four sides if the others
+    aren't much longer."""
     x0, y0, x1, y1 = box([piece[0]])
     far = max(size(film)) + 10
     step = min(0.25, wide / 6)
@@ -143,7 +147,7 @@ def across(piece, film, wide):
                 mine = inside(p, [piece[0]])
                 if not mine.any():
                     continue
-                # From the piece's last point out to the first point of anything else.
+                # The bridge goes from the piece's last point to the first point of anything else.
                 last = int(np.flatnonzero(mine)[-1])
                 other = inside(p, film)
                 beyond = np.flatnonzero(other[last + 1 :] & ~mine[last + 1 :])

@@ -1,4 +1,4 @@
-"""A relief map of a real place, from the elevation tiles in the job's folder."""
+"""Makes a relief map of a real place, from the elevation tiles in the job's folder."""
 
 import numpy as np
 from kit import picture_file
@@ -9,18 +9,18 @@ from kit.work import area, box, diff, inter, move, offset, scale, size
 from mathutils import Matrix, Vector
 from wire import Refused
 
-from .shared.answer import asked, model, skipped
+from .shared.answer import form_values, model, skipped_characters
 from .shared.grid import blurred
 
 SEA, SNOW = '#3f87b8', '#ffffff'
 RIM = 10.5
-"""Width of the strip that carries the name"""
+"""Width of the strip with the place's name, in mm"""
 READABLE = 4.0
-"""Its capitals, which lie flat"""
+"""The least height of readable capitals that lie flat, in mm"""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Reading the heights')
     height = heights(p)
     n = len(height)
@@ -33,7 +33,7 @@ def run(params, out, say):
     if relief.max() > 3 * p.size_mm:
         raise Refused('That would be higher than it is wide. Use less height exaggeration.')
     if p.flatten_water:
-        # A little lower than its shore, so that one sees it in a single colour, too.
+        # Water is slightly lower than its shore, so that it is visible in a single color too.
         relief = relief + 0.8 * (1 - blurred(water.astype(float), 0.8))
     say('Building the mountains')
     plate = {
@@ -88,7 +88,7 @@ def run(params, out, say):
     tip = f'{p.area_km:g} km across, mountains {p.exaggeration:g} times as high as they are.'
     if tall < base + 2:
         tip += ' This place is quite flat: more height exaggeration shows its hills better.'
-    tip += skipped(name)
+    tip += skipped_characters(name)
     if words and high < READABLE:
         tip += f" The name's letters are only {high:.1f} mm high and may run together: use fewer, or make the map larger."
     return model(
@@ -97,13 +97,13 @@ def run(params, out, say):
 
 
 def evening(studio):
-    """A low sun from the left, as on maps: from above, land shows no valleys."""
+    """Adds a low sun from the left, as on maps. With light from above, valleys would be invisible."""
     for o in studio.made:
         if o.name.startswith('light key'):
-            way = Vector((-0.85, 0.0, 0.42)).normalized()
+            direction = Vector((-0.85, 0.0, 0.42)).normalized()
             o.matrix_basis = (
-                Matrix.Translation(Vector(studio.middle) + way * 2.2 * studio.size)
-                @ way.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+                Matrix.Translation(Vector(studio.middle) + direction * 2.2 * studio.size)
+                @ direction.to_track_quat('Z', 'Y').to_matrix().to_4x4()
             )
             o.data.size *= 0.4
             o.data.energy *= 1.5
@@ -112,13 +112,14 @@ def evening(studio):
 
 
 def short(label):
-    """The place itself, without its county and country; coordinates stay whole."""
+    """Returns the place's name without its county and country. Coordinates stay complete."""
     first = label.split(',')[0].strip()
     return label if first.replace('.', '').replace('-', '').isdigit() else first
 
 
 def labelled(p, plate, name):
-    """The land, the strip before it, the letters on that and how high they are."""
+    """Returns the land's area, the strip in front of it, the letters on the strip, and the height of the
+    letters."""
     if not name:
         return plate, [], [], 0
     rim = min(RIM, p.size_mm * 0.11)
@@ -134,7 +135,7 @@ def labelled(p, plate, name):
     x0, y0, x1, _ = box(plate)
     band = move(rect(x1 - x0 + 2, rim), 0, y0 + rim / 2)
     strip, land = inter(plate, band), diff(plate, band)
-    # A hexagon's strip is shorter at its foot.
+    # The strip of a hexagon is shorter at its lower edge.
     room = min(size(strip)[0], p.size_mm * (0.5 if p.shape == 'hexagon' else 1)) - 6
     high = rim * 0.5
     words = text(name.upper() if p.font in ('bebas', 'montserrat') else name, high, p.font, spacing=0.3)
@@ -146,7 +147,8 @@ def labelled(p, plate, name):
 
 
 def heights(p):
-    """The land as a square grid of metres, north at the top, from the tiles that cover it."""
+    """Returns the heights in meters as a square grid with north at the top, from the tiles that cover the
+    area."""
     size_ = 256
     columns, rows = sorted({t['x'] for t in p.tiles}), sorted({t['y'] for t in p.tiles})
     whole = np.zeros((len(rows) * size_, len(columns) * size_))
@@ -165,12 +167,12 @@ def heights(p):
     u, v = (x - a)[None], (y - b)[:, None]
     top = whole[b][:, a] * (1 - u) + whole[b][:, a + 1] * u
     out = top * (1 - v) + (whole[b + 1][:, a] * (1 - u) + whole[b + 1][:, a + 1] * u) * v
-    # Small areas have few measured points: steps between them would show.
+    # A small area has few measured points, and the steps between them would be visible.
     return blurred(out, max(0.6, count / max(x[-1] - x[0], 1) * 0.45))
 
 
 def still(height):
-    """Where the ground is exactly level over some distance, or below the sea."""
+    """Returns where there is water: the ground is exactly level over some distance, or below sea level."""
     flat = np.ones(height.shape, bool)
     for axis in (0, 1):
         for step in (1, 3):

@@ -1,4 +1,4 @@
-"""Big words in 3D, for thumbnails, banners and stories, and a file to print them."""
+"""Makes 3D pictures of big words for thumbnails, banners and stories, and a file to print the words."""
 
 import os
 
@@ -13,7 +13,7 @@ from scene import parts, stl, surface
 
 from .name_sign import on_bar
 from .shared import film, finish, pictures
-from .shared.answer import asked, entry, only_files, parted, skipped, untyped
+from .shared.answer import form_values, file_entry, only_files, parted, skipped_characters, no_letters
 
 SIZES = {'thumb': (1920, 1080), 'square': (1080, 1080), 'story': (1080, 1920)}
 VIEWS = {'straight': (0, 3), 'slight': (-16, 10), 'dynamic': (-30, -8)}
@@ -22,20 +22,21 @@ SECONDS = 3.0
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     wide, high = SIZES[p.preset]
     rows = lines(p, wide / high)
     art = words(p, rows, wide / high)
     say('Building the letters')
-    how, deep, shape = {'top': 1.0, 'foot': 0.5}, 16, art
+    options, deep, shape = {'top': 1.0, 'foot': 0.5}, 16, art
     if p.style == 'balloon':
-        # Small letters with thick cushions would be tubes.
+        # In small letters, thick cushions would look like tubes.
         stroke = 2 * area(art) / sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in art)
         deep = min(7, 0.55 * stroke)
-        how = {'lift': dome(deep), 'top': 0.3 * deep, 'foot': 0.5, 'grid': 0.7}
-        # Long triangles beside a cushion's edge would catch the light as white specks.
+        options = {'lift': dome(deep), 'top': 0.3 * deep, 'foot': 0.5, 'grid': 0.7}
+        # Adds points to the outline. Otherwise, long triangles next to a cushion's edge would look like white
+        # specks.
         shape = [finer(line, 0.5) for line in art]
-    layers = finish.neon(art, 9, 'Title') if p.style == 'neon' else [(shape, 0, deep, 'Title', how)]
+    layers = finish.neon(art, 9, 'Title') if p.style == 'neon' else [(shape, 0, deep, 'Title', options)]
     bodies = cake(layers, {'Title': p.color, 'Title back': finish.DARK})
     tall = size(art)[1]
     print_ = printable(rows, p.font, size(art)[0], p.color)
@@ -65,41 +66,41 @@ def run(params, out, say):
     if p.background == 'gradient':
         over_gradient(picture, p.bg_color)
     label = f'Picture, {wide} × {high} pixels' + (', see-through' if p.background == 'transparent' else '')
-    files = [entry(picture, label)]
+    files = [file_entry(picture, label)]
     if p.animate:
         k = 720 / min(wide, high)
         back = (p.bg_color, 0.7, 0.9, 1.1) if p.background == 'gradient' else look
         path = fly_in(p, made, out, back, (round(wide * k), round(high * k)), light, tall, say)
-        files.append(entry(path, 'Fly-in video'))
-    files.append(entry(solid, 'STL to print it as one piece'))
+        files.append(file_entry(path, 'Fly-in video'))
+    files.append(file_entry(solid, 'STL to print it as one piece'))
     line = ' '.join(f'{p.text} {p.text2}'.split())
-    summary = 'Ready for your thumbnail, banner or story. You can print it, too.' + skipped(line)
+    summary = 'Ready for your thumbnail, banner or story. You can print it, too.' + skipped_characters(line)
     return only_files(line[:60], summary, files, picture)
 
 
 def lines(p, shape):
-    """What was typed, on two lines where one would be small in the frame."""
+    """Returns the typed lines. A single line is split in two if it would be small in the frame."""
     # An emoji that no font has must not get a line of its own.
     drawn = lambda typed: [t for t in typed if text(t, 30, p.font)]
-    found = drawn([p.text, p.text2])
-    if not found:
-        raise untyped(p.text + p.text2, 'Type the words for your title.')
-    w, h = size(text(found[0], 30, p.font))
-    if len(found) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
+    typed_lines = drawn([p.text, p.text2])
+    if not typed_lines:
+        raise no_letters(p.text + p.text2, 'Type the words for your title.')
+    w, h = size(text(typed_lines[0], 30, p.font))
+    if len(typed_lines) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
         each = drawn(p.text.split())
         half = (len(each) + 1) // 2
-        found = drawn([' '.join(each[:half]), ' '.join(each[half:])])
-    return found
+        typed_lines = drawn([' '.join(each[:half]), ' '.join(each[half:])])
+    return typed_lines
 
 
 def words(p, rows, shape):
-    """Each line as wide as the frame allows."""
+    """Makes each line as wide as the frame allows."""
     out, y = [], 0.0
     for i, row in enumerate(text(t, 30, p.font) for t in rows):
         w, h = size(row)
         k = min(150 / w, (90 if shape < 1.2 else 58) / h)
         k *= 1 if i == 0 or not p.text2.strip() else 0.9
-        # One long word across an upright picture would be a thin line: its letters grow tall.
+        # In an upright picture, one long word would be a thin line, so its letters are stretched.
         taller = min(max(0.17 * 150 / shape / (h * k), 1), 2.4) if shape < 1 else 1
         row = scale(row, k, k * taller)
         top = box(row)[3]
@@ -111,12 +112,13 @@ def words(p, rows, shape):
 
 
 def printable(rows, face, wide, color):
-    """One piece that stands on a shelf. Lines that only touched the next one somewhere would hang on one letter's tail."""
+    """Returns the words as one piece that stands on a shelf. Posts connect the lines. If the lines
+    only touched each other, one could hang on the tail of a single letter."""
     bar = 5
     word, rail, _ = on_bar('\n'.join(rows), face, wide, 2 * wide, bar)
     x0, y0, x1, _ = box(rail)
     low = min(y0, box(word)[1])
-    # Tails hang below the bar.
+    # The legs are as long as the tails of letters, which hang below the bar.
     legs = [move(rect(bar, y0 + bar - low), x, (y0 + bar + low) / 2) for x in (x0 + bar, x1 - bar)]
     return cake([(tied(union(word, rail, *legs), 4), 0, 14, 'Title', {'foot': 0.3})], {'Title': color})
 
@@ -131,7 +133,7 @@ def lighting(style, tall):
 
 
 def over_gradient(path, color):
-    """Lighter in the middle, so that the words stand out."""
+    """Puts the picture on a background that is lighter in the middle, so that the words stand out."""
     top = picture_file.read(path)
     h, w = top.shape[:2]
     y, x = np.mgrid[0:h, 0:w]

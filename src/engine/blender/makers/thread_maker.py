@@ -1,4 +1,4 @@
-"""Pairs that screw into each other and print without supports."""
+"""Makes pairs of parts that screw into each other and print without supports."""
 
 import numpy as np
 from kit import fits
@@ -9,18 +9,19 @@ from kit.solid import lathe
 from scene import hanging, parts
 
 from .shared import pieces
-from .shared.answer import asked, model, parted
+from .shared.answer import form_values, model, parted
 
 PLAY = {'snug': 0.2, 'normal': 0.3, 'loose': 0.45}
 ONE, TWO = '#3f76b5', '#f0a83a'
 FLOOR = 3.0
 LIFTED = 11.6
 ROWS = 18
-"""To one turn. Fewer cut the thread's corners, which takes the play away."""
+"""Rows of points for each turn of a thread. With fewer, the thread's corners would be cut off, and the parts
+would get stuck."""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Cutting the threads')
     title, bodies, built, tip = KINDS[p.preset](p, PLAY[p.fit])
     made = parted(bodies)
@@ -35,7 +36,7 @@ def run(params, out, say):
         title,
         f'{tip} Print both as they lie, without supports{" but with a brim" if slim else ""}.',
         say,
-        # A closed jar would hide its thread.
+        # A closed jar would hide its thread, so the lid is lifted in the picture.
         show=[b.moved(0, 0, LIFTED if b.name == 'Lid' else 0) for b in built],
         built=built,
         files=files,
@@ -45,19 +46,19 @@ def run(params, out, say):
 
 
 def thread(size):
-    """Pitch and depth that a nozzle can draw: coarser than metal ones."""
+    """Returns pitch and depth. A nozzle can't print threads as fine as metal ones."""
     pitch = {6: 1.5, 8: 2.0, 10: 2.0, 12: 2.5, 16: 3.0, 20: 3.5, 24: 4.0, 30: 4.5}[size]
     return pitch, pitch * 0.42
 
 
 def ridge(a, z, pitch):
-    """How far a thread stands out, from 0 to 1, with 45 degree flanks."""
+    """Returns how far the thread stands out, from 0 to 1. Its flanks have 45 degrees."""
     at = (z / pitch - a / (2 * np.pi)) % 1
     return np.clip(1.6 - np.abs(at - 0.5) * 4.6, 0, 1)
 
 
 def outer(name, color, size, z0, z1, tip=True, foot=False):
-    """A threaded rod from z0 to z1, thinner towards its free ends."""
+    """Returns a threaded rod from z0 to z1. Its free ends are thinner."""
     pitch, deep = thread(size)
     root = size / 2 - deep
 
@@ -73,14 +74,15 @@ def outer(name, color, size, z0, z1, tip=True, foot=False):
 
 
 def inner(name, color, size, play, around, high, floor=0.0):
-    """A threaded hole in a body whose outside is `around(angle)`; with a floor the hole ends there."""
+    """Returns a body with a threaded hole. `around(angle, z)`: the radius of its outside. `floor`: the height
+    at which the hole ends, or 0 if it goes all the way through."""
     pitch, deep = thread(size)
     root = size / 2 - deep + play
     edge = size / 2 + play + 0.6
     far = edge + 50.0
 
     def mod(a, r, z):
-        # The mouth is wide enough to find the first turn.
+        # The mouth is wider, so that a screw finds the first turn.
         mouth = np.clip(z - (high - deep - 0.5), 0, deep + 0.5)
         mouth = np.maximum(mouth, np.clip(deep + 0.5 - z, 0, deep + 0.5)) if not floor else mouth
         cut = np.maximum(root + deep * ridge(a, z, pitch), root + mouth)
@@ -94,7 +96,7 @@ def inner(name, color, size, play, around, high, floor=0.0):
 
 
 def refined(profile, step):
-    """Fine where the thread runs, coarse along the top and the bottom."""
+    """Adds points to the profile where the thread runs. The top and the bottom stay coarse."""
     out = []
     for a, b in zip(profile, profile[1:] + profile[:1]):
         n = max(1, int(np.ceil(abs(a[1] - b[1]) / step)))
@@ -121,7 +123,7 @@ def bolt(p, play):
     high = max(size * 0.75, 5)
     nut = inner('Nut', TWO, size, play, hexagon(flats, high), high)
     pitch = thread(size)[0]
-    # Whole turns up the thread, so that the two fit in the picture as they do in the hand.
+    # The nut is moved by whole turns, so that the threads match in the picture.
     lift = np.ceil((tall + 1 + max(p.length * 0.45 - high / 2, 0)) / pitch) * pitch
     built = [*head, shaft, nut.moved(0, 0, lift)]
     return (
@@ -134,7 +136,7 @@ def bolt(p, play):
 
 def hole(p, play):
     size = int(p.size[1:])
-    # Deeper than the screw is long: its head comes down on the block.
+    # The hole is deeper than the screw is long, so that the screw's head reaches the block.
     high = max(p.length + 1.0, 8.0) + FLOOR
     wide = size * 2
 
@@ -161,7 +163,7 @@ def hole(p, play):
         lambda a, r, z: r - 0.06 * size * (1 + np.cos(a * 12)) / 2,
     )
     screw = outer('Screw', ONE, size, tall - 0.5, tall + p.length)
-    # Half driven in, head up.
+    # The picture shows the screw half driven in, with its head up.
     up = [b.turned('x', 180).moved(0, 0, high + tall + p.length * 0.5) for b in (knob, screw)]
     return (
         f'Threaded block and screw {p.size}',
@@ -194,7 +196,7 @@ def rod(p, play):
 def jar(p, play):
     r = p.inner_d / 2
     body = fits.screw_jar('Jar', ONE, r, p.jar_h)
-    # The lid's own play, moved to the asked one.
+    # `fits.screw_lid` adds its own play, which is replaced with the one that the owner chose.
     lid = fits.screw_lid('Lid', TWO, r + play - fits.THREAD_PLAY)
     far = 2 * fits.lid_radius(r) + 8
     on = turned(lid, 'x', 180).moved(0, 0, p.jar_h + fits.LID_TOP)

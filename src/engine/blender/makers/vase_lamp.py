@@ -1,4 +1,4 @@
-"""Vases and lamp shades: a smooth silhouette with ribs that wind around it, or low-poly facets."""
+"""Makes vases and lamp shades, with ribs that wind around them or with low-poly facets."""
 
 import numpy as np
 from kit.body import Body
@@ -9,7 +9,7 @@ from kit.place import turned
 from kit.solid import grid
 from kit.work import diff, inter, union
 
-from .shared.answer import asked, model, surface_of
+from .shared.answer import form_values, model, surface_of
 from .shared.inspect import tree_of
 
 PROFILES = {
@@ -22,17 +22,19 @@ PROFILES = {
     'hourglass': [(0.95, 0), (0.86, 0.18), (0.55, 0.5), (0.84, 0.82), (1, 1)],
 }
 E27 = 20.3
-"""Radius of the hole that the ring of an E27 lamp holder clamps"""
+"""Radius of the hole that the ring of an E27 lamp holder clamps, in mm"""
 THICK = 2.8
-"""Of the plate around that hole"""
+"""Thickness of the plate around the hole for the lamp holder, in mm"""
 OPENING = 35.0
-"""Radius that a shade keeps free: a bulb goes in through it, and the hand that turns the holder's ring"""
+"""Radius that has to be free inside a shade, in mm: for the bulb, and for the hand that turns the holder's
+ring"""
 LEAN = 1.4
-"""How far a wall goes sideways for each mm that it rises; beyond that its layers have nothing to lie on"""
+"""How far a wall may go sideways for each mm that it rises. Beyond that, its layers would have nothing to lie
+on."""
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     say('Turning the shape')
     shade = p.mode == 'shade'
     solid = not shade and not p.hollow
@@ -42,30 +44,31 @@ def run(params, out, say):
     r, z = line[:, 0] * widest / line[:, 0].max(), line[:, 1] * p.height
     wider, slim = False, r.min()
     if shade:
-        # The end that holds the lamp lies on the plate.
+        # The end with the lamp holder lies on the print bed.
         least = OPENING + 1.4 * p.wall + p.rib_depth / 2
         least /= np.cos(np.pi / corners(p)) if p.faceted else 1
         wider = least > widest
         widest, slim = max(widest, least), max(slim, least)
-    # The whole form becomes less slim, not its neck or its lip alone.
+    # Widens the whole shape, and not only its neck or its lip.
     steep = np.abs(np.diff(r) / np.diff(z)).max()
     r = widest - (r.max() - r) * min((widest - slim) / max(np.ptp(r), 1e-9), LEAN / steep, 1)
     twist = np.radians(p.twist) / p.height
     belly = z[r.argmax()]
 
     def shape(a, q, inset=0, slope=0):
-        """`slope`: how much the radius grows for each mm of height; a slanted wall is wider across."""
-        # Round ribs with sharp valleys between them: they catch the light.
+        """`slope`: how much the radius grows for each mm of height. A slanted wall is thicker if it is
+        measured horizontally."""
+        # The ribs are round with sharp valleys between them, because this catches the light.
         wave = ribs / 2 * a
         out_ = q + deep * (np.abs(np.cos(wave)) - 0.5)
-        # In a deep rib's valley the wall would fill up.
+        # The limit of 1 keeps the wall from filling up the valleys of deep ribs.
         flank = np.minimum(deep * ribs / 2 * np.abs(np.sin(wave)) / np.maximum(out_, 2), 1)
         return np.maximum(out_ - inset * np.sqrt(1 + slope**2 + flank**2), 2)
 
     def made(wall):
         if p.faceted:
             return faceted(p, r, z, twist, wall, shade)
-        # Each rib's top and both its valleys lie on the grid.
+        # There are points on the top of each rib and in both its valleys.
         n = ribs or 1
         sides = 2 * n * max(-(-60 // n), min(6, 240 // n))
         steps = min(110, max(p.height / 1.2, abs(p.twist) / 3))
@@ -74,8 +77,8 @@ def run(params, out, say):
 
         def at(r, h, *how):
             a = np.arange(sides) * 2 * np.pi / sides
-            # The grid winds with the ribs, or their edges would be jagged. At the widest place one of them points to
-            # the side, so that the vase measures what was asked for.
+            # The grid winds with the ribs, because their edges would be jagged otherwise. At the widest
+            # place, one rib points to the side, so that the vase is as wide as the owner has typed.
             return ring(a - twist * (h - belly), shape(a, r, *how), h)
 
         return turned_wall(p, outside, at, wall, shade)
@@ -88,7 +91,7 @@ def run(params, out, say):
         if wider:
             tip += ' It is wider than you asked for, so that a bulb and your hand fit in.'
     else:
-        # The slicer makes it hollow; the picture shows what comes off the printer.
+        # The slicer makes it hollow. The picture shows the printed vase.
         show = [made(p.wall)]
         tip = (
             'Slice it in vase mode (spiral vase).'
@@ -109,7 +112,7 @@ def run(params, out, say):
 
 
 def turned_wall(p, outside, at, wall, shade):
-    """Follows the ribs inside as well, so that the wall is even everywhere."""
+    """Returns the wall. Its inside follows the ribs too, so that its thickness is even."""
     rings = [at(r, h) for r, h in outside]
     floor = 0 if shade else wall * 1.3
     if wall:
@@ -135,9 +138,10 @@ def corners(p):
 
 
 def faceted(p, r, z, twist, wall, shade):
-    """Few corners and few rings, each turned by half a side against the last: big flat triangles."""
+    """Returns a wall with few corners and few rings. Each ring is turned by half a side against the last,
+    which gives large flat triangles."""
     sides = corners(p)
-    # Where it turns far from ring to ring, the triangles between them cut through the vase.
+    # A strong twist needs more rings. Otherwise, the triangles between two rings would cut through the vase.
     steps = max(4, round(p.height / max(p.width, 40) * 5), round(abs(p.twist) / 30))
     levels = np.linspace(0, p.height, steps + 1)
     half = np.pi / sides
@@ -145,7 +149,7 @@ def faceted(p, r, z, twist, wall, shade):
     deep = min(p.rib_depth, LEAN * levels[1])
     bulge = deep * (np.arange(len(levels)) % 2 - 0.5)
     radius = np.interp(levels, z, r) + bulge
-    # The widest place lies between two levels.
+    # The widest place may be between two rings, so the radius is corrected.
     radius = np.maximum(radius + r.max() + deep / 2 - radius.max(), 4)
 
     def at(k, inset, h):
@@ -177,14 +181,18 @@ def faceted(p, r, z, twist, wall, shade):
 
 
 def holder(wall, color):
-    """A ring for the lamp holder, on three broad arms that let warm air out. Its rim leans with the wall: a straight one
-    would hold a wide shade by its lowest layers alone."""
+    """Returns a ring for the lamp holder on three wide arms, which let warm air out. Its rim is slanted like
+    the wall. A straight rim would hold a wide shade only by its lowest layers."""
     tree = tree_of(surface_of(wall))
-    ways = np.array([(np.cos(a), np.sin(a), 0) for a in np.radians(np.arange(0, 360, 0.5))])
+    directions = np.array([(np.cos(a), np.sin(a), 0) for a in np.radians(np.arange(0, 360, 0.5))])
     steps = np.linspace(0, THICK, 8)
-    # Almost through the wall, wherever that is nearest to the middle.
+    # Reaches almost through the wall, measured where the wall is closest to the center.
     reach = [
-        min(999 - tree.ray_cast(999 * way + (0, 0, h + 0.01), -way)[3] for way in ways) - 0.5 for h in steps
+        min(
+            999 - tree.ray_cast(999 * direction + (0, 0, h + 0.01), -direction)[3] for direction in directions
+        )
+        - 0.5
+        for h in steps
     ]
     far = min(reach)
     hub = circle(E27 + 4.5)

@@ -1,4 +1,4 @@
-"""One web page that holds a model and everything to look at it."""
+"""Makes a web page that contains a model and a viewer for it."""
 
 import base64
 import json
@@ -11,16 +11,16 @@ from scene import flat_paint, parts
 from wire import Refused
 
 from .shared import pictures
-from .shared.answer import asked, entry, file_name, mm, only_files
+from .shared.answer import form_values, file_entry, file_name, mm, only_files
 from .shared.light import lightened, painted, smooth_normals
 
 MOST = 220_000
-"""Triangles: about 6 MB as a page, which still goes by mail"""
+"""The most triangles. They give a page of about 6 MB, which can still be sent by mail."""
 PAGE = os.path.join(os.path.dirname(__file__), 'shared', 'viewer.html')
 
 
 def run(params, out, say):
-    p = asked(params)
+    p = form_values(params)
     chosen = parts.solid()
     if not chosen:
         raise Refused('That model is empty.')
@@ -31,7 +31,7 @@ def run(params, out, say):
     low, high = points.reshape(-1, 3).min(0), points.reshape(-1, 3).max(0)
     span = float((high - low).max())
     normals = np.round(smooth_normals(points) * 127).astype(np.int8)
-    # 16 bits a coordinate: a thousandth of a millimetre on a small model.
+    # With 16 bits per coordinate, a small model is exact to 0.001 mm.
     places = np.round((points - low) / span * 65535).astype('<u2')
     corner = np.zeros((len(points), 3), [('p', '<u2', 3), ('n', 'i1', 3), ('c', 'u1', 3)])
     corner['p'], corner['n'], corner['c'] = places, normals, tints[:, None]
@@ -47,13 +47,13 @@ def run(params, out, say):
     with open(PAGE, encoding='utf-8') as file:
         page = file.read()
     light = sum(int(p.background[i : i + 2], 16) for i in (1, 3, 5)) > 380
-    # The facts stand inside a script: nothing in them may end it.
+    # The facts are inside a script element, so they must not contain its end tag.
     safe = json.dumps(facts).replace('<', '\\u003c')
     values = {
         'TITLE': escape(title), 'BACK': p.background, 'INK': '#222a44' if light else '#ffffff', 'FACTS': safe,
         'DATA': base64.b64encode(corner.tobytes()).decode(),
     }  # fmt: skip
-    # In one go: a title may hold such a mark itself.
+    # Replaces all marks at once, because a title may contain such a mark itself.
     page = re.sub(r'\{\{([A-Z]+)\}\}', lambda m: values[m[1]], page)
     path = os.path.join(out, file_name(title, 'html'))
     with open(path, 'w', encoding='utf-8', newline='\n') as file:
@@ -66,6 +66,6 @@ def run(params, out, say):
     return only_files(
         f'{title}, as a web page'[:120],
         f'{max(size, 0.1):.1f} MB. Mail it, or put it on your website: it opens in any browser.',
-        [entry(path, 'Web page with the model inside', 'html')],
+        [file_entry(path, 'Web page with the model inside', 'html')],
         preview,
     )

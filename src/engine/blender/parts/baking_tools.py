@@ -38,7 +38,7 @@ def biscuit(region, pattern, high=8.0, tint=DOUGH, pressed='#b9793f'):
 
 
 def stamp(region, pattern, thick=4.0, deep=2.2, tint=RED, face=CREAM, grip=1.0):
-    """A stamp lying face up to print, its knob beside it, and both put together for the picture."""
+    """Returns a stamp to print face up with its knob next to it, and the assembled stamp for the picture."""
     plate = cake(
         [
             (mirror(region), 0, thick, 'Stamp', {'foot': 0.6}),
@@ -80,7 +80,8 @@ def name_cookie_stamp(p):
     rim = r - 4.5
 
     def fitted(words, bottom=False):
-        """Inside the ring, each on its own half. Below, the letters' heads lean together and need more room."""
+        """Fits words inside the ring, each text on its own half. On the lower half, letters lean towards each
+        other at the top and need more room."""
         gap = 0.22 * bottom
         flat = text(words, 10, 'montserrat', spacing=10 * gap)
         if not flat:
@@ -180,7 +181,7 @@ def fondant_lace_stamp(p):
 
 
 def laced_cake(lace, long, high):
-    """What the stamp does: a cake with its border all around."""
+    """For the picture: a cake with the stamp's border all around."""
     r = 3 * long / 2 / np.pi
     sponge = lathe(
         'Fondant',
@@ -210,13 +211,14 @@ def laced_cake(lace, long, high):
 
 
 def roller(long, radius, layers, tint, ink, ends):
-    """A roller with a pattern all around, standing to print, and its handle: an axle with two grips glued on."""
+    """A roller with a pattern all around, which prints standing, and its handle: an axle and two grips to
+    glue on."""
     core = lathe('Roller', tint, [(5, 0), (radius, 0), (radius, long), (5, long)], 120)
     band = wrapped(layers, {'Pattern': ink}, radius - 0.4, long / 2)
     line = curve([(9, 0), (10.4, 2), (8, 12), (10, 26), (9.4, 37), (6.4, 38)], 5).tolist()
     grip = lathe('Handle', ends, [(0, 0), *line, (4.8, 38), (4.8, 16), (0, 16)], 48)
-    # Lying, so that pressing doesn't part its layers. Longer than both holes and the roller: pushed on as far as they go,
-    # the grips leave it free to turn.
+    # The axle prints lying down, so that pressing on the handle doesn't split its layers. It is longer than
+    # the roller plus both holes. So the roller still turns when the grips are pushed on all the way.
     axle = cake([(rect(long + 45.2, 8), 0, 7.6, 'Handle', {'top': 2.4, 'foot': 2.4})], {'Handle': ends})
     show = turned(
         moved(
@@ -250,7 +252,7 @@ def roller(long, radius, layers, tint, ink, ends):
 def cake_pop_roller(p):
     r, pitch = p.ball / 2, p.ball + 3
     wide, long = p.count * pitch + 6, 150
-    # The board from its end: round grooves side by side.
+    # The board as seen from its end, with round grooves next to each other.
     x = np.linspace(-wide / 2, wide / 2, 40 * p.count)
     u = (x + p.count * pitch / 2) % pitch - pitch / 2
     groove = np.where(
@@ -306,7 +308,7 @@ def cake_pop_roller(p):
 )
 def cupcake_corer_tool(p):
     r, h = p.wide / 2, p.deep + 22
-    # Stands on its flange; the cutting edge is on top and has teeth.
+    # It stands on its flange, with the toothed cutting edge on top.
     ringed = cake(
         [
             (diff(circle(r + 11), circle(r)), 0, 3, 'Corer', {'foot': 0.4, 'top': 0.8}),
@@ -415,7 +417,7 @@ def macaron_piping_mat(p):
 def cookie_turntable(p):
     r = p.wide / 2
     g = r * 0.62
-    # Both halves have a groove that holds the balls by two thirds.
+    # Each half has a groove that encloses two thirds of the balls.
     groove = lambda top: [
         (g + 5.6, top),
         *[(g + 5.6 * np.cos(a), top - 5.6 * np.sin(a) * 0.75) for a in np.linspace(0.2, np.pi - 0.2, 9)],
@@ -440,7 +442,7 @@ def cookie_turntable(p):
         120,
     )
     upper = moved(turned(plate + [under], 'x', 180), 0, 0, 20)
-    # It keeps the balls apart: all on one side they'd let the plate tip.
+    # The cage keeps the balls apart. If all were on one side, the plate would tip.
     balls = union(*[spin(move(circle(5.4), g), 45 * i) for i in range(8)])
     cage = cake([(diff(circle(g + 8), circle(g - 8), balls), 0, 1, 'Foot')], {'Foot': p.foot})
     cookie = moved(
@@ -560,7 +562,7 @@ def cookie_stencil_frame(p):
     body = filled(body)
     cut = diff(body, offset(lines, 0.3)) if lines else body
     outside = rect(p.wide + 16, p.wide + 16, 8)
-    # Stripes and eyes inside the picture hang on bridges, or they would fall out.
+    # Bridges connect the stripes and eyes inside the picture, which would otherwise fall out.
     sheet = union(diff(outside, cut), tied(diff(offset(body, 3), cut), 1.5))
     keep = [a for a in sheet if area([a]) < 0]
     stencil = cake(
@@ -623,7 +625,7 @@ def pie_crust_stamps(p):
             [
                 (mirror(offset(region, 2.4)), 0, 3, label, {'foot': 0.4}),
                 (mirror(ring(region, 1.1)), 3, 9, label),
-                # Its mark is half as deep as the dough.
+                # The mark presses half as deep as the dough is thick.
                 (mirror(inter(lines, offset(region, -1.4))), 3, 7.4, label),
             ],
             {label: tint},
@@ -658,7 +660,8 @@ def bread_lame_handle(p):
     grip = blob_handle(n)
     name = move(text(p.name, 9, 'pacifico', fit=(n * 0.5, 11), thick=0.15), n * 0.04, 0)
     head = move(rect(36, 13, 2.5), -n / 2 - 14, 0)
-    # A razor blade of 43 x 22 mm lies on the head, a plate on it; the screw goes through the blade's middle.
+    # A razor blade of 43 x 22 mm lies on the head, with a plate on top. The screw goes through the middle of
+    # the blade.
     at = -n / 2 - 18.5
     body = cake(
         [
@@ -682,7 +685,7 @@ def bread_lame_handle(p):
         [
             (rect(50, 30, 5), 0, 9.5, 'Cap', {'foot': 0.6, 'top': 0.8}),
             (move(rect(49, 24.4, 1), 4), 1.6, 7.9, None),
-            # Snaps in behind the plate that holds the blade.
+            # The cap snaps in behind the plate that holds the blade.
             *[(move(rect(1.5 + 0.7 * i, 10), 21.6), 6.4 + 0.4 * i, 6.8 + 0.4 * i, 'Cap') for i in range(4)],
         ],
         {'Cap': p.ink},
@@ -741,7 +744,7 @@ def dough_docker_roller(p):
         for j in range(rows)
         for c in move(circle(size, 12), (i + (j % 2) / 2) * pitch - np.pi * r, (j - (rows - 1) / 2) * 9)
     ]
-    # Pointed, so that they print although they stand out sideways.
+    # The spikes are pointed. They stand out sideways while the roller prints, and so they need no supports.
     wide = min(3.4, pitch / 2 - 0.3)
     steps = np.linspace(0, 5.4, 6)
     spikes = [(dots(wide + (1 - wide) * a / 5.4), a, b, 'Pattern') for a, b in zip(steps, steps[1:])]
@@ -786,7 +789,7 @@ def ice_mold_master(p):
         if lines:
             layers.append((move(lines, x, y), 2.4 + w * 0.4 - 1.2, 99, None))
     out = cake(layers, {'Box': p.tray, 'Pieces': p.piece})
-    # What comes of it: a drink with such ice.
+    # For the picture: a drink with ice from the mold.
     x = p.across * pitch / 2 + 52
     drink = lathe('Drink', '#e9a08f', [(0, 2), (25, 2), (30, 62), (0, 62)], 56)
     cup_ = lathe(

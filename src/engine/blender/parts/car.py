@@ -1,4 +1,4 @@
-"""For the car, the trailer, the bike and the fishing trip."""
+"""Parts for the car, the trailer, the bike and fishing trips."""
 
 import numpy as np
 from kit import gear, props
@@ -53,7 +53,8 @@ def vent_clip_phone_cradle(p):
         ],
         {'Cradle': p.cradle},
     )
-    # The claw's jaws reach back between the louvers, which are close together, and pinch one at their tips.
+    # The jaws of the claw reach back between the narrow louvers of the air vent and pinch one of them with
+    # their tips.
     z, y = high * 0.56, t / 2 + 3
     jaw = union(
         polygon(
@@ -107,7 +108,7 @@ def cup_holder_plug_tray(p):
     ]
     slot = move(rect(min(84, w - 26), 13, 3), 0, d * 0.3)
     a, b = p.low / 2 - 0.5, max(p.high, p.low) / 2 - 0.5
-    # The plug's rim sits in a groove below.
+    # The rim of the plug fits into a groove below the tray.
     groove = diff(circle(b + 0.2), circle(b - 2.8))
     tray = cake(
         [
@@ -147,7 +148,7 @@ def cup_holder_plug_tray(p):
 
 
 def car_seat():
-    """The back of a front seat: its face to the front at y = 0, the headrest above."""
+    """For the picture: the back of a front seat with its headrest. Its face looks to the front at y = 0."""
     seat = stand(
         cake(
             [
@@ -268,7 +269,7 @@ def wedge_seat_gap_filler(p):
     body = [pull('Filler', p.filler, plan, line)]
     x = L * 0.2
     body.append(block('Filler', p.filler, 2.6, g - 0.6, h - k, 0, (x, 0, 1)))
-    # A shallow tray for coins hangs in the smaller room by its rim.
+    # A shallow coin tray hangs by its rim in the smaller compartment.
     cell = L / 2 - x + 2
     tray = rect(cell - 8, g - 1.5, min(g, 30) / 2 - 2)
     coins = cake(
@@ -287,7 +288,7 @@ def wedge_seat_gap_filler(p):
         .moved(at[0] - 8 + 6 * i, 0, h + 4)
         for i, c in enumerate((props.SILVER, '#d9b04f', props.SILVER, '#c98a5a'))
     ]
-    # Between seat and console.
+    # For the picture: the seat and the console on both sides of the gap.
     seats = [
         block('Seat', '#b98a63', L + 60, 84, h + 2, 16, (0, g / 2 + 47, -4), top=12),
         block('Console', '#5b6072', L + 60, 50, h - 2, 8, (0, -g / 2 - 30, -4), top=4),
@@ -320,14 +321,15 @@ def horn_tie_down_cleat(p):
     posts = union(*[stroke([(s * L * 0.1, z), (s * L * 0.16, 5)], 14) for s in (-1, 1)])
     foot = move(rect(L * 0.98, 8, 3), 0, 4)
     region = soften(inter(union(horns, posts, foot), move(rect(999, 999), 0, 499.5)), 0, 6)
-    # Screw and screwdriver come from above, through the horns.
+    # The screws go in from above, through the horns. The upper part of each hole is wide enough for the
+    # screw's head and the screwdriver.
     holes = [
         q
         for s in (-1, 1)
         for q in ((s * L * 0.38, p.screw / 2 + 0.2, -1, 9, 'z'), (s * L * 0.38, p.screw + 0.3, 5, 99, 'z'))
     ]
     up = [b.turned('z', 90) for b in gear.bored('Cleat', p.cleat, region, wide, holes, top=4, foot=4)]
-    # On a jetty: two turns around the foot, the rest lies coiled.
+    # For the picture: a rope on a jetty, with two turns around the cleat and the rest coiled next to it.
     e, low = wide / 2 + r / 2, 8 + r / 2
     a = np.linspace(-0.5 * np.pi, 3.5 * np.pi, 60)
     turns = np.column_stack(
@@ -412,8 +414,9 @@ def initial_tow_hitch_cover(p):
         if p.letter.strip()
         else shape('star', w * 0.5)
     )
-    # The picture is sunk into the lower face, the plug for the receiver rises from its back.
-    # The pin's hole is 2 mm longer than wide: nobody measures its place more exactly, and the cover only gives way outwards.
+    # The picture is recessed into the lower face. The plug for the receiver stands on the back. The pin's
+    # hole is 2 mm longer than wide, because owners can't measure its position more exactly. The cover can
+    # then move only outwards.
     hole = 8.3 if p.receiver != 'small' else 6.7
     heights = np.linspace(-hole - 0.5, hole + 1.5, 45)
     wide_at = lambda z: 2 * np.sqrt(max(hole**2 - max(-0.5 - z, z - 1.5, 0) ** 2, 0.01))
@@ -461,7 +464,7 @@ def initial_tow_hitch_cover(p):
 )
 def strap_bar_phone_mount(p):
     w, t, r = p.phone - 0.4, p.thick + 0.4, p.bar / 2
-    # From the end: jaws that squeeze the phone, a saddle for the bar below.
+    # Seen from the end: jaws that squeeze the phone, and a saddle below them for the handlebar.
     jaws = soften(
         union(
             stroke(
@@ -486,7 +489,7 @@ def strap_bar_phone_mount(p):
             (both(move(rect(40, 60), w / 2 + 2, t / 2 + 30)), 20, 36, None),
             *[(both(move(rect(40, 60), w / 2 + 2, t / 2 + 30 + i)), 36 + i, 37 + i, None) for i in range(11)],
             (both(move(rect(40, 60), w / 2 + 2, t / 2 + 41)), 47, long - 20, None),
-            # The phone stands on these; its plug goes between them.
+            # The phone stands on these two blocks; its plug fits between them.
             (both(move(rect(w / 2 - 14, t + 3), w / 4 + 8, t / 2 - 0.5)), 0, 3, 'Mount', {'foot': 0.5}),
         ],
         {'Mount': p.mount},
@@ -496,7 +499,8 @@ def strap_bar_phone_mount(p):
         move(circle(r), 0, -r - 5),
     )
     saddle = union(saddle, rect(2 * r + 6, 4))
-    # Holder and saddle print standing on their ends and are joined by the straps' slots.
+    # Holder and saddle print standing on their ends. The straps go through the slots of both and hold them
+    # together.
     foot = cake(
         [
             (move(saddle, 0, -3), 0, 56, 'Mount', {'top': 0.8, 'foot': 0.5}),
@@ -543,10 +547,11 @@ def strap_bar_phone_mount(p):
     look={'tilt': 18, 'turn': -36},
 )
 def snap_bottle_cage(p):
-    # The clip is a little narrower than the tube, or the bottle would turn around it.
+    # The clip is slightly narrower than the tube. Otherwise the bottle would turn around the tube.
     R, r, h = p.bottle / 2 + 0.5, p.tube / 2 - 0.25, p.high
     wall = diff(circle(R + 3.4), circle(R))
-    # As long as the cage is high, it would be too stiff around a thin tube with the wall and the neck of a thick one.
+    # The clip is as long as the cage is high. With the thick wall and neck that suit a thick tube, it would
+    # be too stiff for a thin one.
     hug = c_clip(r, 1.6 + 0.036 * p.tube, 130)
     back = R + 3.4 + r + 1.4
     spine = union(
@@ -560,7 +565,8 @@ def snap_bottle_cage(p):
         (wall, 3, 20, 'Cage'),
     ]
     cage = cake([*body, (diff(spine, circle(R)), 0, h, 'Cage', {'top': 1, 'foot': 0.5})], {'Cage': p.cage})
-    # The net above is drawn flat, x in degrees of the way around. Its windows run to a point: a wide top would sag.
+    # The net above the clip is drawn flat, with x in degrees around the bottle. Each window runs to a point
+    # at the top, because a wide top edge would sag while printing.
     long = 2 * np.pi * R
     gable = 20 * long / 360
     window = lambda a: polygon(
@@ -645,8 +651,8 @@ def wall_wheel_bike_hook(p):
 )
 def bucket_rim_rod_holder(p):
     r, g, h = p.rod / 2 + 1, p.rim + 1.2, p.high
-    # The tube stands; the clip beside it goes over the rim, its roof slanted for the printer. Buckets get narrower
-    # towards their floor, so the leg inside leans.
+    # The tube prints standing. The clip next to it goes over the bucket's rim, and its roof is slanted so
+    # that it prints without supports. The inner leg leans, because buckets get narrower towards the bottom.
     lean = 0.14 * (h - 10)
     body = [
         lathe(
@@ -718,7 +724,7 @@ def bucket_rim_rod_holder(p):
 
 
 def lantern(tint=RED):
-    """A camping lantern hanging from (0, 0, 0)."""
+    """For the picture: a camping lantern that hangs from (0, 0, 0)."""
     a = np.linspace(0, np.pi, 24)
     bow = tube('Bow', props.SILVER, np.column_stack([26 * np.cos(a), 0 * a, -34 + 32 * np.sin(a)]), 1.6, 10)
     glow = lathe('Light', '#ffe3a0', [(0, -92), (20, -92), (23, -74), (20, -56), (0, -56)], 40)
@@ -760,11 +766,12 @@ def lantern(tint=RED):
     fits='Arm, Hook',
 )
 def pole_clamp_lantern_hook(p):
-    # A little narrower than the pole, or it would slide down.
+    # The clamp is slightly narrower than the pole. Otherwise it would slide down.
     r, L = p.pole / 2 - 0.2, p.reach
-    # Two rings seen from above grasp the pole; the hook between them hangs in the room, so it is a piece of its own.
-    # Thin poles get a thinner ring that is open wider, or it would be too stiff to snap around them; around thick ones such a
-    # ring would let go: what hangs from the hook pulls its upper edge off.
+    # Two rings, drawn from above, clamp the pole. The hook between them is a separate piece, because it would
+    # hang in the air while printing. A thin pole needs a thinner ring with a wider opening, because a thick
+    # ring would be too stiff to snap on. Around a thick pole, a thin ring would let go when the weight on the
+    # hook pulls at its upper edge.
     ring_ = c_clip(r, 1.05 + 0.08 * p.pole, max(105, 150 - 1.4 * p.pole), 180)
     tab = move(rect(16, 17, 3), r + 9, 0)
     clamp = cake(

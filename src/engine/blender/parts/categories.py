@@ -1,4 +1,4 @@
-"""The Library's categories, in the order in which the page lists them."""
+"""The Library's categories, in the order in which the page shows them."""
 
 FIGURE = {
     'clothes': ('Clothes', ['Tops', 'Bottoms', 'Shoes', 'Hats', 'Wearables']),

@@ -1,4 +1,4 @@
-"""Sets of cookie cutters for feasts and professions."""
+"""Sets of cookie cutters for holidays and professions."""
 
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.cookies import Piece, cutters, holes, lettered, piece
@@ -31,7 +31,8 @@ def usual(tints, wide=66, stamps=True):
 
 
 def cutter_set(id, name, blurb, outlines, tints, columns=3):
-    """`outlines`: (name of the drawing, its share of the cookie size)."""
+    """Registers a set of cookie cutters. `outlines`: (name of the drawing, its size as a share of the cookie
+    size)."""
 
     def make(p):
         paint = (p.one, p.two, p.three)

@@ -1,4 +1,4 @@
-"""Armor in sheets that overlap and are tied with straps. All of it prints standing on an edge."""
+"""Armor made of overlapping sheets that are tied with straps. All of it prints standing on an edge."""
 
 import numpy as np
 from kit.cake import cake
@@ -19,7 +19,7 @@ STRAP = 'Join the sheets with leather or elastic: glue it in, or drill holes for
 
 
 def finger(name, tint, r, high, tip=None, tip_name='Claws', thick=1.6):
-    """Three sheets that overlap over a finger that points up, each with the height of its foot."""
+    """Returns three overlapping sheets for a finger that points up, each with the height of its lower edge."""
     out = []
     parts = ((0, 0.42), (0.36, 0.36), (0.66, 0.34))
     for i, (start, long) in enumerate(parts):
@@ -54,9 +54,11 @@ def finger(name, tint, r, high, tip=None, tip_name='Claws', thick=1.6):
 
 
 def gauntlet(k, cuff, name, tint, trim_name, trim, claws=None, scales=False):
-    """A right hand held up, its back to the front: parts as worn and the same parts spread on the plate.
+    """A right-hand gauntlet, held up with the back of the hand to the front. Returns the pieces spread out to
+    print, and the same pieces as worn.
 
-    `k` scales the hand; the cuff is so long whatever its size."""
+    `k` scales the hand. It doesn't change the length of the cuff.
+    """
     cuff /= k
 
     def arm(u, v):
@@ -142,7 +144,7 @@ def gauntlet(k, cuff, name, tint, trim_name, trim, claws=None, scales=False):
         ]
     else:
         hand.append(ball('Gem', RED, (0, -28.6, 32), (6, 4, 8), 24))
-    # A hand of 90 mm has fingers about 18 mm wide, in a glove a little more.
+    # A hand 90 mm wide has fingers about 18 mm wide, and slightly wider ones in a glove.
     sizes = ((-31, 52), (-10.4, 62), (10.4, 66), (31, 58))
     fingers = [finger(name, tint, 10.6, h, claws, trim_name) for _, h in sizes]
     thumb = finger(name, tint, 11.8, 46, claws, trim_name)
@@ -153,7 +155,7 @@ def gauntlet(k, cuff, name, tint, trim_name, trim, claws=None, scales=False):
     show += moved(turned(whole(thumb), 'y', -42), -38, -12, cuff + 14)
     flat = low + moved(hand, 108, 6)
     for i, one in enumerate([*fingers, thumb]):
-        # Each sheet is a piece of its own: so the fingers bend.
+        # Each sheet is a separate piece, so that the fingers can bend.
         flat += [b for j, (sheet, z) in enumerate(one) for b in moved(sheet, i * 30 - 30, 78 + 22 * j, -z)]
     return scaled(grounded(flat), k), scaled(show, k)
 
@@ -260,11 +262,11 @@ def layered_pauldron_set(p):
     cap += moved(turned(stand(art), 'x', -22), 0, -R * 0.665, R * 0.26)
     one = moved(cap, 0, 0, 66)
     sheets = [sheet(i) for i in range(3)]
-    # They get narrower down the arm.
+    # The sheets get narrower down the arm.
     sheets = [[b.scaled(0.7 + 0.1 * i, 0.7 + 0.1 * i, 1) for b in s] for i, s in enumerate(sheets)]
     for i, s in enumerate(sheets):
         one += moved(s, 0, 0, i * 21)
-    # The widest lies next to the cap: so their ends pass each other.
+    # The widest sheet is next to the cap, so that the ends don't touch.
     step = 0.4 * R + 13
     flat = cap + [b for i, s in enumerate(sheets[::-1]) for b in moved(s, 0, -(i + 1) * step)]
     worn = lambda s: moved(turned(turned(one, 'z', s * 44), 'y', s * 7), s * (R + 58), -4, 104 - R * 0.3)
@@ -298,7 +300,7 @@ def segmented_chest_plate(p):
     high = 190.0
 
     def chest(u, v):
-        """The right half from the middle (u = 0) to the arm."""
+        """Returns points of the right half, from the middle (u = 0) to the arm (u = 1)."""
         top = 0.8 + 0.26 * np.exp(-(((u - 0.5) / 0.15) ** 2)) - 0.2 * np.clip((u - 0.6) / 0.4, 0, 1)
         z = high * v * top
         arm = 1 - 0.3 * np.clip(v - 0.4, 0, 1) ** 1.2
@@ -351,7 +353,7 @@ def segmented_chest_plate(p):
     worn = lambda: scaled(show + torso('#7d3b34'), k)
     if p.print == 'waist':
         return scaled(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)]), k), worn
-    # One half stands behind the other: side by side they would be wider than a printer.
+    # One half is behind the other. Next to each other, they would be too wide for a printer.
     lying = moved(turned(art, 'x', -90), 120, 60) if art else []
     low = min([b.points[:, 2].min() for b in lying] or [0])
     return scaled(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low)), k), worn
@@ -386,7 +388,7 @@ def emblem_round_shield(p):
         offset(form, -r * 0.09),
     )
     rivets = [q for i in range(16) for q in spin(move(circle(r * 0.024), 0, r * 0.945), 22.5 * i)]
-    # Two that face each other: around the boss some would stand on their heads.
+    # Two emblems face each other. In a ring around the boss, some would be upside down.
     arts = both(move(emblem(p.emblem, r * 0.6, r * 0.86), r * 0.56, 0))
     bow = lambda x, y, d: r * 0.1 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
     face = cake(
@@ -412,7 +414,7 @@ def emblem_round_shield(p):
         ],
         64,
     )
-    # A hand is as wide behind a small shield.
+    # The grip has a fixed size, because a hand is as wide behind a small shield as behind a large one.
     bar = cake(
         [
             (rect(130, 22, 9), 0, 7, 'Grip', {'top': 2, 'foot': 1}),

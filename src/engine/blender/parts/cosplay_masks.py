@@ -1,4 +1,4 @@
-"""Masks, helmets, crowns: what is worn on the head, in real sizes."""
+"""Masks, helmets and crowns in real sizes."""
 
 import numpy as np
 from kit import field as f
@@ -18,7 +18,7 @@ from .settings import check, color, number, select
 
 STEEL = '#aab1be'
 NOSE = 60
-"""By how much a head with its nose is longer than wide, and a helmet with it"""
+"""By how many mm a head with its nose is longer than it is wide. Helmets need the same extra length."""
 FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and breathe less below it.'
 
 
@@ -40,7 +40,8 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
 def crusader_bucket_helm(p):
     r, h = p.wide / 2 + 3.4, p.high
     long = 2 * np.pi * r
-    # No narrower below than at the eyes, or no head gets in. More than 240 mm wouldn't fit on a printer.
+    # The helmet is as wide at the bottom as at the eyes, so that a head fits through. Its length is limited
+    # to 240 mm, because more wouldn't fit on a printer.
     deep = (min(p.wide + NOSE, 240) / 2 + 3.4) / (1.01 * r)
 
     def wall(a, z):
@@ -52,7 +53,7 @@ def crusader_bucket_helm(p):
             * (0.95 + 0.06 * np.sin(np.pi * np.clip(u * 1.04, 0, 1)) - 0.1 * np.clip((u - 0.62) / 0.38, 0, 1))
         )
 
-    # The crown touches the lid, with a little foam between; the eyes are halfway down a head.
+    # The top of the head touches the lid, with a little foam in between. The eyes are halfway down a head.
     eye = h - 5 - 0.65 * p.wide
     slits = [move(rect(62, 8, 3), s * 43, eye) for s in (-1, 1)]
     holes = [
@@ -122,21 +123,21 @@ def crusader_bucket_helm(p):
 )
 def scifi_visor_helmet(p):
     k = (p.wide / 2 + 4) / 100
-    # More wouldn't fit on a printer.
+    # The length is limited to what fits on a printer.
     deep = min(p.wide + NOSE, 231) / 192
     R, H = 100.0, 232.0
 
     def radius(z):
         t = np.clip((z - 112) / 120, -1, 1)
         upper = R * np.sqrt(np.clip(1 - np.clip(t, 0, 1) ** 2.2, 0, 1))
-        # Hardly narrower below: a head must go through.
+        # The lower part is hardly narrower, because a head must fit through.
         lower = R * (1 - 0.02 * np.clip(-t, 0, 1) ** 1.6)
         return np.where(z > 112, upper, lower)
 
     zs = np.concatenate([np.linspace(0, 200, 34), 232 - 32 * (1 - np.linspace(0.06, 1, 14)) ** 2])
     outer = [(float(radius(z)), z) for z in zs[:-1]] + [(0, H)]
     inner = [(max(float(radius(z)) - 4, 0), z) for z in zs[:-1] if radius(z) > 24]
-    # The wall around the face has an opening; the dome above it is turned.
+    # The wall around the face has an opening. The dome above it is turned on a lathe.
     edge = 196.0
     form = half([(0, 38), (40, 37), (74, 28), (88, 6), (78, -20), (44, -38), (0, -44)], 10)
     around = lambda q: np.column_stack([q[:, 0] * R / radius(q[:, 1] + 126), q[:, 1] + 126])
@@ -154,7 +155,7 @@ def scifi_visor_helmet(p):
     dome_ = [q for q in outer if q[1] > edge] + [(0, H - 5)] + [q for q in inner[::-1] if q[1] > edge]
     ring_ = [(float(radius(edge)) - 4, edge - 0.4), (float(radius(edge)), edge - 0.4)]
     out.append(lathe('Shell', p.shell, ring_ + dome_, 112))
-    # The visor is a piece of its own, held by its frame.
+    # The visor is a separate piece that the frame holds.
     frame = cake([(diff(offset(form, 8), form), -1, 5, 'Trim', {'top': 1.6})], {'Trim': p.trim})
     pane = cake(
         [
@@ -211,7 +212,7 @@ def scifi_visor_helmet(p):
         ]
     helm, visor = ([b.scaled(k, deep, k) for b in bodies] for bodies in (out, visor))
     if p.print == 'visor':
-        # Pressed flat a little where it stands.
+        # Flatten the visor slightly where it stands on the print bed.
         return grounded(moved(visor, 0, 90, -extent(visor)[0][2] - 1)), helm + visor
     return grounded(helm), helm + visor
 
@@ -235,7 +236,7 @@ def scifi_visor_helmet(p):
 def brass_steampunk_goggles(p):
     r, x = p.lens / 2, max(p.apart, p.lens + 15) / 2
     a = np.linspace(0, 2 * np.pi, 9)[:-1]
-    # They print on the side of the face; the lenses look up.
+    # They print with the side towards the face down, so the lenses look up.
     cups = []
     for s in (-1, 1):
         line = [
@@ -247,7 +248,7 @@ def brass_steampunk_goggles(p):
             (r + 7, 27),
             (r + 4, 29),
             (r + 0.5, 29),
-            # A lip that the lens snaps behind.
+            # The lens snaps in behind this lip.
             (r - 0.5, 26),
             (r - 0.5, 24.8),
             (r + 0.3, 24),
@@ -308,7 +309,7 @@ def brass_steampunk_goggles(p):
     glass = [
         lathe('Lens', p.glass, [(0, 22.4), (r, 22.4), (r, 24), (0, 25.4)], 64).moved(s * x) for s in (-1, 1)
     ]
-    # Pushed up onto the forehead, the strap around the head.
+    # For the picture: the goggles pushed up onto the forehead, with the strap around the head.
     a = np.radians(np.linspace(-48, 228, 60))
     band = tube(
         'Strap',
@@ -380,7 +381,7 @@ def filigree_masquerade_mask(p):
     )
     lines = inter(both(lines), offset(form, -0.6))
     edge = diff(form, offset(form, -2.6))
-    # Holes between the swirls make the lace.
+    # Holes between the swirls make it look like lace.
     from kit.outline import scatter
 
     dots = [q for x, y in scatter(offset(form, -6), 7.2, seed=5) for q in move(circle(1.9, 12), x, y)]
@@ -471,7 +472,8 @@ def kitsune_fox_mask(p):
 
 
 def upright(region, low):
-    """The outline pulled up from a height as a field. Its distances are looked up in a grid: a mask asks for millions."""
+    """Extrudes an outline upwards from the height `low`, as a field. It looks distances up in a grid, because
+    a mask needs millions of them."""
     from kit.plane import distance, inside
 
     x0, y0, x1, y1 = box(region)
@@ -583,7 +585,7 @@ def plague_doctor_beak_mask(p):
     ]
 
     def worn():
-        # With the doctor's black hat and hood everybody knows who it is.
+        # The doctor's black hat and hood make the mask easy to recognize.
         hood = [ball('Hood', '#2b2a33', (0, 0, -34), (88, 104, 66), 40)]
         hat = lathe('Hat', '#23222a', [(0, 0), (150, 0), (152, 4), (92, 8), (84, 76), (0, 80)], 72)
         up = turned(scaled(out + glass + hood, k), 'x', 84)
@@ -612,7 +614,7 @@ def plague_doctor_beak_mask(p):
 def pointed_elf_ear_tips(p):
     k = p.size / 100
     t = p.tip / k
-    # Below its widest place it goes straight down: there the own ear goes in.
+    # Below its widest place, the ear tip goes straight down, so that the wearer's own ear fits in.
     wide = lambda shape, z: lambda q: shape(np.column_stack([q[:, :2], np.maximum(q[:, 2], z)]))
     outer = f.blend(
         5,
@@ -639,7 +641,8 @@ def pointed_elf_ear_tips(p):
     inside = f.blend(
         5, wide(f.egg((0, 1.4, 14), (16.2, 5.8, 19)), 14), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)
     )
-    # The own ear grows to the head from 15 mm below its top: without a slit there the tip would only sit on that bit.
+    # The wearer's ear is attached to the head from 15 mm below its top. Without this slit, the tip would sit
+    # only on the part above.
     slit = f.egg((-19, 1.4, 0), (10, 4.6, 18))
     hollow = f.cut(whole, f.common(f.grown(inside, -0.4), f.grown(outer, -1.8)), slit)
     ear = [f.whole(f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75))]
@@ -669,11 +672,12 @@ def pointed_elf_ear_tips(p):
 
 
 def headband(tint, inner=140.0, wide=9.0, name='Band', seats=()):
-    """Lies flat and springs a little. `seats`: angles at which something can be glued onto a little plate."""
+    """A slightly springy headband that prints lying flat. `seats`: angles at which it gets small plates to
+    glue something onto."""
     r = inner / 2
     plates = []
     for a in seats:
-        # Outwards from the oval, which is what its normal points to.
+        # Turn each plate to the normal of the oval, so that it faces outwards.
         x, y = r * np.cos(np.radians(a)), r * 1.18 * np.sin(np.radians(a))
         out = np.degrees(np.arctan2(y / 1.18**2, x))
         plates.append(
@@ -727,7 +731,7 @@ def curved_horns_headband(p):
         path = curve([(0, 0, 0), (14, 0, 26), (22, -2, 56), (12, -8, 88), (2, -12, 104)], 12)
     path = path * k
     if p.style == 'ram':
-        # The curl comes back below its root: without a neck it would end in the head.
+        # The horn curls back below its root. Without this neck, it would end inside the head.
         path = np.concatenate([[(0, 0, z) for z in range(0, 16, 4)], path + (0, 0, 16)])
     n = len(path)
     u = np.linspace(0, 1, n)
@@ -768,7 +772,7 @@ def curved_horns_headband(p):
         + [b.mirrored() for b in right]
         + [b.scaled(p.head / 158).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
     )
-    # They lie on their sides; pressed a little flat there they hold on the plate.
+    # The horns print lying on their sides. Flatten them slightly there, so that they stick to the print bed.
     lying = turned(horn, 'x', 90)
     low, high = extent(lying)
     flat = grounded(moved(lying, 4 - low[0], extent(band)[0][1] - 8 - high[1], -low[2] - 1.5))
@@ -933,7 +937,7 @@ def crystal_spike_tiara(p):
         tint, name = (p.crystal, 'Crystals') if i % 2 == 0 else (p.second, 'Second crystals')
         one = crystal(name, tint, size, h, 6, 0.32).turned('z', i * 23).turned('x', 5)
         lean = one.turned('y', i * 14 / m)
-        # Points away from the face and to its own side.
+        # Tilt each point away from the face and to its own side.
         out.append(lean.moved(r * np.cos(np.radians(a)), r * np.sin(np.radians(a)), 1.4))
         if i % 2:
             out.append(

@@ -138,7 +138,7 @@ def spiral_wood_look_wand(p):
         out += moved(
             stand(cake([(shape('star', 24), 0, 7, 'Rings', {'top': 1})], {'Rings': p.trim})), 0, 3.5, -9
         )
-    # It gets thinner, so its tip has to come down to lie on the plate too.
+    # The wand gets thinner, so tilt it until its tip touches the print bed too.
     flat = moved(turned(out, 'y', 90 + np.degrees(np.arctan(2.6 / L))), 0, 0, 5)
     return grounded(flat), turned(out, 'y', 90)
 
@@ -174,7 +174,7 @@ def segmented_fantasy_sword(p):
             if tip
             else polygon([(0, -w / 2), (L, -w / 2), (L, w / 2), (0, w / 2)])
         )
-        # The bevel runs along the long edges only, so that the joints stay flush.
+        # Bevel the long edges only, so that the joints stay flush.
         half_w = lambda x, t=tip: np.where(
             t & (x > L - w * 1.2),
             np.clip((L - x) / (w * 1.2), 0, 1) * w * 0.44,
@@ -192,7 +192,7 @@ def segmented_fantasy_sword(p):
             ],
             {'Blade': '#8f97a6', 'Runes': p.gem},
         )
-        # A pocket below takes the neighbour's tongue.
+        # A pocket in the lower side takes the tongue of the next piece.
         one = cake(
             [
                 (diff(form, sock), 0, 4.3, 'Blade'),
@@ -204,7 +204,7 @@ def segmented_fantasy_sword(p):
         pieces.append(one + deco)
         show += moved(one + deco, i * L)
     hilt = []
-    # Blade and grip meet straight faces.
+    # Flatten the guard on both sides, where the blade and the grip meet it.
     face, back = w * 0.12, -w * 0.46
     wing = diff(half_guard(w), move(rect(w, w + 0.6), face + w / 2, 0), move(rect(w, 25), back - w / 2, 0))
     hilt += cake(
@@ -261,7 +261,7 @@ def segmented_fantasy_sword(p):
 
 
 def half_guard(w):
-    """Wings on both sides of the blade."""
+    """Half a guard, with wings on both sides of the blade."""
     up = [
         (-w * 0.5, 0),
         (-w * 0.44, w * 0.36),
@@ -298,7 +298,7 @@ def toy_scifi_blaster(p):
     k = p.long / 183
 
     def side():
-        """The left half lying on its cut, seen from the side: x to the muzzle, y up."""
+        """The left half lying on its cut face, drawn from the side: x towards the muzzle, y up."""
         out = []
         round_ = lambda name, tint, line, n=64: lathe(name, tint, line, n).turned('y', 90)
         belly = [(0, -62), (10, -62), (22, -54), (27, -34), (26, -8), (20, 18), (13, 34), (0, 34)]
@@ -379,9 +379,9 @@ def toy_scifi_blaster(p):
         return out
 
     whole = side()
-    # Everything is symmetrical, so what lies below the cut can simply be pressed flat.
+    # The blaster is symmetrical, so the part below the cut can simply be flattened.
     left = grounded(whole)
-    # Turned by half, its grip finds room beside the other's muzzle.
+    # Rotate the right half by 180 degrees, so that its grip fits next to the other half's muzzle.
     right = [b.scaled(-1, 1, 1).moved(43) for b in left]
     up = [b.turned('x', 90) for b in whole]
     other = [b.scaled(1, -1, 1) for b in up]
@@ -408,10 +408,10 @@ def toy_scifi_blaster(p):
     look={'tilt': 24, 'turn': 18},
 )
 def belt_pouch_and_buckle(p):
-    # High enough for the belt's loops.
+    # The pouch must be high enough for the belt loops.
     w, h, d = p.wide, max(p.wide * 0.98, (p.belt + 19) / 0.9), 36.0
     base = soften(rect(w, d), 9, 0)
-    # A bead on the lid's rim snaps into a dent in the long walls.
+    # A bead on the rim of the lid snaps into a dent in the long walls.
     snap = rect(30, 99)
     body = cake(
         [

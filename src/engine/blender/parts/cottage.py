@@ -1,4 +1,4 @@
-"""Mushrooms, fairy doors and little things for the garden."""
+"""Mushrooms, fairy doors and small things for the garden."""
 
 import numpy as np
 from kit import field as f
@@ -54,7 +54,7 @@ def mushroom_planter(p):
     z = R - foot
     low = 16
     hole = 4 if p.drain else 0
-    # The cap leans out at 45 degrees, so it needs no supports.
+    # The cap leans outwards at 45 degrees, so it needs no supports.
     line = curve(
         [
             (R - 1, low + z * 0.8),
@@ -170,7 +170,7 @@ def mushroom_tealight(p):
 
 
 def mushrooms_flat(groups, high=6.0):
-    """Toadstools as thick pictures: (x, foot y, height, colour name)."""
+    """Toadstools as thick flat pictures. `groups`: (x, y of the foot, height, name of the color)."""
     layers = []
     for x, y, h, name in groups:
         w = h * 0.34
@@ -219,7 +219,7 @@ def mushrooms_flat(groups, high=6.0):
 def mushroom_bookends(p):
     h = p.high
     wide, foot = h * 0.72, 84
-    # The upright lies against the books, its foot goes under them; the toadstools stand outside.
+    # The upright stands against the books, and its foot goes under them. The toadstools are on the outside.
     hills = [
         move(circle(h * r), x * h, y * h)
         for x, y, r in ((-0.2, 0.34, 0.16), (0.06, 0.44, 0.2), (0.24, 0.28, 0.12))
@@ -264,7 +264,7 @@ def mushroom_bookends(p):
     far = 48.5
     twin = [b.mirrored() for b in show]
     flat = moved(plate, 0, wide / 2 + 5) + moved(plate, 0, -wide / 2 - 5)
-    # One family for each side.
+    # One set of toadstools for each bookend
     bits = turned(row([turned(q, 'z', -90) for q in loose * 2], 5), 'z', 90)
     return flat + moved(bits, foot - 9 + h * 0.36), moved(show, -far) + moved(twin, far) + books
 
@@ -295,7 +295,7 @@ def mushroom_wall_shelf(p):
         (-w * 0.2, low + 4, w * 0.44, 'Red caps'),
         (w * 0.21, low + 4, w * 0.36, 'Red caps'),
     ]
-    # The shelf's two tongues go through the back.
+    # Two tongues of the shelf go through the back panel.
     slots = both(move(rect(20.6, 6.5), w * 0.2, low))
     holes = move(circle(2.3), 0, w * 0.82)
     panel = cake(
@@ -335,7 +335,7 @@ def mushroom_wall_shelf(p):
 
 
 def sill(wide, deep, tint, name='Step', y=-6.0):
-    """A doorstep in the same drawing: it makes the flat door stand."""
+    """Layers of a doorstep in the same drawing. It makes the flat door stand."""
     return [(move(rect(wide, 6, 1.5), 0, y + 3), 0, deep, name, {'top': 1})], {name: tint}
 
 
@@ -535,7 +535,7 @@ def tooth_fairy_box(p):
             ball('Cheeks', BLUSH, (s * 9.6, -7.6, 24.6), (2, 1, 1.4), 16),
         ]
     lid.append(tube('Face', INK, curve([(-3, -9.1, 25.4), (0, -9.2, 23.8), (3, -9.1, 25.4)]), 0.6, 10))
-    # The rim of the lid looks down; it prints as a ring, the disc bridges 4 mm beside it.
+    # The lid's rim faces down. It prints as a separate ring; the disc bridges a gap of 4 mm next to it.
     disc = moved(lid, 0, 0, -5)
     loose = [b for b in disc if b.points[:, 2].min() >= -0.01]
     rim = [b for b in disc if b.points[:, 2].min() < -0.01]
@@ -616,7 +616,7 @@ def fairy_garden_set(p):
         {'Wood': p.wood},
     )
     bridge = on_plate(turned(bridge, 'x', 90))
-    # In halves, each lying on its rail.
+    # The bridge prints in halves, each lying on its railing.
     half = cake([(deck, 0, 15, 'Wood'), (union(*rail), 0, 2.6, 'Wood')], {'Wood': p.wood})
     halves = half + moved([b.mirrored() for b in half], 0, 25)
     tall, small = toadstool(15, 34, p.cap, p.fence), toadstool(10, 22, p.cap, p.fence)
@@ -655,7 +655,7 @@ def fairy_garden_set(p):
 )
 def gnome_house(p):
     k = p.wide / 96
-    # Flatter, its ceiling would hang.
+    # A flatter roof would have a ceiling that sags while printing.
     up = max(p.roof / k, 50)
     r, h = 30, 40
     ground = grass(soften(union(circle(46), move(circle(14), -4, -38)), 0, 10), p.garden)
@@ -666,7 +666,7 @@ def gnome_house(p):
     out += [b for a, z, q in panes for b in stick(window(q, BROWN), r, 3 + z, a)]
     for x, y, q in ((-4, -36, 5.4), (-2, -43.6, 4.4), (-6, -50, 3.4)):
         out += cake([(move(circle(q, squash=0.7), x, y), 3.4, 5, 'Stones', {'top': 0.6})], {'Stones': GREY})
-    # The mailbox widens from its post, or its bottom would hang.
+    # The mailbox widens from its post. With a flat bottom, it would hang in the air.
     mail = union(rect(11, 7, 1.4), polygon([(-5.4, -2), (0, -8), (5.4, -2)]))
     out += [rod('Post', BROWN, (26, -30, 3.5), (26, -30, 18), 1.4)] + moved(
         stand(cake([(mail, 0, 6, 'Post', {'top': 0.7})], {'Post': BROWN})), 26, -27, 20
@@ -757,7 +757,7 @@ def acorn_box(p):
     leaf = cake(
         [(move(shape('leaf', 99, R * 0.8), 0, R * 0.4), 0, 2, 'Leaf', {'top': 0.6})], {'Leaf': p.leaf}
     )
-    # It rises from its stalk: no part of it begins in the air.
+    # The leaf rises from its stalk, so that no part of it begins in the air.
     lid += moved(turned(turned(turned(leaf, 'z', -90), 'x', 55), 'y', -28), 3.5, 0, high + 12)
     return [body, lip] + moved(lid, R + r + 8), [body, lip] + moved(lid, 0, 0, h)
 
@@ -795,7 +795,7 @@ def cottage_birdhouse(p):
     up = w * 0.42
     lean = np.degrees(np.arctan2(up, w / 2))
     face = gable(w, h, up)
-    # It lies on its back: the back wall is the floor of the print.
+    # The house prints lying on its back wall.
     inner = offset(face, -3)
     shell = cake(
         [
@@ -806,7 +806,8 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall},
     )
-    # As far above the nest as the gable allows: lower, chicks fall out and cats reach in.
+    # The hole is as far above the nest as the gable allows. With a lower one, chicks would fall out and cats
+    # could reach in.
     wide, door_z = int(p.hole) / 2, h + 4
     hole = move(circle(wide), 0, door_z)
     frame = diff(offset(hole, 7), hole)
@@ -824,7 +825,7 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall, 'Trim': p.trim},
     )
-    # Behind the front, glued on, they keep it between the walls, and take the screws.
+    # Strips glued behind the front keep it between the walls and take the screws.
     post = [(rect(7, h - 24), 0, 6, 'Walls', {'foot': 0.3}), *gear.bores(6, [(0, 1.25, -9, 9, 'y')])]
     rail_ = [(rect(2.4, w - 24), 0, 6, 'Walls', {'foot': 0.3})]
     strips = [cake(layers, {'Walls': p.wall}) for layers in (post, post, rail_)]
@@ -853,7 +854,7 @@ def cottage_birdhouse(p):
     panel = cake(
         [(rect(deep + 18, slope, 2), 0, 3, 'Roof', {'foot': 0.4}), *shingles, *cuts], {'Roof': p.roof}
     )
-    # Up on the house: ridge along y.
+    # For the picture: the roof panels on the house, with the ridge along y.
     tilted = [b.turned('z', -90).moved(-slope / 2, 0, 0) for b in panel]
     right = [b.turned('z', 180).turned('y', lean) for b in tilted]
     left = turned(tilted, 'y', -lean)

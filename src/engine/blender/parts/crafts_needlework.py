@@ -1,4 +1,4 @@
-"""For weaving, embroidery, knitting and crochet."""
+"""Tools for weaving, embroidery, knitting and crochet."""
 
 import numpy as np
 from kit import props
@@ -47,7 +47,7 @@ def rigid_heddle_table_loom(p):
     mortises = [both(move(rect(7.5, 8.5), outer / 2 - 7.5, y)) for y in (0, 23.8)]
     frame = diff(rect(outer, l, 10), rect(outer - 30, l - 34, 6), *mortises)
     base = cake([(frame, 0, 9, 'Frame', {'top': 1.4, 'foot': 0.5})], {'Frame': p.frame})
-    # The warp runs so high that the heddle can lift and lower it.
+    # The warp is so high that the heddle can lift and lower it.
     warp_z = 42.0
     bays = int(outer / 34)
     arch = lambda x, a: polygon([(x - a, 9), (x + a, 9), (x + a, 34 - a), (x, 34), (x - a, 34 - a)])
@@ -60,7 +60,7 @@ def rigid_heddle_table_loom(p):
     )
     beam = cake([(beam, 0, 16, 'Frame', {'top': 0.8})], {'Frame': p.frame})
     base += [b for y in (16 - l / 2, l / 2) for b in stand(beam, 0, y)]
-    # Pegs for the warp on both beams, every other one further back.
+    # Both beams have pegs for the warp. Every other peg is further back.
     pegs = [
         lathe('Frame', p.frame, [(0, -1), (1.3, -1), (1.3, 6), (0.8, 7), (0, 7)], 14).moved(
             x, s * (l / 2 - 6 - 4 * (i % 2)), warp_z
@@ -68,7 +68,8 @@ def rigid_heddle_table_loom(p):
         for s in (-1, 1)
         for i, x in enumerate(xs)
     ]
-    # The taut warp pulls the heddle back to its middle: it stands on the post, or is pressed down and held by the hook.
+    # The taut warp pulls the heddle back to its middle. So the weaver sets the heddle on the post, or presses
+    # it down and catches it under the hook.
     post = diff(
         union(
             move(rect(18, 37), 0, 27.5),
@@ -90,7 +91,7 @@ def rigid_heddle_table_loom(p):
     h = 46.0
     slots = union(*[move(stroke([(0, -h / 2 + 10), (0, h / 2 - 10)], a * 0.34), x) for x in xs[::2]])
     eyes = union(*[move(circle(a * 0.26 + 0.3), x) for x in xs[1::2]])
-    # Its ends stand on posts and frame, its middle goes down between the rails.
+    # The ends of the heddle stand on the posts and the frame. Its middle goes down between the rails.
     ends = both(move(rect(40, 16), outer / 2 + 3.5, -h / 2))
     form = soften(diff(rect(outer - 2, h, 5), ends), 1, 1)
     heddle = cake(
@@ -150,7 +151,7 @@ def snap_cross_stitch_frame(p):
     inner = offset(room, 4)
     gap = offset(inner, 0.15 + p.cloth)
     outer = offset(gap, 6)
-    # A bead on one frame snaps into a groove of the other; not at the corners, which can't give way.
+    # A bead on one frame snaps into a groove of the other. The corners have none, because they can't flex.
     bead = inter(offset(inner, 0.5), union(rect(w * 0.5, 2 * h), rect(2 * w, h * 0.5)))
     a = cake(
         [
@@ -199,7 +200,7 @@ def snap_cross_stitch_frame(p):
         ],
         {'Red': RED, 'Pink': '#f6b8a8', 'Green': GREEN},
     )
-    # Inside each other they would print into one piece.
+    # The frames print next to each other. Inside each other, they would fuse.
     return a + moved(b, w + 17 + p.cloth), a + b + cloth + art
 
 
@@ -225,7 +226,7 @@ def snap_cross_stitch_frame(p):
 )
 def tilting_hoop_stand(p):
     h, f = p.high, p.foot
-    # One leg reaches back below the hoop, whose weight is there.
+    # One leg reaches back below the hoop, because the weight is there.
     foot = soften(
         union(circle(f * 0.3), *[spin(stroke([(0, 0), (f / 2, 0)], [44, 26]), a) for a in (90, 210, 330)]),
         0,
@@ -246,7 +247,8 @@ def tilting_hoop_stand(p):
         [(post, 0, 12, 'Stand', {'top': 1, 'foot': 0.4}), (move(circle(14), 0, h), 8, 20, None)],
         {'Stand': p.stand},
     )
-    # The gap between the jaws narrows downwards: pressed in, the hoop sticks and can't roll out sideways.
+    # The gap between the jaws gets narrower towards the bottom. So a hoop that is pressed in sticks and can't
+    # roll out sideways.
     g = p.hoop
     jaw = union(
         stroke([(0, 0), (0, 24)], 18),
@@ -264,7 +266,7 @@ def tilting_hoop_stand(p):
         {'Clamp': p.arm},
     )
     pole_up = moved(turned(stand(pole), 'z', 90), -6, 0, 3.4)
-    # The jaw leans with the hoop; both turn about the bolt.
+    # For the picture: the jaws lean together with the hoop; both turn about the bolt.
     lean = -34
     up = [b.turned('x', 90).turned('z', -90).moved(6 + 4, 0, 0) for b in clamp]
     R = 74
@@ -326,12 +328,12 @@ def swirl_slot_yarn_bowl(p):
     )
     mean = r * 0.95
     long = 2 * np.pi * mean
-    # The slot begins at the rim and curls up like a snail.
+    # The yarn slot begins at the rim and curls like a snail shell.
     turn = np.linspace(0, 2 * np.pi * 1.25, 60)
     q = 4 + (h * 0.17) * turn / turn[-1]
     curl = np.column_stack([q * np.cos(turn + 0.3), h * 0.55 + q * np.sin(turn + 0.3)])
     way = np.vstack([curl, curve([curl[-1], curl[-1] + (-h * 0.06, h * 0.12), (h * 0.16, h + 4)], 10)[1:]])
-    # What the curl goes around would begin in the air.
+    # Posts hold the part inside the curl, which would otherwise begin in the air.
     low = 0.455 * h - 4
     posts = both(move(rect(1.6, 9), 2.6, low))
     slot = diff(stroke(way, 6.4), posts)
@@ -427,7 +429,7 @@ def colorwork_yarn_guide_ring(p):
             b.turned('z', a - 90).moved((r + 5) * np.cos(np.radians(a)), (r + 5) * np.sin(np.radians(a)))
             for b in cake([(loop, 0, 9, 'Loops', {'top': 0.8, 'foot': 0.4})], {'Loops': p.loops})
         ]
-    # On the finger that guides the yarns.
+    # For the picture: the ring on the finger that guides the yarns.
     k = (p.finger - 0.4) / 17.6
     up = moved(turned(out, 'z', 180), 0, 0, 26)
     balls = moved(yarn(TEAL, 17), -52, 6, -66) + moved(yarn(MUSTARD, 17), -34, -44, -66)
@@ -547,7 +549,7 @@ def shape_stitch_markers(p):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         art, lines = drawing(kinds[i % 6], p.size)
         top = box(art)[3]
-        # A hook with a springy end: the yarn slips in at its side.
+        # A hook with a springy end. The yarn slips in from the side.
         hook = stroke(
             np.vstack(
                 [

@@ -1,4 +1,4 @@
-"""For the sewing and craft table: threads, pins, blades, tape and paint."""
+"""Tools for the sewing and craft table: threads, pins, blades, tape and paint."""
 
 import numpy as np
 from kit import props
@@ -315,7 +315,7 @@ def hem_step_seam_gauge(p):
             for i, (_, t) in enumerate(steps)
         ]
     )
-    # Every step is measured from this line.
+    # All steps are measured from this line.
     line = move(rect(2 * p.long, 0.9), p.long / 2, 0)
     art = (
         move(spin(shape('scissors', 99, 30), -50), p.long - a * 1.05, 26)
@@ -329,7 +329,7 @@ def hem_step_seam_gauge(p):
         ],
         {'Gauge': p.gauge, 'Numbers': p.ink},
     )
-    # On a skirt whose hem is folded up by one of its steps.
+    # For the picture: the gauge on a skirt whose hem is folded up by one of the steps.
     cloth = [
         block('Cloth', '#7f9cc0', p.long + 60, 110, 1.6, 3, (p.long / 2, 12, -5)),
         block('Hem', '#a9bfd8', p.long + 60, 25, 1.8, 1, (p.long / 2, -30.5, -3.6)),
@@ -469,7 +469,7 @@ def washi_tape_dispenser(p):
     r, l = p.roll / 2 + 3, p.long
     z = r + 4
     core = min(p.core, p.roll - 8) / 2 - 1
-    # From the side: cheeks like a wave, the cutter in front.
+    # Seen from the side: wavy cheeks, with the cutter in front.
     cheek = soften(
         union(
             move(circle(r * 0.62), 0, z),
@@ -500,7 +500,7 @@ def washi_tape_dispenser(p):
         ]
     )
     front += stand(cake([(teeth, 0, 2.2, 'Bar')], {'Bar': p.bar}), 0, -r - 18.9, 15)
-    # Axle and tube are two pieces: in one the bar would have to stand on the axle's end to print.
+    # Axle and tube are separate pieces. As one piece, the bar would have to print standing on the axle's end.
     axle = cake([(rect(l + 12, 9.2, 1), 0, 8.4, 'Axle', {'top': 2.6, 'foot': 2.6})], {'Axle': p.bar})
     tube_ = lathe('Bar', p.bar, [(5.6, 0), (core, 0), (core, l - 1.2), (5.6, l - 1.2)], 64)
     up = moved(axle, 0, 0, z - 4.2) + [tube_.turned('y', 90).moved(-l / 2 + 0.6, 0, z)]
@@ -571,7 +571,7 @@ def lidded_paint_palette(p):
         )
     ]
     mix = diff(mix, offset(wells, 1.4))
-    # A bead in the lid's rim snaps into a dent at both ends.
+    # A bead in the rim of the lid snaps into a dent at both ends.
     snap = rect(400, 24 * k)
     tray = cake(
         [
@@ -601,7 +601,7 @@ def lidded_paint_palette(p):
         ],
         {'Lid': p.lid, 'Palette': p.palette},
     )
-    # A lid that lies on its face must be the palette's mirror image.
+    # The lid prints lying on its face, so it must be the mirror image of the palette.
     lid = [type(b)(b.name, b.color, b.points * (-1, 1, 1), b.faces[:, ::-1]) for b in lid]
     tints = [
         '#c8392f',

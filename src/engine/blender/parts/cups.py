@@ -1,4 +1,4 @@
-"""For mugs, glasses and cans; what goes onto big tumblers is in cups_tumblers."""
+"""Parts for mugs, glasses and cans. Parts for big tumblers are in cups_tumblers.py."""
 
 import numpy as np
 from kit import props
@@ -19,7 +19,7 @@ from .settings import text as words
 
 
 def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
-    """A big insulated cup with lid and straw, for pictures."""
+    """For pictures: a big insulated cup with a lid and a straw."""
     out = [
         lathe(
             'Tumbler',
@@ -67,7 +67,8 @@ def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
 )
 def tumbler_wall_shelf(p):
     w, r = p.wide, p.wide / 2 + 1
-    # A tumbler is up to 22 mm wider above its ring; there it mustn't touch the wall plate or its neighbor.
+    # Above its ring, a tumbler is up to 22 mm wider. It mustn't touch the wall plate or the next tumbler
+    # there.
     step = min(w + 30, 124)
     long = step * p.count + 4
     at = [(i - (p.count - 1) / 2) * step for i in range(p.count)]
@@ -79,7 +80,7 @@ def tumbler_wall_shelf(p):
     back = stand(cake([(back, 0, 6, 'Shelf', {'top': 1})], {'Shelf': p.shelf}))
     out = shelf + back
     for x in [-long / 2 + 3, *[(a + b) / 2 for a, b in zip(at, at[1:])], long / 2 - 3]:
-        # In front of the back, in view from the side.
+        # The braces are in front of the back plate.
         out += [b.scaled(1, -1, 1) for b in side('Shelf', p.shelf, polygon([(0, 5), (34, 5), (0, 40)]), 5, x)]
     cups = [
         b.moved(x, y, -73)
@@ -90,7 +91,8 @@ def tumbler_wall_shelf(p):
 
 
 def hook_spot(letter):
-    """Where a letter can hang without reading as another: on one of its strokes, never across the gap of an H or U."""
+    """Returns the best place to hang a letter from: on one of its strokes, near its middle. In the gap of an
+    H or U, the hook would change how the letter reads."""
     firm = offset(letter, -1)
     x0, _, x1, top = box(firm)
     at = np.linspace(x0, x1, 60)[1:-1]
@@ -222,7 +224,7 @@ def name_bottle_stopper(p):
         (r - 3, 33.4),
         (0, 33.4),
     ]
-    # It prints with the slot for the word downwards.
+    # The stopper prints with the slot for the word at the bottom.
     body = cake(
         [(circle(16.4), 0, 6, 'Stopper', {'foot': 0.6, 'top': 1}), (rect(16.4, 6.8), 0, 5, None)],
         {'Stopper': p.stopper},
@@ -282,7 +284,7 @@ def hex_can_cooler_shell(p):
     ]
     top = (int((high - 6) / up) + 0.15) * up + 3
     band = move(rect(long, top + 1), 0, (top - 1) / 2)
-    # Raised rims around the cells; half a cell may stand over the seam.
+    # Raised rims around the cells. A cell may cross the seam.
     comb = wrapped(
         [
             (band, 0, 2.6, 'Honeycomb', {}),
@@ -458,16 +460,17 @@ def rim_clip_drink_markers(p):
         region, lines = drawing(kind, p.size)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         low = box(region)[1]
-        # A tongue behind the figure, joined to it above: the glass goes between them.
+        # A tongue behind the figure is joined to it at the top. The glass goes between the two.
         top = box(inter(region, rect(9, 199)))[3]
         deep = min(p.size * 0.72, top - low - 3.5)
         rims.append(low + deep - 3)
         root = move(rect(9, 7, 2), 0, low + deep)
         tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 1.5)
         lap = 2.4
-        # A rim is curved: flat tongues need more room than it is thick.
+        # A rim is curved, so flat tongues need more room than the glass is thick.
         z = lap + p.rim + 0.5
-        # Both stand on the plate side by side when it prints upright.
+        # Cut figure and tongue off at the same height, so that both stand on the print bed when the charm
+        # prints upright.
         region, tongue = (inter(q, move(rect(99, 99), 0, low + 51)) for q in (region, tongue))
         parts.append(
             cake(

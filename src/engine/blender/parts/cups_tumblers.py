@@ -1,4 +1,4 @@
-"""What goes onto, around or under a big tumbler."""
+"""Parts that go onto, around or under a big tumbler."""
 
 import numpy as np
 from kit.cake import cake, dome
@@ -56,7 +56,8 @@ def tumbler_sleeve_handle(p):
     bead = lathe(
         'Sleeve', p.sleeve, [(r1, h - 6), (r1 + t, h - 6), (r1 + t + 1.6, h - 3), (r1 + t, h), (r1, h)], 96
     )
-    # The handle leaves the wall at 45 degrees, so that it prints standing. Its ends must not reach the tumbler.
+    # The handle leaves the wall at 45 degrees, so that the sleeve prints standing. Its ends mustn't reach the
+    # tumbler.
     path = curve(
         [
             (wall(8) + 8.3, 0, 8),
@@ -96,7 +97,8 @@ def name_straw_topper(p):
     plate = tied(soften(filled(offset(word, 3.2)), 0, 4), 10)
     plate = union(plate, rect(16, min(18, size(plate)[1])))
     r = p.straw / 2 + 0.15
-    # Its arms grow layer by layer: thinner and wider open, they don't break when a hard straw is pushed in.
+    # The clip prints standing, so its arms can split between layers. Thin arms with a wide opening don't
+    # break when a hard straw is pushed in.
     clip = c_clip(r, 1.6, 125)
     deep = min(15, size(plate)[1] - 4)
     tag = face_down(plate, word, 2.6, {'Plate': p.plate, 'Name': p.ink})
@@ -136,7 +138,7 @@ def tumbler_name_tag(p):
     word = text(p.name, 15, p.font, fit=(54, 20), thick=0.2)
     plate = rect(70, 28, 14)
     hoop = move(spin(c_clip(p.bar / 2 + 0.3, 3.4, 106), -90), 35 + p.bar / 2 + 2, 0)
-    # The ring opens at its end, so that the plate hangs from the handle.
+    # The ring is open at its end, so that the plate can hang from the handle.
     body = soften(union(plate, hoop), 0, 2)
     icon = move(shape(p.icon, 13), -24, 0)
     tag = cake(
@@ -148,7 +150,7 @@ def tumbler_name_tag(p):
         ],
         {'Plate': p.plate, 'Name': p.ink, 'Picture': p.accent},
     )
-    # Beside the cup that it belongs to.
+    # For the picture: the tag next to its cup.
     cup_ = [
         *tumbler(36, 47, 175, BLUSH, None),
         tube(
@@ -187,14 +189,14 @@ def scale_to(region, wide):
 )
 def tumbler_snack_ring(p):
     r, R = p.top / 2 + 0.5, p.wide / 2
-    # Many straws stand beside the lid's middle.
+    # Leave room around the middle of the lid, where many straws are.
     free = max(min(28, r - 12), r - 20)
-    # A skirt goes around the tumbler's rim. Above it the floor rises to the middle, over whatever stands out of the lid:
-    # a flat one would lie on that and slide off.
+    # A skirt goes around the tumbler's rim. Above it, the floor rises towards the middle, over anything that
+    # stands out of the lid. A flat floor would lie on that and slide off.
     skirt = 10.0
     rise = max(22.0, (R - r - 3) * 0.95)
     steep, h, inner = rise / (R - r - 3), skirt - 2 + rise, skirt + r - free
-    # Where its two slopes meet.
+    # `low`: offset of the corner where the two inner slopes of the bowl meet
     low = (0.4 * steep + 5) / (steep + 1)
     bowl = [
         (r, 0),
@@ -254,7 +256,7 @@ def tumbler_snack_ring(p):
     fits='Band, Console',
 )
 def tumbler_car_cup_adapter(p):
-    # The ribs stand out by 0.9 mm.
+    # Leave room for the ribs, which stand out by 0.9 mm.
     a, b, h = p.car / 2 - 1.2, p.drink / 2 + 0.8, p.high
     foot = 62.0
     rise = max(4.0, (b + 3 - a) * 1.1)
@@ -292,7 +294,7 @@ def tumbler_car_cup_adapter(p):
         ]
     ]
     out = [body, *fins]
-    # In a console, a big tumbler in it.
+    # For the picture: the adapter in a car's console, with a big tumbler in it.
     console = cake(
         [
             (rect(2 * a + 74, 2 * a + 60, 22), 4, foot - 4, 'Console', {'top': 4, 'foot': 2}),
@@ -303,7 +305,7 @@ def tumbler_car_cup_adapter(p):
     seen = moved(tumbler(b * 0.8, b - 1, 190, BLUSH, RED), 0, 0, z + 3) + console
     if not p.gap:
         return out + grip, out + grip + seen
-    # One cake layer a ring: a lathe can't be open at a side.
+    # These walls are cake layers, because a lathe can't leave a gap at the side.
     gate = move(rect(60, 30), b + 10, 0)
     shell = lambda r, z0, z1, name: (diff(circle(r), circle(b), gate), z0, z1, name, {})
     floor = z + 3
@@ -343,7 +345,7 @@ def name_lid_charm(p):
     for i, char in enumerate(singly(p.name.replace(' ', ''))):
         name, tint = (('First beads', p.one), ('Second beads', p.two))[i % 2]
         letter = text(char, b * 0.6, 'luckiest-guy', fit=(b * 0.74, b * 0.66))
-        # Each bead is two halves high: the thread runs through a slot between them.
+        # Each bead is made of two layers, with a slot for the thread between them.
         bead = rect(b, b, b * 0.3)
         channel = rect(b + 9, 2.6)
         parts.append(
@@ -360,7 +362,7 @@ def name_lid_charm(p):
             )
         )
     art, lines = drawing(p.icon, b * 1.9)
-    # Its stem reaches into every drawing, even between a cat's ears.
+    # The stem of the eyelet reaches into every drawing, even between a cat's ears.
     eye = union(move(circle(3.6), 0, b * 0.95 + 1.4), stroke([(0, 0), (0, b * 0.95 + 1.4)], 4))
     charm = cake(
         [
@@ -411,7 +413,7 @@ def flex_fin_cup_holder_expander(p):
         fins += stroke(np.column_stack([q * np.cos(a), q * np.sin(a)]), [2, 1.4])
     one = cake(
         [
-            # No floor: fins that stand on one can't bend.
+            # There is no floor, because fins that stand on one couldn't bend.
             (union(outer, fins), 0, p.high, 'Expander', {'top': 0.5}),
             (
                 diff(circle(r + 3.4), circle(r - 2.4)),
@@ -423,7 +425,7 @@ def flex_fin_cup_holder_expander(p):
         ],
         {'Expander': p.body},
     )
-    # The console between the seats: one holder in use, one free.
+    # For the picture: the console between the seats, with one cup holder in use and one free.
     apart, z = 2 * r + 24, p.high - 3.6
     holes = both(move(circle(r + 0.5), apart / 2))
     console = cake(
@@ -507,7 +509,7 @@ def straw_tip_covers(p):
     ]
 
     def flat(region, name, tint, extra=()):
-        """A drawing that stands on the straw, thick enough to hide its end."""
+        """A drawing that stands on the straw and is thick enough to hide the straw's end."""
         thick = 2 * r + 3.4
         _, low, _, _ = box(region)
         one = stand(

@@ -1,4 +1,4 @@
-"""Around the desk: drawers, clamps, readers' helpers, routers and laptops."""
+"""Parts for the desk: drawers, clamps, reading aids, and holders for routers and laptops."""
 
 import numpy as np
 from kit import gear, props
@@ -21,7 +21,7 @@ TOP = '#d9b483'
 
 
 def screen(wide=330.0, high=200.0, z=0.0, y=0.0):
-    """A monitor without its foot, its lower edge at z."""
+    """For pictures: a monitor without its stand. Its lower edge is at z."""
     body = cake(
         [
             (rect(wide, high, 6), 0, 12, 'Monitor', {'top': 2}),
@@ -70,7 +70,7 @@ def under_desk_drawer(p):
     )
     front = diff(move(rect(w + 22, h + 3, 5), 0, (h + 3) / 2), grip)
     drawer += stand(cake([(front, 0, 4, 'Drawer', {'top': 1.4})], {'Drawer': p.drawer}), 0, -d / 2 + 0.6)
-    # Wings along both edges run in the rails; below them the wall slants out at 45 degrees.
+    # Wings along both edges run in the rails. The wall below them slants outwards at 45 degrees.
     wing = polygon([(w / 2 - 1, h - 9), (w / 2 + 5, h - 3), (w / 2 + 5, h), (w / 2 - 1, h)])
     drawer += [
         b.moved(0, d / 2) for b in stand(cake([(both(wing), 0, d - 4, 'Drawer')], {'Drawer': p.drawer}))
@@ -120,7 +120,7 @@ def under_desk_drawer(p):
         for i, t in enumerate((RED, TEAL, CREAM, MUSTARD, RED))
     ]
     opened = moved(drawer + things, 0, -d * 0.56)
-    # They print upside down on their flanges: on their ends they would fall over.
+    # The rails print upside down on their flanges. On their ends, they would fall over.
     flat = row([turned(stand(rail), 'x', 180) for rail in (one, other)])
     return drawer + moved(turned(flat, 'z', 90), 0, d / 2 + 36), opened + up + desk
 
@@ -144,9 +144,9 @@ def under_desk_drawer(p):
 )
 def desk_cup_clamp(p):
     t, r, h = p.desk + 0.6, p.cup / 2 + 1, p.high
-    # Seen from the side: the desk comes from the right; a long lower jaw takes the weight.
+    # Seen from the side, with the desk on the right. A long lower jaw takes the weight.
     jaw = union(stroke([(50, t + 4), (-5, t + 4), (-5, -5), (86, -5)], 9), stroke([(-5, -5), (-5, -h)], 9))
-    # Its end turns up: a tongue that the cup's back slips over from above.
+    # The end turns up and forms a tongue. The back of the cup slips over it from above.
     tongue = stroke([(-5, -h - 1), (-19, -h - 1), (-19, -h + 21)], 6)
     arm = side('Clamp', p.clamp, union(soften(jaw, 0, 2), tongue), 34)
     arm_flat = on_plate(turned(arm, 'y', 90))
@@ -156,7 +156,7 @@ def desk_cup_clamp(p):
         [
             (union(circle(r + 3), pocket), 0, 3, 'Cup', {'foot': 0.6}),
             (union(diff(circle(r + 3), circle(r)), diff(pocket, circle(r))), 3, h, 'Cup', {'top': 1.2}),
-            # Low enough for a mug's handle.
+            # The gap is low enough for the handle of a mug.
             (diff(gap, circle(r * 0.5)), min(h * 0.36, 19), h + 9, None),
             (move(rect(35, 7.4), 0, r + 7), -1, 24, None),
             (circle(r - 16), -1, 9, None),
@@ -185,9 +185,9 @@ def desk_cup_clamp(p):
     look={'tilt': 15, 'turn': 22, 'wall': True},
 )
 def monitor_top_shelf(p):
-    # It reaches over the screen, however shallow.
+    # The shelf always reaches over the monitor, even if it is set to be shallower.
     s, w, d = p.screen + 0.5, p.wide, max(p.deep, p.screen + 16)
-    # From the side, the screen's front at y = 0: a short lip in front, a long leg behind.
+    # Seen from the side, with the front of the monitor at y = 0: a short lip in front and a long leg behind.
     section = union(
         stroke([(-2, -7), (-2, 2)], 4),
         move(rect(d, 4), d / 2 - 4, 2),
@@ -236,7 +236,7 @@ def monitor_top_shelf(p):
 def mouse_bungee(p):
     h, c = p.high, p.cable / 2
     k = h / 105
-    # From the side: a snail whose neck is the spring; the cable clips into its feelers.
+    # Seen from the side: a snail whose neck is the spring. The cable clips into its feelers.
     t = np.linspace(0, 2 * np.pi * 2.1, 70)
     q = (4 + 21 * t / t[-1]) * k
     coil = np.column_stack([18 * k + q * np.cos(t + 2.7), 36 * k + q * np.sin(t + 2.7)])
@@ -262,7 +262,7 @@ def mouse_bungee(p):
         ],
         {'Snail': p.body, 'Eye': INK},
     )
-    # As long as the snail's own foot.
+    # The slot is as long as the snail's own foot.
     ends = np.concatenate(inter(body, move(rect(400, 6), 0, 7)))[:, 0]
     mid, long = (ends.max() + ends.min()) / 2, np.ptp(ends)
     feet = [
@@ -417,10 +417,10 @@ def journal_stencil(p):
     }[p.theme]
     cut = []
     for i, name in enumerate(sets):
-        # An inner hole's middle would fall out.
+        # Fill inner holes, because their middle would fall out of a stencil.
         art = filled(shape(name, 13.5))
         cut += move(art, (i % 3 - 1) * 18, 60 - (i // 3) * 17)
-    # Squares, circles and a ruler for boxes and lines.
+    # Squares, circles and a ruler for drawing boxes and lines.
     cut += [c for i in range(5) for c in move(rect(6.4, 6.4), (i - 2) * 10.4, 11)]
     cut += [c for i in range(4) for c in move(circle(2 + i * 1.3), -21 + i * 13.4, -1)]
     cut += [c for i in range(3) for c in move(rect(46, 1.6, 0.8), 0, -12 - i * 6)]
@@ -428,7 +428,7 @@ def journal_stencil(p):
     cut += move(union(rect(26, 12, 5), polygon([(-8, -4), (-2, -4), (-9, -11)])), -11, -53)
     cut += move(shape('arrow', 17), 15, -51)
     plate = rect(60, 150, 7)
-    # Whatever the stencil's size, its ruler counts 5 mm.
+    # The ruler's marks are 5 mm apart at every size of the stencil.
     n = int((h - 10) / 5)
     marks = [
         move(rect(2.4 if i % 5 else 4.4, 0.9), 30 - (1.2 if i % 5 else 2.2), (i - n / 2) * 5 / k)
@@ -562,7 +562,7 @@ def pocket_card_case(p):
     w, h, high = cw + 2 * t + 1, ch + 2 * t + 1, room + 2 * t
     outer = rect(w, h, 5)
     inside = union(move(rect(cw + 1, ch + 1), 0.01), move(rect(20, ch + 1), w / 2))
-    # Small bumps at the mouth keep the cards in.
+    # Small bumps at the opening keep the cards in.
     bumps = [move(circle(4), w / 2 - 6, s * (ch / 2 + 3.8)) for s in (-1, 1)]
     inside = diff(inside, *bumps)
     thumb = union(move(circle(13), w / 2 - 3), move(rect(30, 26), w / 2 + 12))
@@ -600,7 +600,8 @@ def pocket_card_case(p):
             {'Card': '#fdfaf3', 'Print': GREY, 'Logo': RED},
         )
         cards += [b.turned('z', (i - 1.5) * 4, (-cw / 2, 0, 0)).moved(34 + i * 3) for b in one]
-    # It stands on its closed end to print: its window would sag over the room for the cards.
+    # The case prints standing on its closed end. Lying down, its window would sag over the room for the
+    # cards.
     return on_plate(turned(out, 'y', -90)), out + cards
 
 
@@ -628,7 +629,7 @@ def dongle_case(p):
     outer = rect(w, l, 8)
     at = reach + w / 2
     room = offset(outer, -t)
-    # Sticks lie, memory cards stand on their long edge: 24 mm high.
+    # USB sticks lie flat; memory cards stand on their long edge, 24 mm high.
     stick_y = [l / 2 - t - 2 - (i + 0.5) * pitch for i in range(p.sticks)]
     card_y = [l / 2 - t - 5 - p.sticks * pitch - i * 7.2 for i in range(p.cards)]
     bay = [move(rect(w - 2 * t - 3, 21.8, 1.5), 0, y) for y in stick_y]
@@ -710,7 +711,7 @@ def router_wall_shelf(p):
     plate = inter(
         union(move(rect(w, d, 14), 0, -d / 2), move(rect(w, 30), 0, -15)), move(rect(w, d), 0, -d / 2)
     )
-    # Waves like a radio signal, spreading from the middle.
+    # Vents shaped like radio waves that spread from the middle.
     arcs = []
     for i in range(1, 6):
         r = 13 * i
@@ -785,7 +786,7 @@ def router_wall_shelf(p):
 def vertical_laptop_dock(p):
     slots = [p.laptop + 1.2] + ([p.second + 1.2] if p.second > 1 else [])
     h, rib = 62.0, 16.0
-    # Seen from the front end: hills on both sides of each slot.
+    # Seen from the front end: a hill on each side of every slot.
     x, rooms, hills = 0.0, [], [(0, h)]
     for i, s in enumerate(slots):
         rooms.append((x + rib / 2 + s / 2, s))

@@ -20,7 +20,7 @@ from .settings import text as words
 
 
 def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
-    """An earring card hanging from its slot at the top, for pictures."""
+    """For pictures: an earring card that hangs from the slot at its top."""
     w, h = size
     card = cake(
         [
@@ -49,7 +49,7 @@ def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
 )
 def ladder_earring_card_rack(p):
     w, h, t = p.wide, p.high, 6.0
-    # Closer together, cards would cover each other.
+    # If the rungs were closer together, the cards would cover each other.
     n_rungs = min(p.rungs, int((h - 44) // 60))
     legs = both(stroke([(w / 2 - 6, -h / 2 + 5), (w / 2 - 14, h / 2 - 5)], 11))
     ys = [h / 2 - 16 - (h - 44) / n_rungs * i for i in range(n_rungs)]
@@ -204,7 +204,7 @@ def hand_ring_holder(p):
 )
 def ring_sizer_belt(p):
     h, t = p.high, 1.0
-    # US size 0 has an inner length of 36.5 mm, each size more adds 2.55 mm.
+    # US ring size 0 has an inner circumference of 36.5 mm; each full size adds 2.55 mm.
     sizes = (
         [(36.5 + 2.55 * n, str(n)) for n in range(3, 16)]
         if p.unit == 'us'
@@ -215,8 +215,8 @@ def ring_sizer_belt(p):
     belt = union(move(rect(end, h, 1.5), end / 2), stroke([(end - 2, 0), (end + 16, 0)], [h - 2, h * 0.4]))
     head = move(rect(15, h + 7, 3), 3.5)
     gate = move(rect(2.6, h + 0.8), 5)
-    # What lies between the two arrows has gone through the gate: 3 mm more than around the finger, for the belt is
-    # thick, and the way from the gate to the arrows.
+    # The length between the two arrows is 3 mm more than the finger's circumference. The belt is thick, and
+    # there is some distance between the gate and the arrows.
     marks = [move(rect(0.7, h * 0.36), start + s + 3, h * 0.3) for s, _ in sizes]
     numbers = [
         move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s + 3, -h * 0.16)
@@ -236,7 +236,8 @@ def ring_sizer_belt(p):
         ],
         {'Belt': p.belt, 'Numbers': p.ink},
     )
-    # Once around the finger; what is left over points to the side, numbers to the front.
+    # For the picture: the belt wraps around the finger once. The rest points to the side, with the numbers to
+    # the front.
     r = 9.2
     round_ = 2 * np.pi * r
 
@@ -369,14 +370,16 @@ def branch_jewelry_tree(p):
     fits='Cushion, Stand',
 )
 def pillow_watch_stand(p):
-    # An oval whose round is the strap's: about 3.1 times its longer half plus a bit.
+    # An oval with the same circumference as the strap. For such an oval, that is about 3.1 times the sum of
+    # its half axes.
     a = p.wrist / 2 / np.pi * 1.18
     b = p.wrist / np.pi - a
     w, h = p.wide, p.high
     oval = circle(a, squash=b / a)
     hollow = circle(a - 7, squash=(b - 7) / (a - 7))
     tilt = 38
-    # Two prongs reach into the cushion's wall from below, so that it can't roll; between them is room for the strap.
+    # Two prongs reach into the wall of the cushion from below, so that it can't roll. The strap has room
+    # between them.
     low = lambda a, b: box(inter(spin(circle(a, squash=b / a), tilt), move(rect(10, 200), 6, -100)))[1]
     core = circle(a - 5, squash=(b - 5) / (a - 5))
     pocket = diff(spin(move(rect(10.8, 200), 6, -108), -tilt), core)
@@ -463,7 +466,7 @@ def pillow_watch_stand(p):
 )
 def sunglasses_organizer(p):
     h = p.high
-    # Lower than that, they lie on each other's lenses.
+    # With less height per pair, the glasses would lie on each other's lenses.
     n = min(p.count, int((h - 30) // 43))
     step = (h - 30) / n
     lean = 16
@@ -475,7 +478,7 @@ def sunglasses_organizer(p):
         y = 26 + step * (i + 0.4)
         nose = blob([(0, 15, 1), (6, 4), (9.5, -8), (5, -13), (0, -12), (-5, -13), (-9.5, -8), (-6, 4)], 8)
         noses.append((move(nose, 0, y), 6, 12, 'Noses', {'lift': dome(13)}))
-    # Two thirds up there is a pocket for the leg's end.
+    # A pocket about two thirds up takes the end of the leg.
     up_ = h * 0.62
     board.append((move(rect(24.8, 9), 0, up_ - 4.2), -1, 3.4, None))
     panel = cake([*board, *noses], {'Stand': p.body, 'Noses': p.nose})

@@ -1,4 +1,4 @@
-"""Crowns, helmets and plate armour."""
+"""Crowns, helmets and plate armor."""
 
 import numpy as np
 
@@ -62,7 +62,7 @@ def crown(w, size, points, gems):
                 gems,
             )
         )
-    # A soft cap inside closes it.
+    # A soft cap inside closes the crown at the top.
     z = np.linspace(0, np.pi / 2, 8)
     out.append(
         on_hat(
@@ -201,7 +201,7 @@ def helmet_knight(w, size, visor, plume):
             34,
         )
         p, f = solid.lathe(np.maximum(prof, (0.002, -9)) * (s, 1), 56)
-        # Drawn forwards to a ridge in front.
+        # Pull the front forwards to a ridge.
         t = np.clip(-p[:, 1] / 1.2, 0, 1) ** 2
         p = p * (1, 1 + 0.10 * 1, 1) + np.stack(
             [
@@ -290,7 +290,7 @@ def helmet_samurai(w, size, crest, mask):
     a = np.arctan2(p[:, 1], p[:, 0])
     p = p * np.stack([1 + 0.012 * np.cos(16 * a)] * 2 + [a * 0 + 1], 1)
     out = [on_hat(w, (p, f), dark(w.color, 0.45))]
-    # Neck guard: three flared rows, open in front.
+    # The neck guard: three flared rows that are open in front.
     a = np.linspace(np.radians(52), np.radians(308), 61) - np.pi / 2
     for i in range(3):
         r0, z0 = 1.16 + 0.13 * i, 0.04 - 0.24 * i
@@ -417,7 +417,7 @@ def chest_plate(w, fit, trim, emblem):
     def f(P):
         P = np.asarray(P, 'f')
         Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
-        # Arm holes.
+        # Cut out the arm holes.
         hole = w.fig.spec['armr'][0] + 2.2 - np.linalg.norm((Q - p) - ((Q - p) @ n)[:, None] * n, axis=1)
         return smax(f0(P), np.minimum(hole, Q[:, 0] - p[0] + w.fig.spec['armr'][0] * 0.9 + 2), 1.0)
 
@@ -425,7 +425,7 @@ def chest_plate(w, fit, trim, emblem):
     out.append(w.collar(f0, trim, 2.2, 1.6))
     out += w.band(f0, low + 1.2, trim, 2.4, 1.2)
     out += w.band(f0, low + 5.2 * w.size, dark(w.color, 0.22), 1.0, 0.9)
-    # Skirt plates.
+    # The skirt plates
     P, way, _ = w.outline(
         w.cloth(grow, leg=0.6, legs_join=6), (0, w.ring(w.z(0.12))[2], w.z(0.12)), (0, 0, 1), 12
     )
@@ -456,7 +456,7 @@ def chest_plate(w, fit, trim, emblem):
 
 
 def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
-    """Forearm and hand in plates; fingers stay free to bend."""
+    """Forearm and hand in plates. The fingers can still bend."""
     grow = 1.3 + 0.5 * size
     named = w.fig.skin('fore', 'hand')
     p, n = w.along('arm', cuff)
@@ -466,7 +466,7 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
         P = np.asarray(P, 'f')
         Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
         t = np.clip(1 - ((Q - p) @ n) / 12, 0, 1)
-        # Thinner over the hand, where the fingers' plates begin.
+        # The glove is thinner over the hand, where the finger plates begin.
         thick = 1.1 + (grow - 1.1) * np.clip(1 - ((Q - A[2]) @ n) / 4, 0, 1)
         return smax(named(P) - thick - 3.2 * size * t**2, -(Q - p) @ n, 0.6)
 
@@ -484,7 +484,7 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
             joint, tip = q + a * length * 0.55 * w.h, q + a * (length + 0.9) * w.h + nn * 0.6 * w.h
             out += both(dark(tint, 0.3), 'fing', solid.sweep([q, joint], 1.3 * w.h, 12))
             for bone, p0, p1 in (('fing', q, joint), ('tip', joint, tip)):
-                # Each plate is wider where it reaches over the next.
+                # Each plate is wider where it overlaps the next one.
                 path = [p0 + (p1 - p0) * u for u in (-0.08, 0.85, 1.04)]
                 radii = np.array([1.35, 1.62, 1.4] if bone == 'fing' else [1.55, 1.3, 0.7]) * w.h
                 out += both(light(tint, 0.15), bone, solid.sweep(path, radii, 14))

@@ -1,4 +1,4 @@
-"""Stands under a figure. Their top is at height 0, where the feet are."""
+"""Bases for figures. Their top is at height 0, where the feet are."""
 
 import numpy as np
 
@@ -25,7 +25,7 @@ def base(id, name, tint, *settings, **k):
 
 
 def turned(r, high, edge=1.4, sides=96, shape=None):
-    """A disc with a rounded upper edge and a step at its foot."""
+    """A disc with a rounded upper edge and a step at its bottom."""
     p, f = solid.lathe(
         [
             (r, -high),
@@ -98,7 +98,7 @@ def base_hex(w, size, height, ring):
 
 
 def land(w, size, height, rough, seed, sides=64, rings=18, flat=0.45):
-    """A lump of ground: uneven outline and top, level where the figure stands."""
+    """A piece of ground with an uneven outline and top. It is level where the figure stands."""
     r = reach(w) * size
     rng = np.random.default_rng(seed)
     ph, a = rng.uniform(0, 6.28, 8), np.linspace(0, 2 * np.pi, sides, endpoint=False)
@@ -205,7 +205,7 @@ def base_grass(w, size, height, flowers, earth):
 def base_lava(w, size, height, lava):
     r = reach(w) * size
     out = [(lava, turned(r * 0.985, height - 0.2, 1.2), 'base')]
-    # Cooled rock floats on the glow, in one plate below the feet and cracked around it.
+    # A crust of cooled rock lies on the lava: one plate below the feet, surrounded by smaller ones.
     edge = circle(r * 0.95, 64)
     spots = [
         (r * far * np.cos(t), r * far * np.sin(t))
@@ -213,7 +213,7 @@ def base_lava(w, size, height, lava):
         for t in (np.arange(n) + 0.3 * np.sin(np.arange(n) * 2.3)) / n * 2 * np.pi
     ]
     for i, cell in enumerate(voronoi([(0, 0), *spots], edge, 0.05 * r)):
-        # Level where the feet are.
+        # The rock is level below the feet.
         high = 0 if i < 10 else 0.4 + 1.3 * (i * 0.37 % 1)
         crust = slab('rock', '', [cell], -1.5, high, top=0.5)
         out.append((dark(w.color, 0.12 * (i % 3)), (crust.points, crust.triangles()), 'base'))
@@ -249,7 +249,7 @@ def base_crystal(w, size, height, crystals, count):
     s, r, rng = land(w, size, height, 1.0, 9)
     out = [(w.color, s, 'base')]
     for i in range(int(count)):
-        # Tall ones stand behind the figure.
+        # The tall crystals stand behind the figure.
         a = np.pi / 2 + (i - (count - 1) / 2) * 5.2 / count
         back = np.sin(a)
         c = np.array([r * 0.86 * np.cos(a), r * 0.86 * np.sin(a), -0.45 * height])
@@ -321,7 +321,7 @@ def base_nameplate(w, text, shape, height, **k):
         if shape == 'rect':
             q = np.stack([p[:, 0], -far - p[:, 2] + 0.9, p[:, 1] - height / 2 + 0.1], 1)
         else:
-            # Around the front of the disc.
+            # Bend the text around the front of the disc.
             a = p[:, 0] / far
             d = far + p[:, 2] - 1.0
             q = np.stack([d * np.sin(a), -d * np.cos(a), p[:, 1] - height / 2 + 0.1], 1)

@@ -1,4 +1,4 @@
-"""Trousers, shorts, overalls and skirts."""
+"""Pants, shorts, overalls and skirts."""
 
 import numpy as np
 
@@ -141,7 +141,7 @@ def overalls(w, fit, length, buttons):
     out.append((w.color, c.patch(bib, 0.9, 0.3), 'cloth'))
     out.append((dark(w.color, 0.14), c.patch(rounded(0, 0.2, r * 0.66, 6.4 * s, 1.0), 1.7, 0.3), 'cloth'))
     for x in (1, -1):
-        # Straps over the shoulders, crossing behind.
+        # The straps go over the shoulders and cross in the back.
         up = [(x * r * 0.5, w.z(0.72) - w.z(0.56)), (x * r * 0.58, w.z(0.9) - w.z(0.56))]
         P = [c.at(p, 0.6)[0][0] for p in up]
         b = w.front(over, w.z(0.56), back=True)
@@ -153,7 +153,8 @@ def overalls(w, fit, length, buttons):
                 (x * r * 0.42, w.z(0.32) - w.z(0.56)),
             ]
         ]
-        # Found from above: a line from the chest to the back would run through the shoulder.
+        # Find the shoulder's surface from above. A straight line from the chest to the back would run through
+        # the shoulder.
         y = np.linspace(P[-1][1], Q[0][1], 7)[1:-1]
         top = np.stack([np.full(5, x * r * 0.74), y, np.full(5, w.neck + 30)], 1)
         path = np.array([*P, *trace(over, top, np.array([0, 0, -1.0])), *Q])

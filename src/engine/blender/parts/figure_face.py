@@ -1,4 +1,4 @@
-"""Hair, beards and what is worn on the face."""
+"""Hair, beards, glasses and masks."""
 
 import numpy as np
 
@@ -54,7 +54,7 @@ def hair_long(w, length, volume, parting):
 
 
 def tail(w, root, way_, length, wide, drop=1.0, count=5):
-    """A bunch of locks from a hair tie."""
+    """A bunch of locks that comes out of a hair tie."""
     out = []
     k = w.fig.w
     for i in range(count):
@@ -204,7 +204,7 @@ def hair_afro(w, size):
         ball = r - 1.0 - k - 0.06 * np.clip((close - 0.975) / 0.025, -1, 1)
         d = np.minimum(ball, sc.f(Q.astype('f')) - 0.1)
         az = np.degrees(np.arctan2(np.abs(Q[:, 0]), -Q[:, 1]))
-        # The face stays free, the more so the farther out.
+        # Keep the face free. The opening gets wider further out.
         face_ = np.interp(az, [0, 40, 62, 84, 100, 180], [0.56, 0.5, 0.2, -0.3, -0.62, -0.72])
         return smax(d, (face_ - Q[:, 2]) * 0.75, 0.16) * fig.w
 
@@ -223,7 +223,7 @@ def canvas(w, f=None):
 
 
 def frames_(w, size=1.0, shape='round', thick=0.035):
-    """Rims, bridge and temples; lens outlines come along for dark glass."""
+    """Returns the rims, the bridge and the temples of glasses, and the outlines of the lenses for dark glass."""
     k = canvas(w)
     eu, ev, rx, ry = w.fig.spec['eye']
     r = np.array([0.285, 0.275]) * size
@@ -244,7 +244,7 @@ def frames_(w, size=1.0, shape='round', thick=0.035):
     c = np.array([max(eu, r[0] + 0.07), ev - 0.01])
     P, _ = k.at([c + (0.9 * r[0], 0), c - (0.9 * r[0], 0), c + (0, r[1]), c - (0, r[1]), c], 0)
     Q = (P - w.fig.c) / (w.fig.w, w.fig.w, w.fig.w * w.fig.tall)
-    # A flat lens just clear of cheek, brow and lashes.
+    # The lens is flat and just clears the cheek, the brow and the lashes.
     slope_ = (Q[0, 1] - Q[1, 1]) / (Q[0, 0] - Q[1, 0]) * 0.75
     y0 = min(float((Q[:, 1] - slope_ * (Q[:, 0] - Q[4, 0])).min()), Q[4, 1]) - 0.10
     at = lambda uv: np.stack([uv[:, 0], y0 + slope_ * (uv[:, 0] - Q[4, 0]), uv[:, 1]], 1)
@@ -390,7 +390,7 @@ def eye_patch(w, eye, skull):
     out = [(w.color, k.sticker(o + (x * eu, ev), 0.07, 0.06, sink=0.02), 'head')]
     t = np.linspace(0, 2 * np.pi, 72, endpoint=False)
     d = np.stack([np.sin(t), -np.cos(t), np.zeros(72)], 1)
-    # The band climbs from the covered eye over the other side of the forehead.
+    # The band rises from the covered eye to the other side of the forehead.
     h = ev + 0.24 + 0.30 * (1 - np.sin(t) * x) * 0.5 + 0.05 * np.cos(t)
     r = np.sqrt(np.clip(1 - h**2, 0.1, 1))
     P = w.scalp.on(np.stack([d[:, 0] * r, d[:, 1] * r, h], 1), 0.07)
@@ -416,7 +416,7 @@ def mask_masquerade(w, trim, feathers):
     eu, ev, rx, ry = w.fig.spec['eye']
     k = canvas(w)
     n = 44
-    # Half a mask with the eye cut out: a ring between the eye's hole and the mask's edge.
+    # Half a mask with a hole for the eye: a ring from the edge of the hole to the edge of the mask.
     a = np.linspace(0, 2 * np.pi, n, endpoint=False)
     hole = np.stack([eu + np.cos(a) * rx * 1.3, ev + np.sin(a) * ry * 1.16], 1)
     edge = np.stack(
@@ -526,7 +526,7 @@ def mustache_handlebar(w, size, curl):
 
 
 def beard(w, long, wide, sideburns=True, fullness=1.0):
-    """A soft mass along the jaw with pointed locks over it, the mouth left free."""
+    """A soft mass along the jaw with pointed locks on top. The mouth stays free."""
     s, fig = w.scalp, w.fig
     m = fig.spec['mouth']
 

@@ -1,4 +1,4 @@
-"""Horns and ears, in head units from the hair outwards."""
+"""Horns and ears. Their sizes and positions are in head units, measured from the hair outwards."""
 
 import numpy as np
 from figure import solid
@@ -10,7 +10,8 @@ EAR_SIZE = factor('size', 'Size', 1.0, 0.6, 2.0)
 
 
 def horn(w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), tip=0.02, power=1.0):
-    """A pair of tapering horns from `base` through offsets `path`, with rings if wanted."""
+    """A pair of tapering horns. `base`: direction of the root from the middle of the head; `path`: offsets
+    from the root; `ridges`: number of rings."""
     b = w.scalp.on([unit(base)], 0.0)[0]
     P = b + np.array([(0, 0, 0), *path], float)
     n = 46 if ridges else 26
@@ -37,8 +38,8 @@ def horn(w, path, r, ridges=0, tint=None, base=(0.46, -0.10, 0.86), tip=0.02, po
 def horn_ram(w, size, curl, ridges):
     t = np.linspace(0.0, 5.6 * curl, 22)
     r = 0.52 * size * (1 - 0.085 * t)
-    # A spiral beside the ear that moves outwards as it turns.
-    # Turned half to the front, or nobody would see that it curls.
+    # A spiral next to the ear that moves outwards as it turns. It is turned halfway to the front, so that the
+    # curl is visible from there.
     along = -r * np.cos(t)
     p = np.stack([0.66 * along + 0.075 * t * size, 0.75 * along - 0.05 * t, r * np.sin(t)], 1)
     p = p - p[0]
@@ -238,13 +239,13 @@ def ears_elf(w, size):
         flat=0.5,
         smooth=16,
     )
-    # The colour of the skin they grow from, unless the owner paints them.
+    # Ears have the color of the skin unless the owner changed their color.
     c = w.fig.spec['skin'] if w.color == '#f0c09a' else w.color
     return [w.head(q, t) for a, t in ((s, c), (dish, dark(c, 0.12))) for q in (a, solid.mirrored(a))]
 
 
 def animal_ear(w, outline, size, inner, base=(0.52, -0.02, 0.82), lean=(0.3, 0, 1), thick=0.38):
-    """A flat ear from rows of (height, half width), with a coloured inside."""
+    """A flat ear with a colored inside. `outline`: rows of (height, half width)."""
     b = w.scalp.on([unit(base)], -0.06)[0]
     up = unit(lean)
     size = size * 1.15
@@ -318,7 +319,7 @@ def ears_bunny(w, size, inner, fold):
         0.36,
     )
     if fold == 'yes':
-        # The right ear falls forwards from half its height.
+        # The right ear folds forwards at half its height.
         half = []
         for c, (p, f), how in out:
             q = (p - w.fig.c) / w.fig.w

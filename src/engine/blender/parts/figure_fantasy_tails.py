@@ -17,7 +17,7 @@ def tail_root(w):
 
 
 def tail(w, path, radii):
-    """A tail as a bit, and the 32 places along it."""
+    """Returns the tail as a (color, solid, bone) tuple, and 32 points along it."""
     s = w.size
     P = smooth_curve(tail_root(w) + np.array([(0, 0, 0), *path], float) * s, 32)
     return (w.color, solid.sweep(P, smooth_curve(np.array(radii, float) * s, 32).clip(0.25), 16), 'hips'), P
@@ -109,22 +109,22 @@ def tail_devil(w, size):
     one_limb=True,
 )
 def tail_mermaid(w, length, fin):
-    # Takes the place of the legs: hips flow into one tail around both of them.
+    # The tail replaces the legs: the hips continue into one tail around both legs.
     fig = w.fig
     top, low = w.z(0.26), 9.0
     skin, torso = fig.skin('leg', 'shin'), fig.skin('torso')
     hip = w.z(0.0)
-    # From the knees down the legs melt into one and vanish.
+    # From the knees down, the legs merge into one and fade out.
     legs = lambda P: skin(P) + 0.3 * np.maximum(0.72 * hip - np.asarray(P)[:, 2], 0)
 
     def f(P):
         P = np.asarray(P, 'f')
         u = np.clip((hip - P[:, 2]) / (hip - low), 0, 1)
-        # Full at the thighs, slim above the fluke.
+        # The tail is wide at the thighs and narrow above the fluke.
         half = fig.L[0][0] * (1 - 0.5 * u) + fig.spec['legr'][0] * (1 - 0.5 * u**1.3) + 1.5
         deep = fig.spec['legr'][0] * (1 - 0.38 * u**1.3) + 2.4
         q = np.sqrt((P[:, 0] / half) ** 2 + ((P[:, 1] - 0.8) / deep) ** 2)
-        # Above the hips only the waist counts.
+        # Above the hips, only the waist matters.
         d = (q - 1) * np.minimum(half, deep) + 0.9 * np.maximum(P[:, 2] - hip, 0)
         d = smax(d, 1 - P[:, 2], 1.0)
         d = smin(d, smin(torso(P), legs(P), 6) - 1.6, 4)
@@ -142,7 +142,7 @@ def tail_mermaid(w, length, fin):
         1.4,
         both=False,
     )
-    # Scales overlap like roof tiles, each row between those above it.
+    # Scales overlap like roof tiles. Each row is offset by half a scale.
     n = 13
     for row, z in enumerate(np.arange(top - 6.6, low + 4, -4.6)):
         a = (np.arange(n) + row % 2 * 0.5) / n * 2 * np.pi
@@ -156,7 +156,7 @@ def tail_mermaid(w, length, fin):
             one = solid.ball((0, 0, 0), (r * np.pi / n * 1.1, 1.3, 3.9), 12)
             tint = light(w.color, (0.04, 0.2, 0.34)[row % 3])
             out.append((tint, solid.outward(solid.moved(one, p - d * 0.2, frame)), 'cloth'))
-    # The fluke spreads on the ground in front of the tail's end, which makes it a firm stand.
+    # The fluke lies on the ground in front of the tail's end, so that the figure stands firmly.
     k = 1.25 * fig.spec['foot'] * length**0.5
     half = [(0, -13), (5, -17), (14, -25), (27, -28), (36, -20), (33, -8), (23, 3), (12, 9), (0, 11)]
     o = smooth_curve(np.array([*half, *[(-a, b) for a, b in half[-2:0:-1]], half[0]], float) * k, 145)[:-1]
@@ -173,7 +173,7 @@ def tail_mermaid(w, length, fin):
         (0.2, 12),
         (0.1, 13),
     ):
-        # Rays run from the tail to its edge.
+        # Ridges run from the tail to the edge of the fluke.
         ray = 0.7 * np.cos(a * 17) * np.clip(u * 1.6 - 0.4, 0, 1) * (0 < z < 5)
         up = np.clip(r / 36 * u - 0.5, 0, 1) * 7 * (z > 0)
         rows.append(np.concatenate([o * u, np.maximum(z * k**0.5 + ray + up, 0 * r)[:, None]], 1))

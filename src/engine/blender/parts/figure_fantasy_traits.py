@@ -1,4 +1,4 @@
-"""Small marks of magic beings: halo, spikes, tentacles, claws, fangs and a third eye."""
+"""Small features of magical beings: halo, spikes, tentacles, claws, fangs and a third eye."""
 
 import numpy as np
 from figure import solid
@@ -34,7 +34,7 @@ def halo(w, size, height, stand):
         )
     ]
     if stand:
-        # It has to be held up when it is printed.
+        # A rod holds the halo up when the figure is printed.
         out.append(
             w.head(
                 solid.sweep(
@@ -46,7 +46,7 @@ def halo(w, size, height, stand):
 
 
 def spine_path(w, n):
-    """Down the back, over a shirt."""
+    """Returns points down the back, on top of a shirt, and their normals."""
     zs = np.linspace(w.neck, w.z(0.06), n)
     f = w.cloth(2.0, low=w.z(-0.2), high=None, arm=0.3)
     P = trace(f, np.stack([zs * 0, zs * 0 + 50, zs], 1), np.array([0, -1.0, 0]))
@@ -68,7 +68,7 @@ def spikes_row(w, size, count):
     out = []
     for i, (p, d) in enumerate(zip(P, n)):
         h = 13.5 * w.size * size * (0.5 + 0.55 * np.sin(np.pi * (i + 1) / (count + 1)))
-        # Flat like a dragon's crest, each beginning where the one above it ends.
+        # The spikes are flat like a dragon's crest. Each begins where the one above it ends.
         r = min(h * 0.6, 0.54 * np.ptp(P[:, 2]) / (count - 1))
         out.append(
             (
@@ -132,7 +132,7 @@ def claws(w, size):
     a, t, n = w.fig.palm
     for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
         p = w.fig.A[2] + h * (a * (7.4 + length) + t * (2.75 - 1.85 * i) + n * 0.9)
-        # A talon: thick where it grows out of the finger, arched, bent towards the palm.
+        # A curved claw: thick where it grows out of the finger, and bent towards the palm.
         fan = t * (1.5 - i) * 0.55
         bow = [p - a * 0.9 * h - n * 0.8 * h]
         bow += [

@@ -57,7 +57,7 @@ def wings_angel(w, size, tips, spread):
         for i in range(n):
             u = i / (n - 1)
             p = arm[int(u * 27) + 1] + (0, dy * s, 0)
-            # Feathers fan out from hanging to pointing away.
+            # Feathers fan out: the inner ones hang down, the outer ones point away from the body.
             a = np.radians(-100 + 92 * u**1.5)
             ln = long * (0.62 + 0.42 * np.sin(np.pi * (0.25 + 0.62 * u))) * s
             q = p + ln * np.array([np.cos(a) * spread**0.5, 0.26 * np.cos(a), np.sin(a)])
@@ -66,7 +66,8 @@ def wings_angel(w, size, tips, spread):
 
 
 def panel(r, outline, thick=1.3):
-    """A thin wing from an outline of (outwards, up) in millimetres; and a function that puts places on it."""
+    """A thin wing from an outline of (outwards, up) in mm. Returns the solid, and a function that maps
+    outline points to its surface."""
     o = np.asarray(outline, float)
     c = o.mean(0)
     away = lambda x: 0.35 * x + 0.2 * np.sqrt(np.abs(x) + 1)

@@ -1,4 +1,4 @@
-"""Hats, drawn in head widths around the crown of the head."""
+"""Hats. Their measures are in head widths around the crown of the head."""
 
 import numpy as np
 
@@ -40,7 +40,7 @@ def put(w, s, c=None, line=0.42, tilt=-7):
 
 
 def brim(r0, r1, z=0.0, thick=0.09, curl=0.0, droop=0.0, squash=(1, 1), wave=0.0):
-    """A hat's brim; `curl` lifts its sides, `wave` ripples it."""
+    """A hat's brim. `curl` lifts its sides; `wave` ripples it."""
     a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
     rows = []
     us = [0, 0.3, 0.6, 0.85, 1.0]
@@ -68,7 +68,7 @@ def cap_baseball(w, size, turn, visor):
     crown = solid.lathe(np.array([(1.0, -0.05), *dome(0.84 * size**0.6, wide=1.0)]) * (1.11, 1), 48)
     a = np.linspace(-1, 1, 19)
     rows = []
-    # The visor: widest in the middle, bent down at its sides.
+    # The visor is widest in the middle and bent down at its sides.
     for lift in (0, 0.085):
         for u in np.linspace(0, 1, 7) if not lift else np.linspace(1, 0, 7):
             reach = 1.0 + u * 0.62 * np.sqrt(np.clip(1 - (a * 0.97) ** 2, 0, 1)) * size

@@ -1,4 +1,4 @@
-"""Everyday and magic things in a figure's hand."""
+"""Everyday and magic things for a figure's hand."""
 
 import numpy as np
 
@@ -24,7 +24,7 @@ def prop(id, name, tint, *settings, **k):
 
 
 def front(s, at=(0, 0, 0)):
-    """A shape drawn flat, (x, up, thickness), made to face -y."""
+    """Turns a flat shape of (x, up, thickness) so that it faces -y."""
     p, f = s
     return solid.outward((np.stack([p[:, 0], -p[:, 2], p[:, 1]], 1) + at, f))
 
@@ -176,7 +176,7 @@ def coffee_cup(w, size, kind, accent):
     )
     p, f = solid.slab(heart, -1.0, 0.9, 0.3, (0, 0))
     y = -np.sqrt(np.maximum((5.5 * s) ** 2 - p[:, 0] ** 2, 1))
-    # On the side that one sees past the hand.
+    # Turn the heart to the side that the hand doesn't hide.
     p = np.stack([p[:, 0], y - p[:, 2], p[:, 1] + 0.4 * s], 1) @ rotation((0, 0, 1), 62).T + at
     return [*out, w.hold(solid.outward((p, f)), accent)]
 
@@ -220,7 +220,7 @@ def microphone(w, size, head):
 @prop('game_controller', 'Game controller', '#3d4660', SIZE, color('buttons', 'Buttons', '#ff6b6b'))
 def game_controller(w, size, buttons):
     s = size
-    # Held at one of its handles.
+    # The figure holds the controller by one of its grips.
     c = np.array([0, -6.5 * s, 3.0 * s])
     dark_, pale = dark(w.color, 0.45), light(w.color, 0.3)
 
@@ -239,7 +239,7 @@ def game_controller(w, size, buttons):
             work.move(work.union(rect(4.2, 1.5, 0.3), rect(1.5, 4.2, 0.3)), -7.4, 1.6), 1.6, 3.1, dark_, 0.2
         ),
     ]
-    # Within the fist, so that it holds on in print.
+    # A rod inside the fist, so that the controller stays attached when printed.
     out.append(w.hold(solid.sweep([(0, 0, -4), (0, 0, 2), (0, -5 * s, 3 * s)], 1.7, 12, smooth=10)))
     for x, y, tint in ((0, 1.8, buttons), (1.8, 0, '#ffd23f'), (-1.8, 0, '#5aa9e6'), (0, -1.8, '#4fd18b')):
         out.append(face(work.move(disc(1.05), 7.4 + x, 1.6 + y), 1.6, 3.1, tint, 0.3))
@@ -313,7 +313,7 @@ def balloon(w, size, shape, string):
 )
 def book(w, size, mark, **k):
     s = size
-    # The spine lies in the hand.
+    # The hand holds the book by its spine.
     if k['open'] == 'closed':
         c = np.array([0, -7.5 * s, 2 * s])
         b = lambda lo, hi: solid.box(c + np.array(lo) * s, c + np.array(hi) * s)
@@ -436,7 +436,7 @@ def potion(w, size, bottle, cork):
         belly = np.array([(7.2, -12.8), (7.6, -11.8), (7, -10), (3, 0.4)])
     foot, level = belly[0, 1], -4.2
     wall = lambda z: np.interp(z, belly[:, 1], belly[:, 0])
-    # Clear glass above what is in it.
+    # The part above the liquid is clear glass.
     below = belly[belly[:, 1] < level]
     full = np.array([(0.01, foot), *below, (wall(level), level), (0.01, level)])
     rest = belly[belly[:, 1] > level]
@@ -451,7 +451,7 @@ def potion(w, size, bottle, cork):
     a = np.linspace(0, 2 * np.pi, 28, endpoint=False)
     ring = np.stack([2.6 * s * np.cos(a), 2.6 * s * np.sin(a), a * 0 + 1.9 * s], 1)
     out.append(w.hold(solid.sweep(ring, 0.7 * s, 8, closed=True), GOLD))
-    # Bubbles rise all around.
+    # Bubbles rise all around the glass.
     for turn_, z, r in (
         (-110, -9.6, 1.5),
         (-78, -7.2, 1.1),

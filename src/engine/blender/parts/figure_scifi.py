@@ -1,4 +1,4 @@
-"""Blasters, jetpacks and armour from the future."""
+"""Blasters, jetpacks and armor from the future."""
 
 import numpy as np
 
@@ -214,7 +214,7 @@ def arm_cannon(w, size, glow):
     frame = np.stack([np.cross(back, n), back, n])
 
     def turned(profile, color, closed=False):
-        """A ring or a barrel around the forearm, from (radius, place along it)."""
+        """A ring or a barrel around the forearm. `profile`: (radius, position along the arm) points."""
         q, f = solid.lathe([(x * r, z * long) for x, z in profile], 40, closed=closed)
         return color, solid.mirrored(solid.outward((q @ frame + p, f))), 'fore_r'
 
@@ -232,7 +232,7 @@ def arm_cannon(w, size, glow):
     )
     white, dim = light(w.color, 0.75), dark(w.color, 0.6)
     out = [
-        # The sleeve, then a wide muzzle that is hollow down to its light.
+        # The sleeve, then a wide muzzle that is hollow down to its light
         turned(
             [(0.01, 0), (0.86, 0), (1.0, 0.04), (1.08, 0.3), (1.08, 0.6), (0.9, 0.66), (0.01, 0.66)], w.color
         ),
@@ -346,7 +346,8 @@ def plasma_whip(w, length, grip):
     return out
 
 
-# On the back -----------------------------------------------------------------------------------------------
+# Jetpacks and other gear for the back
+# ------------------------------------------------------------------------
 
 
 def flame(at, r, long, c1, c2, how='chest'):
@@ -431,7 +432,7 @@ def mech_thrusters(w, size, glow):
         (glow, solid.ball(b + np.array((0, 4.6, 0)) * s, np.array([3, 1.6, 3]) * s, 18), 'chest'),
     ]
     for x in (1, -1):
-        # An arm carries each engine, which blows its flame down and outwards.
+        # An arm carries each engine. The engine's flame points down and outwards.
         d = unit(np.array([x * 0.3, 0.12, -1.0]))
         p = b + np.array([x * 15.5, 6, 5]) * s
         at = lambda *u: np.array([p + d * k * s for k in u])
@@ -486,7 +487,7 @@ def drone_companion(w, size, glow, side):
         out.append((glow, solid.ball(p + (t * 4.6 * s, 0, 0), np.array([3.6, 3.6, 1.1]) * s, 14), 'chest'))
     out.append((INK, tube([c + (0, 0, 5 * s), c + (0, 0.5, 10 * s)], max(0.7 * s, 0.55), 8), 'chest'))
     out.append((glow, solid.ball(c + (0, 0.5, 10.4 * s), 1.3 * s, 10), 'chest'))
-    # A clear stalk holds it when it is printed.
+    # A clear stalk holds the drone up when the figure is printed.
     q = np.array([x * (A[0] - 1), 1.0, A[2] + w.fig.spec['armr'][0] * 0.5])
     return [
         *out,
@@ -634,7 +635,7 @@ def hover_disc(w, size, glow):
     out.append(
         (glow, solid.lathe([(r * 0.2, -13), (r * 0.52, -13), (r * 0.6, -10), (r * 0.2, -10)], 56), 'base')
     )
-    # Lines of light where one stands.
+    # Rings of light where the figure stands
     for q in (0.42, 0.74):
         out.append(
             (
@@ -660,7 +661,7 @@ def hover_disc(w, size, glow):
 
 
 def reach(w):
-    """How far a base has to go to carry the figure."""
+    """Returns the radius that a base needs to carry the figure."""
     if w.fig.four_legs:
         _, front, rear, _, paw = w.fig.a['legs']
         return float(max(-front, rear) + 2.2 * paw)

@@ -18,7 +18,8 @@ def shield(id, name, tint, *more):
 
 
 def plate(outline, deep=2.6, thick=1.8, inset=1.0):
-    """A domed plate facing -y, its middle `deep` in front of its edge."""
+    """A domed shield that faces -y. Its middle is `deep` in front of its edge. Also returns a function that
+    maps (x, z) to points on its face."""
     o = np.asarray(outline, float)
     c = o.mean(0) * 0 + (0, (o[:, 1].max() + o[:, 1].min()) / 2)
     rows = []
@@ -46,7 +47,7 @@ def rim(outline, r=1.2, thick=1.8):
 
 
 def emblem(kind, at, r, z=0.0):
-    """Raised marks, as solids on the plate's face."""
+    """Returns raised emblems as solids on the face of the shield."""
     np.linspace(0, 2 * np.pi, 40, endpoint=False)
     if kind == 'star':
         t = np.linspace(0, 2 * np.pi, 10, endpoint=False)
@@ -74,7 +75,8 @@ def box_(a, b):
 
 
 def arm_grip(w, deep, size, color, wide=4.4):
-    """Behind a plate: all that carries it, so it reaches into the plate and into a thin arm."""
+    """A grip between the shield and the arm. It alone carries the shield, so it reaches into the shield and
+    into the arm, even a thin one."""
     x, z = wide / 2, 6 * size
     return w.strap(solid.box((-x, -deep - 0.6, -z), (x, 3.4, z)), color)
 

@@ -12,11 +12,11 @@ WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
 
 
 def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
-    """The foot in leather up to `high` (in foot heights); both feet as one solid."""
+    """Both feet in leather as one solid. `high`: height of the shoe, in foot heights."""
     s = w.fig.spec['foot']
     top_ = 7.4 * s * high
     pieces, shin = w.fig.skin('foot'), w.fig.skin('shin')
-    # A shaft goes over trousers.
+    # The shaft of a boot must be wide enough to go over pants.
     shaft = grow + (1.1 if high > 1.4 else 0)
 
     def f(P):
@@ -24,7 +24,7 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
         d = pieces(P) - grow
         if high > 0.9:
             d = smin(d, shin(P) - shaft, 3.0)
-        # Left and right stay apart.
+        # Keep the left and the right shoe apart.
         d = smax(d, 0.5 - np.abs(P[:, 0]), 0.3)
         return smax(smax(d, P[:, 2] - top_, 0.5), below - P[:, 2], 0.4)
 
@@ -34,7 +34,7 @@ def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
 
 
 def footprint(w, f, out):
-    """A shoe's outline on the ground, seen from its middle."""
+    """Returns a shoe's outline on the ground, and the point in its middle from which the outline was found."""
     s = w.fig.spec['foot']
     c = w.fig.L[2] * (1, 1, 0) + np.array([0.4 * s, -4.6 * s, 2.0])
     a = np.linspace(0, 2 * np.pi, 56, endpoint=False)
@@ -55,7 +55,7 @@ def sole(w, f, color_, low=-2.2, high=1.0, out=0.7, heel=0.0):
 
 
 def laces(w, f, top_, color_, count=3):
-    """Over the instep, or up the shaft of a boot."""
+    """Laces over the instep, or up the shaft of a boot."""
     s = w.fig.spec['foot']
     x, y, _ = w.fig.L[2]
     out = []
@@ -67,7 +67,8 @@ def laces(w, f, top_, color_, count=3):
         spots = [(c, -1.4 * s + i * 1.9 * s) for i in range(count)]
     for c, v in spots:
         lace = c.seam([(-1.9 * s, v), (0, v + 0.2), (1.9 * s, v)], 0.5 * s)
-        # They bend with the leather below them, or they come off it in a stride.
+        # Mark the laces as cloth, so that they bend with the leather below. Otherwise they would come off
+        # when the figure takes a stride.
         out += [(color_, lace, 'cloth'), (color_, solid.mirrored(lace), 'cloth')]
     return out
 
@@ -128,7 +129,8 @@ def lean(height):
     tiptoe=lean,
 )
 def heels(w, height, strap):
-    """A pump, drawn as it stands, with its heel up; then laid back onto the resting foot."""
+    """A pump. It is designed as worn, with the heel up, and then turned back to fit the flat foot of the
+    resting pose."""
     s = w.fig.spec['foot']
     ankle = w.fig.L[2]
     T = turn((1, 0, 0), lean(height))
@@ -142,13 +144,13 @@ def heels(w, height, strap):
         return smin(foot(P) - 0.8, toe(P) - 0.5, 2.0)
 
     def upper(P):
-        """High around the heel, low at the sides, closed over the toes."""
+        """The leather is high around the heel, low at the sides, and closed over the toes."""
         y = (P[:, 1] - ankle[1]) / s
         edge = np.interp(y, (-10.6, -8.6, -6.5, -2, 2, 5.5), (8, 4.4, 2.7, 2.1, 3.9, 6.2)) * s
         return smax(shape(P), P[:, 2] - edge, 0.5)
 
     def sole(P):
-        """Flat below the toes; from the ball of the foot it rises to the heel in an arch."""
+        """The sole is flat below the toes. From the ball of the foot, it rises to the heel in an arch."""
         y = P[:, 1] - ankle[1]
         t = np.clip((y / s + 12.5) / 8.5, 0, 1)
         t = t * t * (3 - 2 * t)
@@ -262,7 +264,7 @@ def cowboy_boots(w, height, trim):
     x, y, _ = w.fig.L[2]
     dim = dark(w.color, 0.45)
     heel = solid.box((x - 3.4 * s, y + 0.5 * s, -3.2), (x + 3.6 * s, y + 5.4 * s, 0.5))
-    # As low as the heel, or nobody would stand on more than that.
+    # The front of the sole is as low as the heel, so that the figure stands on both.
     P, _ = footprint(w, f, 0.5)
     P[:, 1] = np.minimum(P[:, 1], y - 5 * s)
     ball = solid.slab(P, -3.2, -1.2, 0, (x, y - 9 * s))

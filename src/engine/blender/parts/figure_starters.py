@@ -1,4 +1,4 @@
-"""The starter shapes in the Library's list, and how their pictures show them. Made in figure/starters.py."""
+"""Lists the starter shapes in the Library and draws their pictures. figure/starters.py builds the shapes."""
 
 import numpy as np
 
@@ -8,7 +8,7 @@ from parts.registry import starter
 
 
 def bodies(id):
-    """Built in the scene like the real one, then taken out of it."""
+    """Builds the shape in the scene, as the owner would, and returns it as bodies."""
     from scene import parts
 
     out = []

@@ -1,4 +1,5 @@
-"""Shirts, jackets, dresses and robes. They grow out of the body's own measures, and so fit everybody."""
+"""Shirts, jackets, dresses and robes. They are built from the figure's own measurements, so they fit every
+figure."""
 
 import numpy as np
 
@@ -13,7 +14,8 @@ WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
 
 
 def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1.0, cuff=2.0, collar=True):
-    """Shirt, sleeves and their bands; returns the field and the bits."""
+    """A shirt with sleeves and their bands. Returns its field, its pieces, and the heights of its lower and
+    upper edge."""
     low = w.z(0.42 + (hem - 0.42) * length)
     grow = base + (fit - 1) * (1.4 if fit > 1 else 0.9)
     high = w.neck - neck
@@ -64,7 +66,7 @@ def tank_top(w, fit, length, stripe):
 )
 def hoodie(w, fit, length, pocket, strings):
     f, out, low, high = top(w, fit, length, 1.86, base=2.5, cuff=3.6, flare=0.6, collar=False, hem=0.0)
-    # The hood lies in folds around the neck, low in front.
+    # The hood lies in folds around the neck and is low in front.
     s = w.size
     P, way = w.neckline(f)
     back = np.clip(way[:, 1], -0.35, 1)
@@ -90,7 +92,7 @@ def hoodie(w, fit, length, pocket, strings):
 
 
 def placket(w, f, low, high, trim, count=5, button=WHITE):
-    """Buttons in a row and the strip they sit on."""
+    """A row of buttons and the strip that they sit on."""
     c = w.front(f, (low + high) / 2)
     tall = high - low
     out = [(trim, c.patch(rounded(0, -0.5, 3.0, tall - 3, 0.7), 0.55, 0.1), 'cloth')]
@@ -100,7 +102,7 @@ def placket(w, f, low, high, trim, count=5, button=WHITE):
 
 
 def flaps(w, f, high, color_, long=6.0, wide=5.0):
-    """The two points of a shirt's collar."""
+    """The two points of a shirt collar."""
     c, s, out = w.front(f, high), w.size, []
     for x in (1, -1):
         o = np.array([(0.3, -0.6), (wide, 2.2), (wide + 0.8, -0.5), (2.6, -long)]) * (x * s, s)

@@ -1,4 +1,5 @@
-"""What figures hold to fight with. Drawn upright around the grip: point up, cutting edge to the front (-y)."""
+"""Weapons for figures. They are drawn upright around the grip, with the point up and the cutting edge to the
+front (-y)."""
 
 import numpy as np
 
@@ -14,7 +15,7 @@ GUARD = color('guard', 'Guard', GOLD)
 
 
 def blade(rows, thick=0.9, curve=0.0, edge=0.45, groove=0.0, wave=0.0):
-    """A blade through rows of (height, front half width, back half width)."""
+    """A blade through rows of (height, half width in front, half width in back)."""
     rows = np.asarray(rows, float)
     z0, z1 = rows[0, 0], rows[-1, 0]
     out = []
@@ -261,7 +262,7 @@ SHAFT = color('shaft', 'Shaft', WOOD)
 
 
 def crescent(high, reach, z, thick=1.1, back=1.0, edge=0.4, hook=0.0):
-    """An axe blade towards -y from the shaft."""
+    """An axe blade that points from the shaft towards -y."""
     u = np.linspace(-1, 1, 13)
     rows = []
     for t, far in ((0.0, 0.0), (0.35, 0.45), (0.8, 0.86), (1.0, 1.0)):
@@ -486,7 +487,7 @@ moved = solid.moved
 def bow(w, size, grip, arrow):
     s = size
     u = np.linspace(-1, 1, 33)
-    # Recurved: the tips swing forward again.
+    # The bow is recurved: its tips bend forwards again.
     y = 12 * s * (u**2) - 6.5 * s * np.clip(np.abs(u) - 0.72, 0, 1) / 0.28
     path = np.stack([u * 0, y, u * 40 * s], 1)
     limb_ = solid.sweep(

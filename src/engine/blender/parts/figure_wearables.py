@@ -1,4 +1,4 @@
-"""What is worn on top: scarves, ties, belts, bags, capes, chains and headphones."""
+"""Accessories that figures wear on top: scarves, ties, belts, bags, capes, chains and headphones."""
 
 import numpy as np
 
@@ -162,7 +162,7 @@ def belt(w, width, buckle):
         (rounded(0, 0, 3.6 * s, wide - 1, 0.5), dark(w.color, 0.3)),
     ):
         out.append((k, c.patch(o, 1.3 if k == buckle else 1.75, 0.2), 'cloth'))
-    # As cloth it would follow the thighs.
+    # Attach the belt to the hips. As cloth, it would bend with the thighs.
     return [(tint, part, 'hips') for tint, part, _ in out]
 
 
@@ -197,7 +197,7 @@ def backpack(w, size, pocket):
 
 
 def straps(w, f, color_, top_, low, wide=1.8):
-    """Two straps from the back over the shoulders and under the arms."""
+    """Two straps from the back, over the shoulders and under the arms."""
     r = w.ring(w.z(0.8))[0] * 0.56
     out = []
     y = w.ring(w.z(0.6))[2]
@@ -239,8 +239,8 @@ def cape(w, length, width, clasp):
     n = 49
     v = np.linspace(-1, 1, n)
     y0 = w.ring(w.z(0.9))[2]
-    # From the neckline over the shoulders, then behind the arms to the hem: (height, half width, depth, how far
-    # round to the front in degrees).
+    # The cape runs from the neckline over the shoulders, then behind the arms to the hem. Each row is
+    # (height, half width, depth, degrees around to the front).
     a = np.arctan2(P[:, 0], P[:, 1] - y0)
     order = np.argsort(a)
     around = np.radians(112) * v

@@ -1,4 +1,4 @@
-"""Beetles, spiders and everything else with too many legs."""
+"""Beetles, spiders and other animals with many legs."""
 
 import numpy as np
 from kit import field as f
@@ -12,7 +12,7 @@ from .settings import color, number, select
 
 
 def face_on(skull, z, x=5.0, r=2.8, grin=3.0):
-    """Eyes, smile and cheeks on any field; `z`: how high the eyes sit."""
+    """Eyes, a smile and cheeks on any field. `z`: height of the eyes."""
     return (
         eyes(skull, x, z, r)
         + smile(skull, z - r * 1.7, grin)
@@ -21,7 +21,7 @@ def face_on(skull, z, x=5.0, r=2.8, grin=3.0):
 
 
 def pincer(at, way, size):
-    """A claw lying on the plate: a thick palm and two fingers that nearly close."""
+    """A claw that lies on the print bed: a thick palm and two fingers that nearly close."""
     at, way = np.asarray(at, float), np.asarray(way, float) / np.hypot(*way)
     side = np.array([-way[1], way[0]])
     spot = lambda u, v, z: np.array([*(at + way * u * size + side * v * size), z])
@@ -39,7 +39,7 @@ def pincer(at, way, size):
 
 
 def arm(k, color, path, claw=9.0, name='Body', radii=(7, 7, 7, 7), cut=0.5):
-    """A limb with a joint and a claw at its end."""
+    """A limb with one joint and a claw at its end."""
     a = Critter(path, radii, (cut,), k, name, color, 0.9)
     x, y, d, _ = a.at(1)
     a.add(1, pincer((x, y), (np.cos(d), np.sin(d)), claw))
@@ -266,7 +266,7 @@ def flexi_spider(p):
 
 
 def beetle(k, coat, shell, marks, kind='horn', feet=True):
-    """Head, breast and back are three pieces; the back carries the wing cases."""
+    """A beetle in three pieces: head, thorax and back. The back carries the wing cases."""
     a = Critter(((-30, -4), (-10, 2), (34, 2)), (10, 12, 14, 15.5, 13, 6), (0.25, 0.49), k, 'Body', coat, 0.8)
     r = 12.5
     face = head(coat, r, None, 1.05, None, None, eye=0.19)
@@ -334,7 +334,7 @@ def flexi_beetle(p):
 
 
 def wing_pair(a, share, color):
-    """Two round wings standing on the back, leaning outwards."""
+    """Two round wings that stand on the back and lean outwards."""
     _, _, d, r = a.at(share)
     for s in (-1, 1):
         q = a.spot(share, 0, s * r * 0.4)
@@ -450,7 +450,7 @@ def flexi_praying_mantis(p):
         p.body,
         1.0,
     )
-    # It sits up to pray: the neck leans forward, the arms are folded on the plate.
+    # The mantis sits up to pray: its neck leans forwards, and its folded arms lie on the print bed.
     neck = f.chain([(0, 8, 4), (0, 5, 16), (0, 0, 30), (0, -3, 42)], [8, 6.4, 5.4, 4.6])
     skull = f.blend(3, f.mirrored(f.egg((8, -5, 55), (8, 6.6, 6.4))), f.rod((0, -5, 54), (0, -9, 42), 8, 3.4))
     face = [soft('Body', p.body, f.blend(2, neck, skull))] + smile(skull, 45.4, 2.6)

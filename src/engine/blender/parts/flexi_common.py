@@ -1,4 +1,4 @@
-"""What all jointed animals share in the catalogue."""
+"""Settings and notes that all jointed animals share."""
 
 from .settings import number
 

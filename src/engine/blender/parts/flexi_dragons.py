@@ -1,4 +1,4 @@
-"""Dragons, their eggs and their little ones."""
+"""Dragons, their eggs and baby dragons."""
 
 import numpy as np
 from kit.cake import cake
@@ -17,7 +17,7 @@ LOOK = {'tilt': 40, 'turn': 8}
 
 
 def dragon_head(coat, horns, r=15, belly=None, fins=None):
-    """A friendly dragon: long snout, two horns leaning back, little cheek fins."""
+    """A friendly dragon's head: a long snout, two horns that lean back and little cheek fins."""
     face = head(coat, r, None, 1.02, (0.64, 0.74, 0.42), belly or coat, nose=None, eye=0.18, apart=0.62)
     for s in (-1, 1):
         face.append(
@@ -38,7 +38,7 @@ def dragon_head(coat, horns, r=15, belly=None, fins=None):
 
 
 def fan(size, skin, bone, fingers=4):
-    """A wing for the left side, drawn from its root upwards: no edge hangs in the air when it stands."""
+    """A left wing, drawn upwards from its root. No edge hangs in the air when it stands."""
     t = np.radians(np.linspace(44, 128, fingers))
     far = size * np.interp(np.linspace(0, 1, fingers), [0, 0.45, 1], [0.86, 1, 0.78])
     tips = np.column_stack([far * np.cos(t), far * np.sin(t)])
@@ -73,7 +73,7 @@ def crystals(size, one, two):
 
 
 def raised(a, share, wing, lean=20, side=0.4, apart=24):
-    """Puts a pair of wings on the back, leaning outwards."""
+    """Puts a pair of wings on the back that lean outwards."""
     x, y, d, r = a.at(share)
     for s in (-1, 1):
         q = a.spot(share, 0, s * r * side)
@@ -87,7 +87,8 @@ def raised(a, share, wing, lean=20, side=0.4, apart=24):
 
 
 def dragon(k, coat, accent, horns, wing, belly=None, spikes=True, r=15, ridge=7.0):
-    """The family's shape: a big head in front, wings up, the tail swung around to the viewer."""
+    """The shape that all dragons share: a big head in front, raised wings, and a tail that curls around to
+    the front."""
     spine = ((-30, -10), (-8, 4), (18, 10), (44, 4), (60, -14), (54, -38), (30, -46))
     a = Critter(
         spine,
@@ -226,7 +227,7 @@ def twin_head_flexi_dragon(p):
 
 
 def flat_wings(a, share, size, skin, bone, back=0.35):
-    """Wings spread on the plate, each grown to the body at the shoulder."""
+    """Wings that lie spread on the print bed. Each is joined to the body at the shoulder."""
     x, y, d, r = a.at(share)
     q = size / 80
     root, elbow = np.array((0, r * 0.5)), np.array((-15 * q, 34 * q))
@@ -271,14 +272,14 @@ def flexi_wyvern(p):
         0.95,
     )
     a.put(dragon_head(p.body, p.horns, 15, p.horns), 0, 0, -4)
-    # At most as wide as a printer's plate.
+    # Limit the wings to the width of a print bed.
     flat_wings(a, 0.29, min(p.wing, 115 / a.k), p.wings, p.body)
     a.ridge((0.13, 0.23, 0.29, 0.35, 0.46, 0.58, 0.69, 0.78, 0.88), 7, p.wings)
     return a.bodies()
 
 
 def baby(k, coat, accent, horns, belly=CREAM):
-    """A dragon for the pocket."""
+    """A small dragon for the pocket."""
     a = Critter(
         ((-14, -2), (4, 3), (24, 3), (40, -6), (44, -20)),
         (10, 12, 12, 9, 5.5, 2.4),
@@ -338,14 +339,14 @@ def mini_baby_wyvern(p):
 )
 def mini_dragon_five_pack(p):
     tints = (p.one, p.two, p.three, p.four, p.five)[: p.count]
-    # They differ only in color: one is hatched, the others are painted.
+    # The babies differ only in color, so build one and recolor its copies. That saves time.
     first = baby(p.long / 70, '#010101', p.accent, p.accent)
     made = [[b.named(color=tint if b.color == '#010101' else b.color) for b in first] for tint in tints]
     return gather([made[i % 5] for i in range(p.count)])
 
 
 def scales(count, row, deep):
-    """For lathe: overlapping scales that point upwards."""
+    """A `mod` for `lathe`: overlapping scales that point upwards."""
 
     def mod(a, r, z):
         best = np.zeros(np.broadcast(a, r).shape)
@@ -362,7 +363,7 @@ def scales(count, row, deep):
 
 
 def egg_line(r, high):
-    """Half of an egg, from its flat foot up to the tip."""
+    """Returns half the outline of an egg, from its flat foot to its tip, as (r, z) points."""
     t = np.linspace(0.1, 1, 40)
     z = high * t
     w = np.sqrt(np.clip(1 - ((t - 0.42) / np.where(t < 0.42, 0.5, 0.58)) ** 2, 0, 1)) ** 1.08
@@ -370,7 +371,7 @@ def egg_line(r, high):
 
 
 def egg(r, shell, top, high=None):
-    """Two halves that screw together; the upper one stands on its rim to print."""
+    """An egg of two halves that screw together. The upper half prints standing on its rim."""
     high = high or r * 2.7
     line = egg_line(r, high)
     split = high * 0.36
@@ -406,7 +407,7 @@ def egg(r, shell, top, high=None):
     thread_ = lathe('Egg', shell, ring, 120, lambda a, q, z: q + thread(a, z, split + 0.8, z1 - 0.8), 0.5)
     root = neck + DEEP + THREAD_PLAY
     up = line[line[:, 1] > split + 0.5]
-    # Inside the tip is a cone: a round ceiling would sag.
+    # The inside of the tip is a cone, because a round ceiling would sag while printing.
     tip = high * 0.9 - 2.6
     roof = [
         (q - 2.4, min(z, tip - 0.85 * (q - 2.4)), 0) for q, z in up if z > split + 12 and 2.9 < q < root + 1.9

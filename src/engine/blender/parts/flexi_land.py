@@ -1,4 +1,4 @@
-"""Cats, dogs and their neighbours, large enough to fiddle with."""
+"""Cats, dogs and other land animals, large enough to use as a fidget toy."""
 
 import numpy as np
 from kit import field as f
@@ -27,7 +27,7 @@ def furry(
     size=5.6,
     spine=None,
 ):
-    """A stretched-out animal with a long jointed tail that swings around to the front."""
+    """A stretched-out animal with a long jointed tail that curls around to the front."""
     spine = spine or ((-32, -10), (-10, 4), (16, 9), (42, 4), (60, -14), (56, -38), (32, -46))
     a = Critter(spine, radii, cuts, k, 'Body', coat, 0.98, colors=colors)
     a.put(face, 0, 54, -6, 1)
@@ -321,7 +321,7 @@ def flexi_bunny(p):
     look={'tilt': 56, 'turn': 4},
 )
 def flexi_parrot(p):
-    # It lies on its side, perching: beak, wing and long tail all show.
+    # The parrot lies on its side, as if perching, so that its beak, wing and long tail are all visible.
     spine = ((-31, 40), (-24, 26), (-9, 8), (10, -8), (34, -27), (68, -55))
     a = Critter(
         spine,

@@ -1,4 +1,4 @@
-"""Small animals by the handful."""
+"""Sets of small animals."""
 
 import numpy as np
 from kit import field as f
@@ -208,7 +208,7 @@ def mini_dog_set(p):
 
 
 def dino(k, kind, coat, accent):
-    """A long neck, a plated back, or a horned face with a frill."""
+    """A small dinosaur. `kind` chooses a long neck, a plated back, or a horned face with a frill."""
     horns = []
     face = head(
         coat,
@@ -230,7 +230,7 @@ def dino(k, kind, coat, accent):
         ]
     if kind == 'neck':
         face = [b.moved(0, -3, 13) for b in face]
-        # It leans forward below the snout, which would hang in the air.
+        # The neck leans forwards below the snout, which would otherwise hang in the air.
         horns = [
             soft(
                 'Body',
@@ -315,7 +315,7 @@ def shark(k, coat, belly):
 
 
 def turtle(k, skin, shell, marks):
-    """Head, tail and the four flippers move; the shell stays whole."""
+    """A turtle whose head moves. Shell, tail and flippers are one piece."""
     face = head(skin, 10, None, 1.0, (0.5, 0.36, 0.34), skin, nose=None, eye=0.18)
     a = Critter([(-22, 0), (0, 0), (20, 0), (34, 0)], (7, 8, 12, 16, 14, 7), [0.24], k, 'Body', skin, 0.5)
     a.put(face, 0, 58, -5)

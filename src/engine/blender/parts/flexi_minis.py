@@ -1,4 +1,4 @@
-"""Small animals that lie down and turn their head to you."""
+"""Small animals that lie down and turn their heads to the viewer."""
 
 import numpy as np
 from kit import field as f
@@ -294,7 +294,7 @@ def bird(
     cuts=(0.42,),
     spine=((-12, 0), (6, 2), (30, 0)),
 ):
-    """Owls, ducks, penguins: a big head, folded wings and a little tail."""
+    """A bird with a big head, folded wings and a little tail, for owls, ducks and penguins."""
     r = 14.5
 
     def mask(r):
@@ -340,7 +340,7 @@ def bird(
     look={'tilt': 60, 'turn': 6},
 )
 def mini_owl(p):
-    # It lies on its back and looks up: from the side an owl is nobody's owl.
+    # The owl lies on its back and looks up, because from the side it isn't recognizable as an owl.
     k = p.long / 64
     a = Critter(
         ((0, 22), (0, 0), (0, -24)), (10, 15, 15, 16, 15.5, 11), (0.42,), k, 'Body', p.body, 0.86, bead=0.1

@@ -16,7 +16,7 @@ LOOK = {'tilt': 42, 'turn': 8}
 
 
 def spiral(turns, inner, outer, start=-100, n=16):
-    """A snake lying in a coil, its head outside and in front."""
+    """Returns the spine of a coiled snake. The head is on the outside, in front."""
     t = np.linspace(0, 1, n)
     a = np.radians(start) + 2 * np.pi * turns * t
     r = outer + (inner - outer) * t
@@ -57,7 +57,7 @@ def snake_head(coat, light, r=12.5, tongue=RED):
 
 
 def even(a, first, last, step):
-    """Shares for cuts, so many mm apart."""
+    """Returns shares of the spine for cuts that are about `step` mm apart."""
     long_ = a.far[-1] if isinstance(a, Critter) else float(np.hypot(*np.diff(np.asarray(a), axis=0).T).sum())
     return np.linspace(first, last, max(2, int((last - first) * long_ / step) + 1))
 
@@ -93,7 +93,7 @@ def flexi_rattlesnake(p):
         )[0]
         a.out.append(one.turned('z', np.degrees(d)).moved(x, y, a.height(x, y) - 2.2))
     for i in range(4):
-        # It goes on curling, or it would melt into the coil around it.
+        # The rattle continues the curl. If it were straight, it would merge with the coil around it.
         far = 3 + i * 4.2
         a.out.append(
             soft(
@@ -216,7 +216,7 @@ def flexi_rainbow_snake(p):
 
 
 def lizard_head(coat, light, r=12.5, wide=1.0, more=(), eye=0.24):
-    """Big round eyes far out on a flat head."""
+    """A flat head with big round eyes that are far apart."""
     skull = f.blend(
         3,
         f.egg((0, 0, r * 0.7), (r * 1.02 * wide, r * 0.95, r * 0.76)),
@@ -448,7 +448,7 @@ def flexi_chameleon(p):
     look={'tilt': 56, 'turn': 4},
 )
 def flexi_dino_skeleton(p):
-    # As a museum lays it out: on its side, with long jaws, ribs and the big hind legs.
+    # The skeleton lies on its side as in a museum, with long jaws, ribs and big hind legs.
     spine = ((-44, 30), (-34, 18), (-18, 10), (4, 8), (28, 11), (54, 18), (82, 17))
     a = Critter(
         spine,
@@ -483,11 +483,12 @@ def flexi_dino_skeleton(p):
         )
 
     def bone(i, *points, r=2.3):
-        """Thin in the middle, with knobs where it meets the next one. All bones lie on the plate."""
+        """A bone that is thin in the middle and has knobs where it meets the next one. All bones lie on the
+        print bed."""
         a.add(i, f.chain([(*q, r * 0.8) for q in points], [r] * len(points), 0))
         a.add(i, *[f.egg((*q, r * 1.1), (r * 1.55, r * 1.55, r * 1.35)) for q in points[1:-1]])
 
-    # The chest is one piece, or the joints would cut its ribs off.
+    # The chest is one piece, because joints would cut off its ribs.
     for x, deep in ((-17, 21), (-9.5, 27), (-2, 26), (5, 19)):
         a.add(
             2,
@@ -528,7 +529,7 @@ def flexi_dino_skeleton(p):
     look={'tilt': 56, 'turn': 4},
 )
 def flexi_raptor(p):
-    # It lies on its side, running to the left: nothing else tells a raptor at a glance.
+    # The raptor lies on its side and runs to the left. From above, it wouldn't be recognizable.
     spine = ((-40, 27), (-31, 15), (-14, 5), (8, 3), (30, 9), (54, 17), (78, 18))
     a = Critter(
         spine,
@@ -557,7 +558,7 @@ def flexi_raptor(p):
     )
     claw = lambda x, y, way, r, far: cone('Claws', p.claws, (x, y, r + 0.05), (*way, 0), r, far, 0.6)
     for x, y in ((-6, -38), (25, -37)):
-        # The big one stands up from the foot.
+        # The big claw rises from the foot.
         a.out.append(
             tube(
                 'Claws',
@@ -608,7 +609,8 @@ def flexi_raptor(p):
     look={'tilt': 56, 'turn': 4},
 )
 def flexi_long_neck_dino(p):
-    # On its side, like the raptor: the neck, the round belly and four legs are what makes it one.
+    # The dinosaur lies on its side, like the raptor, so that its neck, its round belly and all four legs are
+    # visible.
     spine = ((-58, 52), (-50, 38), (-40, 22), (-22, 8), (2, 4), (26, 6), (48, 14), (70, 16), (90, 8))
     a = Critter(
         spine,

@@ -1,4 +1,4 @@
-"""Everything flexible that swims."""
+"""Jointed sea animals."""
 
 import numpy as np
 from kit import field as f
@@ -17,7 +17,7 @@ LOOK = {'tilt': 40, 'turn': 8}
 
 
 def fluke(a, color, size, name='Body', high=4.5, notch=0.35):
-    """A tail fin lying on the plate at the end of the spine."""
+    """A tail fin that lies on the print bed at the end of the spine."""
     x, y, d, _ = a.at(1)
     s = size
     half = [
@@ -49,7 +49,7 @@ def axolotl(
     skull = f.egg((0, 0, r * 0.86), (r * 1.22, r * 0.95, r * 0.96))
     face += smile(skull, r * 0.55, r * 0.5, deep=r * 0.14)
     for s in (-1, 1):
-        # Even the lowest rise, or their tips would begin in the air.
+        # Even the lowest gills rise. Otherwise, their tips would begin in the air.
         for angle, far in ((62, 0.85 * frill), (38, frill), (14, 0.9 * frill)):
             t = np.radians(angle)
             way = np.array([s * np.cos(t), 0.16, np.sin(t)])
@@ -101,7 +101,7 @@ def axolotl(
 
 
 def hump(long, high):
-    """A soft low fin."""
+    """The outline of a soft low fin."""
     return blob(
         [
             (-long / 2, -2, 1),
@@ -171,7 +171,7 @@ def baby_axolotl_trio(p):
 
 
 def octopus(k, coat, light, curl, arms=8, r=17, far=46):
-    """A big head in the middle; every arm has links of its own."""
+    """An octopus with a big head in the middle. Every arm has its own joints."""
     skull = f.egg((0, 0, r * 1.1), (r * 1.04, r, r * 1.22))
     out = [soft('Body', coat, f.blend(4, skull, f.egg((0, 0, 4), (r * 1.16, r * 1.16, 6))))]
     out += (
@@ -305,7 +305,7 @@ def flexi_squid(p):
         out.append(ball('Fins', p.fins, top(x, y) - (0, 0, 0.3), (r, r, 1), 20))
     out += eyes(skull, 8.4, 13, 3.8) + smile(skull, 7.6, 2.6) + cheeks(skull, 11, 8, 1.9)
     out = [b.scaled(k) for b in out]
-    # The two outer arms are the long ones that catch.
+    # The two outer arms are the long ones that a squid catches its prey with.
     for a, far in ((-168, 1.15), (-129, 0.9), (-90, 1), (-51, 0.9), (-12, 1.15)):
         way = np.array([np.cos(np.radians(a)), np.sin(np.radians(a))])
         down = np.array([way[0] * 0.42, -1.0])
@@ -323,7 +323,8 @@ def flexi_squid(p):
 
 
 def hammer_head(coat, belly, r):
-    """Flat and wide, an eye at each end; the bar's lower side leans out at 45 degrees."""
+    """A wide flat head with an eye at each end. The lower side leans outwards at 45 degrees, so that it needs
+    no supports."""
     bar = f.mirrored(
         f.chain(
             [(0, -r * 1.05, r * 0.62), (r * 1.3, -r * 1.0, r * 0.62), (r * 2.2, -r * 0.62, r * 0.62)],
@@ -353,7 +354,7 @@ def hammer_head(coat, belly, r):
     look={'tilt': 56, 'turn': 4},
 )  # fmt: skip
 def flexi_great_white(p):
-    # On its side: the pointed nose, the jaws and the fins are the shark.
+    # The shark lies on its side, so that its pointed nose, its jaws and its fins are visible.
     a = Critter(
         ((-64, 8), (-44, 8), (-14, 8), (16, 6), (44, 3), (64, 5), (78, 8)),
         (4, 9.5, 14, 16.5, 17, 16, 13.5, 10.5, 8.4, 7, 6, 5),

@@ -1,4 +1,4 @@
-"""Whole games and what sorts them."""
+"""Whole board games, and organizers for them."""
 
 import numpy as np
 from kit import props
@@ -38,7 +38,7 @@ def game_box_insert(p):
     card = 68
     x0, y0, y1 = -w / 2, -d / 2, d / 2
     left = w - card - 3 * t
-    # Two decks, or one and what is left of a smaller box.
+    # Make room for two decks, or for one deck and whatever is left in a smaller box.
     deck_h = max(92, (d - 3 * t) / 2)
     decks = [deck_h, d - 3 * t - deck_h]
     holes, spots = [], []
@@ -58,7 +58,8 @@ def game_box_insert(p):
         cells.append(hole(x0 + 2 * t + card + (i % 2) * (a + t), y0 + t + (i // 2) * (pot_h + t), a, pot_h))
     top = y0 + t + rows * (pot_h + t)
     long = hole(x0 + 2 * t + card, top, left, y1 - t - top)
-    # The game box closes those at its wall: there a finger lifts the cards from the compartment beside them.
+    # Finger holes for lifting the cards out. Inside the game box, its wall closes the outer ones, so there
+    # are more towards the next compartment.
     at = lambda x: [q for (_, y), high in zip(spots, decks) if high > 88 for q in move(circle(13), x, y)]
     layers = [
         (rect(w, d, 4), 0, p.high, 'Insert', {'foot': 0.4}),
@@ -97,7 +98,7 @@ def game_box_insert(p):
 )  # fmt: skip
 def paint_bottle_rack(p):
     s = p.bottle + 3.4
-    # As many as a printer's plate has room for.
+    # Limit the number of columns to what fits on a print bed.
     across = min(p.across, int(250 / s))
     w, up = across * s + 4, 17.0
     show = []
@@ -170,7 +171,7 @@ def cribbage_board(p):
     goal = x0 + 36.2 * u
     for y in (5.5, -4.6):
         holes += move(circle(1.6, 16), goal + 1, y)
-    # Below the emblem the pegs wait for the next game.
+    # The holes below the emblem store the pegs between games.
     holes += [q for i in range(6) for q in move(circle(1.6, 16), p.long / 2 - 20 + (i - 2.5) * 5.8, -21)]
     art = move(emblem(p.icon, 28, 28), p.long / 2 - 20, 3)
     track = soften(
@@ -191,7 +192,7 @@ def cribbage_board(p):
         ],
         {'Board': p.board, 'Lines': p.ink},
     )
-    # Pegs in neighboring holes leave each other room.
+    # Keep the pegs thin enough to stand in neighboring holes.
     r = min(2.6, u / 2 - 0.2)
     peg = lambda tint, name: lathe(
         name,
@@ -233,7 +234,7 @@ def domino(a, b, w, name, tint, ink, thick=7.0):
     return cake(
         [
             (rect(w, 2 * w, w * 0.13), 0, thick, name, {'top': 0.8, 'foot': 0.5}),
-            # Sunk: flush ones would leave all stones blank in a print of one color.
+            # Recess the pips. If they were flush, all stones would be blank in a print of one color.
             (dots + bar, thick - 1.4, thick - 0.6, 'Pips'),
             (dots + bar, thick - 0.6, 99, None),
         ],
@@ -306,8 +307,8 @@ def domino_rack_set(p):
         rack = cake(
             [
                 (form, 0, 11, name, {'foot': 0.5, 'top': 1}),
-                # So high that both halves of the stones behind are seen above those in front, and slots so flat that they
-                # leave the lowest pips free.
+                # The back row is so high that both halves of its stones show above the front row. The slots
+                # are so shallow that the lowest pips stay visible.
                 (step, 11, 34, name, {'top': 1}),
                 (slots[0], 6, 99, None),
                 (slots[1], 29, 99, None),
@@ -424,7 +425,7 @@ def tile_holder_rack(p):
     )
     high = t * 0.95 + 2
     label = text(p.name, high * 0.5, 'luckiest-guy', fit=(p.long * 0.84, high * 0.5))
-    # The back leans towards the middle, the name with it.
+    # The back of the rack leans, so the name on it leans too.
     sign = cake([(label, -1, 1, 'Name')], {'Name': p.ink})
     foot, top = np.array((34, 4.0)), np.array((22 + t * 0.1, t * 0.95 + 6))
     up = (top - foot) / np.linalg.norm(top - foot)
@@ -477,10 +478,10 @@ def hex_tile_frames(p):
     tiles = [move(ngon(6, R, flat=False), *at(*c)) for c in centres]
     field = offset(union(*[offset(t, 0.05, sharp=True) for t in tiles]), 0.35)
     far = f * (n - 0.5) + 13
-    # The big hexagon lies the other way round than the tiles.
+    # The big hexagon is rotated by 30 degrees compared to the tiles.
     outer = soften(ngon(6, far / 0.866), 5, 0)
     ring_ = diff(outer, field)
-    # One sixth, from corner to corner; a bulb on one end goes into the neighbour.
+    # One sixth of the frame, from corner to corner. A bulb at one end clicks into the next piece.
     wedge = polygon(
         [
             (0, 0),
@@ -543,7 +544,7 @@ def game_box_riser(p):
     corners = [(x * (w / 2 - 15), y * (d / 2 - 15)) for x in (-1, 1) for y in (-1, 1)]
     cups = [q for at in corners for q in move(diff(circle(9.4), circle(6.2)), *at)]
     lines = [q for y in np.arange(-d / 2 + 22, d / 2 - 10, 22) for q in move(rect(w * 3, 0.9), 0, y)]
-    # Prints top down; the legs are pushed into its cups.
+    # The riser prints upside down. The legs are pushed into its cups.
     form = rect(w, d, 12)
     top = cake(
         [

@@ -1,4 +1,4 @@
-"""Cards, tokens and pawns: boxes, trays and stands."""
+"""Boxes, trays and stands for cards, tokens and pawns."""
 
 import numpy as np
 from kit.cake import cake, sunk
@@ -25,7 +25,7 @@ EMBLEMS = {
     'owl': 'Owl',
 }
 SLEEVE = (67.5, 92.5)
-"""Room for a card in its sleeve"""
+"""Room for a sleeved card: width and height in mm"""
 
 
 @part(
@@ -60,7 +60,8 @@ def lidded_token_trays(p):
         ],
         {'Trays': p.tray},
     )
-    # A body of its own: what a raised floor touches in the same cake would rise with it.
+    # Make the scooped floor a separate cake. In the same cake, everything that touches the raised floor would
+    # be raised as well.
     tray += cake([(offset(inner, 0.5), 1, 2, 'Trays', {'lift': scoop, 'grid': 1.4})], {'Trays': p.tray})
     icons = ('star', 'heart', 'lightning')
     lid = lambda i: cake(
@@ -259,7 +260,7 @@ def magnet_lid_deck_box(p):
         0,
         front,
     )
-    # The lid prints with its face up: its name stands upside down.
+    # The lid prints with its top on the print bed, so its name is upside down.
     label = move(text(p.name, 14, 'bebas', fit=(w * 0.86, high * 0.5)), 0, -high / 2)
     lid += (
         [
@@ -292,7 +293,7 @@ def sleeved_card_tray(p):
     combs = [
         q for y in np.arange(-L / 2 + 12, L / 2 - 8, 10) for q in both(move(rect(1.6, 2.4), w / 2 + 0.2, y))
     ]
-    # A finger's width is left open in front.
+    # The front wall has a gap for a finger.
     tray = cake(
         [
             (outer, 0, p.high, 'Tray', {'foot': 0.6}),
@@ -302,7 +303,7 @@ def sleeved_card_tray(p):
         ],
         {'Tray': p.tray},
     )
-    # As tall as the cards, with a tab above them.
+    # Dividers are as tall as the cards, with a tab on top.
     h = SLEEVE[1]
     tab = lambda i: soften(
         union(move(rect(w + 1.4, h), 0, h / 2), move(rect(w * 0.28, 14), (i % 3 - 1) * w * 0.33, h + 3)),
@@ -433,7 +434,7 @@ def two_deck_draw_stand(p):
     deep = p.count * 0.6 * 0.75 + 4
     W = 2 * w + 3 * t
     lean = np.tan(np.radians(14))
-    # One wedge, its top leaning to the front: lifts do that in a single solid.
+    # The stand is one wedge whose top leans to the front. With `lift`, a single body can have such a slope.
     slope = lambda x, y, d: (y + h / 2 + t) * lean
     form = rect(W, h + 2 * t, 4)
     nests = [move(rect(w, h), s * (w + t) / 2, 0) for s in (-1, 1)]
@@ -665,7 +666,7 @@ def game_night_caddy(p):
     outer = rect(w, d, 12)
     back_h = d / 2 - 7 - t
     y_back, y_front = 6 + back_h / 2, -6 - back_h / 2
-    # Two decks in their boxes side by side, pens in what is left.
+    # Two boxed decks are next to each other, and pens go into the remaining room.
     cell, x0 = SLEEVE[0], t - w / 2
     rest = w - 4 * t - 2 * cell
     first, second, third = x0 + cell / 2, x0 + cell * 1.5 + t, w / 2 - t - rest / 2
@@ -677,7 +678,7 @@ def game_night_caddy(p):
         move(rect(rest, back_h, 4), third, y_back),
         move(rect(wide, back_h, 4), w / 2 - t - wide / 2, y_front),
     ]
-    # The grip stands on the middle wall and is pushed into it.
+    # The grip is pushed into the middle wall.
     body = cake(
         [
             (outer, 0, h, 'Caddy', {'foot': 1.5, 'top': 0.8}),
@@ -715,10 +716,11 @@ def game_night_caddy(p):
     look={'tilt': 46, 'turn': 16},
 )  # fmt: skip
 def pawn_meeple_trays(p):
-    # Every game's pawns are cut a little differently: the nest is roomy at neck, waist and between the legs.
+    # Pawns differ slightly from game to game, so the nest has extra room at the neck, at the waist and
+    # between the legs.
     one = soften(offset(meeple(p.pawn), 0.7), 0, 2)
     sx, sy = size(one)[0] + 3, size(one)[1] + 4
-    # As many as a printer's plate has room for.
+    # Limit the number of columns to what fits on a print bed.
     across = min(p.across, int(240 / sx))
     places = [
         ((i - (across - 1) / 2) * sx, (j - (p.rows - 1) / 2) * sy)

@@ -1,4 +1,4 @@
-"""Everything for dice: boxes, trays and towers."""
+"""Boxes, trays and towers for dice."""
 
 import numpy as np
 from kit import props
@@ -225,7 +225,7 @@ def dice_coffin_box(p):
         (union(art, label), 6.4, 7.4, 'Emblem', {'top': 0.3}),
         (nails, 4, 5, 'Emblem'),
     ]
-    # A rim below would need supports: it is printed alone, and a groove shows where it belongs.
+    # A rim below the lid would need supports. So it prints separately, and a groove shows where to glue it.
     plug = offset(inner, -0.3)
     groove = diff(offset(plug, 0.15), offset(plug, -1.95))
     lid = cake([*top, (groove, -1, 0.6, None)], {'Coffin': p.wood, 'Emblem': p.trim})
@@ -383,11 +383,11 @@ def wizard_spire_tower(p):
         )
 
     tower, r = tower_body(p.wide, p.high, 'Walls', p.wall, 'Trim', p.trim, 'Tray', p.garden, BROWN, windows)
-    # The hat is a lid: lift it off to play.
+    # The hat is a lid that is lifted off to play.
     hat = lathe(
         'Roof',
         p.roof,
-        # The wall's edge goes into a groove: the hat can't slide off.
+        # The edge of the wall goes into a groove, so that the hat can't slide off.
         [
             (0, 0),
             (r - 3.5, 0),
@@ -419,7 +419,7 @@ def wizard_spire_tower(p):
 def tower_body(
     wide, high, name, tint, trim_name, trim, tray_name, tray, floor, extra=None, sides=72, mod=None, rim=13.0
 ):
-    """Tower, gate, ramps and tray of one piece."""
+    """Builds a tower with its gate, ramps and tray in one piece. Also returns its radius."""
     r, t = wide / 2, 3.0
     w = wide - 2 * t
     gate_w, arch_z = w * 0.7, 16.0
@@ -437,11 +437,11 @@ def tower_body(
         0,
         4,
     )
-    # Long edges cut the ring's corners when they are bent: the foot is set straight again.
+    # Where the wall is bent, its long lower edges cut across the curve. Flatten the bottom again.
     body = [b.mapped(lambda q: np.where(q < (-1e9, -1e9, 0.2), 0, q)) for b in body]
     steps = []
     for one in ramps(w, high - 14, arch_z + gate_w * 0.7 + 4):
-        # Cut to the round of the wall: the steps join it all along.
+        # Cut each ramp to the round of the wall, so that it is joined to the wall along its whole edge.
         lo, hi = one[0][:, 0].min(), one[0][:, 0].max()
         plan = inter(circle(r - 1.4, 72), move(rect(2 * r, hi - lo), 0, (lo + hi) / 2))
         xs = np.array([lo, hi])
@@ -490,7 +490,7 @@ def mountain_village_tower(p):
     n, rows = 72, 13
     a = np.arange(n) * 2 * np.pi / n
     front = np.abs((np.degrees(a) + 270) % 360 - 180)
-    # Peaks stand around the summit, the highest behind: dice are thrown in from the front.
+    # Peaks surround the summit. The highest is in the back, because players throw the dice in from the front.
     away = lambda at: np.abs((np.degrees(a) - at + 180) % 360 - 180)
     peaks = [
         (92, 40, 34),
@@ -507,7 +507,8 @@ def mountain_village_tower(p):
     rough = np.random.default_rng(8).uniform(-1.6, 1.6, (2 * rows, n))
 
     def slope(z):
-        """How far the rock reaches out of the wall; over the cave never steeper than it prints."""
+        """Returns how far the rock sticks out of the wall. Over the cave, it never leans out more steeply
+        than it can print."""
         u = np.clip(z / top, 0, 1)
         out = 3.2 + ridge * (1 - u) ** 1.1 + rough[: len(z)] * (1 - u) ** 0.3
         free = np.clip(front - 48, 0, 99) * 1.1
@@ -629,9 +630,10 @@ def scifi_reactor_tower(p):
     look={'tilt': 24, 'turn': 22},
 )  # fmt: skip
 def collapsible_dice_tower(p):
-    # Rings slide up until their leaning walls touch, `lap` before they would come out: enough for walls that print thin.
+    # The rings slide up until their leaning walls touch. They then still overlap by `lap` mm, which is enough
+    # even if the walls print slightly thin.
     t, play, h, lap = 2.0, 0.6, p.high, 16
-    # Wall and play are measured across the faces, radii to the corners.
+    # Wall and clearance are measured across the flat sides, radii to the corners.
     lean = play * h / (h - lap) / 0.924
     r0 = p.wide / 2 / 0.924
     step = (t + play) / 0.924
@@ -644,7 +646,8 @@ def collapsible_dice_tower(p):
         face = polygon(
             [(-r * 0.3827, 0), (r * 0.3827, 0), ((r - lean) * 0.3827, h), (-(r - lean) * 0.3827, h)]
         )
-        # The gate goes around both corners beside it: in a narrower one two dice hold each other.
+        # The gate continues around the corners next to it. In a narrower gate, two dice would block each
+        # other.
         wide = min(0.6 * r, (h - 8) / 1.42)
         low = min(8, h - 6 - 1.42 * wide)
         gate = union(rect(2 * wide, 2 * low), move(drop(wide), 0, low))
@@ -653,7 +656,8 @@ def collapsible_dice_tower(p):
         for k in range(8):
             beside = {7: 1, 0: 0, 1: -1}.get(k)
             holes = [(move(gate, beside * 0.7654 * r), -9, 9, None)] if i == 0 and beside is not None else []
-            # Sunk, as the rings slide along each other and a print in one color shall have it, too.
+            # Recess the emblem, because the rings slide along each other. This also makes it visible in a
+            # print of one color.
             mark = move(emblem(p.icon, r * 0.44, h * 0.4), 0, h * 0.52)
             art = [(mark, 0.7, t - 0.5, 'Emblem'), (mark, t - 0.5, 9, None)] if i == 2 and k == 0 else []
             panel = cake([(face, 0, t, name), *holes, *art], {name: tint, 'Emblem': CREAM})
@@ -667,7 +671,8 @@ def collapsible_dice_tower(p):
         for one in rings
     ]
     deck = ngon(8, r0 + 12)
-    # Open before the gate: behind a rim the first die would stop in the doorway, and keep the others in.
+    # The tray has no rim in front of the gate. There, the first die would stop in the doorway and block the
+    # others.
     way = move(rect(1.3 * r0, 30), 0, -0.924 * (r0 + 12))
     base = cake(
         [
@@ -677,7 +682,8 @@ def collapsible_dice_tower(p):
         ],
         {'Lower ring': p.one, 'Upper ring': p.three},
     )
-    # The ramp fills the shut tower, or dice would come to rest beside it; it falls to the gate from both sides, too.
+    # The ramp fills the closed tower, because dice would come to rest next to a smaller one. It also slopes
+    # to the gate from both sides.
     rr = p.wide / 2 - 3 * t - 2 * play - 1.2
     steep = min(0.7, (h - 4) / 2 / rr)
     fall = lambda x, y, d: steep * (y + rr) + 0.3 * np.hypot(x, 3) + 0.25 * x * x / rr

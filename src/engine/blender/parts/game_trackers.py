@@ -1,4 +1,4 @@
-"""What counts points, lives, rounds and spells."""
+"""Counters for points, lives, rounds and spells."""
 
 import numpy as np
 from kit.cake import cake, sunk
@@ -17,7 +17,7 @@ from .settings import text as words
 
 
 def number_wheel(r, numbers, far, high, name, tint, ink, bore=4.3, thick=3.0, start=90):
-    """A knurled disc with numbers that all read upright when they come to the angle `start`."""
+    """A knurled disc with numbers. Each number is upright when it reaches the angle `start`."""
     n = len(numbers)
     signs = [
         q
@@ -53,7 +53,7 @@ def number_wheel(r, numbers, far, high, name, tint, ink, bore=4.3, thick=3.0, st
 
 
 def cap(name, tint, length, r=7.0):
-    """Is pushed into the hole of the axle and holds a wheel on it."""
+    """A cap that is pushed into the hole of an axle and holds a wheel on it."""
     return lathe(
         name, tint, [(0, 0), (r, 0), (r, 1.8), (2.0, 1.8), (2.0, 1.8 + length), (0, 1.8 + length)], 36
     )
@@ -140,13 +140,13 @@ def score_tracker_dial(p):
 def life_counter_spinner(p):
     k = p.wide / 96
     r = 25.5 * k
-    # The wheels overlap the case's edge, so a thumb reaches them; one lies a little higher than the other.
+    # The wheels stick out of the case, so that a thumb reaches them.
     high = 64 * k
     x = 27 * k
     form = rect(96 * k, high, 9 * k)
     axles = both(move(circle(4), x, 0))
     bores = both(move(circle(2.2), x, 0))
-    # Only one number shows at a time.
+    # Distance of the numbers from the axle, so large that only one number shows in the window.
     far = r * 0.68
     wheel = lambda start: number_wheel(
         r, range(10), far, 8 * k, 'Wheels', p.wheel, p.ink, thick=3, start=start
@@ -220,7 +220,7 @@ def dice_score_wheel(p):
     edges = inter(union(*[stroke([u, v], 1.7) for u, v in pairs]), offset(hexa, -0.4))
     far, n = r * 0.64, p.top + 1
     window = move(rect(r * 0.24, r * 0.22, 1.5), 0, r * 0.06)
-    # The wheel turns around a point below the window, so its numbers pass through the triangle.
+    # The wheel turns around a point below the window, so that its numbers pass through the triangle.
     centre = (0, r * 0.06 - far)
     wheel_r = r * 0.8
     wheel = number_wheel(wheel_r, range(n), far, r * 0.17, 'Wheel', p.wheel, p.lines, thick=2.6)
@@ -278,7 +278,7 @@ def round_tracker_bar(p):
     upper = -(-n // 2)
     gap = p.long / (upper + 0.3)
     r = min(gap * 0.42, 19)
-    # There and back again: the path turns at its right end.
+    # The path goes to the right and comes back.
     places = [((i - (upper - 1) / 2) * gap, r * 1.35 + (i % 2) * r * 0.3) for i in range(upper)]
     places += [
         ((upper - 1 - i - (upper - 1) / 2) * gap, -r * 1.35 - (i % 2) * r * 0.3) for i in range(n - upper)
@@ -303,7 +303,7 @@ def round_tracker_bar(p):
         ],
         {'Path': p.bar, 'Stones': p.stones, 'Marker': p.crown},
     )
-    # The crown leaves the number free to read.
+    # The crown is open in the middle, so that the number stays readable.
     c = r * 0.9
     crown = lathe('Marker', p.crown, [(c - 2, 0), (c, 0), (c + 1.4, 8), (c - 0.4, 8)], 80, fine=2)
     crown = crown.mapped(
@@ -380,7 +380,7 @@ def spell_slot_tracker(p):
         {'Cover': p.cover, 'Pages': p.pages},
     )
     gem = lathe('Gems', p.gems, [(0, 0), (2.45, 0), (2.45, 4.4), (4.6, 5.4), (5, 7), (2.8, 9.6), (0, 9.6)], 8)
-    # Upside down they stand on their flat tops.
+    # The gems print upside down, standing on their flat tops.
     flat = [
         gem.turned('x', 180).moved((i % 12 - 5.5) * 12, -h / 2 - 10 - (i // 12) * 12, 9.6)
         for i in range(len(gems))
@@ -408,7 +408,7 @@ def spell_slot_tracker(p):
 def condition_ring_markers(p):
     inner, wide = p.base / 2 + 0.8, max(7.4, p.base * 0.28)
     out, rings = [], []
-    # The flames reach farthest.
+    # The rings with flames are the widest, so they decide the spacing.
     step = 2 * (inner + wide * 1.625 + 1.6) + 3
     for i, (word, name) in enumerate(
         (('POISONED', 0), ('BURNING', 1), ('FROZEN', 2), ('BLESSED', 0), (p.own.upper(), 1), ('STUNNED', 2))

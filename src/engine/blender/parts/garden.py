@@ -1,4 +1,4 @@
-"""Garden and balcony."""
+"""Parts for the garden and the balcony."""
 
 import numpy as np
 from kit import gear, props
@@ -31,12 +31,12 @@ from .settings import color, number, select
     look={'tilt': 30, 'turn': 34},
 )
 def raised_bed_corner(p):
-    # The boards stand on a floor of 4 mm and end level with the corner.
+    # The boards stand on a floor 4 mm thick and end level with the corner piece.
     b, h, t = p.board + 0.6, p.high + 4, 4
     w = b + 2 * t
     peg = min(w - 6, 30)
     long = 62
-    # The post stands in the corner, two pockets run away from it at right angles.
+    # The post stands in the corner. Two pockets lead away from it at a right angle.
     post = rect(w, w, 4)
     x_arm = move(rect(long, w), w / 2 + long / 2 - 2, 0)
     y_arm = move(rect(w, long), 0, w / 2 + long / 2 - 2)
@@ -47,7 +47,7 @@ def raised_bed_corner(p):
         (soften(union(post, x_arm, y_arm), 1.6, 0), 0, h, 'Corner', {'top': 1.2, 'foot': 0.8}),
         (pockets, 4, h + 9, None),
         (rect(peg, peg, 3), -1, 12 if p.top == 'flat' else 0, None),
-        # Screws from outside, two a board.
+        # Two screws per board go in from outside.
         *gear.bores(
             h, [(w / 2 + 36, 2.3, -w / 2 - 1, -w / 2 + 5, way, s * h / 4) for way in 'yz' for s in (-1, 1)]
         ),
@@ -55,7 +55,7 @@ def raised_bed_corner(p):
     if p.top == 'flat':
         layers += [(rect(peg - 0.6, peg - 0.6, 3), h, h + 11, 'Corner', {'top': 1})]
     out = cake(layers, {'Corner': p.corner})
-    # With high boards it gets smaller: most printers reach up to 250 mm.
+    # On high corners, the ball is smaller: most printers can print up to 250 mm high.
     r = min(w * 0.5, (244 - h) / 2.3)
     if p.top == 'ball':
         out.append(
@@ -94,7 +94,7 @@ def raised_bed_corner(p):
                 60,
             )
         )
-    # A whole bed with four of them.
+    # For the picture: a whole bed with four corners.
     half = h * 1.35
     show = [part_.moved(-half, -half).turned('z', 90 * i) for i in range(4) for part_ in out]
     for i in range(4):
@@ -155,7 +155,7 @@ def raised_bed_corner(p):
 )
 def seed_spacing_template(p):
     w = p.wide
-    # Holes of nine and four plants come closest to each other.
+    # Limit the holes by the smallest distance, which is between a hole for nine plants and one for four.
     near = w * (1 / 3 - 1 / 4) * 2**0.5
     h = min(p.hole, near - 3) / 2
     band = min(3.4, near / 2 - h)
@@ -165,7 +165,7 @@ def seed_spacing_template(p):
     plate = rect(w, w, 9)
     mark = lambda name, x, y, s, a=0: move(spin(shape(name, s), a), x, y)
     s = w * 0.11
-    # Between the holes: a carrot for many, a leaf for four, an apple for one.
+    # Pictures between the holes: a carrot for nine plants, a leaf for four, an apple for one.
     tail = move(union(rect(34, 22, 8)), 0, w / 2 + 7)
     body = soften(union(plate, tail), 0, 4)
     layers = [
@@ -198,7 +198,7 @@ def seed_spacing_template(p):
         (union(rings(nine + four, 0), circle(h * 1.2), move(rect(20, 8, 4), 0, w / 2 + 9)), -1, 20, None),
     ]
     out = cake(layers, {'Plate': p.plate, 'Nine': p.many, 'Four': p.four, 'One': p.one})
-    # On its bed, with the first seedlings up.
+    # For the picture: the template on a bed with the first seedlings.
     bed = cake(
         [
             (rect(w + 44, w + 52, 12), -16, -0.4, 'Soil', {'top': 3}),
@@ -274,8 +274,8 @@ def butterfly_feeder(p):
             for i in range(n)
         ]
     )
-    # Each petal rises to its tip like a shallow dish.
-    # Three strings on one side would tip the sugar water out.
+    # Each petal rises to its tip like a shallow dish. The three strings are spread around it, because
+    # otherwise the sugar water would tip out.
     strings = [360 * round(i * n / 3) / n for i in range(3)]
     holes = union(*[spin(move(circle(2.2), r * 0.88), a) for a in strings]) if p.hang == 'hang' else []
     layers = [
@@ -359,7 +359,8 @@ def butterfly_feeder(p):
 )
 def railing_planter_hook(p):
     t, s, g, b = 11, 7, p.rail + 1, p.box + 2
-    # From the side: the railing's top at y = 0 behind x = 0, the box in front. Front and floor carry it and mustn't bend.
+    # Seen from the side, with the top of the railing at y = 0 behind x = 0 and the box in front. Front and
+    # floor carry the box, so they mustn't bend.
     drop = 118
     bar = lambda x0, y0, x1, y1: move(rect(x1 - x0, y1 - y0), (x0 + x1) / 2, (y0 + y1) / 2)
     line = union(

@@ -1,4 +1,4 @@
-"""What most people begin with: their own name."""
+"""Name keychains, which most people make first."""
 
 from types import SimpleNamespace
 
@@ -48,7 +48,8 @@ CHARMS = {
 )
 def name_keychain(p):
     bodies, ring_ = keychain(p)
-    # The picture shows a second one: so everybody sees that the name is theirs to choose.
+    # The picture also shows a second keychain with another name, so that buyers see that they can choose the
+    # name.
     other = SimpleNamespace(
         **{
             **vars(p),
@@ -65,7 +66,7 @@ def name_keychain(p):
 
 
 def keychain(p):
-    """The keychain, and the steel ring for its picture."""
+    """Returns the keychain, and the steel ring for its picture."""
     word = text(
         p.name,
         17,
@@ -81,7 +82,7 @@ def keychain(p):
     )
     if word and charm:
         charm = move(charm, box(word)[2] + 8, 0)
-    # One piece, however far apart two words stand.
+    # Join everything to one piece, however far apart two words are.
     plate = filled(soften(offset(union(word, charm), 3.2), 0, 4))
     plate = tied(plate, 6)
     left = min((a for a in plate), key=lambda a: a[:, 0].min())

@@ -71,7 +71,7 @@ def star_map_plaque(p):
 
 
 def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):
-    """A word on a foot of its own that slips into a plank; `front`: a region on the plank's face."""
+    """A word with a foot that slips into a separate plank. `front`: region on the front of the plank."""
     x0, y0, x1, _ = box(word)
     wide = x1 - x0
     foot = move(rect(wide * 0.86, 9, 1), (x0 + x1) / 2, y0 - 1.5)
@@ -205,7 +205,7 @@ def growth_chart(p):
         last = i == p.count - 1
         plate = rect(w, 200)
         if last:
-            # A flat arch, no longer than a knob: it fits a plate of 220 mm.
+            # The top is a flat arch no longer than a knob, so that the piece fits on a print bed of 220 mm.
             plate = union(plate, move(circle(w / 2, squash=22 / w), 0, 100))
         else:
             plate = union(plate, knob(100, 0))
@@ -219,7 +219,7 @@ def growth_chart(p):
             )
             for k in range(1, 20)
         ]
-        # Each number stands on its own line: the lower edge, and one across the middle.
+        # Each number stands on its own line: the lower edge, or the line across the middle.
         numbers = [
             move(text(str(60 + 20 * i + 10 * j), 9.5, 'luckiest-guy', fit=(w / 2 - 7.6, 10)), -w / 4 - 2.2, y)
             for j, y in enumerate((-93.6, 6.2))
@@ -332,7 +332,7 @@ def love_lock_pair(p):
                 6.4 * k,
             )
         )
-        # The free end lies in a notch: it can be pulled out sideways, and springs back.
+        # The free end lies in a notch. It springs back after it is pulled out sideways.
         notch = stroke(np.array([(13, 40), (13, 19)]) * k, 6.4 * k + 1)
         body = diff(heart, notch)
         word = move(text(name, 11 * k, 'pacifico', fit=(36 * k, 14 * k), thick=0.2), 0, 0)
@@ -430,7 +430,7 @@ def initial_bookends(p):
     def one(char, tint, way, name):
         letter = text(char, p.high, p.font, fit=(p.high * 1.1, p.high))
         w, h = size(letter)
-        # Seen from the front; the books stand on the thin tongue behind the wall.
+        # The book end as seen from the front. Books stand on the thin tongue behind the wall.
         wall = move(rect(5, p.high * 0.95), way * (w / 2 + 2.5), p.high * 0.475)
         foot = union(move(rect(w + 5, 5), way * 2.5, 2.5), move(rect(72, 2.4), way * (w / 2 + 36), 1.2))
         letter = move(tied(letter, 5), 0, h / 2 + 4.6)
@@ -487,7 +487,7 @@ def key_cap_cover(p):
     head = union(circle(w / 2 + 0.3), move(rect(w * 0.8, w), 0, -w * 0.5))
     outer = inter(offset(circle(w / 2 + 0.3), 2.2), move(rect(99, 99), 0, 99 / 2 - w * 0.3))
     outer = soften(outer, 0.6, 0)
-    # Over the key's own hole. Below it there is room for the picture.
+    # The cover's hole is above the key's own hole. The picture goes into the room below.
     hole = move(circle(2.6), 0, w / 2 - 5.6)
     tall = w * 0.8 - 10.4
     low = lambda region: move(region, 0, tall / 2 - w * 0.3 + 1.2)

@@ -1,4 +1,4 @@
-"""Halloween: haunted houses and everything that glows."""
+"""Halloween: haunted houses and other lights."""
 
 from types import SimpleNamespace
 
@@ -28,7 +28,7 @@ DARK = {'dark': True, 'tilt': 14, 'turn': 16}
 
 
 def through(region):
-    """A drawing pushed through from the front, as a field to cut with."""
+    """Extrudes a region from front to back as a field, to cut holes with."""
 
     def cut(p):
         q = np.ascontiguousarray(p[:, [0, 2]])
@@ -39,7 +39,7 @@ def through(region):
 
 
 def jack(size=1.0):
-    """Eyes, nose and a toothy grin, around (0, 0)."""
+    """The eyes, nose and toothy grin of a pumpkin, around (0, 0)."""
     tri = polygon([(-7, -5), (7, -5), (1, 7)])
     grin = diff(
         move(circle(21, squash=0.66), 0, -11),
@@ -145,7 +145,7 @@ def pumpkin(r, tint, name='Pumpkins'):
 
 
 def haunted(wall, roof, trim=MUSTARD, door=PURPLE):
-    """A crooked tall house with a tower beside it."""
+    """A crooked tall house with a tower next to it."""
     main = house(
         52,
         44,
@@ -195,7 +195,7 @@ def haunted(wall, roof, trim=MUSTARD, door=PURPLE):
         .moved(0, 0, 78)
     )
     side = [b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.minimum(q[:, 2], 79)])) for b in side]
-    # Leaning a little: nobody straightens a haunted house.
+    # Lean the house slightly, because a haunted house shouldn't be straight.
     lean = lambda q: np.column_stack([q[:, 0] + 0.0006 * q[:, 2] ** 2, q[:, 1], q[:, 2]])
     return [b.mapped(lean) for b in main + moved([*side, spire], -36, 4)]
 
@@ -301,7 +301,7 @@ def haunted_dice_tower(p):
         SimpleNamespace(high=p.high, wide=p.wide, flag=False, stone=p.stone, wood=p.wood, banner=p.roof)
     )
     r, half = p.wide / 2 + 7, p.wide / 2
-    # The hat's collar goes between the battlements, on which its eaves rest.
+    # The collar of the hat goes between the battlements, and its eaves rest on them.
     collar, eaves = (half - 3.8) * 2**0.5, (half + 2) * 2**0.5
     brim = 5 + eaves - collar
     line = curve([(half * 0.72, half * 0.62), (half * 0.3, half * 1.6), (2, half * 2.7)], 8) + (0, brim)
@@ -425,7 +425,7 @@ def pumpkin_lamp_shell(p):
     def body(q):
         a = np.arctan2(q[:, 1], q[:, 0])
         far = np.hypot(q[:, 0], q[:, 1])
-        # Always a full rib in front, where the face is.
+        # There is always a full rib in front, where the face is.
         dent = 5.5 * (1 - np.abs(np.cos((a + np.pi / 2) * p.ribs / 2)) ** 0.55)
         return (
             f.egg((0, 0, mid), (60, 60, 49))(q)
@@ -434,12 +434,12 @@ def pumpkin_lamp_shell(p):
         )
 
     far = lambda q: np.hypot(q[:, 0], q[:, 1])
-    # The lid is a plug that widens upwards: it can't fall in, and both halves print as they stand.
+    # The lid is a plug that widens upwards. So it can't fall in, and both parts print without supports.
     plug = lambda q: np.maximum(far(q) - 33 - (q[:, 2] - 62), 62 - q[:, 2]) * 0.7
     room = lambda q: np.maximum(
         np.maximum(f.grown(body, -wall)(q), 3 - q[:, 2]), (far(q) + q[:, 2] - 98) * 0.7
     )
-    # Two teeth reach across the mouth: they carry the lip above while it prints.
+    # Two teeth reach across the mouth. They support the upper lip while it prints.
     grin = diff(
         polygon([(-38, 36), (-24, 27), (0, 21), (24, 27), (38, 36), (29, 14), (12, 7), (-12, 7), (-29, 14)]),
         *[move(rect(6.5, 40), x, 15) for x in (-10.5, 10.5)],
@@ -452,7 +452,7 @@ def pumpkin_lamp_shell(p):
     )
 
     def front(q):
-        # Only where the face is: drawings take long to measure.
+        # Measure the distance to the face only near the face, because that is slow.
         out = np.full(len(q), 20.0)
         near = (q[:, 1] < -8) & (np.abs(q[:, 0]) < 46) & (q[:, 2] < 62)
         out[near] = through(face)(q[near])
@@ -506,7 +506,7 @@ def witch_hat_tealight(p):
         36,
     )
     shell = moved(shell, 0, 0, -min(b.points[:, 2].min() for b in shell))
-    # Its flat end spans the hole in the hat; a round one would begin in the air.
+    # The tip has a flat lower end that spans the hole in the hat. A round end would begin in the air.
     bend = curve([(0, 0, 71.4), (2, 0, 86), (11, 0, 95), (21, 0, 97)], 8)
     tip = tube('Hat', p.hat, bend, [8.8, 4.6, 2], 24, ends='flat')
     knob = ball('Hat', p.hat, bend[-1], 2)
@@ -525,7 +525,7 @@ def witch_hat_tealight(p):
                 (52, 0),
                 (54, 1.6),
                 (53, 3),
-                # Around the buckle, too, which stands out of the band.
+                # This raised ring also goes around the buckle, which stands out from the band.
                 (R + 5.6, 4),
                 (R + 5.6, 8),
                 (R + 4.6, 8),
@@ -576,7 +576,7 @@ def web_candle_holders(p):
 
 
 def spider(size, tint):
-    """Standing on z = 0, looking to -y."""
+    """A spider that stands at z = 0 and faces -y."""
     out = [
         ball('Spider', tint, (0, size * 0.5, size * 0.5), (size * 0.56, size * 0.68, size * 0.52), 24),
         ball('Spider', tint, (0, -size * 0.3, size * 0.4), size * 0.36, 20),

@@ -1,4 +1,4 @@
-"""Halloween: planters, figures and things for the porch; what glows is in halloween_lights."""
+"""Halloween: planters, figures and decorations for the porch. Lights are in halloween_lights.py."""
 
 import numpy as np
 from kit import field as f
@@ -25,7 +25,7 @@ ORANGE, PURPLE, BONE = '#e8842c', '#6d4fa3', '#f3ead6'
 
 
 def webbed(r, spokes, thick):
-    """A spider's web: threads that sag between the spokes."""
+    """The outline of a spider web whose threads sag between the spokes."""
     a = np.arange(spokes) * 2 * np.pi / spokes
     lines = [stroke([(0, 0), (r * np.cos(t), r * np.sin(t))], thick) for t in a]
     for q in (0.97, 0.76, 0.55, 0.35):
@@ -68,7 +68,7 @@ def spider_web_coasters(p):
     r = p.wide / 2
     plate = circle(r)
     web = inter(move(webbed(r * 1.5, p.spokes, 2), r * 0.2, r * 0.2), offset(plate, -3))
-    # As high as its web, or a cup would rock on it.
+    # The spider is as high as the web, so that a cup doesn't rock on it.
     spider = move(spin(drawing('spider', r * 0.5)[0], 25), -r * 0.4, -r * 0.42)
     one = cake(
         [
@@ -125,7 +125,7 @@ def skull_face_planter(p):
 
 
 def room(head, radius, y, floor, wall=4.0):
-    """What a plant has inside a head: a round hole from above that leaves the wall everywhere."""
+    """The room for a plant inside a head: a round hole from above that leaves the wall standing everywhere."""
     hole = lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1] - y) - radius, floor - q[:, 2])
     return f.common(hole, f.grown(head, -wall))
 
@@ -148,7 +148,7 @@ def room(head, radius, y, floor, wall=4.0):
 def ghost_planter(p):
     k = p.wide / 60
     line = [(37, 0), (35.4, 16), (35, 44), (34, 66)]
-    # Folds and arms only stand out, or they would cut into the pot inside.
+    # Folds and arms only stick out. If they also went inwards, they would cut into the pot.
     hem = lambda a, r, z: r + 3.4 * (1 + np.cos(9 * a)) * np.clip(1 - z / 28, 0, 1) ** 1.5
     profile = cup(line, 2.6, 3)
     if p.drain:
@@ -242,7 +242,7 @@ def doll_head_planter(p):
 
 
 def front(field, x, z):
-    """The point of a field's front at this place."""
+    """Returns the point on the front of a field at x and z."""
     q = np.array([[x, -80.0, z]])
     for _ in range(80):
         q[0, 1] += max(float(field(q)[0]), 0) * 0.8
@@ -282,10 +282,10 @@ def raven_figure(p):
             ball('Eyes', p.eye, (s * 8.6, -18, z + 47), 2.5, 18),
             ball('Pupils', INK, (s * 10.2, -19.2, z + 47.2), 1.4, 12),
         ]
-        # Thin legs break between their layers when the supports come off.
+        # The legs are thick, because thin ones break between layers when the supports come off.
         out += [rod('Raven', p.raven, (s * 5, 0, z - 6), (s * 5, 2, z + 14), 2.8, 3.8)]
     if p.seat == 'skull':
-        # Its foot reaches below the tail, or the raven would fall over backwards.
+        # The skull's foot reaches below the raven's tail. Otherwise the raven would fall over backwards.
         skull = f.blend(
             5,
             f.egg((0, 4, 18), (19, 22, 16)),
@@ -352,7 +352,7 @@ def bat_wall_flock(p):
         kinds.append((w, bat))
     for i in range(0, p.count, 3):
         flat += moved(row([bat for _, bat in kinds[i : i + 3]], 5), 0, -i / 3 * p.wide * 0.5)
-    # For the picture they come out of the distance: the biggest in front.
+    # For the picture, the bats come out of the distance, with the biggest in front.
     kinds.sort(key=lambda q: -q[0])
     y = 0.0
     for i in range(0, len(kinds), 3):
@@ -441,7 +441,7 @@ def skeleton_hand_stand(p):
         lengths = [22, 17 * long, 12 * long, 9 * long]
         for j, n in enumerate(lengths):
             if j and folded:
-                # Its tip lies on the palm and carries the knuckle while it prints.
+                # The fingertip lies on the palm and supports the knuckle while it prints.
                 way = np.array([(0, -0.94, 0.34), (0, 0.58, -0.82), (0, 0.58, -0.82)][j - 1])
             elif j:
                 way = way + (0, -0.07, 0)
@@ -593,7 +593,7 @@ def halloween_door_sign(p):
     plate = circle(r)
     region, lines = drawing(p.icon, r * 0.86)
     long = max(len(p.top), 8)
-    # Below the two holes in the edge.
+    # The text is below the two holes in the edge.
     top = r - 9.5
     high = top * min(0.187, 2.9 / long)
     above = lettering(p.top, top - high, high, 'luckiest-guy') if p.top.strip() else []

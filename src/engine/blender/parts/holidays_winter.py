@@ -1,4 +1,4 @@
-"""Christmas: the village, the mantel, the tree and the presents."""
+"""Christmas: villages, and decorations for the mantel, the tree and presents."""
 
 import numpy as np
 from kit import field as f
@@ -115,7 +115,7 @@ def village_church(p):
         -12.8,
         112,
     )
-    # The gable of the tower would look out of the spire.
+    # Cut off the tower's gable, which would stick out of the spire.
     tower = [
         b
         if b.points[:, 2].max() < 66
@@ -162,7 +162,7 @@ def village_lamp_post(p):
         ],
         32,
     )
-    # Without its pane at the back: there the light goes in.
+    # There is no pane at the back, so that the light can be put in.
     a = np.radians(np.arange(120, 421, 60))
     panes = np.concatenate(
         [q * np.column_stack([np.cos(a), np.sin(a)])[::way] for q, way in ((1, 1), (0.8, -1))]
@@ -438,7 +438,8 @@ def stocking_holder(p):
     outline_ = soften(shape('tree', w * 1.3, w * 1.25), 1.5, 2)
     low = outline_[0][:, 1].min()
     letter = move(text(p.letter, w * 0.3, 'luckiest-guy', fit=(w * 0.34, w * 0.3)), 0, -w * 0.14)
-    # What it carries grows with its weight and with how far behind the mantel's edge that lies.
+    # How much the holder can carry depends on its weight, and on how far the weight is behind the edge of the
+    # mantel.
     deep = 60
     front = cake(
         [
@@ -460,7 +461,7 @@ def stocking_holder(p):
         ],
         {'Foot': SNOW},
     )
-    # The hook runs in a groove under the foot and down the edge of the mantel.
+    # The hook runs in a groove under the foot and then down along the edge of the mantel.
     r = p.reach
     hook = stroke(
         [
@@ -514,7 +515,7 @@ def stocking_holder(p):
 def mantel_stocking_hanger(p):
     t = p.shelf
     side = stroke([(58, t / 2 + 3), (0, t / 2 + 3), (0, -t / 2 - 2.6), (50, -t / 2 - 1.6)], 6)
-    # Open to the front and above, where the stocking's loop goes in.
+    # The hook is open at the front and at the top, where the stocking's loop goes in.
     hook = stroke([(0, -t / 2 - 2), *(arc(10, 0, -200, 16) + (-10, -t / 2 - 16)).tolist()], 6)
     clip = cake(
         [(soften(union(side, hook), 0, 1.4), 0, 24, 'Clip', {'top': 1, 'foot': 0.4})], {'Clip': p.clip}
@@ -528,7 +529,7 @@ def mantel_stocking_hanger(p):
         block('Mantel', WOOD, 170, 70, t, 2, (0, 39, -t / 2), top=1.5),
         block('Molding', '#a2672f', 152, 50, 10, 2, (0, 49, -t / 2 - 10)),
     ]
-    # A stocking with a cuff hangs from the hook.
+    # For the picture: a stocking with a cuff that hangs from the hook.
     foot = [
         a * 1.35
         for a in blob(
@@ -665,7 +666,7 @@ def burst_star_topper(p):
     r = p.wide / 2
 
     def facet(region_r, n, turn, z, high):
-        # Roof-shaped rays: high along the middle of each, low at the edges.
+        # Each ray is shaped like a roof: high along its middle and low at its edges.
         return (
             spin(star(n, region_r, region_r * 0.42), turn),
             0,
@@ -714,7 +715,7 @@ def s_ornament_hooks(p):
         *(arc(5, 0, -200, 12) + (0, -12)).tolist(),
     ]
     line = stroke(curve(path, 3), 2.4)
-    # A small snowflake's arms would be too thin to print.
+    # Thicken small icons, because a small snowflake's arms would be too thin to print.
     icon = offset(shape(p.icon, 13), max(0.0, 0.5 / k - 0.5))
     layers = [(line, 0, 2.4, 'Hooks'), (icon, 0, 3.6, 'Decoration', {'top': 0.4})]
     one = scaled(scrapless(cake(layers, {'Hooks': p.one, 'Decoration': p.two})), k)
@@ -778,7 +779,7 @@ def tree_card_holder(p):
         {'Feet': p.foot},
     )
     top = stand(cake([(shape('star', 15), 0, 4, 'Stars', {'top': 0.8})], {'Stars': p.star}), 0, 2, 70)
-    # Before the lowest branches, which would keep the card out.
+    # The slot is in front of the lowest branches, which would keep the card out.
     one = scaled([body, *foot, *moved(slot, 0, -24.4), *top], k)
     trees = [b for i in range(p.count) for b in moved(one, (i % 3) * 66 * k, (i // 3) * 60 * k)]
     name = cake(
@@ -818,7 +819,7 @@ def cocoa_bar_sign(p):
         *[stroke(curve([(x, 30), (x + 4, 36), (x - 2, 42), (x + 2, 49)]), [2, 3.6, 1.6]) for x in (-10, 4)]
     )
     at = lambda r: move(r, -62, 0)
-    # Where a foot holds the board there is nothing on it.
+    # Leave out the border where a foot holds the board.
     feet = (-30, 74)
     stands = [move(rect(14, 16), x, -42) for x in feet]
     layers = [
@@ -836,7 +837,8 @@ def cocoa_bar_sign(p):
     foot = scaled(
         cake(
             [
-                # As far before the board as behind it, or a draft would throw it on its face.
+                # The foot reaches as far to the front as to the back. Otherwise a draft could blow the board
+                # over.
                 (polygon([(0, 0), (52, 0), (52, 4), (31, 22), (28, 22), (24, 11), (0, 4)]), 0, 9, 'Feet'),
                 (move(rect(4.6, 40), 26, 24), -1, 20, None),
             ],
@@ -933,7 +935,7 @@ def snowman_build_kit(p):
 
 
 def snowman(nose, coals, button, pipe):
-    """Head and shoulders of a real one, with the whole kit on."""
+    """For the picture: the head and shoulders of a real snowman that wears the whole set."""
     head, body = (0, 0, 172), (0, 0, 42)
     snow = [
         f.skin('Snow', '#f6f9ff', f.above(f.rough(f.ball(at, r), 2, 26, i + 1)), low, high, 3)
@@ -943,7 +945,8 @@ def snowman(nose, coals, button, pipe):
     ]
 
     def on(bodies, at, r, side, up):
-        """Where somebody presses it into the ball: degrees to the right and above the middle."""
+        """Puts bodies where they are pressed into a ball of snow. `side`, `up`: degrees to the right and
+        above the middle."""
         a, e = np.radians((side, up))
         way = r * np.array([np.sin(a) * np.cos(e), -np.cos(a) * np.cos(e), np.sin(e)])
         return moved(turned(turned(bodies, 'x', 90 - up), 'z', side), *(way + at))
@@ -1013,7 +1016,7 @@ def advent_calendar_box(p):
         {'House': p.house, 'Snow': SNOW, 'Numbers': p.ink},
     )
     order = [7, 18, 3, 21, 12, 1, 24, 9, 15, 5, 20, 10, 2, 17, 13, 23, 8, 19, 4, 14, 22, 6, 16, 11]
-    # It leans out from below, or it would print into the air.
+    # The grip leans outwards from below. A straight one would print into the air.
     grip = [(x, y - h / 2, z) for x in (-5, 5) for y, z in ((1.8, 1.6), (7.8, 1.6), (7.8, 6.6), (6.6, 6.6))]
 
     def drawer(day, tint):
@@ -1048,7 +1051,7 @@ def advent_calendar_box(p):
     for (x, y), day in zip(cells, order):
         show += moved(drawers[day], x, -0.2 - (16 if day in (1, 9) else 0), y - h / 2 + 0.4)
     if p.print == 'house':
-        # One drawer of each color comes along as a trial.
+        # Add one drawer of each color, so that owners can test the fit.
         return box_ + moved(drawers[7], -W / 2 - w / 2 - 8, p.deep / 2) + moved(
             drawers[18], -W / 2 - w / 2 - 8, p.deep * 1.5 + 8
         ), show
@@ -1086,7 +1089,7 @@ def advent_drawer_tree(p):
         [
             (body, 0, p.deep, 'Tree', {'foot': 0.4, 'top': 0.8}),
             (trunk, 0, p.deep, 'Trunk', {'top': 0.8}),
-            # On its trunk alone it would fall over at every bump.
+            # A wide foot, because the tree would easily fall over on its trunk alone.
             (move(rect(r * 5, 5, 2), 0, 2.5 - r * 2.2), 0, p.deep, 'Trunk', {'top': 0.8}),
             (holes, 2, 999, None),
             (move(shape('star', r * 1.7), *tip), 0, p.deep * 0.5, 'Star', {'top': 1}),
@@ -1103,7 +1106,7 @@ def advent_drawer_tree(p):
         from_front += [
             lathe('Knob', p.star, [(0, 2), (r * 0.14, 2), (r * 0.2, 6), (0, 7.4)], 20).moved(0, -r * 0.68)
         ]
-        # A wide face would sag between the walls: they lean in below it.
+        # On wide cups, the walls lean inwards below the face. Otherwise the face would sag between them.
         lean = max(r - 20, 0)
         inside = [(r - 2 - lean, 0.5), (r - 2, 0.5 - lean), (r - 2, -p.deep + 4)]
         sleeve = lathe('Cups', p.one, [*inside, (r - 0.5, -p.deep + 4), (r - 0.5, 0.5)], 56)
@@ -1111,7 +1114,7 @@ def advent_drawer_tree(p):
     show = stand(frame, 0, p.deep)
     for q, c in zip(spots, cups):
         show += stand(moved(c, *q), 0, 0.6)
-    # They print face up: the bottom ring stands, the face bridges it.
+    # The cups print face up: the ring at the bottom stands on the print bed, and the face bridges it.
     flat = [
         b
         for i, c in enumerate(cups)
@@ -1138,7 +1141,7 @@ def christmas_countdown_block(p):
     s = p.size
 
     def cube(digits):
-        """Digits on front, right, back, left, top and bottom."""
+        """A cube with digits on its front, right, back, left, top and bottom."""
         below = mirror(text(digits[5], s * 0.62, 'luckiest-guy'))
         out = cake(
             [(rect(s, s, 2), 0, s, 'Blocks', {'top': 1.2, 'foot': 0.5}), *sunk(below, 'Numbers')],
@@ -1150,14 +1153,14 @@ def christmas_countdown_block(p):
             out += turned(face, 'z', 90 * i) if i < 4 else moved(glyph, 0, 0, s - 0.3)
         return out
 
-    # Both carry 0, 1 and 2; the 6 is a 9 upside down.
+    # Both cubes have 0, 1 and 2, so that they can show every date. The 6 is also used as a 9.
     left, right = cube('012345'), cube('201678')
     w = 2 * s + 12
     tray = cake(
         [
             (move(rect(w + 8, s + 19, 6), 0, 3.5), 0, 20, 'Stand', {'top': 1.4, 'foot': 0.5}),
             (rect(w - 6, s + 1, 1.5), 14, 99, None),
-            # The blocks would rock on the raised number below them.
+            # A recess for the raised number on the underside, so that the blocks don't rock.
             (rect(w - 6, s * 0.74), 13, 99, None),
             (move(rect(18.4, 5.4), 0, s / 2 + 6.4), 4, 99, None),
         ],
@@ -1165,7 +1168,7 @@ def christmas_countdown_block(p):
     )
     word = text(p.words, 8, 'pacifico', fit=(w - 2, 11), thick=0.2)
     tray += stand(cake([(word, 0, 1.4, 'Words')], {'Words': p.block}), 0, -s / 2 - 5.7, 9.6) if word else []
-    # It looks over the blocks from its slot behind them.
+    # The reindeer looks over the blocks from a slot behind them.
     head = shape('reindeer', s * 0.9)
     low, up = box(head)[1], s + 10
     neck = move(rect(18, up), 0, low + 4 - up / 2)

@@ -38,7 +38,7 @@ def shadow_box_frame(p):
     w = p.wide
     h = w * 1.02
     outer, inner = rect(w, h, 3), rect(w - 18, h - 18)
-    # Firs, hills and sky lie on steps, each further back and a little wider.
+    # Firs, hills and sky are on steps. Each step is further back and slightly wider.
     steps = [(14, p.deep * 0.32), (11, p.deep * 0.64), (8, p.deep - 2.8)]
     frame = cake(
         [
@@ -124,7 +124,7 @@ def double_sided_hanging_clock(p):
         (circle(r - 4, 120), 4, 99, None),
         (circle(4.2), -1, 9, None),
     ]
-    # One half's rim goes into the other; between them both leave room for the arm's end.
+    # The rim of one half goes into the other half. Both halves leave room for the end of the arm.
     gap = [(move(rect(12.6, 9), 0, r), 18.8, 99, None)]
     lip = [
         (diff(circle(r - 3.8, 120), circle(r - 6.2, 120)), 4, 24, 'Case'),
@@ -156,11 +156,11 @@ def double_sided_hanging_clock(p):
     plate = stroke([(far + 2, -top - 8), (far + 2, top + 16)], 10)
     hang = union(move(rect(12, 22), 0, top - 11), move(rect(22, 5), 0, top - 20.4))
     arm = cake([(union(soften(union(bar, scroll, plate), 0, 1.5), hang), 0, 10, 'Case', {'top': 1})], tints)
-    # The arm's plate sits in a groove, the screws beside it.
+    # The plate of the arm sits in a groove, with the screws next to it.
     flange = cake(
         [
             (move(rect(36, 2 * top + 46, 8), 0, 4), 0, 8, 'Case', {'top': 1}),
-            # Square at its ends, as the arm is there.
+            # The groove has square ends, like the arm's plate.
             (move(rect(10.5, 2 * top + 34.6), 0, 4), 5, 99, None),
             *[(move(circle(2.4), x, 4 + s * top), -1, 9, None) for s in (-1, 1) for x in (-11.6, 11.6)],
         ],
@@ -273,13 +273,14 @@ def floating_photo_frame(p):
     w, h = {'small': (102, 152), 'square': (100, 100), 'instant': (54, 86)}[p.photo]
     if p.turn == 'wide':
         w, h = h, w
-    # A square picture turned shows it by a broader frame below, as posters have.
+    # Turning a square photo makes no difference. Instead, its frame gets broader at the bottom, as on
+    # posters.
     low = 10 if p.photo == 'square' and p.turn == 'wide' else 0
     inner = rect(w + 2 * p.gap, h + 2 * p.gap)
     outer = union(
         offset(inner, 8, True), move(rect(w + 2 * p.gap + 16, 10 + low), 0, -h / 2 - p.gap - 4 - low / 2)
     )
-    # A photo goes in bent: the smaller, the less it bends.
+    # A photo is bent to go in. The smaller the photo, the less it can bend, so the pockets are smaller too.
     deep = min(w, h) * 0.15
     arms, pockets = [], []
     for sx in (-1, 1):

@@ -1,4 +1,4 @@
-"""Planters for the home: with faces, hands and shells, on the wall, hanging, watering themselves."""
+"""Planters for the home: with faces, hands and shells, for walls, hanging or self-watering."""
 
 import numpy as np
 from kit import field as f
@@ -20,7 +20,7 @@ from .settings import text as words
 
 
 def greenery(radius, z, high=0.0):
-    """Soil and a plant at this height."""
+    """For pictures: soil and a plant at height z."""
     plant = props.leaves(high) if high else props.succulent(radius * 1.05)
     return props.soil(radius, z) + moved(plant, 0, 0, z)
 
@@ -110,9 +110,9 @@ def wick_fed_diamond_pot(p):
     line = [(r * 0.6, 0), (r * 1.02, h * 0.42), (r * 0.98, h * 0.74), (r * 0.78, h)]
     pot = opened(line, p.facets, p.pot)
     bowl = gem('Bowl', p.bowl, [(r * 0.6, 0), (r * 0.86, 18), (r * 0.8, 34)], p.facets, 3)
-    # A lid with a rim that reaches into the bowl: a loose ring would slip off its edge, with the pot on it.
+    # A lid whose rim reaches into the bowl. A loose ring would slip off the edge, together with the pot.
     edge = spin(ngon(p.facets, r * 0.8, flat=False), 90)
-    # The bowl's facets fold inwards below its edge.
+    # The bowl's facets fold inwards below its edge, so the rim must be smaller than the edge.
     a = np.pi / p.facets
     rim = circle(0.87 * (r * 0.8 - 3.3) * np.cos(a) + 0.13 * (r * 0.86 - 3.3) * np.cos(2 * a) - 0.3)
     lid = cake(
@@ -132,7 +132,7 @@ def wick_fed_diamond_pot(p):
 
 
 def opened(line, sides, tint):
-    """A gem without a floor, and a floor with a hole for the wick."""
+    """A pot like `gem`, but its floor has a hole for the wick."""
     rows = [(r, z, k) for k, (r, z) in enumerate(line)]
     rows += [(r - 4.4, z, k) for r, z, k in rows[::-1]]
     a = np.arange(sides) * 2 * np.pi / sides
@@ -166,7 +166,7 @@ def opened(line, sides, tint):
 )
 def wall_propagation_tubes(p):
     step, t = p.tube + 20, p.tube
-    # As many as a printer's plate has room for.
+    # Limit the number of tubes to what fits on a print bed.
     tubes = min(p.tubes, int(245 / step))
     wide = tubes * step + 8
     xs = (np.arange(tubes) - (tubes - 1) / 2) * step
@@ -232,7 +232,7 @@ def macrame_look_hanging_planter(p):
             q = radius(z) + 0.6
             out.append(tube('Cord', p.cord, np.column_stack([q * np.cos(a), q * np.sin(a), z]), 1.7, 10))
     for k in range(1, 4):
-        # Where both ways of cords cross.
+        # Knots where the cords cross
         z = 3 + (h - 8) * k / 3
         for i in range(n):
             a = 2 * np.pi * i / n + k / 3 * 2 * np.pi / n * 1.5
@@ -363,7 +363,7 @@ def sleeping_face_planter(p):
     look={'tilt': 18, 'turn': 14},
 )
 def cupped_hands_planter(p):
-    # A bowl with the radius 34, its middle 44 above the plate; the fingers follow it upwards.
+    # The bowl is part of a sphere with radius R around height c. The fingers follow the sphere upwards.
     R, c = 40.0, 46.0
     at = lambda a, up, far=0.0: (
         (R + far) * np.cos(np.radians(up)) * np.cos(np.radians(a)),
@@ -590,7 +590,7 @@ def wall_pocket_planter_trio(p):
     def pocket(tint, accent, kind):
         half = polygon([(-r * 0.8, 0), *arc(r * 0.8, 180, 360, 40)[1:-1], (r * 0.8, 0)])
         half = offset(offset(half, -4), 4)
-        # It widens from the middle of its back, which so stays flat on the wall.
+        # The pocket widens from the middle of its back, so that the back stays flat against the wall.
         line, thin = half[0], mitred(half[0], -2.2)
         ring = lambda q, z: np.column_stack([q * (1 + 0.25 * z / h), np.full(len(q), z)])
         body = loft('Pocket', tint, [ring(line, 0), ring(line, h), ring(thin, h), ring(thin, 2.6)])

@@ -1,4 +1,4 @@
-"""Lights, candles, trays and a clock for tables and shelves."""
+"""Lights, candle holders, trays and a clock for tables and shelves."""
 
 from dataclasses import replace
 
@@ -24,7 +24,8 @@ from .settings import text as words
 
 
 def shining(body, strength, count):
-    """A shade lit from inside, for the picture: brighter at its lower edge, its ribs still to be seen."""
+    """For the picture: a shade that is lit from inside. It is brighter at its lower edge, and its ribs stay
+    visible."""
     q = body.points
     a, z = np.arctan2(q[:, 1], q[:, 0]), (q[:, 2] - q[:, 2].min()) / np.ptp(q[:, 2])
     return [replace(body, glow=strength * (1 - 0.65 * z) * (1 + (0.3 * np.cos(count * a) if count else 0)))]
@@ -85,8 +86,8 @@ def mushroom_lamp(p):
         180,
         ribs(48, 1.4) if p.cap == 'ribs' else None,
     )
-    # Gills carry the cap: their slanting steps rest on the stem's rim, above it there is room for the light. They grow
-    # along the cap's wall, as they would wobble alone.
+    # Gills carry the cap. Their slanted steps rest on the rim of the stem, and above it there is room for the
+    # light. They are joined to the wall of the cap, because they would wobble while printing alone.
     seat = h * 0.64 - (h - cap)
     gill = polygon(
         [
@@ -166,7 +167,7 @@ def candle_plate(p):
     edge = soften(wave(r, 14, 5), 0, 4) if p.edge == 'scallop' else circle(r)
     plate = dish('Plate', p.plate, edge, 14, 9, 3, 2.6, radial=True)
     cupped = cake([(diff(circle(c + 4), circle(c + 0.6)), 2, 13, 'Ring', {'top': 1.4})], {'Ring': p.rim})
-    # A whole ring: an open end would begin in the air.
+    # The handle is a whole ring, because an open end would begin in the air.
     a = np.linspace(0, 2 * np.pi, 48, endpoint=False)
     ring_ = np.column_stack([r + 17 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)])
     loop = tube('Plate', p.plate, ring_, 3.2, 16, closed=True)
@@ -178,7 +179,7 @@ def candle_plate(p):
             *moved(props.tealight()[1:], 0, 0, 36 + c),
         ]
     )
-    # Without it the handle would stand on a point.
+    # Without this pad, the handle would stand on a single point.
     pad = cake([(stroke([(r, 0), (r + 22, 0)], 9), 0, 3, 'Plate', {'top': 1})], {'Plate': p.plate})
     out = [plate, loop, *pad, *cupped]
     return out, out + light
@@ -217,9 +218,9 @@ def pillar_candle_holder_trio(p):
             1: [(neck * 0.9, 0.3), (neck * 2.2, 0.52), (neck * 0.9, 0.74)],
             2: [(neck * 1.1, 0.34), (neck * 1.9, 0.46), (neck * 1.1, 0.58), (neck * 1.2, 0.7)],
         }[kind]
-        # Below the plate the stem opens at 45 degrees: a flat plate would hang in the air.
+        # Below the plate, the stem widens at 45 degrees. A flat plate would hang in the air.
         opens = h - 5 - (c + 4 - neck)
-        # High ones need a broad foot, or they tip over as soon as somebody touches the table.
+        # High holders need a broad foot. Otherwise they fall over when somebody bumps the table.
         wide = max(c, h * 0.2)
         foot = curve(
             [
@@ -286,7 +287,7 @@ def pillar_candle_holder_trio(p):
 )
 def waterfall_incense_burner(p):
     k = p.high / 120
-    # Crags in steps, the highest behind; each holds a pool that runs over into the next.
+    # Rocks in steps, with the highest in the back. Each holds a pool that runs over into the next one.
     crags = (
         (0, 22, 112, 34, 30),
         (-17, 21, 92, 24, 32),
@@ -310,11 +311,11 @@ def waterfall_incense_burner(p):
     pools = ((-5, -3, 74, 12), (12, -17, 42, 13), (2, -35, 8, 21))
     bowls = [f.egg((x, y, z + 2), (r, r * 0.66, 6)) for x, y, z, r in pools]
     spill = [f.rod((x, y, z + 1.4), (x + 2, y - 16, z - 1), 3.4) for x, y, z, r in pools[:2]]
-    # So steep that no slicer puts supports into it: nobody would get them out again.
+    # The channel is so steep that slicers don't put supports into it. Nobody could get them out.
     way = f.blend(
         0, f.rod((0, 22, 106), (-4, 4, 77), p.hole / 2 / k, 3.4), f.rod((-4, 4, 77), (-5, -4, 76), 3.4)
     )
-    # Room for a usual cone at every size.
+    # The seat fits a standard incense cone at every size.
     seat = f.rod((0, 22, 110.5), (0, 22, 130), max(8.5, 7.5 / k))
     whole = f.cut(f.blend(2, rock, base), *bowls, *spill, way, seat, soft=0.8)
     out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 122), 1.2), 400)]
@@ -338,7 +339,8 @@ def waterfall_incense_burner(p):
 
 
 def smoke(pools):
-    """It falls over the edge of each pool, widens and fills the next one, below a glowing cone."""
+    """For the picture: smoke that flows over the edge of each pool, widens and fills the next one, below a
+    glowing cone."""
     out = [ball('Smoke', '#ffffff', (x, y, z + 1), (r * 0.94, r * 0.62, 3.4)) for x, y, z, r in pools]
     for (x, y, z, _), (u, v, w, _) in zip(pools, pools[1:]):
         edge = y - 13
@@ -370,7 +372,7 @@ def smoke(pools):
     look={'dark': True, 'tilt': 20, 'turn': 36},
 )
 def y2k_bubble_lamp(p):
-    # Drawn 90 mm wide.
+    # The lamp is designed 90 mm wide and scaled at the end.
     n = p.rows
     s = 90 / n
     r = s * 0.565
@@ -380,10 +382,10 @@ def y2k_bubble_lamp(p):
         near = np.clip(np.round(local / s + (n - 1) / 2), 0, n - 1) - (n - 1) / 2
         return np.linalg.norm(local - near * s, axis=1) - r
 
-    # One room inside, and a hollow in each bubble around it: thin walls between them would only take light.
+    # One room inside, and a hollow in each bubble around it. Thin walls between them would only block light.
     hollow = f.cube((0, 0, 33), (60, 60, 82), 3)
     core = f.blend(0, f.grown(bubbles, -3.7), hollow)
-    # Its own wall closes the gaps where four bubbles meet.
+    # An inner wall closes the gaps where four bubbles meet.
     whole = f.blend(0, bubbles, f.cube((0, 0, 33), (67, 67, 89), 3))
     shell = f.cut(whole, core, f.rod((0, 0, -21), (0, 0, 5), 25))
     body = f.skin('Bubbles', p.shade, f.above(shell), (-52, -52, 0), (52, 52, 100), 1.0)
@@ -409,7 +411,7 @@ def y2k_bubble_lamp(p):
     fits='Tray, Phone, Coin',
 )
 def valet_tray(p):
-    # Phones are a good two times as long as wide.
+    # Phones are slightly more than twice as long as wide.
     w, h, high = p.long, 2.15 * p.phone + 14, 20
     outer = rect(w, h, 18)
     a = p.phone + 6
@@ -418,13 +420,13 @@ def valet_tray(p):
     rest = w - 21 - a
     x = left + a + 7 + rest / 2
     keys = move(rect(rest, h - 90, 12), x, -38)
-    # A watch needs 42 mm; where none are left beside the coins, they lie together.
+    # A watch needs 42 mm. If there isn't enough room next to the coins, coins and watch share a compartment.
     r = min(31, (rest - 49) / 2)
     coins = move(circle(r), x - rest / 2 + r, h / 2 - 7 - 35) if r >= 16 else []
     left_over = rest - 2 * r - 7 if coins else rest
     watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
     wells = union(phone, keys, coins, watch)
-    # The phone lies lower than the rim, with little room around it: here fingers take hold of its sides.
+    # The phone lies below the rim with little room around it. Fingers reach its sides through these recesses.
     grips = union(*[move(circle(13), left + x, -30) for x in (0, a)])
     layers = [
         (outer, 0, high, 'Tray', {'top': 2, 'foot': 1}),
@@ -603,7 +605,7 @@ def shoe_horn(p):
     ]
     body = blob(side + [(x, -y) for x, y in side[-2:0:-1]], 14)
     rim = 6.5
-    # Only its sides bend up: the blade runs out thin and flat, or its tip would catch the heel.
+    # Only the sides bend upwards. The blade ends thin and flat, so that its tip doesn't catch on the heel.
     longer = filled(union(body, *[move(body, -by) for by in (6, 12, 18)]))
     bend = lambda x, y, d: rim * np.clip(1 - d / 13, 0, 1) ** 1.4 - 1.4 * np.clip((16 - l / 2 - x) / 16, 0, 1)
     word = text(p.name, 13, p.font, fit=(l * 0.3, w * 0.82), thick=0.15)
@@ -642,7 +644,7 @@ def minimal_desk_clock(p):
     body = {
         'arch': union(circle(r), move(rect(2 * r, r * 0.95), 0, -r * 0.475)),
         'round': union(circle(r), move(rect(r * 0.9, 12, 3), 0, -r + 4)),
-        # On a small one the movement's corners would look out.
+        # On a smaller shape, the corners of the clock movement would stick out.
         'hill': union(
             blob(
                 [

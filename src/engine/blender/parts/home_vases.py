@@ -301,7 +301,7 @@ def pebble_stack_sculpture(p):
             if i == p.stones - 1
             else (('Stones', p.one), ('Every second', p.two))[i % 2]
         )
-        # A stone sits on a flat spot of the one below.
+        # Each stone sits on a flat spot of the one below.
         out.append(
             f.skin(
                 name,

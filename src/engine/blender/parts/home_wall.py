@@ -1,4 +1,4 @@
-"""For walls and doors: hooks, shelves and art."""
+"""Hooks, shelves and art for walls and doors."""
 
 import numpy as np
 from kit import props
@@ -19,7 +19,7 @@ from .settings import text as words
 
 
 def keys(x, y, z, tint='#d6b25e'):
-    """A bunch that hangs from a point, for the picture; upright already."""
+    """For the picture: a bunch of keys that hangs from a point."""
     one = cake([(spin(shape('key', 44), -90 + 12), 0, 2, 'Key')], {'Key': tint})
     two = cake([(spin(shape('key', 38), -90 - 14), 0, 2, 'Key')], {'Key': props.SILVER})
     t = np.linspace(0, 2 * np.pi, 41)[:-1]
@@ -180,13 +180,13 @@ def switch_plate_decor(p):
         keep,
     )
     green = soften(union(vine, second, leaves, flowers), 0, 1)
-    # Leaves that only touch the rest at their tips would break off.
+    # Strengthen leaves that touch the rest only at their tips, because they would break off.
     bare = diff(rect(w, h, 5), green)
     green = diff(firm(union(bare, green), 3), bare)
     lines = union(*[place(veins, *s) for s in spots])
     flowers = soften(flowers, 0.4, 0)
     hearts = union(*[move(circle(g * 0.14), x, y) for x, y in blooms])
-    # Behind it there is room for the switch's frame and screws.
+    # A recess in the back for the frame and the screws of the switch.
     room = rect(73, 73, 2) if p.switch == 'europe' else rect(46, 108, 2)
     layers = [
         (rect(w, h, 5), 0, 6, 'Plate', {'top': 1}),
@@ -257,7 +257,7 @@ def curtain_tieback(p):
         {'Stem': p.stem},
     )
     flat = flower + moved(stem, w / 2 + 16) + moved(plate, -w / 2 - 26)
-    # In the picture the cloth hangs on the left of the stem.
+    # For the picture: the curtain hangs on the left of the stem.
     rows = []
     t = np.linspace(0, 1, 240)
     for z in np.linspace(-130, 190, 40):
@@ -292,7 +292,8 @@ def curtain_tieback(p):
 )
 def over_door_hook(p):
     t, d = 4.4, p.door + 0.6
-    # From the side: the door behind x = 0, its top at y = 0. There and behind it hardly any room is free.
+    # Seen from the side, with the door behind x = 0 and its top at y = 0. The hook is thin above and behind
+    # the door, because there is hardly any room.
     band = union(
         stroke([(-d - 1, -38), (-d - 1, 1), (t / 2, 1)], 2), stroke([(t / 2, t / -2), (t / 2, -120)], t)
     )
@@ -366,7 +367,7 @@ def moon_phase_wall_art(p):
             if abs(phase) < 1
             else disc
         )
-        # A little larger than the moon, so that no sliver stays at its edge.
+        # Make the lit part slightly larger than the moon, so that no sliver of shadow is left at its edge.
         light = inter(scale(light if phase > 0 else mirror(light), 1.04), disc)
         pits = [
             move(circle(r * (0.05 + 0.06 * ((k * 0.618 + phase) % 1))), *(q * r))

@@ -1,4 +1,4 @@
-"""Earrings, and how they hang from the ear in the pictures."""
+"""Earrings. Pictures show how they hang from the ear."""
 
 import numpy as np
 from kit import props
@@ -18,7 +18,7 @@ WIRES = 'Wear ear wires of steel or silver; printed plastic only hangs from them
 
 
 def pair(one, top):
-    """Two earrings and, for the picture, their wires; `top`: where the hole is."""
+    """Returns two earrings to print, and the same earrings with wires for the picture. `top`: y of the hole."""
     both_ = row([one, one], 8)
     low = min(b.points[:, 0].min() for b in one)
     high = max(b.points[:, 0].max() for b in one)
@@ -60,7 +60,7 @@ def geometric_frame_earrings(p):
     outer = soften(outer, 1, 0)
     inner = offset(outer, -p.line - h * 0.1)
     low = box(inner)[1]
-    # The inner shape rests on the frame's lower corner.
+    # The inner shape rests on the lower corner of the frame.
     inner = move([a * 0.72 for a in inner], 0, (low - p.line * 0.2) * 0.28 - h * 0.1)
     ear = move(circle(2.6), 0, box(outer)[3] + 1.2)
     hole = (0, box(outer)[3] + 1.5)
@@ -100,7 +100,7 @@ def statement_drop_earrings(p):
     s = lambda region: [a * k for a in region]
     eye = lambda y: move(circle(0.85), 0, y)
     sun = s(union(wave(7.4, 12, 2.2)))
-    # Every hole is 2 mm from its edge, so that the rings close around it.
+    # Every hole is 2 mm from the edge, so that the rings close around it.
     high = box(sun)[3] - 2
     a = cake(
         [
@@ -150,7 +150,7 @@ def statement_drop_earrings(p):
         ],
         {'Drop': p.four, 'Second': p.three},
     )
-    # Two holes that a ring joins are 4.4 mm apart.
+    # Two holes that a ring connects are 4.4 mm apart.
     y_b = -high - 4.4 - 17 * k + 2
     y_c = y_b + 2 - 4.9 * k - 4.4 - tip
     one = a + moved(b, 0, y_b) + moved(c, 0, y_c)
@@ -216,6 +216,6 @@ def organic_hoop_earrings(p):
         i_ = int((t % 360) / 3)
         x, y = (line(1)[i_] + line(-1)[i_]) / 2
         one.append(ball('Pearls', p.pearls, (x, y, 3.4), p.thick * (0.42 if i == 1 else 0.33), 20))
-    # On the ears.
+    # For the picture: the earrings on a head.
     hang = lambda s: moved(stand(one + props.earring_hook(top[0], top[1] + 1.3, 1)), s * 83, -8, -30 - top[1])
     return row([one, one], 8), lambda: hang(-1) + hang(1) + head(hair='#4a2c22')

@@ -1,4 +1,4 @@
-"""Necklaces and pendants, worn on a chain of your own."""
+"""Necklaces and pendants to wear on the owner's own chain."""
 
 import numpy as np
 from kit import props
@@ -21,7 +21,8 @@ RING = 'Hang it on its chain with a small jump ring, so that it shows its face.'
 
 
 def chain(spots, up, spread):
-    """A fine chain that rises from each side of a pendant lying flat; `spots`: left and right hole."""
+    """For the picture: a fine chain that rises from both sides of a pendant lying flat. `spots`: the left and
+    the right hole."""
     out = []
     for s, (x, y) in zip((-1, 1), spots):
         line = curve([(x, y), (x + s * spread * 0.4, y + up * 0.45), (x + s * spread, y + up)], 30)
@@ -54,8 +55,9 @@ def script_name_necklace(p):
     )
     word = firm(tied(word, 2))
     points = np.concatenate(word)
-    # The eyes sit beside the first and the last letter, as high as the lower of the two, or the name would hang
-    # aslant; but above its middle.
+    # The eyelets are next to the first and the last letter, at the height of the lower of the two. At
+    # different heights, the name would hang crooked. They must also be above the middle, or it would tip
+    # over.
     ends = [points[np.abs(points[:, 0] - x) < 6.5] for x in (points[:, 0].min(), points[:, 0].max())]
     middle, top = points[:, 1].mean(), points[:, 1].max()
     level = np.clip(min(q[:, 1].max() for q in ends) - 1, middle + 0.1 * (top - middle), top - 1)
@@ -63,11 +65,11 @@ def script_name_necklace(p):
     spots = [side[(side[:, 0] * s).argmax()] + (s * 1.2, 0) for s in (-1, 1)]
     layers = [(union(word, *[move(circle(2.4), *q) for q in spots]), 0, 2.4, 'Name', {'top': 0.5})]
     if p.extra != 'none':
-        # It hangs clear of the name, tails too, or it would read as one more letter.
+        # The charm hangs clear of the name and its tails. Otherwise it would look like another letter.
         low = points[np.abs(points[:, 0]) < 5.5]
         x, y = min(low if len(low) else points, key=lambda q: q[1])
         top = points[np.abs(points[:, 0] - x) < 6][:, 1].min()
-        # Its arm reaches down into it: a heart's notch lies deep.
+        # The arm reaches into the charm, because a heart has a deep notch.
         arm = rect(1.9, y - top + 8)
         layers += [
             (move(arm, x, (y + top) / 2 - 2.8), 0, 2, 'Name'),

@@ -71,7 +71,7 @@ def stacking_ring_trio(p):
         0.5,
     )
     sets = [[rope], beads, [gem]]
-    # On a ring cone, as on a dressing table.
+    # For the picture: the rings on a cone, as on a dressing table.
     cone = [
         lathe('Cone', CREAM, [(0, 0), (r - 0.6, 0), (r - 1, 5 * h), (2.4, 48), (0, 49)], 64),
         lathe('Dish', NIGHT, [(0, -4), (r + 9, -4), (r + 13, -0.5), (r + 12, 0.4), (r + 8, -1), (0, -1)], 72),
@@ -104,7 +104,7 @@ def elastic_link_bracelet(p):
     letters = singly(p.text.replace(' ', ''))[:n]
     start = (n - len(letters)) // 2
     flat, up = [], []
-    # The cords run through two tunnels; above them the tile bridges only 2 mm.
+    # The cords run through two tunnels. The tile above each tunnel bridges only 2 mm.
     section = soften(rect(w, h), 1.6, 0)
     tunnels = union(*[move(rect(w + 4, 1.8), 0, s * h * 0.28) for s in (-1, 1)])
     for i in range(n):
@@ -127,7 +127,7 @@ def elastic_link_bracelet(p):
             {name: tint, 'Letters': p.ink},
         )
         flat += moved(one, (i % 5) * (w + 4), -(i // 5) * (h + 4))
-        # Letters face the viewer from the front of the round.
+        # For the picture: the bracelet stands in a circle, with its letters in front.
         a = -90 + (i - start - (len(letters) - 1) / 2) * 360 / n
         up += [b.turned('x', 90).moved(0, -r + 1.5, h / 2).turned('z', a + 90) for b in one]
     return flat, up
@@ -174,7 +174,7 @@ def lattice_cuff_bracelet(p):
             inside,
         )
     else:
-        # Two rows that meet at a stem, each leaf as high as its row.
+        # Two rows of leaves that meet at a stem. Each leaf is as high as its row.
         row_ = h / 2 - 3.8
         wide, bow = row_ * 0.5, row_ * 0.85
         leaf = spin(inter(move(circle(bow), bow - wide / 2), move(circle(bow), wide / 2 - bow)), -32)

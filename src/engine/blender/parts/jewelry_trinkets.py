@@ -1,4 +1,4 @@
-"""For hair, clothes, bags and shoes: combs, brooches, charms and cufflinks."""
+"""Accessories for hair, clothes, bags and shoes: combs, brooches, charms and cufflinks."""
 
 import numpy as np
 from kit import field as f
@@ -55,7 +55,7 @@ def decorative_hair_comb(p):
     w = p.wide
     n = int(w / 5.6)
     teeth = [
-        # From the middle of the spine, which is an arch.
+        # The teeth begin in the middle of the spine, which is an arch.
         stroke([(x, 5 - 20 * (x / w) ** 2), (x * 0.96, -p.teeth * (1 - 1.2 * (x / w) ** 2))], [3, 1.8])
         for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)
     ]
@@ -63,7 +63,7 @@ def decorative_hair_comb(p):
     comb = union(spine, *teeth, *[move(circle(2.5), x, -1) for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)])
     layers = [(comb, 0, 2.8, 'Comb', {'top': 0.7})]
     k = w / 78
-    # Its stem holds it behind the flowers.
+    # A stem holds each leaf behind the flowers.
     leaf = union(shape('leaf', 99, 20 * k), stroke([(0, -4 * k), (0, -13 * k)], 2.6))
     leaves = [
         move(spin(leaf, a), x * k, y * k)
@@ -85,13 +85,13 @@ def decorative_hair_comb(p):
         ]
     tints = {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD}
     comb = scrapless(cake(layers, tints))
-    # Above a bun, seen from behind.
+    # For the picture: the comb above a bun, seen from behind.
     r = w * 0.5
     return comb, lambda: moved(turned(stand(comb), 'x', -24), 0, r * 0.3, r * 1.02) + bun(r)
 
 
 def bun(r, hair='#6b3f26'):
-    """The back of a head with twisted hair; the bun is at (0, 0, 0)."""
+    """For pictures: the back of a head with twisted hair. The bun is at (0, 0, 0)."""
     t = np.linspace(0, 1, 90)
     a = 2 * np.pi * 2.6 * t
     q = r * (0.84 - 0.76 * t)
@@ -152,7 +152,7 @@ def flower_hair_stick(p):
     month = {'lotus': '7', 'daisy': '4', 'rose': '6'}[p.kind]
     layers = [(stick, 0, 4.6, 'Stick', {'top': 1.6, 'foot': 0.8})]
     layers += [([a * s for a in spin(r[0], 90)], r[1] + 2.4, r[2] + 2.4, r[3], *r[4:]) for r in bloom(month)]
-    # What stands beside the stick reaches down to the plate.
+    # Parts of the flower that stick out next to the stick reach down to the print bed.
     layers.insert(
         1,
         (
@@ -164,7 +164,7 @@ def flower_hair_stick(p):
         ),
     )
     one = scrapless(cake(layers, {'Stick': p.stick, 'Leaves': GREEN, 'Petals': p.petals, 'Middle': p.middle}))
-    # In a bun, seen from behind.
+    # For the picture: the stick in a bun, seen from behind.
     worn = moved(turned(turned(one, 'x', 90), 'y', 32), -l * 0.42, -4, l * 0.27)
     return one, lambda: worn + bun(l * 0.3)
 
@@ -188,9 +188,10 @@ def flower_hair_stick(p):
 def bee_moon_brooch(p):
     k = p.high / 48
     s = lambda region: [a * k for a in region]
-    # It reaches behind the bee's head: so the pin sits above the middle, and the brooch doesn't tip forward.
+    # The moon reaches behind the bee's head. So the pin can be above the middle, and the brooch doesn't tip
+    # forwards.
     moon = soften(union(diff(circle(24), move(circle(20.5), 10, 5)), move(circle(8.8), 1.6, -5)), 1, 4)
-    # The bee sits in the moon's lap and looks at you.
+    # The bee sits in the curve of the moon and looks at the viewer.
     at = (11.5, -8)
     body = move(spin(circle(10, squash=0.8), 14), *at)
     stripes = inter(
@@ -305,14 +306,14 @@ def custom_text_lapel_pin(p):
     look={'tilt': 60, 'turn': -14},
 )
 def name_bag_charm(p):
-    # The letters hang below each other, as on a varsity ribbon.
+    # The letters are below each other, as on a varsity ribbon.
     chars = p.name.replace(' ', '')
     step = min(p.high * 1.12, 190 / len(chars))
     k = step / (p.high * 1.12)
     letters, y, low = [], step, np.inf
     for i, c in enumerate(chars):
         letter = move(spin(text(c, p.high * k, p.font, thick=0.2), (6, -6)[i % 2]), (2, -2)[i % 2])
-        # An accent stands higher than other letters.
+        # Leave more room for accents, which stand above the letter.
         y = min(y - step, low - 1.5 - box(letter)[3])
         low = y + box(letter)[1]
         letters.append(move(letter, 0, y))
@@ -371,9 +372,9 @@ def clog_shoe_charms(p):
     charms = []
     for i, kind in enumerate(kinds):
         region, lines = drawing(kind, p.size)
-        # Some are drawn in two parts; only one of them would have the stud.
+        # Some charms are drawn in two parts. Join them, because only one part would have the stud.
         region = tied(region, 4)
-        # The stud stands where it finds hold, not in the hollow of the moon.
+        # Put the stud where it is attached best, for example not into the hollow of the moon.
         x0, y0, x1, y1 = box(region)
         spots = np.stack(np.meshgrid(np.linspace(x0, x1, 41), np.linspace(y0, y1, 41)), 2).reshape(-1, 2)
         spots = np.array([(0, 0), *spots])
@@ -389,7 +390,7 @@ def clog_shoe_charms(p):
             ],
             {name: tint, 'Details': p.lines},
         )
-        # A neck and a head that squeezes through the hole.
+        # A neck, and a head that squeezes through the hole of the shoe.
         r = p.hole / 2
         stud = lathe(
             name,
@@ -453,7 +454,7 @@ def initial_cufflinks(p):
             {'Face': p.face, 'Letter': p.ink},
         )
         neck = lathe('Face', p.face, [(0, 2), (3.4, 2), (2.3, 3.4), (2.3, 12.4), (0, 12.4)], 32)
-        # A bar like a bean, its lower side rising at 45 degrees.
+        # A bean-shaped bar. Its lower side rises at 45 degrees, so that it needs no supports.
         bean = tube(
             'Face',
             p.face,
@@ -490,7 +491,7 @@ def initial_cufflinks(p):
 )
 def text_tie_clip(p):
     l, h = p.long, p.high
-    # From above: the front bar, a bow at one end, the back bar that presses against it.
+    # Seen from above: the front bar, a bend at one end, and the back bar that presses against the front bar.
     bow = union(
         stroke([(0, 0), (l, 0)], 2.4),
         stroke(

@@ -1,4 +1,4 @@
-"""Keycaps with something on top, and gear for keyboards."""
+"""Keycaps with figures on top, and accessories for keyboards."""
 
 import numpy as np
 from kit import field as f
@@ -275,7 +275,7 @@ def name_letter_keycaps(p):
     flat = moved(row(keys[:half], 3), 0, 11 if long else 0) + (
         moved(row(keys[half:], 3), 0, -11) if long else []
     )
-    # In their place on a keyboard, between plain keys.
+    # For the picture: the keys in their place on a keyboard, between plain keys.
     wide = len(keys[:half]) * UNIT
     board = cake(
         [(rect(wide + 8, 3 * UNIT + 8, 6), -7, 2, 'Keyboard', {'top': 1.5})], {'Keyboard': '#3c4050'}
@@ -354,7 +354,7 @@ def custom_text_spacebar(p):
     units = 6.25 if p.units == 'usual' else 7
     word = text(p.words, 10, p.font, fit=(units * UNIT - 14, 12.4), thick=0.12)
     bar = keycap('Key', p.key, p.fit, units) + cake(legend(word), {'Legend': p.ink})
-    # Where it goes: below three rows of a keyboard.
+    # For the picture: the space bar below three rows of a keyboard.
     wide = units * UNIT
     show = cake(
         [(move(rect(wide + 8, 4 * UNIT + 8, 6), 0, 1.5 * UNIT), -7, 2, 'Keyboard', {'top': 1.5})],
@@ -393,7 +393,7 @@ def wire_style_keycap_puller(p):
         curve([(0, -low), (w, n * 0.42), (w + 3.6, n * 0.1), (w + 1.4, low + 16), (w + 0.6, low + 7)], 10),
         [3.4, 3, 2.6, 2.4],
     )
-    # Between two keys there is 1 mm; it is wider farther up, where they are narrower.
+    # The gap between two keys is 1 mm. It is wider at the top, where keys are narrower.
     tip = [(0.1, 0), (-0.6, 0), (-0.6, -1), (0.3, -2.2), (0.9, -2.2), (0.9, 3), (1.8, 8), (-0.6, 8), (0.1, 3)]
     tips = both(polygon([(w + x, low + y) for x, y in tip]))
     grip = move(rect(34, 15, 7), 0, n * 0.5 + 4)
@@ -479,7 +479,7 @@ def switch_puller_tweezer(p):
 def contoured_palm_rest(p):
     half = {'compact': 150, 'tkl': 180, 'full': 220}[p.size]
     tail = polygon([(-1, -8), (10, -13), (10, 13), (-1, 8)])
-    # The top falls towards the hands and has a hollow for each palm.
+    # The top slopes towards the hands and has a hollow for each palm.
     top = lambda x, y, d: (
         -0.28 * p.high * np.clip(0.5 - y / p.deep, 0, 1) ** 1.5
         - 2.6 * np.exp(-(((np.abs(x) - half * 0.5) / (half * 0.3)) ** 2))
@@ -645,7 +645,7 @@ def coiled_cable_display_stand(p):
         )
         for s in (-1, 1)
     ]
-    # Pressed a little flat, the rod prints lying: on its end it would fall over.
+    # The rod prints lying down, slightly flattened. Standing on its end, it would fall over.
     bar = grounded(moved(turned(bar, 'y', 90), -n / 2 - 5.5, 0, r * 0.7))
     lying = moved(bar, 0, 0, high + 5 - r * 0.7)
     return joined + moved(bar, 0, 40), joined + lying + [coil] + ends
@@ -675,10 +675,10 @@ def keycap_grid_tray(p):
     ]
     cells = [c for x, y in at for c in move(rect(18.8, 18.8, 1.6), x, y)]
     layers = [
-        # Its foot goes into the rim of the tray below.
+        # The foot of a tray goes into the rim of the tray below.
         (rect(w, h, 2.7), 0, 2.2, 'Tray', {'foot': 0.4}),
         *leaning(lambda by: rect(w + 2 * by, h + 2 * by, 2.7 + by), 2.2, 16, 'Tray', 2),
-        # Above the tallest keys, those with the digits.
+        # The rim is above the tallest keys, which are those with the digits.
         (rect(w + 0.6, h + 0.6, 3), 14, 99, None),
         (cells, 1.6, 99, None),
         ([c for x, y in at for c in move(circle(4), x, y)], 0, 9, None),
@@ -739,7 +739,7 @@ def macropad_3x3_case(p):
     name = move(text(p.name, 7, 'bebas', fit=(w - 20, 8)), 0, -h / 2 + 9)
     squares = [c for q in at for c in move(rect(14, 14), *q)]
     wells = [c for q in at for c in move(rect(16, 16), *q)]
-    # The switches' clips need a plate of 1.5 mm around their holes.
+    # The plate must be 1.5 mm thick around the holes, because the switches clip onto it there.
     plate = cake(
         [
             (outer, 0, 3.4, 'Plate', {'top': 0.8}),

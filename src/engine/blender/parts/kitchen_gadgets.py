@@ -1,4 +1,4 @@
-"""Small helpers for cooking, opening and closing."""
+"""Small tools for cooking, opening and closing."""
 
 import numpy as np
 from kit import props
@@ -21,7 +21,7 @@ HAND = 'Wash by hand: the dishwasher bends PLA.'
 
 
 def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
-    """The outline with small teeth along it, for a firm grip on a lid."""
+    """Returns the outline with small teeth along it, which grip a lid."""
     line = region[0]
     step = np.hypot(*(np.roll(line, -1, 0) - line).T)
     way = np.concatenate([[0], np.cumsum(step)])
@@ -55,10 +55,10 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
     fits='Opener, Lid',
 )
 def jar_opener(p):
-    # The teeth stand 0.7 mm into the mouth, which the lid still enters.
+    # The teeth reach 0.7 mm into the opening. The lid still fits in.
     r = p.big / 2 + 1.2
-    # A mouth that narrows: every lid finds the place where it sits tight, a soda bottle's of 28 mm in its end. The blunter
-    # it is, the sooner lids slip out instead of turning.
+    # The opening narrows, so that every lid finds a place where it sits tight. At the end, that is a bottle
+    # cap of 28 mm. If the opening narrowed faster, lids would slip out instead of turning.
     end = 12.0
     deep = -r * 0.36 - (r * 0.93 - end) * 2.3
     mouth = soften(
@@ -86,7 +86,7 @@ def jar_opener(p):
         {'Opener': p.body, 'Grip': p.grip},
     )
     out = [b.turned('z', 45) for b in out]
-    # Under it a jar, its lid in the mouth.
+    # For the picture: a jar below the opener, with its lid in the opening.
     k = p.big / 2
     jar = [
         lathe('Jar', '#8fae62', [(0, -85), (k, -85), (k + 3, -80), (k + 3, -14), (k - 4, -5), (0, -5)], 64),
@@ -116,7 +116,7 @@ def jar_opener(p):
     look={'tilt': -28, 'turn': 20, 'wall': True},
 )
 def under_cabinet_jar_opener(p):
-    # The biggest lid goes in a little way before it meets the teeth on both sides.
+    # The biggest lid goes in slightly before it meets the teeth on both sides.
     a, b, l = p.big * 0.52 + 3.5, p.small / 2, p.big * 1.45
     wedge = polygon([(-a, -1), (a, -1), (b * 0.8, l), (-b * 0.8, l)])
     teeth = [
@@ -136,7 +136,7 @@ def under_cabinet_jar_opener(p):
     strip = inter(strip, offset(plate, -0.6))
     holes = both(screw_holes((a + 10, 12), (b + 13, l - 2)))
     sink = both(screw_holes((a + 10, 12), (b + 13, l - 2), radius=4.4))
-    # Upright for those who stand before the cabinet and look up.
+    # The word is upright for a person who stands in front of the cabinet and looks up.
     shield = move(spin(text('OPEN', 9, 'bebas', spacing=1), 180), 0, l + 9)
     out = cake(
         [
@@ -149,7 +149,7 @@ def under_cabinet_jar_opener(p):
         ],
         {'Opener': p.body, 'Teeth': p.teeth},
     )
-    # Seen from below: the wedge under its cabinet, a jar on its way in.
+    # For the picture, seen from below: the opener under a cabinet, and a jar on its way in.
     up = turned(out, 'y', 180)
     wide, deep, y0 = 2 * a + 90, l + 60, -26
     middle = y0 + deep / 2
@@ -220,17 +220,19 @@ def cookie_cutter(p):
 
 
 OPEN = 14.0
-"""How far a bag clip is open as it prints, in degrees"""
+"""By how many degrees a bag clip is open when it prints"""
 
 
 def bag_clip(l, name, tint, opened):
-    """A clip whose two arms, l long, stand open by so many degrees or lie shut on each other along y = 0."""
-    # The place that the bow at their end bends about, so that ridge and groove meet all along.
+    """Returns the region of a clip with two arms, `l` mm long. `opened`: angle between the arms in degrees;
+    at 0, they lie on each other along y = 0."""
+    # x of the point that the bow at the end bends around. The arms turn about it, so that ridge and groove
+    # meet along their whole length.
     about = -2.7
     arm = lambda y: union(move(rect(l, 7), l / 2, y), move(circle(3.5), l, y))
     groove = stroke([(4, -0.7), (l - 4, -0.7)], 2.8)
     lower = diff(union(arm(-4), move(rect(9, 4), l - 1, -5.5)), groove)
-    # A hook slips around the lower arm's nose and under it.
+    # The hook snaps around the tip of the lower arm.
     hook = union(
         stroke([(l, 6.4), (l + 5.6, 6.4), (l + 5.6, -7.6)], 2.1),
         polygon([(l + 2.2, -7.6), (l + 6.65, -7.6), (l + 6.65, -12.4), (l + 5.4, -12.4), (l + 2.2, -8.8)]),
@@ -393,7 +395,7 @@ def level_measuring_spoons(p):
     parts = []
     for i, (label, ml) in enumerate(sizes):
         name, tint = (('First', p.one), ('Second', p.two))[i % 2]
-        # A straight cup holds exactly pi r² h; h = r.
+        # A cylinder holds pi r² h. Here, h = r.
         r = (ml * 1000 / np.pi) ** (1 / 3)
         t = 1.6
         high = r + t
@@ -401,7 +403,8 @@ def level_measuring_spoons(p):
         handle = soften(union(stroke([(0, 0), (r + p.handle, 0)], 13), cup_), 0, 5)
         word = move(text(label, 6.4, 'montserrat', fit=(p.handle - 16, 7)), r + p.handle / 2 - 1, 0)
         end = move(circle(2.4), r + p.handle, 0)
-        # Upside down the rims and handles lie flat on the plate; so the numbers are sunk in there.
+        # The cups print upside down, so that rims and handles lie flat on the print bed. That is why the
+        # labels are recessed into this side.
         one = cake(
             [
                 (handle, 0, 2.6, name),
@@ -573,7 +576,7 @@ def spice_lid_word_toppers(p):
         word = text(name, r * 0.42, 'montserrat', fit=(r * 1.62, r * 0.5))
         art = move(shape(icons[i % 6], r * 0.56), 0, r * 0.56)
         line = move(rect(r * 0.9, 1, 0.5), 0, -r * 0.46)
-        # They print on their faces.
+        # The caps print on their faces.
         caps.append(
             cake(
                 [
@@ -599,7 +602,7 @@ def spice_lid_word_toppers(p):
 
 
 def knife(x, y, z, long, tint=INK, lean=0.0):
-    """A knife's handle looking out of a block."""
+    """For the picture: a knife handle that sticks out of a block."""
     grip = soften(union(rect(22, 96, 8), move(rect(26, 12, 5), 0, 42)), 0, 4)
     rivets = union(*[move(circle(2), 0, k) for k in (-26, 0, 26)])
     out = stand(
@@ -650,7 +653,7 @@ def slotted_universal_knife_block(p):
         ]
     )
     fins = [b for i in range(n) for b in side('Fins', p.fins, fin, 2.4, (i - (n - 1) / 2) * (p.gap + 2.4))]
-    # A long toe under the lean keeps it from tipping over.
+    # A long foot below the leaning side keeps the block from tipping over.
     toe = cake(
         [
             (
@@ -697,8 +700,8 @@ def coffee_scoop_bag_clip(p):
     r = (p.ml * 1000 / np.pi / 1.1) ** (1 / 3)
     high = 1.1 * r + 2
     l = p.long
-    # The handle is two springy arms; the bag's folded edge slides in between from the end. The slit is hardly wider than
-    # the bag, and its waves hold it.
+    # The handle consists of two springy arms. The folded edge of the bag slides in between them from the end.
+    # The slit is hardly wider than the bag, and its waves hold the bag.
     start = r + 1
     arms = union(
         stroke([(start - 3, 2.9), (start + l, 2.9), (start + l + 6, 7.5)], 6),

@@ -35,7 +35,7 @@ from .settings import text as words
 def foil_wrap_organizer(p):
     b, t = p.box + 1.5, 4.0
     step = b + t
-    # Seen from the side, each box a little further back than the one below.
+    # Seen from the side. Each box is slightly further back than the one below.
     lean = b * 0.2
     rooms = [move(rect(b, b, 1.5), b / 2 + t + i * lean, b / 2 + t + i * step) for i in range(p.count)]
     frame = soften(
@@ -97,7 +97,7 @@ def bag_dispenser_wall(p):
         for k, z in enumerate(rows)
         for i in range(6 if k % 2 else 5)
     ]
-    # A screw's head goes in below, its neck slides up.
+    # The head of a screw goes in at the bottom of this hole, then its neck slides up.
     screws = [
         move(part_, once / 2, z)
         for z in (h * 0.3, h * 0.82)
@@ -113,10 +113,10 @@ def bag_dispenser_wall(p):
         longest=3.5,
     )
     floor = lathe('Dispenser', p.body, [(0, 0), (r - 0.5, 0), (r - 0.05, 0.45), (r - 0.05, 3), (0, 3)], 96)
-    # Two flat feet against the wall, or it would roll on it.
+    # Two flat feet against the wall. Without them, the round dispenser would roll.
     feet = diff(move(rect(r * 1.2, r * 0.5 + 2), 0, r * 0.75 + 1), circle(r - 0.6), move(rect(12, 99), 0, r))
     feet = cake([(feet, 0, h - 3, 'Dispenser')], {'Dispenser': p.body})
-    # Rims that lean out at 45 degrees, so that they print as they stand.
+    # The rims lean outwards at 45 degrees, so that they need no supports.
     rim = lathe(
         'Rims',
         p.ring,
@@ -136,7 +136,7 @@ def bag_dispenser_wall(p):
     out = [*body, floor, *feet, rim, *lip]
 
     def bag(at, long, wide, lean, waves=7):
-        """A bag's end, gathered where it comes out."""
+        """For the picture: the end of a plastic bag, gathered where it comes out."""
         u = np.linspace(0, 1, 18)
         rise = [(3 + wide * v**1.3, long * v) for v in u]
         inner = [(max(a - 1.4, 0.1), b + 0.2) for a, b in rise[::-1]]
@@ -180,8 +180,8 @@ def can_dispenser(p):
     deep = c * count + 12
     fall = np.tan(np.radians(6))
     low, up = c + 12 + deep * fall, 2 * c + 19 + deep * fall
-    # From the side, front on the left: the upper ramp falls to the back, the lower one to the front. Behind the upper one a
-    # can drops through, even when it lies a little askew.
+    # Seen from the side, with the front on the left. The upper ramp slopes to the back, the lower one to the
+    # front. The gap behind the upper ramp lets a can drop through even if it is slightly crooked.
     wall = union(
         stroke([(0, t), (0, c * 0.36)], t + 1),
         stroke([(0, t), (deep, t + deep * fall)], t + 1),
@@ -190,7 +190,8 @@ def can_dispenser(p):
         stroke([(0, low + 4), (0, low + c * 0.34)], t + 1),
         stroke([(0, 2), (deep, 2)], t),
     )
-    # The upper ramp hangs on this side alone: a frame of struts would let two cans bend it down by 4 cm.
+    # The upper ramp is attached only on this side, so the panel is solid. With a frame of struts, two cans
+    # would bend the ramp down by 4 cm.
     rim = [stroke([(0, c * 0.3), (0, low + 6)], 8), stroke([(deep, up - 4), (0, low + c * 0.34)], 9)]
     panel = soften(filled(union(wall, *rim)), 1, 5)
     high = p.long + 2
@@ -233,9 +234,9 @@ def can_dispenser(p):
 )
 def undershelf_mug_hooks(p):
     s = p.shelf
-    # From the side: the shelf lies between two arms, a mug hangs below; front on the left.
+    # Seen from the side, with the front on the left: two arms clamp the shelf, and a mug hangs below.
     arm = stroke([(48, s + 2.2), (0, s + 2.8), (-2.6, s), (-2.6, 0), (0, -2.7), (62, -2.4)], 5)
-    # Open to the front, wide enough for the thickest handle.
+    # The hook is open to the front and wide enough for the thickest handle.
     hook = stroke(curve([(56, -3.6), (55, -24), (45, -42), (30, -45), (18, -37), (15, -27)]), [7, 6.5, 5])
     region = soften(union(arm, hook), 0, 2)
     one = cake([(region, 0, p.wide, 'Hooks', {'top': 1, 'foot': 0.4})], {'Hooks': p.hook})
@@ -278,7 +279,7 @@ def cabinet_bag_holder(p):
     frame = cake(
         [(hoop, 0, 6, 'Frame', {'top': 1.2, 'foot': 0.5}), (notches, 3, 9, None)], {'Frame': p.frame}
     )
-    # Two hooks go over the door: drawn from the side, they print flat.
+    # Two hooks go over the door. They are drawn from the side and print flat.
     t = p.door + 0.5
     hook = soften(
         union(
@@ -291,7 +292,8 @@ def cabinet_bag_holder(p):
         2,
     )
     hook = union(hook, move(over_door(t, 39, 30), 0, 4.1))
-    # The frame's back slides in below the nose and drops behind a bump: the bag's weight can't tip it off.
+    # The back of the frame slides in below the nose of the hook and drops behind a bump. So the weight of the
+    # bag can't tip it off.
     hook = union(diff(hook, move(rect(10, 6.7), -11.5, -1.85)), move(rect(1.6, 2), -17, -5.2))
     clip = cake([(hook, 0, 16, 'Frame', {'top': 0.8, 'foot': 0.4})], {'Frame': p.frame})
     over = [
@@ -330,7 +332,7 @@ def cabinet_bag_holder(p):
 
 
 def box_and_lid(w, d, h, t, name, tint, lid_tint, art):
-    """A box with round corners and a lid that slips over its rim; the lid's art shows on top."""
+    """A box with round corners, and a lid that slips over its rim. `art`: picture on top of the lid."""
     base = cake(
         [
             (rect(w, d, 8), 0, h, name, {'foot': 0.6}),
@@ -352,7 +354,7 @@ def box_and_lid(w, d, h, t, name, tint, lid_tint, art):
 
 
 def cards(w, h, count, room, tabs=()):
-    """Recipe cards standing in a box, the first at the front."""
+    """For pictures: recipe cards that stand in a box, with the first in front."""
     out = []
     for i in range(count):
         y = -room / 2 + room * (i + 0.5) / count
@@ -397,7 +399,7 @@ def recipe_card_box(p):
     crossed = union(spoon, spin(wires, -28))
     art = [a * k for a in crossed]
     base += stand(cake([(art, 0, 1.8, 'Art', {'top': 0.4})], {'Art': p.art}), 0, -d / 2 + 0.4, h * 0.45)
-    # The lid prints on its top; the groove for the card is deep enough to hold it and shows as a bar inside.
+    # The lid prints upside down. The groove that holds a card is deep, so it shows as a bar on the inside.
     lid = cake(
         [
             (rect(w + 2 * t + 0.6, d + 2 * t + 0.6, 10), 0, 15, 'Lid', {'top': 1.2}),
@@ -452,7 +454,7 @@ def recipe_box_with_name(p):
     cw, ch = {'3x5': (127, 76), '4x6': (152, 102)}[p.card]
     t = 2.8
     w, d, h = cw + 5 + 2 * t, p.deep + 2 * t, ch * 0.62
-    # Low in front, high behind: seen from the side the walls swing down.
+    # The box is low in front and high in the back. The side walls curve down in between.
     floor = cake([(rect(w, d, 5), 0, t, 'Box', {'foot': 0.5})], {'Box': p.box})
     sideway = polygon(
         [
@@ -482,11 +484,11 @@ def recipe_box_with_name(p):
     )
     back = stand(cake([(move(rect(w, ch * 0.9, 3), 0, ch * 0.45), 0, t, 'Box')], {'Box': p.box}), 0, d / 2)
     out = floor + walls + front + back
-    # The dividers grow between the side walls, so nothing has to be put in.
+    # The dividers are joined to the side walls, so nothing has to be assembled.
     for i in range(p.parts):
         tab = union(
             move(rect(w - t, ch * 0.8), 0, ch * 0.4 + 1),
-            # Above the cards, which would hide it.
+            # The tab is above the cards, which would otherwise hide it.
             move(rect(cw * 0.2, ch * 0.2 + 20, 4), -cw * 0.39 + i * cw * 0.195, ch * 0.9 + 3),
         )
         out += stand(
@@ -521,7 +523,7 @@ def cabinet_towel_bar(p):
     arm = union(over_door(t, 32, 32), soften(reach, 0, 4))
     socket = move(ngon(8, 6.2), *at)
     hook = cake([(arm, 0, 10, 'Hooks', {'top': 1, 'foot': 0.4}), (socket, 2.4, 20, None)], {'Hooks': p.arms})
-    # Eight sides: it lies on one of them and can't turn.
+    # The bar has eight sides. So it lies flat to print and can't turn in the hooks.
     flat_bar = side('Bar', p.bar, ngon(8, 5.95), p.long)
     left = [b.turned('x', 90).turned('z', 90).moved(-p.long / 2 - 2.4) for b in hook]
     right = cake([(arm, 0, 10, 'Hooks', {'top': 0.5}), (socket, -1, 7.6, None)], {'Hooks': p.arms})
@@ -579,7 +581,7 @@ def under_cabinet_towel_brackets(p):
         ],
         {'Brackets': p.arms, 'Hubs': p.hubs},
     )
-    # The foot stands across the arm; it prints upright on the bracket's edge.
+    # The foot is at a right angle to the arm. It prints standing on the edge of the bracket.
     screws = [(x, 2.2, -9, 5, 'z') for x in (-22, 22)]
     foot = cake(
         [(move(rect(58, 5), 0, -2.5), 5, 27, 'Brackets', {'top': 0.8}), *gear.bores(32, screws)],
@@ -623,11 +625,11 @@ def under_cabinet_towel_brackets(p):
 )
 def sponge_saddle(p):
     e, l, s = p.edge + 0.5, p.sponge + 4, p.thick + 4
-    # From the side: a U over the edge, an open tray hanging in front.
+    # Seen from the side: a U that goes over the edge, and an open tray that hangs in front.
     saddle = union(stroke([(e + 4, -34), (e + 4, 2), (0, 2), (0, -46), (-s - 4, -46), (-s - 4, -8)], 4))
-    # Rounding its notches would close the place of a thin edge.
+    # Cut the slot after rounding the corners. Otherwise, the rounding would close a narrow slot.
     saddle = diff(soften(saddle, 0, 4), move(rect(e, 60, 2), e / 2 + 2, -30))
-    # The back and the floor are one profile; the front has bubbles for windows, small enough to need no supports.
+    # The back and the floor are one profile. The front has round windows, small enough to need no supports.
     ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
     body = diff(union(saddle, ridges), move(rect(40, 60), -s - 21.8, -14))
     bubbles = union(
@@ -646,7 +648,7 @@ def sponge_saddle(p):
         ),
         block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43)),
     ]
-    # Prints on its side, all ribs in the air only across short bridges.
+    # It prints on its side. Only short bridges of the ribs are in the air.
     return on_plate(turned(out, 'y', 90)), out + sponge
 
 
@@ -671,7 +673,7 @@ def sponge_saddle(p):
 )
 def pod_rail_tower(p):
     r, n = p.pod / 2 + 0.6, p.sides
-    # A rim runs in the grooves; the pod's cup looks out between the lips.
+    # The rim of each pod runs in the grooves. Its cup sticks out between the lips.
     apart = max(r + 4.5, (r + 5) / np.tan(np.pi / n))
     lane = union(move(rect(2 * r + 6.4, 9.4, 1.5), 0, -apart - 1))
     groove = move(rect(2 * r, 2.4), 0, -apart - 2.4)
@@ -682,8 +684,9 @@ def pod_rail_tower(p):
         union(core, *lanes), *[spin(union(groove, gap), 360 * i / n) for i in range(n)], offset(core, -5)
     )
     foot = circle(apart + r * 0.9 + 12)
-    # The lips hold a round rim only about its middle. They are missing between the middles of the two lowest pods: both sit
-    # tight, and the lowest comes out once it is pushed up. At 45 degrees they begin again.
+    # The lips hold a round rim only near its middle. They have a gap between the middles of the two lowest
+    # pods: both pods sit tight, and the lowest comes out when it is pushed up. Above the gap, the lips begin
+    # again at 45 degrees.
     free = 9 + p.pod / 2
     far = free + 2 * np.sqrt(3 * p.pod) + 1
     window = lambda half: union(
@@ -698,7 +701,7 @@ def pod_rail_tower(p):
         ],
         {'Top': p.top, 'Tower': p.tower},
     )
-    # It leaves the grooves open.
+    # The knob leaves the grooves open, so that pods can go in.
     knob = cake(
         [(soften(offset(core, -5.4), 2), 0, 8, 'Top'), (offset(core, -0.6), 8, 13, 'Top', {'top': 1})],
         {'Top': p.top},
@@ -739,10 +742,10 @@ def pod_rail_tower(p):
     look={'tilt': 22, 'turn': 48},
 )
 def rolling_egg_ramp(p):
-    # Slim eggs are 1.4 times as long as wide.
+    # Even slim eggs are only 1.4 times as long as wide.
     e, l, n = 1.4 * p.egg, p.long, p.lanes
     w = n * (e + 3) + 3
-    # From the side: x to the back, the floor rising behind and curling up in front.
+    # Seen from the side, with x to the back. The floor rises towards the back and curls up in front.
     floor = curve([(5, 18), (10, 8), (24, 6), (l * 0.5, 17), (l - 3, 40)], 10)
     plate = stroke(floor, 4)
     out = side('Ramp', p.ramp, plate, w)
@@ -777,7 +780,7 @@ def rolling_egg_ramp(p):
                 40,
             )
             eggs.append(shell.turned('y', 90).moved((lane - (n - 1) / 2) * (e + 3), y, z))
-    # Lies on its rail: the ramp then needs no support.
+    # It prints lying on its side rail, so that the ramp needs no supports.
     return on_plate(turned(out, 'y', 90)), out + eggs
 
 
@@ -804,7 +807,7 @@ def pot_lid_divider_rack(p):
     line = np.column_stack([x - long / 2, z])
     wave_ = union(stroke(line, 4), move(rect(long + 8, 3.4, 1), 0, 1.7))
     open_ = move(rect(400, 200), 0, 100)
-    # A lid sinks into the gap below it, or it would roll out at the front.
+    # A lid sinks into the gap below it. Otherwise it would roll out at the front.
     gaps = union(*[move(rect(8, 30), a * (i + 0.5) - long / 2) for i in range(count)])
     rail = cake(
         [
@@ -854,9 +857,9 @@ def cutting_board_stand(p):
     s = p.slot + 1.5
     step = s + 7
     long = step * p.count + 7
-    # From the side: rounded fins, the last one higher.
+    # Seen from the side: rounded fins that get higher towards one end.
     fins = [stroke([(3.5 + i * step, 4), (3.5 + i * step, 42 + i * 16)], 7) for i in range(p.count + 1)]
-    # Its foot reaches 40 mm beside the outer boards, or one that stands there alone would tip over.
+    # The foot reaches 40 mm beyond the outer boards. Otherwise a single board there would tip the stand over.
     foot = move(rect(long + 66 - s, 7, 2), long / 2, 3.5)
     region = soften(union(*fins, foot), 0, 3)
     hollow = cake([(region, 0, p.wide, 'Stand', {'top': 1.4, 'foot': 0.6})], {'Stand': p.stand})

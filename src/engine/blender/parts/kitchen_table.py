@@ -1,4 +1,4 @@
-"""For the kitchen table: what holds, pours and rests."""
+"""Rests, stands and photo frames for the kitchen."""
 
 import numpy as np
 from kit.cake import cake
@@ -143,7 +143,7 @@ def pour_over_coffee_stand(p):
         ],
         {'Stand': p.stand, 'Tray': p.tray},
     )
-    # The back and the ring are one panel each; the panels slot together.
+    # The back and the ring are separate flat panels that slot together.
     top = soften(union(circle(r + 12), move(rect(w * 0.62, 36, 6), 0, w / 2 - 21)), 0, 16)
     top = cake(
         [
@@ -278,7 +278,7 @@ def photo_fridge_magnet_frames(p):
 
     a, b = one('First frame', p.one), one('Second frame', p.two)
     rear = back('First frame', p.one), back('Second frame', p.two)
-    # The fronts lie on their faces: the gap for the photo is open above then.
+    # The fronts print on their faces, so that the gap for the photo is open at the top.
     fronts = [on_plate(turned(one_, 'y', 180)) for one_ in (a, b)]
     flat = row(fronts, 8) + moved(row(rear, 8), 0, -h - 24)
     a, b = a + rear[0], b + rear[1]

@@ -1,4 +1,4 @@
-"""Heart, brain and skull: organs to hold and look into."""
+"""Models of a heart, a brain and a skull."""
 
 import numpy as np
 from kit import field as f
@@ -52,7 +52,7 @@ def stylized_heart_model(p):
         f.egg((17, 1, 57), (11, 10, 9)),
     )
     low, high = (-44, -34, 3), (44, 34, 112)
-    # The aorta rises behind the blue trunk and arches over it to the back.
+    # The aorta rises behind the blue pulmonary artery and arches over it to the back.
     aorta = f.blend(
         1.5,
         f.chain(
@@ -79,7 +79,7 @@ def stylized_heart_model(p):
     ]
 
     def vessel(name, tint, line, wide):
-        """One that winds over the front of the muscle."""
+        """A blood vessel that winds over the front of the heart."""
         path = [hit(body, (x, -44, z), (0, 1, 0)) for x, z in curve(line, 6)[:, :2]]
         return tube(name, tint, path, [wide, wide * 0.45], 12)
 
@@ -115,7 +115,8 @@ def brain_hemispheres_model(p):
     waves, shift = rng.normal(size=(3, 5, 3)) * 0.085, rng.uniform(0, 6, (3, 5))
 
     def folds(q):
-        # Lines where a winding wave crosses zero: they run into each other as the real ones do.
+        # Folds are lines where a winding wave crosses zero. They run into each other like the folds of a real
+        # brain.
         bent = q + np.stack([2.6 * np.sin(q @ waves[i].T + shift[i]).sum(1) for i in range(3)], 1)
         return np.sin(bent[:, 0] * 0.5 + 1) + np.sin(bent[:, 1] * 0.54) + np.sin(bent[:, 2] * 0.58 + 2)
 
@@ -127,7 +128,7 @@ def brain_hemispheres_model(p):
     )
 
     def half(q):
-        # Beside the flat side a fold would leave a rim too thin to print.
+        # Fade the folds out near the flat side, where a fold would leave a rim too thin to print.
         deep = 3.0 * p.folds / 100 * np.clip((q[:, 0] - 1.5) / 4, 0, 1)
         return shape(q) + deep * np.exp(-((folds(q) / 0.46) ** 2))
 
@@ -138,7 +139,8 @@ def brain_hemispheres_model(p):
         lambda q, y=y: np.maximum(np.hypot(q[:, 1] - y, q[:, 2] - 6) - 3.1 / k, q[:, 0] - 2.3 / k)
         for y in (-22, 24)
     ]
-    # The field is asked lying on its inner side, so that this comes out perfectly flat.
+    # Turn the field so that the inner side of the brain lies on the print bed. It then comes out perfectly
+    # flat.
     lying = lambda field: f.above(lambda q: field(np.column_stack([q[:, 2], q[:, 1], -q[:, 0]])))
     low, high = (-36, -50, 0), (42, 52, 40)
     lobe = f.cut(half, *holes) if p.magnets else half
@@ -177,7 +179,7 @@ def skull_study_model(p):
     if p.base:
         line = [(0, 0), (11, 0), (11.4, 0.5), (11, 1.4), (10.4, 1.8), (0, 1.8)]
         out.append(lathe('Base', p.stand, line, 72).scaled(k))
-    # On its jaw alone it would fall backwards.
+    # The neck supports the skull, which would fall backwards on its jaw alone.
     neck = lathe('Neck', p.stand if p.base else p.bone, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40)
     out.append(neck.moved(0, 3.4, 0 if p.base else -1).scaled(k))
     return out

@@ -16,7 +16,7 @@ PLAY = 0.25
 
 
 def wheel(teeth, m, high, name, tint, bore, handle=None):
-    """A gear on a peg; `handle` is the radius of a hole for a grip."""
+    """A gear that turns on a peg. `handle`: radius of the hole for a grip."""
     layers = [(gear(teeth, m, 0.16), 0, high, name, {'foot': 0.3}), (circle(bore), -1, 99, None)]
     if handle:
         layers.append((move(circle(handle), 0, teeth * m * 0.3), -1, 99, None))
@@ -24,7 +24,7 @@ def wheel(teeth, m, high, name, tint, bore, handle=None):
 
 
 def peg(name, tint, high, low, r=4.0, foot=2.4):
-    """Its collar lies on the board, its foot goes into the hole; prints head down."""
+    """A peg that prints head down. Its collar lies on the board, and its foot goes into a hole."""
     return lathe(
         name,
         tint,
@@ -72,7 +72,8 @@ def gear_science_kit(p):
     board = cake(
         [(rect(w, h, 8), 0, 5, 'Board', {'top': 1, 'foot': 0.4}), (holes, -1, 99, None)], {'Board': p.board}
     )
-    # Pitch radii are 10, 15 and 20 mm and the holes 10 mm apart: whatever stands on a line with its like meshes.
+    # The pitch radii are 10, 15 and 20 mm, and the holes are 10 mm apart. So gears mesh when they stand in
+    # line at these distances.
     x0, y0 = -w / 2 + 15, -h / 2 + 15
     places = [
         (30, 3, 3, 'a'),
@@ -280,7 +281,7 @@ def hand_turned_orrery(p):
         ]
         return lathe(name, tint, line, 64)
 
-    # A large sun stands on a neck, or the moon would run into its belly.
+    # A large sun stands on a neck. Otherwise the moon would hit it.
     r = p.sun / 2
     neck = max(0, np.sqrt(max(0, (r + 5.8) ** 2 - (far - away) ** 2)) + 8 - 0.8 * r)
     sun, earth, moon = (
@@ -392,7 +393,7 @@ def dna_helix_kit(p):
 )  # fmt: skip
 def double_helix_tower(p):
     turn = 360 * p.turns / p.high
-    # Strands lean 45 degrees at most, however many turns are asked for.
+    # Limit the radius, so that the strands lean by at most 45 degrees at any number of turns.
     r = min(17.5, 1.0 / np.radians(turn))
     strand = lambda s, name, tint: twisted(
         cake([(move(circle(5.2, squash=0.9), s * r), 0, p.high, name)], {name: tint}), turn, 3
@@ -529,7 +530,7 @@ def mini_trebuchet_kit(p):
         ],
         {'Base': p.dark},
     )
-    # The arm lies flat with both of its axles; eight-sided ones print cleanly.
+    # The arm and both of its axles print flat as one piece. Axles with eight sides print cleanly.
     beam = stroke([(-p.arm, 0), (30, 0)], [7, 10])
     axles = union(rect(6, gap + 16), move(rect(5, p.bucket + 7), 27, 0))
     arm = cake(
@@ -549,7 +550,8 @@ def mini_trebuchet_kit(p):
     )
     w = p.bucket
     ear = union(rect(12, 20), move(circle(6), 0, 10))
-    # Open at its side, so that it hooks onto the axle; there it hangs too high to slip off.
+    # The ear is open at its side, so that it hooks onto the axle. The axle rests above this opening, so the
+    # bucket doesn't slip off.
     ear = diff(ear, move(circle(3.5), 0, 10), move(rect(12, 6), 6, 8.3))
     tub = cake(
         [(rect(22, w, 2), 0, 20, 'Bucket', {'foot': 1}), (rect(18, w - 4, 1), 2, 99, None)],
@@ -599,7 +601,7 @@ def gothic_cathedral_kit(p):
     tints = {'Stone': p.stone, 'Windows': p.glass, 'Doors': p.door}
 
     def arch(w, h):
-        """A pointed one, standing on y = 0."""
+        """A pointed arch that stands on y = 0."""
         bow = inter(move(circle(w), -w / 2, h - w * 0.866), move(circle(w), w / 2, h - w * 0.866))
         return union(
             move(rect(w, h - w * 0.866), 0, (h - w * 0.866) / 2),
@@ -655,7 +657,7 @@ def gothic_cathedral_kit(p):
     for a in (90, -90):
         nave += turned(stand(moved(panel, 0, 0, 17.8)), 'z', a)
     brace = polygon([(0, 0), (14, 0), (14, 30), (9, 36), (0, 56)])
-    # None in front, where the towers stand.
+    # The front has no buttresses, because the towers are there.
     for i in range(1, p.bays + 1):
         one = (
             cake([(brace, 0, 4, 'Stone')], {'Stone': p.stone})[0]

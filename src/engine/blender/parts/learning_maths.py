@@ -1,4 +1,4 @@
-"""Math to hold in the hand: fractions, tens, shapes and counting."""
+"""Math to hold: fractions, base ten, shapes and counting."""
 
 import numpy as np
 from kit.cake import cake
@@ -53,7 +53,7 @@ def fraction_circles(p):
                 fit=(r * (0.9 if n < 3 else 0.5), 20 if n < 3 else 10),
                 thick=0.45,
             )
-            # Over the gap it would glue two pieces together.
+            # Shrink the text until it fits on its piece. Over the gap, it would join two pieces.
             at, room = (far * np.cos(mid), far * np.sin(mid)), offset(one, -0.6)
             while diff(move(word, *at), room):
                 word = scale(word, 0.92)
@@ -90,7 +90,8 @@ def fraction_circles(p):
     thin=0.05,
 )
 def fraction_bars(p):
-    # They print apart, but aren't shorter for that: eight eighths are as long as the whole.
+    # The pieces print further apart, but their total length doesn't change: eight eighths are as long as the
+    # whole.
     return bars_laid(p, 0.9), lambda: bars_laid(p, 0.3)
 
 
@@ -179,11 +180,11 @@ def platonic_solids_set(p):
         flat += [one.moved(x, y)]
         if p.stands:
             low = one.points[one.points[:, 2] < 0.01][:, :2]
-            # The number lies in front of what stands there, and of its belly.
+            # The number is in front of the solid and of the part that bulges out above its foot.
             at = min(-p.wide * 0.44, low[:, 1].min() - 6.4)
             foot = soften(union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, at)), 0, 3)
             turn = np.argsort(np.arctan2(*(low - low.mean(0)).T[::-1]))
-            # Those of many faces lean out from their lowest one.
+            # Solids with many faces lean outwards from their lowest face, so their bed must lean too.
             lean = {8: 0.36, 12: 0.5, 20: 1.12}.get(kind, 0)
             bed = soften(offset([low[turn]], 0.3 + 0.8 * lean, sharp=True), lean, 0)
             stand = cake(
@@ -267,7 +268,8 @@ def multiplication_wheel(p):
     outer = [
         r for i in range(1, 13) for r in move(text(str(i), 8.4 * k, 'montserrat', thick=0.2), *at(51 * k, i))
     ]
-    # Beside the middle the window stands upright: three digits must be narrower there.
+    # The window turns with the disc. On the left and on the right it is upright, so three digits must be
+    # narrower there.
     room = lambda i: (14 - 4 * abs(np.sin(np.radians(30 * i)))) * k
     inner = [
         r
@@ -356,13 +358,13 @@ def abacus(p):
         ],
         {'Frame': p.frame},
     )
-    # Flat below and above: it neither rolls nor needs supports.
+    # The rods are flat at the bottom and at the top, so they don't roll and need no supports.
     stick = cake([(rect(p.wide - 9, 4.2, 0.5), 0, 4.2, 'Rods', {'top': 0.8, 'foot': 0.8})], {'Rods': p.rods})
     line = [(3.1, 0), (r * 0.68, 0), (r, bead * 0.36), (r, bead * 0.64), (r * 0.68, bead), (3.1, bead)]
     bead_ = lambda i: lathe(f'Beads {1 + i // 5}', p.one if i < 5 else p.two, line, 36)
     flat = frame + moved(row([rail, rail], 6), p.wide / 2 + 22)
     flat += [b for i in range(p.rows) for b in moved(stick, 0, high / 2 + 8 + i * 8)]
-    # The beads print inside the frame as far as there is room.
+    # As many beads as possible print inside the frame. The others print next to it.
     across, up = int((p.wide - 23) // 15.8), int((high - 23) // 15.8)
     for i in range(10 * p.rows):
         x, y = i % across, i // across
@@ -517,7 +519,8 @@ def pentominoes(p):
 )
 def shape_sorter(p):
     k = p.scale / 100
-    # None goes through another's opening, however it is turned; lying on its side it is too long for all.
+    # No piece fits through the opening of another, however it is turned. On its side, each piece is too long
+    # for all of them.
     kinds = [
         soften(star(5, 24.5, 12.5), 2, 0),
         rect(32.4, 32.4, 2),

@@ -1,4 +1,4 @@
-"""Letters, clock, maps and planets for curious children."""
+"""Letters, clocks, maps and planets for children."""
 
 import unicodedata
 
@@ -54,7 +54,7 @@ def continent_puzzle(p):
     for name, tint in tints.items():
         whole = shift(soften(land(name, s), 0.9, 0.6))
         holes += whole
-        # The knob stands where there is most land.
+        # Put the knob where the land is widest.
         inner = whole
         while len(offset(inner, -0.8)):
             inner = offset(inner, -0.8)
@@ -80,7 +80,8 @@ def continent_puzzle(p):
 
 
 def spelled(words):
-    """One braille letter for each tile. English braille writes accented letters plain; no letter is left out."""
+    """Returns one braille letter per tile. In English braille, accented letters are written without accents.
+    An unknown character raises an error, so that no letter is silently left out."""
     plain = unicodedata.normalize('NFKD', words.lower().translate(SPELLED))
     letters = [c for c in plain if not c.isspace() and not unicodedata.combining(c)]
     strange = [c for c in dict.fromkeys(letters) if c not in BRAILLE]
@@ -175,7 +176,7 @@ def letter_tracing_board(p):
         ],
         {'Board': p.board, 'Grooves': p.groove},
     )
-    # Its lower side is flat all along, so that it prints lying.
+    # The lower side of the pen is flat, so that it prints lying down.
     eight = spin(circle(1, 8), 22.5)[0] + (0, np.cos(np.pi / 8))
     line = ((-42, 4), (-40, 4.6), (18, 4.8), (42, 1.7), (43, 1))
     pen = loft('Pen', p.pen, [np.column_stack([np.full(8, x), eight * r]) for x, r in line])
@@ -232,12 +233,14 @@ def kid_name_puzzle(p):
         )
         letters += s
         x += wide + 7
-    # An "Ộ" is far higher than the others, and stays on the board, too.
+    # A letter with several accents, such as "Ộ", is much higher than the others and must still fit on the
+    # board.
     high = max(p.high, size(letters)[1] - 10)
-    # Boards up to 216 mm, and as much with the letters behind them: most plates are 220 mm wide.
+    # Boards are at most 216 mm wide, and as deep together with the letters that print behind them. Most print
+    # beds measure 220 mm.
     k = min(1, 201 / x, 86 / high)
     pieces, x, high = [[b.scaled(k, k, 1) for b in one] for one in pieces], x * k, high * k
-    # Without the hair-thin posts that would stand in an A.
+    # Round the holes, so that no hair-thin posts are left inside letters such as A.
     holes = soften(offset([loop * k for loop in letters], 0.6), 0, 1.2)
     mid = -(x - 7) / 2
     board = cake(
@@ -324,7 +327,7 @@ def teaching_clock(p):
     ), show
 
 
-# Name, radius, distance from the sun, place on the orbit, color
+# Name, radius, distance from the sun, angle on the orbit in degrees, color
 PLANETS = (
     ('Mercury', 4.6, 27, 200, '#a59a8c'),
     ('Venus', 6.4, 36, 318, '#e6b96a'),
@@ -359,7 +362,7 @@ def solar_system_set(p):
     for name, r, far, angle, tint in PLANETS:
         r, far = r * k * 1.25, far * k
         at = (far * np.cos(np.radians(angle)), far * np.sin(np.radians(angle)))
-        # The foot is cut off where the ball would need a support.
+        # Cut off the lower part of the ball, which would need supports.
         low = 0.82 * r
         circle_ = lambda a, b, grow, n=8: [
             (r * np.cos(t) + grow, r * np.sin(t) + low) for t in np.linspace(np.arcsin(a), np.arcsin(b), n)
@@ -438,7 +441,7 @@ def solar_system_set(p):
 
 
 def craters(rng, count, reach, wide):
-    """Heights over (x, y): a younger crater wipes out what was below it."""
+    """Returns a height function of (x, y). A younger crater replaces the ground below it."""
     sizes = np.sort(wide[0] + (wide[1] - wide[0]) * rng.random(count) ** 3.2)[::-1]
     found = []
     for s in sizes:
@@ -468,7 +471,8 @@ SEAS = (
     (0.52, -0.08, 0.14, 1.2),
     (0.7, 0.3, 0.1, 0.8),
 )
-"""The dark patches that are seen from Earth, to the moon's radius: x, y, half their width, height to width."""
+"""The dark patches visible from Earth: x, y, half width (all as shares of the moon's radius), and height
+divided by width"""
 
 
 @part(
@@ -508,7 +512,7 @@ def moon_crater_relief(p):
         [
             (circle(r), 0, 7, 'Highlands', {'lift': high, 'grid': max(0.9, r / 75)}),
             (soften(seas, 0, r * 0.08), 7, 7.5, 'Seas'),
-            # A keyhole: the screw's head goes in below, then the moon slides down on it.
+            # A keyhole: the head of the screw goes in at the bottom, then the moon slides down on it.
             (move(circle(4.9), 0, r - 18), -1, 6.4, None),
             (stroke([(0, r - 18), (0, r - 10)], 9.8), 2.4, 6.4, None),
             (stroke([(0, r - 18), (0, r - 10)], 4.8), -1, 2.4, None),
@@ -518,7 +522,8 @@ def moon_crater_relief(p):
 
 
 def hills(seed, wide, high, peaks=1, step=1.6):
-    """A height grid from 0 to 1 with one or several summits and ridges, and its lower left corner."""
+    """Returns a grid of heights from 0 to 1 with one or more summits and ridges, the x and y of its lower
+    left corner, and its step."""
     rng = np.random.default_rng(seed)
     x, y = np.meshgrid(
         np.arange(-wide / 2, wide / 2 + step, step), np.arange(-high / 2, high / 2 + step, step)
@@ -601,7 +606,8 @@ def topo_art_with_name(p):
     return cake(layers, {'Frame': p.frame, 'Deep water': p.deep, 'Water': p.water, 'Land': p.land})
 
 
-# Atoms with their places, then pairs of them that are bonded, `=` where twice.
+# For each molecule: its formula, its atoms as "symbol,x,y", and the pairs of atoms that are bonded. `=` marks
+# a double bond.
 MOLECULES = {
     'Water': ('H₂O', 'O,0,3 H,-8,-4 H,8,-4', '01 02'),
     'Carbon dioxide': ('CO₂', 'C,0,0 O,-11,0 O,11,0', '01= 02='),

@@ -1,4 +1,4 @@
-"""Lamps that stand around their light: photo lanterns, shades, toadstools, clouds and signs."""
+"""Lamps that enclose their light: photo lanterns, shades, toadstools, clouds and signs."""
 
 from dataclasses import replace
 
@@ -28,7 +28,7 @@ DARK = {'dark': True, 'tilt': 12, 'turn': 0}
 
 
 def plinth(r, tint, high=14, room=20.0):
-    """A round foot; the shade of the radius `r` stands around its collar, an LED tealight in it."""
+    """A round base for an LED tealight. The shade with radius r stands around its collar."""
     return lathe(
         'Base',
         tint,
@@ -72,7 +72,7 @@ def litho_moon_lamp(p):
     holes /= np.linalg.norm(holes, axis=1)[:, None]
     deep = rng.uniform(0.06, 0.2, 46)
     seas = f.rough(lambda q: np.zeros(len(q)), 1, 0.8, 3)
-    # However small the moon, an LED tealight passes its opening.
+    # The opening lets an LED tealight through, however small the moon is.
     low = -np.pi / 2 + max(0.42, np.arcsin(23.2 / r))
 
     def light(u, v):
@@ -145,7 +145,8 @@ def litho_cube_lamp(p):
         litho_panel('Photo', p.shade, picture(q, see), w - 20, w - 10, step=0.6, foot=1.8) for q in files
     ]
     outer = rect(w, w, 4)
-    # Posts with a groove on both inner sides; the panels slide in from above and don't meet in the corners.
+    # The posts have a groove on both inner sides. The panels slide in from above and don't touch each other
+    # in the corners.
     posts = [
         c for a in (-1, 1) for b in (-1, 1) for c in move(rect(12, 12, 2), a * (w / 2 - 6), b * (w / 2 - 6))
     ]
@@ -168,7 +169,7 @@ def litho_cube_lamp(p):
         {'Frame': p.frame},
     )
     up = [b.turned('z', 90 * i) for i, b in enumerate(moved(panels, 0, -w / 2 + 6.6, 5.2))]
-    # Pictures print best standing.
+    # The photo panels print standing, which gives the best picture.
     flat = [b for i, q in enumerate(panels) for b in on_plate([q.turned('z', 90)])]
     flat = [b.moved(w + 8 + 7 * i, w / 2) for i, b in enumerate(flat)]
     show = frame + up + moved(turned(lid, 'x', 180), 0, 0, w + 3)
@@ -197,7 +198,8 @@ def litho_cube_lamp(p):
 )
 def litho_lantern_6(p):
     h = p.high
-    # A hexagon's side is its radius; the pictures end well before its corners, or nothing holds the posts' inner sides.
+    # The side of a hexagon is as long as its radius. The photos end well before the corners. Otherwise
+    # nothing would be left to hold the inner sides of the posts.
     R = p.side + 11
     apothem = R * np.cos(np.pi / 6)
     hexagon = ngon(6, R + 3)
@@ -208,7 +210,7 @@ def litho_lantern_6(p):
             (offset(hexagon, 4), 0, 4, 'Frame', {'top': 1.2, 'foot': 0.4}),
             (hexagon, 4, 8, 'Frame'),
             (posts, 8, h + 7, 'Frame'),
-            # Their inner edges reach into the roof, which would slide off.
+            # The inner edges of the posts reach into the roof, which would otherwise slide off.
             (inter(posts, ngon(6, R - 4.6)), h + 7, h + 9.4, 'Frame'),
             (slots, 6, 999, None),
             (circle(20), 3, 999, None),
@@ -239,7 +241,7 @@ def litho_lantern_6(p):
         96,
         facets(6),
     )
-    # Its flat side is glued on.
+    # The ring has a flat side that is glued on.
     a = np.radians(np.linspace(-36, 216, 40))
     path = np.column_stack([10 * np.cos(a), 0 * a, R * 0.88 + 7.6 + 10 * np.sin(a)])
     loop = tube('Ring', p.ring, path, 2, 14, closed=True)
@@ -332,7 +334,7 @@ def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
     foot = plinth(r, p.metal, 20)
-    # The hat is hollow: a wide one needs a wide neck, or its top would come off.
+    # The hat is hollow. A wide one needs a wide neck, because its top would otherwise break off.
     neck = max(r * 0.55, r - 19.6)
     hat_line = [
         (r - 5, 0),
@@ -351,7 +353,7 @@ def litho_round_lantern(p):
         (r - 5, 6),
     ]
     hat = lathe('Lantern', p.metal, hat_line, 96)
-    # Printed top down the hat would need supports: its collar is the lowest part.
+    # The collar is the lowest part of the hat, so it prints as it is. Upside down, it would need supports.
     top = 20 + h
     bow = tube(
         'Handle',
@@ -415,13 +417,13 @@ def spiral_lamp_shade(p):
     profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
     out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]
     if p.fits == 'e27':
-        # Each spoke ends in the wall, which a wave brings nearer or takes away.
+        # Each spoke ends in the wall, whose distance varies with the waves.
         ends = [wave(np.radians(120 * i), top - 1.8, h - 1.5) for i in range(3)]
         spokes = [spin(move(rect(end, 7), end / 2), 120 * i) for i, end in enumerate(ends)]
         holder = diff(union(circle(25), *spokes), circle(20.8))
         out += cake([(holder, h - 3, h, 'Shade')], {'Shade': p.shade})
-    # It prints upside down, so that the holder lies on the plate.
-    # Brightest around the bulb.
+    # The shade prints upside down, so that the holder lies on the print bed. In the picture, it is brightest
+    # around the bulb.
     glow = lambda z: 0.08 + 0.5 * np.exp(-(((z - h * 0.42) / (h * 0.34)) ** 2))
     return turned(out, 'x', 180, (0, 0, h / 2)), [replace(b, glow=glow(b.points[:, 2])) for b in out]
 
@@ -487,7 +489,7 @@ def toadstool_lamp(p):
     line = curve([(r * 1.3, 0), (r * 1.08, h * 0.3), (r, h * 0.75), (r * 1.1, h)], 10)
     trunk = lathe('Stem', p.stem, [*line.tolist(), *[(q - 1.8, z) for q, z in line[::-1].tolist()]], 96)
     hat = cap(R, R * 0.74, p.cap, p.stem, room=R - 5)
-    # Under the cap a plate carries it on the stem's edge; its collar goes around the stem.
+    # A plate under the cap carries it on the edge of the stem. Its collar goes around the stem.
     under = cake(
         [
             (diff(circle(R - 5.2), circle(r * 1.1 - 3)), 0, 2, 'Cap'),
@@ -496,7 +498,7 @@ def toadstool_lamp(p):
         {'Cap': p.cap},
     )
     turf = grass(soften(union(circle(r * 1.9), move(circle(r * 0.7), r * 1.3, -r)), 0, 8), p.base, 7)
-    # The stem is put over it and narrows upwards.
+    # The stem goes over this ring. It gets narrower towards the top, so measure its inside where the ring is.
     q = np.interp(5, line[:, 1], line[:, 0]) - 2.2
     ring_ = cake([(diff(circle(q), circle(q - 2.2)), 6, 11, 'Garden')], {'Garden': p.base})
     flowers = [
@@ -543,7 +545,7 @@ def cloud_lamp(p):
         (-30, 14, 24, 24),
         (32, -14, 22, 24),
     ]
-    # Sunk so far that the puffs leave the plate steeply enough to print.
+    # The puffs are sunk so deep that their sides are steep enough to print without supports.
     out = f.blend(5, *[f.ball((x, y, z - 9), r) for x, y, z, r in puffs])
     cloud = f.above(f.cut(out, f.above(f.grown(out, -2.6), -40)), 0)
     body = f.skin('Cloud', p.cloud, cloud, (-80, -50, 0), (82, 46, 84), 1.25)
@@ -573,7 +575,7 @@ def cloud_lamp(p):
 
 
 def reached(field, points):
-    """Each point moved along y to the front of the field."""
+    """Moves each point along y to the front of the field."""
     out = points.astype(float).copy()
     out[:, 1] = -70
     for _ in range(60):
@@ -612,7 +614,7 @@ def moon_phase_lamp(p):
         q = R * near * (0.9 if t else 1.06)
         x, y = R * np.cos(a), R * np.sin(a)
         disc = move(circle(q), x, y)
-        # The shadow's edge is half an ellipse.
+        # The edge of the shadow is half an ellipse.
         edge = (
             [
                 (x + np.sign(t) * q * (1 - 2 * abs(t)) * np.cos(b), y + q * np.sin(b))
@@ -636,7 +638,7 @@ def moon_phase_lamp(p):
         ]
         layers += [(inside, 0, 2, 'Lit side'), (inter(union(*craters), inside), 1.3, 9, None)]
     flat = cake(layers, {'Dark side': p.dark, 'Lit side': p.moon})
-    # Behind the moons a rail holds them; from its foot three stars look up at them.
+    # A rail behind the moons holds them. Three stars stand at its foot.
     rail = stroke(arc(R, 0, 180, 40), 9)
     screws = lambda r: union(*[spin(move(circle(r), R), a) for a in (45, 135)])
     beam = cake(
@@ -698,9 +700,10 @@ def led_name_sign(p):
     outer = offset(word, 1.4)
     low = box(outer)[1]
     plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))
-    # The face lies on the plate; the letters' sides rise around it and leave room for the strip.
+    # The face lies on the print bed. The sides of the letters rise around it and leave room for the LED
+    # strip.
     room = offset(plug, -1.3)
-    # Below, the strip's cable lies in a notch of the wall before the back goes on.
+    # At the bottom, a notch in the wall lets the cable of the LED strip out.
     cable = move(rect(9, 14), 0, low - 5)
     flat = cake(
         [
@@ -710,7 +713,8 @@ def led_name_sign(p):
         ],
         {'Face': p.face, 'Sides': p.side},
     )
-    # The back lies on the sides and goes a little way between them. Small ribs jam there, or it would drop off.
+    # The back lies on the sides and reaches slightly between them. Small ribs jam there, so that it doesn't
+    # drop off.
     inner = offset(room, -0.3)
     ribs = []
     for line in inner:
@@ -725,7 +729,7 @@ def led_name_sign(p):
         ],
         {'Back': p.side},
     )
-    # Mirrored, so that it reads right from the side that lay on the plate.
+    # Mirror the letters, so that they read correctly from the side that lay on the print bed.
     flat = [b.mirrored() for b in flat]
     front = [b.turned('x', 90).turned('z', 180) for b in flat]
     show = [*lit([b for b in front if b.name == 'Face'], 1.5), *[b for b in front if b.name != 'Face']]
@@ -751,7 +755,8 @@ def led_name_sign(p):
 )
 def edge_lit_sign_base(p):
     w = p.sheet
-    # The room for the strip is shorter than the sheet, which rests on both of its ends.
+    # The channel for the LED strip is shorter than the acrylic sheet. The sheet rests on both ends of the
+    # channel.
     long = w - 10
     foot = cake(
         [

@@ -1,4 +1,4 @@
-"""Photos in the light: pictures of any outline on a lit base."""
+"""Photo lamps: lithophanes of any outline on a lit base."""
 
 import numpy as np
 from kit import props
@@ -24,7 +24,7 @@ SLOT = 4.4
 
 
 def base(wide, tab, tint, label='', ink=CREAM, face='pacifico', high=16, deep=66):
-    """A foot with a slot for the picture, room for an LED tealight behind it, and words in front."""
+    """A base with a slot for the photo panel, room for an LED tealight behind it, and words in front."""
     front = -deep / 2
     layers = [
         (rect(wide, deep, 7), 0, high, 'Base', {'top': 1.4, 'foot': 0.5}),
@@ -40,16 +40,16 @@ def base(wide, tab, tint, label='', ink=CREAM, face='pacifico', high=16, deep=66
 
 
 def legible(foot_):
-    """In the evening picture the words catch some of the light, or nobody could read them."""
+    """Makes the words glow slightly. In a dark picture, nobody could read them otherwise."""
     return [lit([b], 0.45)[0] if b.name == 'Words' else b for b in foot_]
 
 
 def photo_lamp(p, region, frame, label='', tab=0.45, rim=3.2, top=None, face='pacifico', accent=None):
-    """Everything of a lamp whose picture has this outline. `top`: further cake layers on the flat picture."""
+    """Builds a whole lamp. `region`: outline of the photo panel; `top`: extra cake layers on the panel."""
     x0, y0, x1, y1 = box(region)
     w = x1 - x0
     foot = max(24, w * tab)
-    # The foot of the picture goes 12 mm into the slot and must reach its lowest edge.
+    # The tab below the panel goes 12 mm into the slot. It must also reach the lowest edge of the outline.
     plug = move(rect(foot, 16 + w * 0.09), 0, y0 - 4 + w * 0.045)
     inside = offset(region, -rim)
     see = picture(p.photo, size(inside)[0] / size(inside)[1])
@@ -136,7 +136,7 @@ def litho_baby_cloud_lamp(p):
         (move(shape('star', w * s), w * x, w * y), 0, 4.6, 'Stars', {'top': 0.5})
         for s, x, y in ((0.15, 0.36, 0.26), (0.09, 0.47, 0.13), (0.08, 0.27, 0.38))
     ]
-    # Their rays reach into the cloud's frame.
+    # Thin bars connect the stars to the cloud's frame.
     links = [
         (move(spin(rect(2.4, w * 0.16), a), w * x, w * y), 0, 2, 'Stars')
         for a, x, y in ((30, 0.33, 0.2), (60, 0.42, 0.1), (-20, 0.25, 0.3))
@@ -275,7 +275,8 @@ def litho_heart_frame(p):
         ],
         {'Frame': p.frame, 'Words': p.ink},
     )
-    # Two feet make it stand, with a toe in front: without it every draft throws it on its face.
+    # Two feet make the panel stand. Each has a toe in front, because a draft would otherwise blow the panel
+    # over.
     sole = [(-16, 0), (34, 0), (34, 4), (5.4, 13), (5.4, 20), (0, 20), (0, 9), (-16, 4)]
     leg = cake(
         [
@@ -314,7 +315,7 @@ def litho_curved_panel(p):
     r = p.wide / np.radians(p.bend)
     a = p.bend / 2 + 1
     path = arc(r + 1.5, -90 - a, -90 + a, 40) + (0, r)
-    # A panel that is hardly bent needs a deeper foot, or it falls over.
+    # A panel that is hardly bent needs a deeper foot. Otherwise it falls over.
     rail = stroke(path, 11 + max(0, high / 5 - size(stroke(path, 11))[1]))
     groove = stroke(arc(r + 1.5, -90 - a - 1, -90 + a + 1, 40) + (0, r), 3.5, 'flat')
     foot = cake([(rail, 0, 9, 'Foot', {'top': 1.2, 'foot': 0.4}), (groove, 3, 12, None)], {'Foot': p.foot})
@@ -525,7 +526,7 @@ def litho_book_lamp(p):
     # The spine holds both halves at their angle.
     slot = cake(
         [
-            # As thick as it needs to stay upright while it prints.
+            # The spine is thick enough to stay upright while it prints.
             (union(circle(max(7, (h + 9) / 16))), 0, h + 9, 'Cover'),
             *[(spin(move(rect(30, 3.5), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)],
         ],
@@ -564,7 +565,7 @@ def litho_keepsake_box(p):
     lid = litho_plate('Photo', p.shade, picture(p.photo, (w - 18) / (d - 18)), inside)
     rim = cake([(diff(outer, inside), 0, 4, 'Lid', {'top': 1})], {'Lid': p.lid})
     plug = offset(outer, -2.7)
-    # The rim that keeps the lid in place is glued on below.
+    # The rim that keeps the lid in place is glued on from below.
     lip = cake([(diff(plug, offset(plug, -2)), 0, 5, 'Lid')], {'Lid': p.lid})
     return dimmed(pot + moved(lid + rim, w + 6)) + moved(lip, 0, -d - 6), pot + moved(
         lid + rim, 0, 0, p.high

@@ -168,7 +168,7 @@ def knight_hero_mini(p):
     )
     one += [soft('Armor', p.armor, f.mirrored(f.egg((6.6, 0, 19.4), (3.8, 3.7, 2.9))), step=STEP)]
     one += [soft('Armor', p.armor, f.mirrored(f.egg((3.5, -2, 6.4), (2.3, 2, 2))), step=STEP)]
-    # A helmet with a beak, a slit and breathing holes.
+    # A helmet with a beak, a slit for the eyes and breathing holes.
     helm = f.blend(
         1.5,
         f.egg((0, 0, HEAD + 0.6), (7.3, 7.3, 7.5)),

@@ -1,4 +1,4 @@
-"""Whatever the heroes meet."""
+"""Monsters for tabletop games."""
 
 import numpy as np
 from kit import field as f
@@ -26,7 +26,7 @@ def tall(default, low=20, high=90):
 
 
 def band(figures, gap=3.0):
-    """Three in a row to print; for the picture the middle one steps forward."""
+    """Returns figures in a row to print. For the picture, the middle one of three stands in front."""
     flat = row(figures, gap)
     if len(figures) < 3:
         return flat

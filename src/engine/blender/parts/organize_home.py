@@ -1,4 +1,4 @@
-"""For the entry, the closet, the bathroom counter and the charger."""
+"""Organizers for the entry, the closet, the bathroom counter and the charger."""
 
 import numpy as np
 from kit import gear, props
@@ -20,7 +20,7 @@ from .settings import text as words
 
 
 def remote(x, y, z, tint, long, wide, thick):
-    """Standing, its keys to the front."""
+    """For pictures: a standing remote control with its keys to the front."""
     keys = union(*[move(circle(3), i * 9, long * 0.2 - j * 10) for i in (-1, 0, 1) for j in range(5)])
     out = cake(
         [
@@ -93,13 +93,13 @@ def gravity_aa_battery_dispenser(p):
     d, l = (14.6, 51) if p.size == 'aa' else (10.6, 45)
     w, h, t = 3.4 * d + 10, p.high, 3.0
     lane = d + 1.6
-    # Seen from the front; batteries point to the viewer and roll from shelf to shelf.
+    # Seen from the front. Batteries point to the viewer and roll from shelf to shelf.
     shell = soften(rect(w, h), 8, 0)
     room = offset(shell, -t)
     step = lane + 7
     shelves = []
     y, s = -h / 2 + t + lane + 9, 1
-    # Above the highest shelf a battery rolls along below the top.
+    # The top of the box is above the highest shelf and must leave room for a battery.
     while y < h / 2 - lane - 5:
         x0, x1 = s * (w / 2), -s * (w / 2 - t - lane - 1.5)
         shelves.append(stroke([(x0, y + 5), (x1, y - 2)], 2.6))
@@ -183,7 +183,7 @@ def phone_watch_buds_charging_station(p):
     w, d = 188.0, 92.0
     base = rect(w, d, 14)
     px, wx, by = -48.0, 52.0, -12.0
-    # Phone and buds stand so high that a usual plug has room below them; it comes in from the front.
+    # Phone and earbuds are high enough for a standard plug below them. The cable comes in from the front.
     up = 26.0
     groove = move(rect(84, p.phone + 4.4), px, by)
     dish_ = move(rect(p.buds, 26, 10), wx, -27)
@@ -215,7 +215,7 @@ def phone_watch_buds_charging_station(p):
         b.turned('x', -14).moved(px, by + p.phone / 2 + 15, 54 + up)
         for b in stand(cake([(rest, 0, 6, 'Station', {'top': 1.4})], {'Station': p.body}), 0, 3)
     ]
-    # The watch arm is a post with a ring for the puck, tilted to the eyes.
+    # The watch arm is a post with a ring for the charger. The ring is tilted towards the viewer.
     r = p.puck / 2 + 0.3
     post = side(
         'Arm', p.accent, soften(union(stroke([(18, 13), (18, 62 + up), (8.6, 76.6 + up)], 15)), 0, 6), 20, wx
@@ -275,7 +275,7 @@ def phone_watch_buds_charging_station(p):
 )
 def mail_and_key_wall_organizer(p):
     w, d = p.wide, p.deep
-    # The pocket's floor rises at 45 degrees from the wall, so nothing hangs in the air.
+    # The floor of the pocket rises from the wall at 45 degrees, so that nothing hangs in the air.
     low = d + 8
     h = low + 86
     plate = diff(move(rect(w, h, 12), 0, h / 2), screw_holes((-w / 2 + 16, h - 13), (w / 2 - 16, h - 13)))
@@ -301,7 +301,7 @@ def mail_and_key_wall_organizer(p):
     body = back + face + side('Organizer', p.body, wedge, w - 1)
     cheek = polygon([(0, low), (-d - 6, low), (-d - 6, low + 36), (0, low + 58)])
     body += [b for s in (-1, 1) for b in side('Organizer', p.body, cheek, 3, s * (w / 2 - 1.6))]
-    # They lie on the plate while it prints.
+    # The hooks are at the bottom, so they lie on the print bed.
     hook = soften(
         polygon([(1, 0), (-26, 0), (-26, 13), (-21, 13), (-18, 5), (-9, 5), (-4, 12), (1, 12)]), 1, 1
     )
@@ -354,7 +354,8 @@ def mail_and_key_wall_organizer(p):
     fits='Rail, First',
 )
 def cleat_rail_with_bins(p):
-    # From the side, the wall at x = 0, front on the left: the rail's top leans over to the wall.
+    # Seen from the side, with the wall at x = 0 and the front on the left. The top of the rail slopes down
+    # towards the wall, so that a bin hooks behind it.
     cleat = polygon([(0, 0), (-5, 0), (-14, 9), (-14, 34), (0, 20)])
     screws = [
         (14, radius, -20, to, 'y', s * (p.rail / 2 - 25))
@@ -443,7 +444,7 @@ def floating_sneaker_shelf(p):
         for b in side('Shelf', p.shelf, polygon([(-1, 2), (-40, 2), (-1, 48)]), 5, s * (w / 2 - 2.6))
     ]
     sign = text(p.text, 9, 'luckiest-guy', fit=(w * 0.6, 9))
-    # It hangs below the edge: above it the shoe would stand on it.
+    # The tag hangs below the edge of the shelf. Above it, the shoe would stand on the tag.
     tag = cake(
         [(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')],
         {'Shelf': p.shelf, 'Text': p.ink},
@@ -474,7 +475,7 @@ def round_knob_hat_rack(p):
     parts, up = [], []
     for i in range(p.count):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
-        # Dome down on a flat face; the neck and its foot grow upwards at 45 degrees.
+        # The knob prints with its dome down on a flat spot. The neck and its foot widen at 45 degrees.
         line = [
             (4.8, 0),
             (r - 9, 0),
@@ -547,7 +548,7 @@ def rolled_belt_drawer_cells(p):
     )
 
     def filled():
-        # A belt of 105 cm, or a tie where it is too long.
+        # For the picture: a belt of 105 cm, or a tie if the belt is too long for the cell.
         rolled = min(36, c - 6) - 7
         t = np.linspace(0, 2 * np.pi * rolled / 3.7, 240)
         q = 7 + rolled * t / t[-1]
@@ -556,7 +557,7 @@ def rolled_belt_drawer_cells(p):
         buckle = cake([(rect(5, 20, 2), -17, 17, 'Buckle')], {'Buckle': '#d9b04f'})
         buckle = turned(buckle, 'z', np.degrees(t[-1]))
         show = [*out]
-        # One cell stays free.
+        # One cell stays empty.
         for (x, y), tint in zip(spots, (BROWN, INK, TEAL, None, '#c08a4e', NIGHT, CREAM)):
             if tint:
                 show += [b.named(color=tint).moved(x, y, 2) for b in belt]
@@ -777,7 +778,7 @@ def toothbrush_block_with_tray(p):
     xs = [-w / 2 + 8 + step * (i + 0.5) for i in range(count)]
     tube_x = w / 2 - 29
     outer = rect(w, d, d * 0.4)
-    # A low arch below a thick top: open for air, bridged over short ways.
+    # A low arch below a thick top. Air gets in, and the printer only has to bridge short gaps.
     top = cake(
         [
             (outer, 0, 15, 'Block', {'foot': 1.4, 'top': 0.6}),
@@ -841,7 +842,8 @@ def toothbrush_block_with_tray(p):
 def handled_cleaning_caddy(p):
     w, d, h = p.wide, p.deep, p.high
     body = dish('Box', p.box, rect(w - 16, d - 16, 16), h, 8, 3, 3)
-    # Its height leaves the hand room above the sprays' shoulders. The posts' heads widen upwards, and the grip slides on.
+    # The grip is high enough that a hand has room above the spray bottles. The tops of the posts widen
+    # upwards, and the grip slides onto them.
     grip, mid = 180 + h / 2, w / 2 - 24
 
     def head(play):

@@ -1,4 +1,4 @@
-"""Order for drawers, shelves, walls and bathrooms."""
+"""Organizers for drawers, shelves, walls and bathrooms."""
 
 import numpy as np
 from kit import props
@@ -18,7 +18,7 @@ from .settings import text as words
 
 
 def socks(x, y, z, tint, turn=0.0, size=21.0, stripe=CREAM):
-    """A rolled pair for pictures."""
+    """For pictures: a rolled pair of socks."""
     roll = lathe('Socks', tint, [(0, 0), (size - 2, 0), (size, 3), (size, 32), (size - 2, 35), (0, 35)], 36)
     swirl = [
         tube(
@@ -36,7 +36,7 @@ def socks(x, y, z, tint, turn=0.0, size=21.0, stripe=CREAM):
 
 
 def pen(x, y, z, long, tint, turn=0.0):
-    """Lying."""
+    """For pictures: a pen lying down."""
     out = [
         rod('Pen', tint, (-long / 2, 0, 4), (long / 2 - 8, 0, 4), 4, None, 16),
         rod('Tip', INK, (long / 2 - 8, 0, 4), (long / 2, 0, 4), 3, 0.8, 16),
@@ -74,7 +74,7 @@ def egg_crate_drawer_dividers(p):
             for i in range(n)
         ]
     )
-    # Half a slot from above in one, half from below in the other.
+    # The dividers interlock: one has slots in its upper half, the other in its lower half.
     a = diff(
         move(rect(p.long, h, 3), 0, h / 2),
         dips(p.long, cells_x, p.cols),
@@ -158,7 +158,7 @@ def modular_junk_drawer_bins(p):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         wide, deep = w * u - 0.4, d * u - 0.4
         outer = rect(wide, deep, 5)
-        # Dovetails: a tongue on two sides, a groove on the others.
+        # Dovetails connect the boxes. Two sides have tongues, the other two have grooves.
         key = polygon([(-4, -0.5), (4, -0.5), (5.4, 2), (-5.4, 2)])
         tongues = [move(key, -wide / 2 + u * (k + 0.5), deep / 2) for k in range(w)] + [
             move(spin(key, -90), wide / 2, -deep / 2 + u * (k + 0.5)) for k in range(d)
@@ -227,7 +227,7 @@ def tiered_makeup_organizer(p):
             for j in range(2)
         ]
     )
-    # Palettes and compacts are 60 to 120 mm wide.
+    # Makeup palettes and compacts are 60 to 120 mm wide.
     m = max(1, int(w // 90))
     pans = union(
         *[
@@ -310,7 +310,7 @@ def skincare_step_riser(p):
     )
     shell = soften(inter(stroke(line, 7), outer), 0.8, 3)
     bars = [inter(stroke([(i * d + 1.5, 0), (i * d + 1.5, (i + 1) * h)], 4), outer) for i in range(1, n)]
-    # It prints on its side, a thin web of walls.
+    # The riser prints on its side, as a thin web of walls.
     body = cake([(union(shell, *bars), 0, w, 'Riser', {'top': 1, 'foot': 0.5})], {'Riser': p.riser})
     up = [b.turned('x', 90).turned('z', 90).moved(-w / 2) for b in body]
     numbers = []
@@ -394,7 +394,7 @@ def tiered_spice_drawer_insert(p):
     w = apart * count
     slope = np.radians(16)
     out, things = [], []
-    # One saddle a tier: it carries the jar's shoulders in two hollows that rise to the back.
+    # Two saddles per tier carry each jar in a hollow. The one in the back is higher, so that the jars lean.
     x = np.linspace(-w / 2, w / 2, 24 * count + 1)
     dip = 9 * np.abs(np.sin(np.pi * (x + w / 2) / apart)) ** 0.8
     for i in range(p.tiers):
@@ -455,14 +455,14 @@ def tiered_spice_drawer_insert(p):
     look={'tilt': 16, 'turn': -20},
 )
 def bin_lip_pantry_labels(p):
-    # Their round ends reach beyond the plate.
+    # The round ends reach beyond the plate, so make the plate shorter.
     l = p.long / 1.128
     h = l * 0.4
     parts, labels = [], []
     for name in p.names:
         plate = union(rect(l, h, h * 0.3), both(move(circle(h * 0.16), l / 2, 0)))
         word = text(name, h * 0.42, 'pacifico', fit=(l * 0.82, h * 0.6), thick=0.2)
-        # Face down: behind the plate two springy tongues go over the rim.
+        # The label prints face down. Behind it, two springy tongues go over the rim of a bin.
         lip = move(rect(l * 0.62, h * 0.78, 3), 0, 0)
         root = move(rect(l * 0.62, 4), 0, h * 0.37)
         z = 2.6
@@ -486,7 +486,7 @@ def bin_lip_pantry_labels(p):
                 {'Labels': p.plate, 'Words': p.ink},
             )
         )
-    # The clips print on their sides: behind the plates they would hang in the air.
+    # The clips print separately, on their sides. Behind the labels, they would hang in the air.
     flat = [
         b
         for i, one in enumerate(labels)
@@ -559,8 +559,8 @@ def bin_lip_pantry_labels(p):
 )
 def under_shelf_hanging_basket(p):
     w, d, h, s = p.wide, p.deep, p.high, p.shelf + 0.6
-    # From the side, front on the left: two arms over the shelf and down before its edge carry the basket; between them
-    # it is open above a low rim.
+    # Seen from the side, with the front on the left. Two arms go over the shelf and down in front of its edge
+    # to carry the basket. Between them, the basket is open above a low rim.
     line = [(0, -h * 0.58), (2, -h + 6), (8, -h), (d, -h), (d, -h * 0.25)]
     brace = union(
         stroke([(d * 0.75, s + 3), (0, s + 3), (0, -h + 8)], 6),
@@ -581,7 +581,7 @@ def under_shelf_hanging_basket(p):
         )
     for y, z in ((0, -h * 0.58), (d * 0.5, -h), (0, s + 3), (d, -h * 0.25), (2, -h + 6)):
         out += side('Basket', p.basket, move(circle(3.2), y, z), w)
-    # Sides keep small things in.
+    # Side walls keep small things in.
     gable = soften(polygon([(2, -h), (d, -h), (d, -h * 0.25), (0, -h * 0.25)]), 2)
     web = diff(
         gable,
@@ -646,7 +646,7 @@ def power_strip_cable_box(p):
             for i in range(n)
         ]
     )
-    # The front is drawn flat and stands in a frame of the wall.
+    # The front panel is drawn flat. It stands in a frame in the wall.
     window = move(rect(l - 40, h), 0, -dd / 2)
     base = cake(
         [

@@ -1,4 +1,4 @@
-"""For tent, tarp and campfire."""
+"""Parts for the tent, the tarp and the campfire."""
 
 import numpy as np
 from kit.body import scrapless
@@ -19,7 +19,7 @@ ORANGE = '#e0703a'
 
 
 def cord(points, radius=1.8, tint=CREAM, speck=None):
-    """A line through points in space, with little spots of a second colour."""
+    """For pictures: a cord through points in space. `speck`: color of small spots on it."""
     line = curve(points, 14)
     out = [tube('Cord', tint, line, radius, 12)]
     if speck:
@@ -126,7 +126,7 @@ def tent_peg_y(p):
         cap = cake([(head, 0, 4.4, name, {'top': 1, 'foot': 1})], {name: tint})
         pegs.append([loft(name, tint, rings)] + [b.turned('x', 90).turned('z', 90).moved(-4) for b in cap])
     flat = [b for i, q in enumerate(pegs) for b in moved(q, 0, i * (2 * c + 14))]
-    # One in the ground, its line runs up to a tent; another one lies in the grass.
+    # For the picture: one peg in the ground with a line up to a tent, and another one in the grass.
     top = (L - 34) * 0.6
     stump = [loft('Peg 1', p.one, rings[:4]), *pegs[0][1:]]
     upright = [b.turned('y', 90).turned('z', 90).turned('x', 8).moved(-52, -40, top - 8) for b in stump]
@@ -190,11 +190,11 @@ def tent_peg_y(p):
 )
 def lantern_s_hook(p):
     t, a, b = p.thick, (p.top + p.thick) / 2, (p.low + p.thick) / 2
-    # The upper bow opens to the left, the lower one to the right; both meet on the line x = 0.
+    # The upper bow opens to the left, the lower one to the right. They meet on the line x = 0.
     upper = np.vstack([(-2 * a, -0.3 * a), arc(a, 180, -8, 30) + (-a, 0)])
     lower = arc(b, 172, 400, 30) + (b, -a * 0.5 - b - 12)
     line = np.concatenate([upper, curve([upper[-1], (0, -a * 0.5 - 2), lower[0]], 8)[1:-1], lower])
-    # The upper knob stands out, so that a rail as thick as the opening goes in.
+    # The upper knob sticks out. So a rail as thick as the opening still fits in.
     knobs = [move(circle(t * 0.62), x, y) for x, y in (line[0] - (t * 0.18, 0), line[-1])]
     region = union(stroke(line, t), *knobs)
     one = cake(
@@ -299,7 +299,7 @@ def cord_winder(p):
         ),
         30,
     )
-    # Wound line: many turns, crossing a little.
+    # For the picture: fishing line in many turns that cross slightly.
     w, n = 15 * k, int(44 * k / p.line)
     path = []
     for i in range(n * 2):
@@ -327,15 +327,17 @@ def cord_winder(p):
 
 
 REACH = 22.0
-"""From a buckle's root to its catches: on shorter arms they would break"""
+"""Distance in mm from the root of a buckle's arms to their catches. Shorter arms would break."""
 HOUSE = REACH + 12
 
 
 def buckle(wide, male, female, slot, loops=False):
-    """A side-release buckle in two halves, as they print: the arms spring out into the housing's windows."""
+    """Returns the two halves of a side-release buckle as they print. The arms snap into the windows of the
+    housing."""
     W = wide + 11.0
     a, T = W / 2, 9.0
-    # Half the throat, and the arms' outer faces in it. They bend by 2.4 mm.
+    # `throat`: half the width of the opening; `x`: outer faces of the arms inside it. The arms bend by 2.4
+    # mm.
     throat = a - 3
     x = throat - 0.4
     arm = stroke([(x - 1.1, -2), (x - 1.1, REACH + 4)], 2.2, 'flat')
@@ -348,7 +350,8 @@ def buckle(wide, male, female, slot, loops=False):
             (x - 2.2, REACH + 9),
         ]
     )
-    # A strap is seldom narrower than its name says, and slots print a little tight.
+    # Straps are rarely narrower than their nominal width, and slots print slightly narrower. So make the slot
+    # wider.
     eye = lambda y: move(rect(wide + 1, slot, min(slot, 3) / 2 - 0.05), 0, y)
     tail = (
         union(move(rect(W, 2 * slot + 11, 3), 0, -slot - 8))
@@ -361,19 +364,19 @@ def buckle(wide, male, female, slot, loops=False):
         else move(rect(wide, slot, slot / 2 - 0.1), 0, -7 - slot / 2)
     )
     root = soften(union(move(rect(W, 9, 2), 0, -4.5), both(arm), tail), 0, 1.6)
-    # The catches stay sharp, or they would slip out.
+    # The corners of the catches stay sharp. With round corners, they would slip out.
     plug = diff(union(root, both(barb)), holes)
     one = cake([(plug, 0, T - 4.4, 'Buckle', {'top': 0.6, 'foot': 0.3})], {'Buckle': male})
-    # Room for two fingers. Where the catches hold the wall stays thick.
+    # Recesses for two fingers. The wall stays thick where it holds the catches.
     grips = [move(circle(15), s * (throat + 13.6), REACH + 9) for s in (-1, 1)]
     house = soften(diff(move(rect(W + 1, HOUSE), 0, HOUSE / 2), *grips), 1.5, 2)
     back = move(rect(W, slot + 9, 4), 0, HOUSE + slot / 2 + 2)
-    # A rib in the middle carries the roof while it prints.
+    # A rib in the middle supports the top of the housing while it prints.
     room = diff(
         union(
             move(rect(2 * throat, REACH + 20), 0, REACH / 2),
             move(rect(W + 20, 10.6), 0, REACH + 4.9),
-            # For the round corners at the arms' roots.
+            # Room for the round corners at the roots of the arms
             move(rect(2 * throat + 3.4, 4), 0, -0.2),
         ),
         move(rect(2.4, 99), 0, 50.5),
@@ -440,7 +443,7 @@ def webbing_buckle(p):
 )
 def paracord_buckle(p):
     one, other = buckle(p.wide, p.plug, p.house, p.cord + 1, loops=True)
-    # A woven bracelet that lies in a ring, the buckle open in front.
+    # For the picture: a woven bracelet that lies in a circle, with the open buckle in front.
     r, R = p.cord / 2, 36.0
     t = np.linspace(0, 1, 340)
     a = np.radians(-62 + 304 * t)

@@ -1,4 +1,4 @@
-"""Small companions for the pocket and the pack."""
+"""Small things for the pocket and the backpack."""
 
 import numpy as np
 from kit.cake import cake, sunk
@@ -40,7 +40,7 @@ def earbud_case(p):
             (circle(r + wall), 0, h, 'Box', {'foot': 1.6}),
             (circle(r + wall * 0.5 - 0.1), h, h + 4, 'Box', {'top': 0.4}),
             (circle(r), 2, 999, None),
-            # Low enough for the earbuds on top of it, below the lid.
+            # The post is low enough for the earbuds to lie on top, below the lid.
             (diff(circle(r * 0.42), circle(r * 0.42 - 2)), 2, h - 7, 'Box', {'top': 0.8}),
             (rect(2 * r, 4), 5, 999, None),
             (diff(circle(r + wall * 0.5 - 0.1), circle(r)), 5, h + 4, 'Box', {'top': 0.4}),
@@ -105,7 +105,8 @@ def bottle_loop_clip(p):
     hug = c_clip(r, 5, 100, -90)
     top = r + 20
     loop, slot = move(rect(s + 12, 21, 7), 0, top), move(rect(s, 9, 4), 0, top + 1)
-    # A strap whose ends are sewn to the pack is bent, and its edges slip behind two hooks.
+    # The ends of the strap are sewn to the backpack, so it can't be threaded through. Instead, it is bent,
+    # and its edges slip behind two hooks.
     slot = union(slot, move(rect(s * 0.5, 20), 0, top + 12))
     region = soften(union(hug, loop, move(rect(13, 16), 0, r + 7)), 0, 5)
     one = cake(
@@ -146,7 +147,7 @@ def bottle_loop_clip(p):
             64,
         ),
     ]
-    # On the strap of a backpack.
+    # For the picture: the bottle on the strap of a backpack.
     belt = [block('Belt', MUSTARD, s - 3, 4, 150, 1, (0, top + 1, -104))]
     belt += [
         block('Backpack', '#a8432f', 150, 62, 160, 26, (26, top + 36, -112), top=16),
@@ -175,7 +176,7 @@ def bottle_loop_clip(p):
 def pocket_sundial(p):
     R, lat = p.wide / 2, np.radians(p.lat)
     roman = ('VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII', 'I', 'II', 'III', 'IV', 'V', 'VI')
-    # The pointer's foot is south of the middle; the shadow's angle follows from the latitude.
+    # The pointer begins south of the middle. The latitude determines the angles of the shadow.
     foot = -R * 0.2
     lines, hours = [], []
     edge = R - 12
@@ -183,7 +184,7 @@ def pocket_sundial(p):
         turn = np.radians((i - 6) * 15)
         a = np.pi / 2 - (np.arctan2(np.sin(lat) * np.sin(turn), np.cos(turn)))
         way = np.array((np.cos(a), np.sin(a)))
-        # From the foot to the ring around the disc's middle.
+        # Each hour line runs from the foot of the pointer to the ring near the edge of the disc.
         b = way[1] * foot
         far = -b + np.sqrt(max(b * b - foot**2 + edge**2, 1))
         start, end = way * R * 0.16 + (0, foot), way * far + (0, foot)
@@ -213,7 +214,8 @@ def pocket_sundial(p):
     )
     long = R * 0.7 - 0.4
     high = long * np.tan(lat)
-    # The pointer's long edge is parallel to the earth's axis. It lies flat to print and for the pocket.
+    # The long edge of the pointer must be parallel to the earth's axis. The pointer prints flat and folds
+    # flat for the pocket.
     fin = polygon(
         [
             (0, 4.4),

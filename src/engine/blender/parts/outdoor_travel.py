@@ -1,4 +1,4 @@
-"""More for the camp, and what travels in a toilet bag or pocket."""
+"""More parts for camping, and travel cases for the toiletry bag or pocket."""
 
 import numpy as np
 from kit import props
@@ -76,7 +76,8 @@ def gear_clip(p):
         )
     ]
     body = diff(outer, inner)
-    # The gate is thin below and bends inwards only: its tip lies behind a nose.
+    # The gate is thin at its root, so that it bends. It opens only inwards, because its tip lies behind a
+    # nose.
     body = diff(
         body,
         move(spin(rect(18 * k, 1.3), -42), 18.6 * k, 16.7 * k),
@@ -209,8 +210,8 @@ def canister_stabilizer(p):
 )
 def tarp_clip(p):
     L, w, g = p.long, p.wide, p.cloth
-    # From the side: two jaws joined at the eye behind. The slider comes over the eye and shuts them before it meets the tarp,
-    # which lies in a zigzag between their teeth.
+    # Seen from the side: two jaws that are joined at the eyelet in the back. The slider comes over the eyelet
+    # and closes the jaws before it touches the tarp. The tarp lies in a zigzag between their teeth.
     teeth = lambda shift: [
         (L * (0.58 + 0.04 * i - shift), g / 2 + (2.4, 1, 2.6, 1.2, 2.8, 1.4)[i]) for i in range(6)
     ]
@@ -246,7 +247,7 @@ def tarp_clip(p):
     )
     up = [b.turned('x', 90).moved(0, w / 2, 0) for b in jaws]
     on = [b.turned('y', 90).moved(L * 0.55 - 13, 0, 0) for b in slide]
-    # The tarp hangs from it in folds.
+    # For the picture: the tarp hangs in folds.
     along = lambda u: -42 + 84 * u
     wave_ = lambda u, v: 9 * v * np.sin(along(u) * 0.16) * np.clip(np.abs(along(u)) / 26, 0, 1)
     sag = lambda u: 0.006 * along(u) ** 2
@@ -290,8 +291,8 @@ def tarp_clip(p):
 def headlamp_diffuser(p):
     R, d, h = p.lamp / 2 + 0.15, p.deep, p.high
 
-    # Printed on its flat face; its wall leans out by 45 degrees at most, and a small bead snaps behind the lamp's edge, in
-    # three places only: a whole ring of it wouldn't give.
+    # The cap prints on its flat face. Its wall leans outwards by at most 45 degrees. A small bead snaps
+    # behind the edge of the lamp in only three places, because a full ring would be too stiff.
     def beaded(a, r, z):
         return np.where((r < R) & (z > h + d - 3), R - (R - r) * np.clip(2 * np.cos(3 * a), 0, 1), r)
 
@@ -369,7 +370,7 @@ def travel_toothbrush_case(p):
     wall, lap = 1.8, 12.0
     low, high = p.long * 0.56 + 4, p.long * 0.44 + 4
     outer = offset(inner, 2 * wall + PLAY)
-    # Both halves stand while printing; the lower one's neck slides into the cap and clicks there.
+    # Both halves print standing. The neck of the lower half slides into the cap and clicks in.
     snap = lambda by: inter(offset(inner, wall + by), rect(10, 99))
     body = cake(
         [
@@ -395,7 +396,7 @@ def travel_toothbrush_case(p):
     name = spin(text(p.name, 12, 'pacifico', fit=(low - 24, 13), thick=0.25), -90)
     y = -d / 2 - 2 * wall - PLAY
     ink = front('Name', p.ink, name, y, low / 2, high=0.8)
-    # Lying with the name up, the cap pulled off and the brush looking out.
+    # For the picture: the case lies with the name up, the cap is pulled off, and the brush sticks out.
     laid = lambda bodies: [b.turned('y', -90).turned('x', -90) for b in bodies]
     case = laid(body + ink)
     lid_ = [b.turned('z', 180) for b in laid(cap)]
@@ -434,7 +435,7 @@ def travel_soap_case(p):
     ribs = union(
         *[stroke([(x, -d / 2 + 8), (x, d / 2 - 8)], 3) for x in np.arange(-w / 2 + 14, w / 2 - 10, 10)]
     )
-    # A bead on the rim's long sides clicks into the lid.
+    # A bead on the long sides of the rim clicks into the lid.
     snap = lambda by: inter(offset(inner, wall * 0.5 + by), rect(w * 0.4, 999))
     box = cake(
         [
@@ -460,7 +461,7 @@ def travel_soap_case(p):
     rings = union(
         *[move(diff(circle(q * d), circle(max(q * d - 2.4, 0.3))), x * w, y * d) for x, y, q in spots]
     )
-    # The lid lies on its face with the bubbles sunk in.
+    # The lid prints on its face, with the bubbles recessed into it.
     lid = cake(
         [
             (outer, 0, top, 'Lid', {'foot': 1}),
@@ -524,7 +525,7 @@ def pill_organizer_week(p):
         spin(move(text(c, 7, 'montserrat', fit=(9, 7), thick=0.1), 0, R - 5), -i * each)
         for i, c in enumerate(DAYS[p.days])
     ]
-    # The letters stand on the rim, outside the lid; small notches in it catch the lid's bead.
+    # The letters are on the rim, outside the lid. Small notches in the rim catch the bead of the lid.
     bead = lambda grow: move(circle(4 + grow), 0, 3.3 - r)
     notches = union(*[spin(bead(0.25), i * each) for i in range(7)])
     box = cake(
@@ -534,7 +535,7 @@ def pill_organizer_week(p):
             (circle(r), h - 3, 99, None),
             (union(*rooms), 2, 99, None),
             (notches, h - 3, 99, None),
-            # The lid's pin is split far down, or its halves would break instead of bending.
+            # The pin for the lid is split far down, so that its halves bend instead of breaking.
             (circle(5), h - 11, 99, None),
             (diff(circle(3.4), rect(1.6, 9)), h - 11, h + 2.2, 'Box'),
             (inter(diff(circle(4.1), rect(1.6, 9)), rect(9, 5)), h - 0.4, h + 1, 'Box', {'top': 0.4}),
@@ -544,7 +545,7 @@ def pill_organizer_week(p):
     window = offset(
         inter(diff(circle(r - 4), circle(9)), pie(R * 2, 90 - each / 2 + 2, 90 + each / 2 - 2)), -0.6
     )
-    # Behind the bead the lid's edge springs, or it couldn't leave a notch.
+    # This slot lets the edge of the lid flex behind the bead. Otherwise the bead couldn't leave a notch.
     spring = stroke(arc(r - 2.4, 238, 302), 1)
     lid = cake(
         [

@@ -1,4 +1,4 @@
-"""For makers who sell: boxes, their insides, tags and bows."""
+"""Packaging for makers who sell: boxes, inserts, tags and bows."""
 
 import numpy as np
 from kit.cake import cake, sunk
@@ -47,7 +47,7 @@ def coin_capsule(p):
     r = p.coin / 2 + 0.2
     R = r + 10
     t = p.thick
-    # The coin lies in a seat; the lid's rim goes into a groove around it.
+    # The coin lies in a seat. The rim of the lid goes into a groove around it.
     low = cake(
         [
             (circle(R), 0, 2 + t + 1, 'Capsule', {'foot': 0.8}),
@@ -62,7 +62,7 @@ def coin_capsule(p):
         [
             (circle(R), 0, 2, 'Capsule', {'foot': 0.8}),
             (diff(circle(r + 4.85), circle(r + 2.8)), 2, 2 + t + 0.4, 'Capsule'),
-            # Small ribs jam in the groove, or it would open by itself.
+            # Small ribs jam in the groove. Without them, the capsule would open by itself.
             ([q for i in range(8) for q in spin(move(circle(0.7), r + 4.4), 45 * i)], 2, 1.7 + t, 'Capsule'),
             (circle(r - 0.2), 2, 2.8, 'Capsule'),
             (circle(r - 1.4), -1, 99, None),
@@ -99,7 +99,7 @@ def coin_capsule(p):
         {'Relief': '#dfe3e8'},
     )
     shut = [b.turned('y', 180).moved(0, 0, 5 + t) for b in lid]
-    # A second one stands behind it, with gold inside.
+    # For the picture: a second capsule behind the first one, with a gold coin inside.
     gold = [b.named('Gold', {'#c9ced4': '#d9aa3f', '#dfe3e8': '#f0cf74'}[b.color]) for b in coin]
     other = [b if b.color != p.case else b.named('Second', GREEN) for b in low + shut]
     leaning_ = moved(turned(turned(other + gold, 'x', 74), 'z', -10), R * 0.7, R * 1.25, R - 1)
@@ -128,7 +128,7 @@ def cash_gift_tube(p):
     jar = screw_jar('Tube', p.tube, r, high)
     R = r + 2 + 1.5 + 0.35 + 2.4
     word = text(p.text, 13, 'pacifico', fit=(p.long * 0.94, R * 1.5), thick=0.2)
-    # Read along the tube, as on a firecracker.
+    # The text runs along the tube, as on a firecracker.
     label = stick(cake([(spin(word, 90), 0, 1.4, 'Wish')], {'Wish': p.ink}), R, p.long * 0.55, -90)
     bands = [
         lathe('Wish', p.ink, [(R - 1, z), (R + 0.7, z + 1.6), (R + 0.7, z + 2.6), (R - 1, z + 4.2)], 96)
@@ -175,11 +175,12 @@ def cash_gift_tube(p):
 def cavity_insert_tray(p):
     w, d, h = p.wide - 0.6, p.deep - 0.6, p.high
     r, bar = min(p.jar / 2 + 0.5, w / 2 - 2.4, d / 2 - 2.4), p.bar + 1
-    # Beside the jar and around the square there are walls; without room for them the square is left out.
+    # There must be walls around the round and the square compartment. If they don't fit, leave out the square
+    # one.
     side, back = min(5, (w - 2 * r - bar) / 3), min(6, (d - bar) / 2)
     if min(side, back) < 2.4:
         bar = 0
-    # Below the square there is room for a third one, if it isn't too small.
+    # Below the square compartment, there is room for a third one if it isn't too small.
     small = min(bar, d - bar - 18) / 2 - 0.5
     x1, x2, y2 = (side - w / 2 + r, w / 2 - bar / 2 - side, d / 2 - bar / 2 - back) if bar else (0, 0, 0)
     hold = [
@@ -187,7 +188,7 @@ def cavity_insert_tray(p):
         *([move(rect(bar, bar, 6), x2, y2)] if bar else []),
         *([move(circle(small), x2, -d / 2 + small + 5.5)] if small > 7 else []),
     ]
-    # Room for a finger beside each.
+    # Recesses next to each compartment, where a finger can lift the thing out.
     grips = [
         move(circle(9), x1, r - 1),
         move(circle(9), x1, -r + 1),
@@ -200,7 +201,8 @@ def cavity_insert_tray(p):
     cardboard = cake(
         [(diff(rect(w + 8, d + 8, 3), rect(w + 1, d + 1)), 0, h + 16, 'Gift box')], {'Gift box': '#b98d5e'}
     )
-    # As large as they were typed.
+    # The things in the picture have the sizes that the owner typed in, even where the compartments are
+    # smaller.
     q = p.jar / 2
     jar = [
         lathe(
@@ -256,7 +258,7 @@ def cavity_insert_tray(p):
 )
 def box_corner_guards(p):
     a, t = p.reach, p.wall
-    # Three triangles that meet in a corner, the floor open like honeycomb to save plastic.
+    # Three triangles that meet in a corner. Honeycomb holes in the floor save plastic.
     floor = soften(polygon([(0, 0), (a + t, 0), (0, a + t)]), 2, 0)
     walls = diff(floor, move(rect(2 * a, 2 * a), t + a, t + a))
     cells = union(
@@ -327,7 +329,7 @@ def box_corner_guards(p):
 def bottle_neck_tag(p):
     r = p.neck / 2 + 0.4
     w = max(46, 2 * r + 14)
-    # The hole is longer than wide: so the tag hangs down in front of the bottle and doesn't stick out.
+    # The hole is longer than wide, so that the tag hangs down in front of the bottle instead of sticking out.
     top = (0, 38 + r)
     plate = soften(union(rect(w, 74, 10), stroke([(0, 38), top], 2 * r + 14)), 0, 8)
     hole = stroke([(0, 38), top], 2 * r)
@@ -414,7 +416,8 @@ def ribbon_dispenser(p):
     )
     a = l / p.slots
     wide = min(a - 6, 40)
-    # As wide as the ribbon on a reel that fits; a wider slot's upper edge would sag.
+    # The slots are at most as wide as the ribbon on a reel that fits. The upper edge of a wider slot would
+    # sag.
     holes = [
         move(rect(min(a - 3.6, 39), 3, 1.2), (i - (p.slots - 1) / 2) * a, r * 0.6) for i in range(p.slots)
     ]
@@ -450,7 +453,7 @@ def ribbon_dispenser(p):
             [(-r + 4, r * 0.6), (-r - 8, r * 0.6 - 2), (-r - 12, r * 0.3), (-r - 14 - (i % 2) * 8, 4)], 8
         )
         spools += side('Ribbon', tints[i], stroke(tail, 0.8), w - 3, x)
-    # Pressed a little flat, the bar doesn't roll off while it prints.
+    # Flatten the bar slightly, so that it doesn't roll while it prints.
     return out + grounded(moved(bar, 0, r + 10, 3.6)), out + moved(bar, 0, 0, r + 4) + spools
 
 
@@ -482,7 +485,8 @@ def gift_bow(p):
     )
 
     def loop(long, lift, wide, name, tint, sharp=0.26):
-        """A drop-shaped band seen from the side, leaning upwards; its lower half stays under 45 degrees."""
+        """A drop-shaped band drawn from the side that leans upwards. Its lower half leans outwards by less
+        than 45 degrees."""
         t = np.linspace(0, 1, 40)
         x = long * np.sin(np.pi * t) ** 0.8
         z = long * sharp * np.sin(2 * np.pi * t) * -1

@@ -1,4 +1,4 @@
-"""Pets: cats, small animals and birds."""
+"""Things for cats, small animals and birds."""
 
 import numpy as np
 from kit import gear, household, props
@@ -42,7 +42,7 @@ def cat_lattice_ball(p):
     pairs = [
         (i, j) for i in range(12) for j in range(i) if abs(np.linalg.norm(corners[i] - corners[j]) - 2) < 1e-6
     ]
-    # A football's net: every edge is cut in thirds.
+    # A net like on a soccer ball: each edge of an icosahedron is cut in thirds.
     bars = []
     third = lambda i, j: corners[i] * 2 / 3 + corners[j] / 3
     bars += [(third(i, j), third(j, i)) for i, j in pairs]
@@ -55,7 +55,7 @@ def cat_lattice_ball(p):
             if j < k and abs(np.linalg.norm(corners[j] - corners[k]) - 2) < 1e-6
         ]
     points = np.unique(np.round([q for s in bars for q in s], 6), axis=0)
-    # One of the hexagons becomes the foot.
+    # Turn the ball so that it stands on one of its hexagons.
     down = np.array((1, 1, 1.0)) / 3**0.5
     x = np.cross(down, (0, 0, 1))
     x /= np.linalg.norm(x)
@@ -77,7 +77,8 @@ def cat_lattice_ball(p):
         [(diff(circle(foot + b), circle(foot - b)), 0, p.bar, 'Ball', {'top': 0.8})], {'Ball': p.ball}
     )
     if p.inner:
-        # Its neck stands on the plate in the hexagon's middle; above the bars it is too wide to come out.
+        # The neck of the inner ball stands on the print bed, in the middle of the hexagon. Above the bars,
+        # the ball is too wide to come out.
         s, neck = r * 0.5, foot * np.cos(np.pi / 6) - b - 0.5
         rise = max(p.bar * 0.71 + 0.2, p.bar + neck + 0.7 - foot + b)
         middle = rise - neck + s * 2**0.5
@@ -253,7 +254,7 @@ def litter_scoop_holder(p):
 )
 def cat_window_sill_brackets(p):
     s, r = p.sill + 0.6, p.reach
-    # From the side: the sill ends at x = 0, its top at y = 0, the room is to the right.
+    # Seen from the side. The window sill ends at x = 0, its top is at y = 0, and the room is on the right.
     side = union(
         polygon([(-46, 0), (r - 8, 0), (r, 5), (r, 8), (-46, 8)]),
         polygon([(2 - p.over, -s), (0, -s), (0, -s - 10), (2 - p.over, -s - 7)]),
@@ -271,7 +272,7 @@ def cat_window_sill_brackets(p):
     one = flat + paw
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
     up = place(-104) + place(84)
-    # The window that the cat looks after, with its sill and a piece of the wall below.
+    # For the picture: the cat's window, with its sill and a piece of the wall below.
     frame = union(diff(rect(330, 300, 3), rect(298, 268)), rect(12, 290), rect(290, 9))
     window = stand(
         cake(
@@ -323,10 +324,11 @@ def cat_wall_shelf_brackets(p):
     d, h, t = p.deep, p.high, 9
     frame = union(polygon([(0, 0), (d, 0), (d, -t), (0, -t)]), polygon([(0, 0), (t, 0), (t, -h), (0, -h)]))
     brace = stroke(curve([(t / 2, -h + 5), (d * 0.34, -h * 0.62), (d - 12, -t / 2)]), t)
-    # Beyond the brace it would run into the other bracket on the plate.
+    # Limit the size of the cat. If it reached beyond the brace, it would touch the other bracket on the print
+    # bed.
     pet = shape('cat_sitting', 99, min(h * 0.56, d * 0.63))
     x0, y0, x1, y1 = box(pet)
-    # It sits on the curve and leans its back on the wall's side.
+    # The cat sits on the curve of the brace and leans its back against the wall side.
     pet = move(pet, t + (x1 - x0) / 2 + 2, -h * 0.7 + (y1 - y0) / 2 + 1)
     legs = inter(
         polygon([(0, 0), (d, 0), (0, -h)]), move(rect(x1 - x0, h * 0.3), t + (x1 - x0) / 2 + 2, -h * 0.77)
@@ -336,7 +338,7 @@ def cat_wall_shelf_brackets(p):
         0,
         1.4,
     )
-    # Along the wall it is wider: the screws go in beside the cat.
+    # The bracket is wider along the wall, because the screws go in next to the cat.
     screws = [
         (y, radius, start, 20, 'y', 9)
         for y in (-14, -h / 2, 14 - h)
@@ -418,7 +420,7 @@ def jointed_cat_toy_wand(p):
         {'Fish': p.fish_color, 'Stripes': p.stripes, 'Eye': INK},
     )
     n = p.rod
-    # Rods and the pins between them lie flat on eight sides.
+    # Rods and the pins between them have eight sides, so that they lie flat to print.
     eight = lambda r: spin(circle(r, 8), 22.5)
 
     def lying(r, long, *holes):
@@ -502,11 +504,11 @@ def window_tray_bird_feeder(p):
         6,
         0,
     )
-    # High up, or the full house would lean away from the window.
+    # The suction cups are near the top. If they were low, the full house would lean away from the window.
     cup, up_ = w / 2 - 15.5, h - 30
     cups = both(union(move(circle(5.2), cup, up_), move(stroke([(0, 0), (0, 9)], 5), cup, up_)))
     back = cake([(diff(gable, window), 0, 4, 'House', {'top': 0.8}), (cups, -1, 9, None)], {'House': p.house})
-    # The roof prints flat in two halves and is glued on; a ridge hides the joint.
+    # The roof prints flat in two halves that are glued on. A ridge hides the joint.
     slope = np.hypot(w / 2 + 8, (w / 2 + 8) * 0.6)
     over = d * 0.92
     rows = [move(rect(over, 1.2), 0, y) for y in np.arange(9, slope - 4, 10)]
@@ -563,7 +565,7 @@ def parrot_ladder_perch_toy(p):
     gap, w, t = 34, p.wide, p.perch
     h = p.steps * gap
     rail = stroke([(0, 0), (0, h)], 9)
-    # The ladder prints on its front. The hooks rise from its back and reach down over a bar that runs across.
+    # The ladder prints on its front. The hooks rise from its back and reach down over a bar of the cage.
     hook = polygon(
         [
             (h - 3, 0),
@@ -583,7 +585,7 @@ def parrot_ladder_perch_toy(p):
     for i in range(p.steps):
         bar = move(rect(w - 6, t, 0), 0, gap * (i + 0.4))
         out += cake([(bar, 0, t, 'Steps', {'top': t * 0.34, 'foot': t * 0.22})], {'Steps': p.steps_color})
-        # They turn on the cord that the stars hang from.
+        # The beads turn on the cord that the stars hang from.
     r = t * 0.75 + 4.6
     line = [(2.2, 0), (r - 2.4, 0), (r, 2.4), (r, 7.6), (r - 2.4, 10), (2.2, 10)]
     bead = lathe('Beads', p.beads, line, 12)
@@ -609,7 +611,7 @@ def parrot_ladder_perch_toy(p):
         rod('Cage', props.SILVER, (-w / 2 - 30, 1.7, z), (w / 2 + 30, 1.7, z), 1.2)
         for z in np.arange(h - 2.4, -50, -16)
     ]
-    # Hanging from the lowest step, for the picture.
+    # For the picture: stars that hang from the lowest step.
     low = gap * 0.4
     for s in (-1, 1):
         up += stand(

@@ -1,4 +1,4 @@
-"""Pets: feeding and going for walks."""
+"""Things for feeding pets and for walks."""
 
 import numpy as np
 from kit import field as f
@@ -21,7 +21,7 @@ from .settings import text as words
 
 
 def leash(x, y, z, tint=RED, drop=110.0):
-    """A leash that hangs from a hook, for the picture."""
+    """For the picture: a leash that hangs from a hook."""
     out = []
     for k, s in enumerate((-1, 1, 0.3)):
         path = curve(
@@ -76,7 +76,8 @@ def raised_bowl_stand(p):
         [(diff(circle(r + 15, 120), circle(r, 120)), 0, 9, 'Ring', {'top': 1, 'foot': 1.5})], {'Ring': p.ring}
     )
     high = p.high - 6
-    # The bones' feet are cut flat, or they would stand on a point. Printed upside down, their knobs must not hang.
+    # Cut the feet of the bones flat, because they would otherwise stand on a point. They print upside down,
+    # so their knobs need a shape without overhangs.
     knob = min(11.0, high * 0.16)
     foot = both(move(drop(knob), knob * 0.72, -high / 2 + knob * 0.62))
     leg = soften(union(foot, scale(foot, 1, -1), rect(knob * 1.5, high)), 0, 3)
@@ -112,11 +113,11 @@ def raised_bowl_stand(p):
 )
 def name_bowl_stand(p):
     r, h = p.bowl / 2 + 0.6, p.high
-    # Between them is room for the bowls' rims.
+    # Leave room for the rims of the bowls between them.
     w, d, far = 4 * r + 34, 2 * r + 24, r + 9
     outer = rect(w, d, d * 0.36)
     holes = both(move(circle(r, 96), far))
-    # Built standing, printed on its top.
+    # The stand is modeled upright but prints upside down.
     body = cake(
         [
             (diff(outer, offset(outer, -3.6)), 0, h, 'Stand'),
@@ -156,7 +157,7 @@ def name_bowl_stand(p):
 )
 def leash_wall_hook(p):
     l = p.long
-    # A screw's head needs room between two hooks.
+    # Limit the number of hooks, so that the head of a screw fits between two of them.
     hooks = min(p.hooks, 1 + int(l * 0.34 / 20))
     dog, lines = drawing('dachshund', l)
     x0, y0, x1, y1 = box(dog)
@@ -169,7 +170,7 @@ def leash_wall_hook(p):
     ]
     bar = move(rect(l * 0.5, max(11, l * 0.06), 3), 0, y0 + l * 0.09)
     layers.insert(1, (bar, 0, 6, 'Dog', {'top': 1}))
-    # The screws sit between the hooks.
+    # The screws are between the hooks.
     apart = l * (0.1, 0.07, 0.085, 0.113)[hooks - 1]
     layers += [(both(move(circle(q), apart, y0 + l * 0.09)), z, 99, None) for q, z in ((2.1, -1), (3.8, 4))]
     out = cake(layers, {'Dog': p.dog, 'Name': p.ink})
@@ -247,7 +248,7 @@ def poop_bag_dispenser(p):
     core = rect(66, t, 5)
     knobs = both(union(move(circle(t * 0.36), 38, t * 0.3), move(circle(t * 0.36), 38, -t * 0.3)))
     bone = soften(union(offset(core, 2.4), knobs), 0, 7)
-    # The lid's rim clicks into the case, or it would drop off on the way.
+    # The rim of the lid clicks into the case, so that the lid doesn't drop off during a walk.
     snap = lambda by: inter(offset(core, by), rect(34, 999))
     case = cake(
         [
@@ -345,7 +346,7 @@ def screw_cap_poop_bag_holder(p):
 
 
 def opened(r, tint):
-    """The lid of `screw_jar` with a hole in its middle, through which the bags come."""
+    """The lid of `screw_jar` with a hole in its middle. The bags come out through the hole."""
     root, out, high = r + 2 + DEEP + THREAD_PLAY, lid_radius(r), 13.2
     profile = [
         (8, 0),
@@ -387,7 +388,8 @@ def ball_thrower(p):
     cup = r + 3.2
     x = p.long / 2 - cup
     centre = (x, 0, r + 2.4)
-    # Open at the top and to the front, its rim a bit past the ball's middle: so the ball clicks in.
+    # The cup is open at the top and to the front. Its rim reaches slightly past the middle of the ball, so
+    # that the ball clicks in.
     away = lambda q: r * 1.3 + 2.4 - q[:, 2] - 0.35 * (q[:, 0] - x)
     shell = f.cut(f.ball(centre, cup), f.ball(centre, r), away, soft=0.6)
     scoop = f.skin(
@@ -395,7 +397,7 @@ def ball_thrower(p):
     )
     arm = stroke([(-p.long / 2 + 14, 0), (-p.long / 2 + 80, 0), (x - r * 0.55, 0)], [28, 25, 20])
     name = text(p.name, 13, 'luckiest-guy', fit=(min(84, x + p.long / 2 - r - 40), 15))
-    # The arm ends where the ball begins; that is well below the ball's middle.
+    # The arm ends where the ball begins. At the height of the arm, the ball is narrower than at its middle.
     free = np.sqrt(r**2 - (centre[2] - 9) ** 2)
     foot = cake(
         [
@@ -419,7 +421,7 @@ def ball_thrower(p):
         ball('Ball', '#cfe04a', centre, r - 0.3, 64),
         tube('Seam', '#fbfaf0', line + centre, 1, 8, closed=True),
     ]
-    # A cone below the cup carries it while it prints.
+    # A cone below the cup supports it while it prints.
     c, R = centre[2], cup
     bed = [((r + 1.6) * np.sin(t), c - (r + 1.6) * np.cos(t)) for t in np.linspace(np.pi / 4, 0, 10)]
     cone = lathe(
@@ -557,7 +559,7 @@ def spinning_treat_puzzle(p):
         ],
         {'Base': p.base},
     )
-    # Half of the rooms are covered, the others open.
+    # Cover half of the compartments and leave the others open.
     step = 720 / n
     petal = lambda i: spin(
         union(
@@ -623,7 +625,7 @@ def spinning_treat_puzzle(p):
 )
 def cup_pet_food_scoop(p):
     ml = {'quarter': 59, 'half': 118, 'full': 237}[p.amount]
-    # A cone of radius 0.85 r to r and 1.5 r high holds 4.03 r³.
+    # The scoop is a cone with a radius of 0.85 r to r and a height of 1.5 r. It holds 4.03 r³.
     r = (ml * 1000 / 4.03) ** (1 / 3)
     h = r * 1.5
     t = 2.4
@@ -638,7 +640,7 @@ def cup_pet_food_scoop(p):
         lambda z: r * 0.85 + t + 0.15 * r * z / h,
         h * 0.52,
     )
-    # The handle lies on the plate: so the scoop needs no supports and stands by itself.
+    # The handle lies on the print bed, so the scoop needs no supports and stands by itself.
     g = p.grip + r
     handle = soften(union(stroke([(r * 0.4, 0), (g, 0)], [26, 19]), move(circle(13), g)), 0, 5)
     name = text(p.name, 12, 'luckiest-guy', fit=(p.grip - 22, 13))

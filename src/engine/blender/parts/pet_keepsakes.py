@@ -1,4 +1,4 @@
-"""Pets: name tags, collars and memories."""
+"""Name tags, collars and keepsakes for pets."""
 
 import numpy as np
 from kit import props
@@ -21,12 +21,13 @@ TUCK = 'Bend the collar across and tuck its edges behind the hooks.'
 
 
 def dial(number, wide, high):
-    """A phone number in narrow digits with air between: broad ones are so small on a tag that a printer runs them together."""
+    """A phone number in a narrow font with extra space between the digits. On a small tag, digits of a broad
+    font would be so small that they run together when printed."""
     return text(number, high, 'bebas', fit=(wide, high), spacing=0.08 * high)
 
 
 def tag(region, layers, tints, hole, thick=3.0):
-    """A tag with an ear for its ring, and the ring for the picture."""
+    """Returns a tag with an eyelet for its ring, and the same with the ring for the picture."""
     x, y = hole
     plate = soften(union(region, move(circle(5.2), x, y)), 0, 1.5)
     out = cake(
@@ -62,7 +63,7 @@ def collar_name_slider(p):
     name = text(p.name, 12, p.font, fit=(56, 14), thick=0.1)
     phone = dial(p.phone, 56, 6)
     high = max(p.band + 9, 26)
-    # A short name may stand above a long number.
+    # The plate must fit the wider text: a short name can be above a long number.
     half = max([15, *(box(words)[2] for words in (name, phone) if words)])
     w = 2 * half + 23
     art = union(move(name, 0, high * 0.14 if phone else 0), move(phone, 0, -high * 0.28))
@@ -79,14 +80,16 @@ def collar_name_slider(p):
 
 
 def collar_slots(band, x):
-    """Slots for a collar, so far from the middle. They are open outside: most collars have a buckle sewn to both ends and
-    can't be pulled through, but bent across, their edges slip behind the hooks."""
+    """Slots for a collar at the distance x from the middle. They are open at the outside, because most
+    collars have a buckle sewn to both ends and can't be threaded through. The collar is bent instead, and its
+    edges slip behind the hooks."""
     hook = min(1 + band / 5, 7)
     return both(union(move(rect(4, band + 1, 1), x), move(rect(20, band + 1 - 2 * hook), x + 10)))
 
 
 def collar(band, x):
-    """For pictures: a collar in these slots. It runs behind the middle, whose back is at y = 0, and before the hooks."""
+    """For pictures: a collar in these slots. It runs behind the middle of the plate, whose back is at y = 0,
+    and in front of the hooks."""
     way = [(x - 4, 1.4), (x, -1.7), (x + 5, -4.8), (x * 1.6, 6), (x * 1.9, 52), (x * 1.1, 98)]
     right, left = ([(s * q, y, 0) for q, y in way] for s in (1, -1))
     loop = curve([(0, 1.4, 0), *right, (0, 106, 0), *left[::-1]], 8, True)
@@ -252,7 +255,8 @@ def round_tracker_collar_holder(p):
     )
     paw = shape('paw', r * 1.25)
     high = t + 2.4
-    # Four tabs hook below the pocket's bead, beside the wings. A whole ring would be too stiff to press on.
+    # Four tabs hook below the bead of the pocket, next to the wings. A full ring would be too stiff to press
+    # on.
     beside = lambda half: union(*[pie(99, a - half, a + half) for a in (60, 120, 240, 300)])
     cover = cake(
         [
@@ -275,7 +279,7 @@ def round_tracker_collar_holder(p):
 
 
 def pressed(r, thick, tint):
-    """A round pocket with a bead outside, below which a cover's tabs hook."""
+    """A round pocket with a bead around its outside. The tabs of a cover hook below the bead."""
     out, h = r + 3, thick + 2.4
     return lathe(
         'Holder',
@@ -340,7 +344,7 @@ def crate_name_sign(p):
         {'Sign': p.sign, 'Lettering': p.ink},
     )
     b = p.bar
-    # The hook is a clip of its own that slides onto the sign's back.
+    # The hook is a separate clip that slides onto the back of the sign.
     hook = soften(
         union(
             stroke([(-3, 0), (-3, 26)], 4),
@@ -411,7 +415,7 @@ def pet_urn_box(p):
         0,
         -d / 2 + 0.3,
     )
-    # The roof: a gable drawn from the front and pulled to the back, hollow below.
+    # The roof is a gable drawn from the front and extruded to the back. It is hollow below.
     over = 6
     rise = w * 0.44
     gable = polygon(
@@ -579,7 +583,8 @@ def paw_print_photo_frame(p):
     ]
     frame = cake(layers, {'Frame': p.frame, 'Pads': p.pads})
     bottom = min(b.points[:, 1].min() for b in frame)
-    # A disc closes the back; glued to it, a leg reaches back to the table, so that the frame leans by 10 degrees.
+    # A disc closes the back. A leg glued to it reaches back to the table, so that the frame leans by 10
+    # degrees.
     disc = cake([(big(move(offset(window, 3.7), 0, 28)), 0, 1.6, 'Back')], {'Back': p.pads})
     floor = lambda x: (x, bottom + x * np.tan(np.radians(10)))
     side = polygon(

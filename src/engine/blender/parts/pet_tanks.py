@@ -1,4 +1,5 @@
-"""Pets: aquariums and terrariums. Everything for water is held by clips over the glass or by its own weight."""
+"""Things for aquariums and terrariums. Parts for water are held by clips over the glass or by their own
+weight."""
 
 import numpy as np
 from kit import field as f
@@ -18,7 +19,7 @@ SAFE = 'PETG or PLA without glitter or metal; rinse well before it goes in.'
 
 
 def weed(x, y, z, high=60.0, color='#4f9a4d', count=5):
-    """A water plant."""
+    """For pictures: a water plant."""
     out = []
     for i in range(count):
         a, lean = i * 2.4, 0.14 + 0.05 * (i % 3)
@@ -36,7 +37,7 @@ def weed(x, y, z, high=60.0, color='#4f9a4d', count=5):
 
 
 def rim_clip(glass, wide, drop=26.0, thick=3.6):
-    """A hook over the glass, seen from the side: the tank's inside at x < 0, the top edge at y = 0."""
+    """A hook over the glass as seen from the side. The inside of the tank is at x < 0, its top edge at y = 0."""
     g = glass + 0.5
     return stroke(
         [
@@ -50,7 +51,7 @@ def rim_clip(glass, wide, drop=26.0, thick=3.6):
 
 
 def from_side(bodies, wide):
-    """Drawn from the side; turned so that the tank's inside is to the front."""
+    """Stands up bodies drawn from the side, with the inside of the tank to the front."""
     return [b.turned('x', 90).turned('z', 90).moved(-wide / 2) for b in bodies]
 
 
@@ -74,7 +75,8 @@ def fish_feeding_ring(p):
     r = p.wide / 2
     region = circle(r) if p.form == 'round' else soften(shape(p.form, p.wide * 1.08), 5, 5)
     band = diff(region, offset(region, -8))
-    # Above a heart's notch nothing would hold it.
+    # Attach the lug at the middle of the upper edge. In a heart, that is the bottom of the notch; above the
+    # notch, nothing would hold it.
     back = rim(region, np.zeros(1), max)[0]
     lug = move(circle(8), 0, back + 3)
     ring = cake(
@@ -148,7 +150,7 @@ def aquarium_plant_anchor(p):
         [(diff(circle(30 - deep * 0.4), circle(h), move(rect(60, 7), 30)), 0, 5, 'Stone', {'top': 1})],
         {'Stone': p.stone},
     )
-    # None beside the slit, or it would be closed.
+    # No stones next to the slit, because they would close it.
     for i, a in enumerate(np.radians(np.linspace(42, 318, 8))):
         r = float(rng.uniform(0.86, 1.04))
         size_ = np.array((deep * 1.02, middle * 0.41, 7.5 + 4 * (i % 3) * 0.6)) * r
@@ -181,16 +183,17 @@ def aquarium_plant_anchor(p):
     look={'tilt': 16, 'turn': 34, 'wall': True},
 )
 def aquarium_tube_clips(p):
-    # Snug: a full hose pulls itself out of the tank.
+    # The clip is tight, because a full hose pulls itself out of the tank.
     t = p.tube / 2 - 0.1
     wall = 3
-    # From above: the hose's ring in front of the glass. From the side it is a hook, so two pieces in one body.
+    # The ring for the hose is drawn from above, the hook over the glass from the side. So the clip consists
+    # of two bodies.
     hook = cake(
         [(soften(rim_clip(p.glass, 14), 0, 1), 0, 14, 'Clip', {'top': 0.6, 'foot': 0.4})], {'Clip': p.clip}
     )
     side = from_side(hook, 14)
     grip = diff(circle(t + wall), circle(t), polygon([(0, 0), (-3 * t, -4.2 * t), (3 * t, -4.2 * t)]))
-    # As high as the hook, so that it stands on the plate beside it.
+    # The ring is as high as the hook, so that both stand on the print bed.
     c = cake(
         [
             (
@@ -204,7 +207,7 @@ def aquarium_tube_clips(p):
         {'Clip': p.clip},
     )
     up = side + moved(c, 0, -t - wall - 3.4, -28)
-    # It prints with the hook's back on the plate: standing on the ring and both legs.
+    # The clip prints upside down. It stands on the back of the hook, on the ring and on both legs.
     flat = moved(turned(up, 'x', 180), 0, 0, 3.6)
     show = []
     for i in range(p.count):
@@ -247,10 +250,11 @@ def aquarium_tube_clips(p):
     fits='Bracket, Glass, Pipe',
 )
 def glass_clip_filter_bracket(p):
-    # A spring that keeps the pipe at its height.
+    # `spring`: thickness of the clip around the pipe, which holds the pipe at its height.
     t, g, spring = p.pipe / 2 - 0.1, p.glass + 0.6, 2 + 0.08 * p.pipe
     far = p.reach + t
-    # From above, printed upside down: arm and ring lie on the plate, the hooks rise from them.
+    # Drawn from above and printed upside down: the arm and the ring lie on the print bed, and the hooks rise
+    # from them.
     ring = diff(circle(t + spring), circle(t), polygon([(0, 0), (-2.6 * t, -4 * t), (2.6 * t, -4 * t)]))
     arm = diff(
         union(
@@ -308,7 +312,8 @@ def glass_clip_filter_bracket(p):
     look={'tilt': 14, 'turn': 28},
 )
 def honeycomb_shrimp_tower(p):
-    # A six-sided tube with a corner up and down, so that it bridges nothing; the tower lies on its back to print.
+    # Each cell is a six-sided tube with corners at the top and the bottom, so that it bridges nothing. The
+    # tower prints lying on its back.
     a = p.cell / 2 / np.cos(np.pi / 6) + 1.2
     step, up_ = np.sqrt(3) * a, 1.5 * a
     cells = []
@@ -365,7 +370,7 @@ def hang_on_breeder_box(p):
     outer = rect(l, d, 6)
     inner = offset(outer, -2)
     step = p.slit + 3.2
-    # Slits run from low to high, so that they need no bridge but their upper end.
+    # The slits are vertical, so that the printer has to bridge only their upper end.
     xs = np.arange(-l / 2 + 14, l / 2 - 13, step)
     ys = np.arange(-d / 2 + 14, d / 2 - 13, step)
     front = union(*[move(rect(p.slit, 6), x, -d / 2) for x in xs])
@@ -382,7 +387,8 @@ def hang_on_breeder_box(p):
         {'Box': p.box},
     )
     g = p.glass + 0.6
-    # Its lower end goes through the box's window and up inside; its back covers what stays open.
+    # The lower end of the hook goes through a window of the box and up inside. The back of the hook covers
+    # the rest of the window.
     hook = soften(stroke([(-1.6, -35), (-1.6, 1.8), (g + 1.8, 1.8), (g + 1.8, -26)], 3.4), 0, 1)
     hook = cake(
         [(union(hook, stroke([(-1.6, -20), (-7, -20), (-7, -8)], 2.4)), 0, 16, 'Hooks', {'top': 0.5})],
@@ -533,7 +539,7 @@ def coral_frag_plug_rack(p):
 )
 def spiral_hermit_crab_shells(p):
     def shell(mouth, tint, name):
-        """Drawn for an opening of the radius 10, its tip up."""
+        """A shell with its tip up, designed for an opening with a radius of 10 mm."""
         t = np.linspace(0, 1, 40 * int(np.ceil(p.turns)))
         a = 2 * np.pi * p.turns * (t - 1)
         size_ = 11.6 * np.exp(1.9 * (t - 1) * p.turns / 3)
@@ -562,7 +568,8 @@ def spiral_hermit_crab_shells(p):
         low = body.points[:, 2].min()
         cut = body.moved(0, 0, -low - 0.8)
         flat = cut.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)]))
-        # Hermit crabs are curled to the right and find no room in a shell that winds to the left.
+        # Mirror the shell. Hermit crabs are curled to the right and don't fit into a shell that winds to the
+        # left.
         return flat.scaled(k).mirrored()
 
     sizes = [p.mouth * (1 + p.grow / 100) ** i for i in range(3)]
@@ -571,7 +578,7 @@ def spiral_hermit_crab_shells(p):
         for m, tint, name in zip(sizes, (p.one, p.two, p.three), ('Small', 'Middle', 'Large'))
     ]
     flat = row(sets, 5)
-    # A crab looks out of the largest.
+    # For the picture: a crab that looks out of the largest shell.
     big = flat[-1]
     k = sizes[-1] / 20
     x = float((big.points[:, 0].min() + big.points[:, 0].max()) / 2)

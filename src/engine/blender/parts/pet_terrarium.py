@@ -1,4 +1,4 @@
-"""Pets: caves, ledges and dishes for the terrarium."""
+"""Caves, ledges and dishes for terrariums."""
 
 import numpy as np
 from kit import field as f
@@ -45,12 +45,12 @@ def reptile_rock_hide(p):
         (-5, 5, 51, 104, 78),
     )
     slabs = [f.cube((x, y, z), (w, d, 17), 5) for x, y, z, w, d in layers]
-    # They barely touch; without these the rough stone would be cracked all through between them.
+    # The slabs barely touch. Without these cores, the rough surface would leave cracks between them.
     cores = [f.cube((x, y, z - 8), (w - 4, d - 4, 16), 5) for x, y, z, w, d in layers[1:]]
     rock = f.rough(f.blend(2.5, *slabs, *cores), 3.4, 18, 2)
     a = 150 * p.door / 100 / 2
     door = f.rod((10, -90, a * 0.3), (10, 0, a * 0.3), a * 0.9)
-    # A cone: a wide round ceiling would sag.
+    # The room is a cone, because a wide round ceiling would sag while printing.
     room = f.rod((0, 4, -4), (0, 4, 42), 50, 5)
     body = f.cut(rock, room, door, soft=2)
     out = [f.whole(stone(body, p.rock, (-84, -66, 0), (84, 66, 70), 1.5))]
@@ -259,7 +259,7 @@ def reptile_feeder_dish_stand(p):
 )
 def glass_clip_rock_ledge(p):
     w, d, g = p.wide, p.deep, p.glass + 0.5
-    # Everything in use position, the glass behind y = 0; it prints standing on its flat top.
+    # Modeled as used, with the glass behind y = 0. It prints upside down on its flat top.
     rock = f.cut(
         f.rough(
             f.blend(
@@ -297,7 +297,8 @@ def glass_clip_rock_ledge(p):
 
 
 def keyhole(x, z, k):
-    """For a suction cup's head behind a slab that is made k times as large, with room for it in front."""
+    """Fields that cut a keyhole for the head of a suction cup, with room for the cup in front of it. `k`:
+    factor by which the slab is scaled afterwards."""
     neck = [f.rod((x, -40, z + up / k), (x, 5, z + up / k), 2.7 / k) for up in (4, 6, 8)]
     room = f.cube((x, -40 - 3.4 / k, z + 3 / k), (14 / k, 80, 20 / k), 2)
     return [f.rod((x, -40, z), (x, 5, z), 5.4 / k), *neck, room]
@@ -320,13 +321,13 @@ def keyhole(x, z, k):
 def moss_pocket_ledge(p):
     k = p.wide / 130
     d = p.pocket / k
-    # A slab of cork bark with an uneven edge; its fissures run upwards.
+    # A slab of cork bark with an uneven edge and vertical cracks.
     side = lambda q: 4 * np.sin(q[:, 2] * 0.11) + 2 * np.sin(q[:, 2] * 0.27 + 1)
     sheet = lambda q: f.cube((0, -2, 60), (116, 18, 120), 8)(
         q + np.stack([side(q), 0 * side(q), 3 * np.sin(q[:, 0] * 0.12)], 1)
     )
     spots = ((-28, 8, 27), (27, 36, 29), (-23, 70, 25))
-    # Half bowls that grow out of the bark at 45 degrees: so they print standing.
+    # Half bowls that grow out of the bark at 45 degrees, so that they print standing.
     bowl = lambda x, z, r, wall: f.chain(
         [(x, 2, z - 4), (x, -d * 0.36, z + 18), (x, -d * 0.36, z + 40)],
         [r * 0.4 - wall, r - wall, r - wall],

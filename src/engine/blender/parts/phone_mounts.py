@@ -1,4 +1,4 @@
-"""Where a phone or tablet hangs, leans, clips on or sounds louder."""
+"""Mounts for phones and tablets that hang, lean, clip on or make the phone sound louder."""
 
 import numpy as np
 from kit import field as f
@@ -40,14 +40,15 @@ WATER = '#8fc1cf'
 def phone_tripod_clamp(p):
     w, t, H = p.wide, p.thick, p.largest + 8
     z = 16.0
-    # The back is a rail; the foot with its lip stands below it. The phone leans on the jaw's sleeve, `rest` in front.
+    # The back is a rail; the foot with its lip is below it. The phone leans against the jaw's sleeve, `rest`
+    # mm in front of the rail.
     rest = 5.0
-    # It begins above the slot, through which the nut comes from behind.
+    # The rail begins above the slot, because the nut goes in there from behind.
     rail = [block('Frame', p.frame, 20, 7, H + 4, 1.5, (0, 3.5, z - 4))]
     mid = -(t + rest) / 2
     foot = move(rect(w, t + rest + 14, 5), 0, mid)
-    # The band goes around the ears' necks, below the frame's and above the jaw's. Both lie flat on the plate: a slope below
-    # them would print, too, but the band would slip off it.
+    # A rubber band goes around the necks of the ears: below the frame's ears and above the jaw's. Both pairs
+    # lie flat on the print bed. A sloped lower side would print too, but the band would slip off it.
     ears = move(union(both(move(circle(3.2), w / 2 + 5.2)), diff(rect(w + 10, 3.6), rect(w - 4, 9))), 0, 2)
     base = cake(
         [(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), (ears, 0, 6, 'Frame'), *nut_slot(mid)],
@@ -57,7 +58,7 @@ def phone_tripod_clamp(p):
     lip = polygon([(-7, z - 1), (-7, z + 8), (-4, z + 8), (-1, z + 4), (-1, z - 1)])
     lip = move(lip, -t - rest)
     base += side('Frame', p.frame, lip, w, top=1, foot=1)
-    # The jaw prints upside down: a sleeve for the rail, an arm and its lip.
+    # The jaw prints upside down. It consists of a sleeve for the rail, an arm and its lip.
     sleeve = diff(move(rect(w, 17, 4), 0, 3.5), move(rect(20.6, 7.6, 1), 0, 3.5))
     jaw = cake(
         [
@@ -99,7 +100,8 @@ def phone_tripod_clamp(p):
 
 
 def vent(at=(0, 0, 0), wide=150.0, count=5):
-    """The louvers of a car's air vent: their front edges at y = 0, the middle one at the place."""
+    """For pictures: the louvers of a car's air vent, with their front edges at y = 0. `at`: position of the
+    middle one."""
     out = [b for i in range(count) for b in side('Louver', '#4a4d58', rect(30, 2.6, 1), wide)]
     louvers = [b.moved(0, 15, (i - (count - 1) / 2) * 15) for i, b in enumerate(out)]
     h = count * 15 + 4
@@ -144,16 +146,17 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
 )
 def phone_vent_mount(p):
     R, (mr, deep) = p.wide / 2, MAGNET[p.magnet]
-    # However wide the button, they lie below a plate of 40 mm.
+    # However wide the mount is, all magnets reach a metal plate of 40 mm.
     spots = union(*[spin(move(circle(mr), min(R, 23) - mr - 2.4), 60 * i) for i in range(6)])
-    # It prints on its face, the magnets come in from behind under the cap of the clip's plate.
+    # It prints on its face. The magnets go in from behind.
     face = [
         (circle(R), 0, 7, 'Mount', {'foot': 1.4}),
         *sunk(mirror(shape(p.emblem, R * 1.3, R * 1.3)), 'Emblem', deep=0.4),
         (spots, 1.2, 1.2 + deep, None),
         (spots, 1.2 + deep, 99, None),
     ]
-    # The claws are thick at their roots: each layer there bears the hand that tilts the phone off.
+    # The claws are thick at their roots, because each layer there carries the force when a hand tilts the
+    # phone off.
     g = p.louver / 2
     claw = polygon(
         [
@@ -171,14 +174,14 @@ def phone_vent_mount(p):
         *cake(
             [
                 *face,
-                # Slim enough for the magnets to pass beside it.
+                # Slim enough that the magnets can still be put in next to it.
                 (rect(16, 12, 3), 6, 12, 'Mount'),
             ],
             {'Mount': p.mount, 'Emblem': p.ink},
         ),
         *side('Mount', p.mount, both(claw), 16),
     ]
-    # One vent carries the phone, on the other one sees the button.
+    # For the picture: one vent carries the phone, the other one shows the mount itself.
     on = gear.faced(body, -13)
     phone_ = moved(props.phone(), -66, -26, -66)
     route = stand(
@@ -221,7 +224,8 @@ def phone_bike_mount(p):
     tray = rect(w + 6, L, 9)
     spots = [(x * (w / 2 + 5.4), y * (L / 2 - 14)) for x in (-1, 1) for y in (-1, 1)]
     hooks = union(*[move(circle(5.4), *at) for at in spots])
-    # High walls only below: in the middle and above they would press the phone's keys.
+    # The walls are high only at the bottom. In the middle and at the top, they would press the phone's
+    # buttons.
     walls = diff(tray, rect(w, 300))
     window = union(*[move(rect(w - 26, 13, 6), 0, y) for y in (-32, 32)])
     cradle = cake(
@@ -230,7 +234,7 @@ def phone_bike_mount(p):
             (walls, 4, 4 + t * 0.2, 'Mount'),
             (inter(walls, move(rect(200, 18), 0, 9 - L / 2)), 4, 4 + t * 0.8, 'Mount', {'top': 1}),
             (union(*[move(circle(3.4), *at) for at in spots]), 4, 7, 'Mount'),
-            # Their heads keep the band from sliding up.
+            # The heads of the hooks keep the rubber band from sliding up.
             *leaning(lambda by: union(*[move(circle(3.4 + by), *at) for at in spots]), 7, 9.4, 'Mount', 1.2),
             (window, -1, 99, None),
             *[
@@ -240,7 +244,8 @@ def phone_bike_mount(p):
         ],
         {'Mount': p.mount},
     )
-    # Two halves, or no bar with its grips and brakes would go in. Two nuts for the cradle slide in above the ring.
+    # The clamp consists of two halves, because a handlebar with grips and brakes can't be pushed through a
+    # ring. Two nuts for the cradle slide in above the ring.
     whole = union(circle(r + 4.4), rect(2 * r + 31, 14.2, 2), move(rect(30, 9, 1), 0, r + 5.4))
     whole = diff(soften(whole, 0, 1.5), circle(r))
     half = lambda s: inter(whole, move(rect(200, 100), 0, s * 50.6))
@@ -307,11 +312,11 @@ def phone_bike_mount(p):
 def tablet_wall_mount(p):
     a, t, c = p.size, p.thick + 0.5, p.corner
     wall = 3.2
-    # One lower corner, its inner edges along x = 0 and y = 0.
+    # One lower corner. Its inner edges are along x = 0 and y = 0.
     plate = soften(polygon([(-wall, -wall), (a, -wall), (a, 8), (8, a), (-wall, a)]), 3, 0)
     room = move(rect(400, 400, c), 200, 200)
     lip = lambda by: diff(plate, move(rect(400, 400, c), 200 + by, 200 + by))
-    # The screws' heads are sunk, or the tablet wouldn't go in.
+    # The heads of the screws are countersunk. Otherwise the tablet wouldn't fit in.
     hole = [
         (move(circle(2.2 + 0.4 * k), a * 0.34, a * 0.34), 0.4 * k - 0.01, 0.4 * k + 0.4, None)
         for k in range(6)
@@ -325,7 +330,8 @@ def tablet_wall_mount(p):
         ],
         {'Corners': p.corners},
     )
-    # The upper pair only guides the sides, so that the tablet can be lifted out, and leaves the keys beside its corners free.
+    # The upper corners only guide the sides of the tablet, so that it can be lifted out. They also leave the
+    # buttons near the corners free.
     side_ = diff(plate, move(rect(400, 900), 200, 0), move(rect(99, 99), 0, a * 0.75 - 49.5))
     free = cake(
         [
@@ -364,14 +370,14 @@ def tablet_wall_mount(p):
 )
 def phone_shower_holder(p):
     g, t, d = p.glass + 0.6, p.thick + 1, p.drop
-    # From the side; the glass is between y = 0 and its thickness, the phone in front of it.
+    # Seen from the side. The shower glass is behind y = 0, and the phone is in front of it.
     hook = union(
         stroke([(-3, -d - 8), (-3, 2.6), (g + 3, 2.6), (g + 3, -30)], 5.4),
         stroke([(g + 1.4, -30), (g + 3, -34)], 4),
     )
     seat = stroke([(-3, -d - 8), (-t - 13, -d - 12), (-t - 16, -d + 8)], 6)
     lean = polygon([(-3, -d + 34), (-3, -d - 10), (-9, -d - 10)])
-    # Two narrow ones: a wide one would stand between the screen and who is in the shower.
+    # Two narrow holders instead of a wide one, which would cover the screen for the person in the shower.
     body = side('Holder', p.holder, soften(union(hook, seat, lean), 0, 2), 12, top=1.4, foot=1.4)
     pair = moved(body, -30) + moved(body, 30)
     duck = [
@@ -439,7 +445,8 @@ def bedside_phone_shelf(p):
     )
     art = move(shape(p.cut, 40, 20), -w * 0.14, 16)
     box += stand(cake([(art, 0, 1.8, 'Cut-out', {'top': 0.4})], {'Cut-out': p.trim}), 0, -d + 0.4)
-    # The hook goes over the board; its back leg reaches the plate, so only the top is a bridge.
+    # The hook goes over the board. Its back leg reaches the print bed, so the printer has to bridge only the
+    # top.
     clip = polygon([(-3.8, 60), (-3.8, 66), (g + 5, 66), (g + 5, 0), (g, 0), (g, 60)])
     box += [b for s in (-1, 1) for b in side('Shelf', p.shelf, clip, 30, s * (w / 2 - 24), top=1, foot=1)]
     bed = [
@@ -480,7 +487,7 @@ def stylus_holder_clip(p):
     region = soften(union(move(hug, -r - 0.6, 0), jaw), 0, 1.6)
     region = diff(region, move(circle(r), -r - 0.6, 0), move(rect(r * 1.5, r * 2), -r - 0.6, r * 1.3))
     clip = cake([(region, 0, p.long, 'Clip', {'top': 0.6, 'foot': 0.3})], {'Clip': p.clip})
-    # In use the tablet lies flat and the pencil beside its left edge.
+    # For the picture: the tablet lies flat, with the pencil next to its left edge.
     on = [b.turned('x', 90).moved(0, p.long / 2, g / 2 + 3) for b in clip]
     tablet = [b.turned('x', -90).moved(66, -50, g / 2 + 3) for b in gear.tablet(130, 100, p.tablet)]
     x, z = -r - 0.6, g / 2 + 3
@@ -511,9 +518,9 @@ def stylus_holder_clip(p):
 def passive_phone_speaker(p):
     R, t = p.horn / 2, p.thick + 0.6
     apart = max(R + 6, p.phone * 0.3)
-    # The horns run to a point above: a round ceiling would sag.
+    # The horns run to a point at the top, because a round ceiling would sag.
     h = 2.42 * R + 20
-    # Drawn from the front: room for the phone behind, two horns that open towards you.
+    # Drawn from the front: a slot for the phone in the back, and two horns that open towards the listener.
     z0, deep = 8.0, 34.0
     front_, mid = z0 + t + deep, R + 9
     q = R + 9
@@ -538,7 +545,7 @@ def passive_phone_speaker(p):
     layers = [
         (face, 0, front_, 'Speaker', {'foot': 1.5, 'top': 1.5}),
         (room, z0, z0 + t, None),
-        # Phones speak downwards: the sound passes below them and up to the horns.
+        # The speakers of a phone point down. The sound passes below the phone and up into the horns.
         (move(rect(p.phone - 26, 7), 0, 7.5), z0 + 2, z0 + t + 7, None),
         *[
             (
@@ -586,7 +593,7 @@ def passive_phone_speaker(p):
 )
 def mini_tripod(p):
     L, t = p.long, p.thick
-    # A leg from the side.
+    # A leg as seen from the side
     line = curve([(14, 0), (30, -3), (L * 0.55, -L * 0.34), (L * 0.78, -L * 0.72)], 10)
     leg = soften(
         union(
@@ -596,7 +603,8 @@ def mini_tripod(p):
         3,
     )
     one = cake([(leg, 0, t, 'Legs', {'top': 1.4, 'foot': 0.5})], {'Legs': p.legs})
-    # The slots get narrower inwards, so that the legs sit tight and don't drop out of a lifted tripod.
+    # The slots get narrower towards the middle, so that the legs sit tight and don't drop out when the tripod
+    # is lifted.
     wedge = polygon([(6.4, -t / 2), (22.4, -t / 2 - 0.2), (22.4, t / 2 + 0.2), (6.4, t / 2)])
     slots = union(*[spin(wedge, 120 * i - 90) for i in range(3)])
     hub = cake(
@@ -605,7 +613,7 @@ def mini_tripod(p):
             (slots, 4.4, 17.8, None),
             (union(*[spin(move(rect(14, t + 0.4), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None),
             (circle(3.4), -1, 99, None),
-            # So deep that 5 mm of the screw look out above.
+            # The recess is so deep that 5 mm of the screw stick out at the top.
             (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 8, None),
             (diff(circle(19), circle(16)), 21, 23, 'Hub', {'top': 0.6}),
         ],
@@ -653,13 +661,13 @@ def wall_charging_pocket(p):
     hole = {'us': rect(29, 29, 3), 'eu': circle(19), 'cube': rect(45, 45, 4)}[p.plug]
     # The phone lies on its long side, below the plug.
     top = 108
-    # Everything in front of the wall: y from 0 to -d; it prints on the pocket's floor.
+    # Everything is in front of the wall, with y from 0 to -d. The holder prints on the floor of its pocket.
     floor = inter(move(rect(w, 2 * d + 12, d * 0.7), 0, 0), move(rect(w, 200), 0, -100))
     box = cake(
         [
             (floor, 0, high, 'Pocket', {'top': 1, 'foot': 1}),
             (inter(offset(floor, -2.6), move(rect(w, 200), 0, -102.6)), 3, 99, None),
-            # A phone is longer than the pocket: it looks out at both sides.
+            # A phone is longer than the pocket, so the pocket is open on both sides.
             (move(rect(w + 9, d - 2.6), 0, -2.6 - (d - 2.6) / 2), 3, 99, None),
         ],
         {'Pocket': p.pocket},

@@ -1,4 +1,4 @@
-"""Plants: hydroponics, pots, supports and tools."""
+"""Parts for plants: hydroponics, pots, supports and tools."""
 
 import numpy as np
 from kit import field as f
@@ -54,7 +54,7 @@ def clay(radius, z, count=44):
 
 
 def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
-    """A basket: a cone with slots all around and a floor with slots."""
+    """A conical basket with slots all around and in its floor."""
     r = lambda a, z: low + (top - low) * np.clip(z / high, 0, 1)
     mean = (top + low) / 2
     long = 2 * np.pi * mean
@@ -76,7 +76,7 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
         high / 2,
         2,
     )
-    # Straight bars between the slots: they bridge the cup when it prints upside down.
+    # Straight bars between the slots in the floor. They bridge the cup when it prints upside down.
     rays = inter(circle(low * 0.84), union(*[move(rect(99, 4.4), 0, y) for y in np.arange(-56, 57, 8)]))
     return side + cake([(circle(low - 0.2), 0, 2, name), (rays, -1, 9, None)], {name: tint})
 
@@ -99,7 +99,7 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
 def net_cup(p):
     r = p.hole / 2 - 0.47
     body = net('Cup', p.cup, r, r * 0.72, p.high, p.bars)
-    # It begins on the wall, which stands further in there.
+    # The rim begins on the wall, which is further in at that height.
     low = r - 0.28 * r * 4.6 / p.high
     far = r + 5 - low
     lip = lambda by: diff(circle(low + by), circle(low - 1.8))
@@ -138,7 +138,7 @@ def kratky_jar_lid(p):
     n, rim = r * 0.56, 19.0
     hole = move(circle(n), 0, r * 0.14)
     refill = move(circle(r * 0.13 + 1), r * 0.5, -r * 0.58)
-    # Prints top down: the basket and the rim grow out of the plate.
+    # The lid prints upside down, with the basket and the rim growing upwards.
     top = cake(
         [
             (circle(r + 3), 0, 3, 'Lid', {'foot': 0.8}),
@@ -164,7 +164,7 @@ def kratky_jar_lid(p):
         lathe('Jar', '#d3e7e6', line, 72),
         lathe('Water', '#8fc4d2', [(0, -h + 5), (w + 0.3, -h + 7), (w + 0.3, -h * 0.56), (0, -h * 0.56)], 72),
     ]
-    # Roots seen through the glass.
+    # For the picture: roots that are visible through the glass.
     strands = union(
         *[
             stroke(
@@ -205,7 +205,7 @@ def kratky_jar_lid(p):
 def hydro_tower_pot(p):
     r, c = p.wide / 2, p.cup / 2
     h = c * 2 + 62
-    # Pockets lean out at 45 degrees and so need no supports.
+    # The pockets lean outwards at 45 degrees, so they need no supports.
     dirs = [np.radians(360 * i / p.pockets - 90) for i in range(p.pockets)]
     foot, far = r * 0.5, r + c * 0.9
     z1 = h - 14
@@ -224,15 +224,15 @@ def hydro_tower_pot(p):
     body = f.cut(f.common(outer, slab, mouths), inner)
     reach = far + c + 4
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
-    # The collar plugs into the floor underneath and holds the one above like a saucer that slopes inwards: what runs down
-    # the walls would seep out of a joint that reaches up inside them.
+    # The collar plugs into the floor below it. It holds the floor above like a saucer that slopes inwards. If
+    # the joint reached up inside the walls instead, water that runs down them would seep out.
     inside, seat, out = r - 3.4, r + 0.4, r + 2.8
     line = [
         (r - 6, 0),
         (inside, 0),
         (inside, 7),
         (r - 1, 9.4),
-        # Here the rims of the net cups come close.
+        # The rims of the net cups come close here.
         (r - 1, 12.6),
         (out, 16.4),
         (out, 28),
@@ -241,7 +241,7 @@ def hydro_tower_pot(p):
         (r - 6, 11.3),
     ]
     collar = [lathe('Ring', p.ring, line, 96)]
-    # Between two pockets there is room for the collar on the plate.
+    # With three pockets, the collar fits between two of them on the print bed.
     x, far_off = c + r + 18, 2 * r + 7
     low = min(r - reach, -np.sqrt(max(0, far_off**2 - x**2)))
     spot = moved(collar, x, low) if p.pockets == 3 else moved(collar, reach + r + 6)
@@ -358,7 +358,7 @@ def orchid_pot(p):
 
 
 def orchid(high):
-    """Broad leaves and an arching stem with blossoms."""
+    """For the picture: an orchid with broad leaves and an arching stem with blossoms."""
     out = [
         props.leafy(high * 0.5, high * 0.16, b, '#4b8a4a').turned('z', a)
         for a, b in ((-10, 18), (170, 22), (75, 40), (-100, 34), (215, 48))
@@ -429,7 +429,7 @@ def moss_pole(p):
         ],
         {'Pole': p.pole},
     )
-    # Inside, the next piece's foot slips over this.
+    # The foot of the next piece slips over this plug.
     plug = [
         (r - 4.6, h - 4.6),
         (r - 2.2, h - 7),
@@ -442,7 +442,8 @@ def moss_pole(p):
     out = [*pole, *rim, lathe('Pole', p.pole, plug, 60)]
     flat = list(out)
     if p.spike:
-        # Two blades that slot into each other, long enough for a pole full of wet moss in loose soil.
+        # The spike consists of two blades that slot into each other. They are long enough to hold a pole full
+        # of wet moss in loose soil.
         a, b = r - 2.8, r + 0.8
         blade = polygon(
             [(-a, 20), (a, 20), (a, 0), (b, 0), (b, -6), (5, -95), (-5, -95), (-b, -6), (-b, 0), (-a, 0)]
@@ -641,7 +642,8 @@ def propagation_station(p):
     outer = union(move(rect(w, h, 0), 0, h / 2), move(rect(w, 2 * r, r), 0, h))
     arch = diff(outer, offset(union(outer, move(rect(w, 60), 0, -28)), -8))
     xs = (np.arange(n) - (n - 1) / 2) * step
-    # The tubes stand before the arch, or none could be lifted out. The shelf's tongue slides between the arch's rests.
+    # The tubes are in front of the arch, so that they can be lifted out. The shelf's tongue slides between
+    # the rests of the arch.
     deep, y = t + 9, -t / 2 - 10
     tubes = union(*[move(circle(t / 2 + 0.4), x, y) for x in xs])
     shelf = cake(
@@ -756,7 +758,7 @@ def propagation_dome(p):
     end = outer[-1]
     inner = [(max(q - 1.6, 0.1), z - 1.4 * (z > 9)) for q, z in outer]
     dome = [lathe('Dome', p.dome, [*outer, *inner[::-1]], 96)]
-    # A knob closes the vent; it prints on its head.
+    # A knob that closes the vent. It prints upside down.
     e = end[0]
     plug = [(0, -4), (e - 2.4, -4), (e - 2.4, 0), (e + 3, 0), (e + 3, 2), (7, e - 2), (8, e + 3), (0, e + 3)]
     knob = lathe('Tray', p.tray, plug, 48)
@@ -932,7 +934,7 @@ def window_herb_rail(p):
     step = min(max(p.pot + 13, 74), 238 / n)
     r = min(r, step / 2 - 1.5)
     w = n * step
-    # The pots' hooks drop into the gap between rail and pane, beside the cups.
+    # The hooks of the pots drop into the gap between the rail and the window, next to the cups.
     xs = (np.arange(n) - (n - 1) / 2) * step
     held = [*(xs[1:] - step / 2), *([10 - w / 2, w / 2 - 10] if n < 4 else [])]
     keys = union(*[union(move(circle(5.4), x, -5), move(rect(5.2, 10), x, 1)) for x in held])
@@ -991,7 +993,7 @@ def air_plant_holder(p):
         f.egg((34, 0, 27), (8.6, 7.8, 7.8)),
         f.rod((-6, 0, 2), (-6, 0, 11), 10, s * 0.8),
     )
-    # The seat stays free for the plant.
+    # Keep the seat free for the plant.
     body = f.cut(body, f.cube((-6, 0, 29), (2 * s + 5, 40, 39), 0))
     out = [f.skin('Snail', p.snail, f.above(body), (-36, -17, 0), (46, 17, 40), 0.8)]
     seat = lathe(

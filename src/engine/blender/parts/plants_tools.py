@@ -1,4 +1,4 @@
-"""Plants: tools for sowing, potting and watering."""
+"""Tools for sowing, potting and watering plants."""
 
 import numpy as np
 from kit import field as f
@@ -36,7 +36,7 @@ def repotting_funnel(p):
     t = 2.4
     big = r + h * 0.62
     half = np.radians(p.gap) / 2
-    # Rings of the wall, open towards the front.
+    # Rings of the wall, which is open in front.
     a = np.linspace(-np.pi / 2 + half, 1.5 * np.pi - half, 90)
     section = [
         (r - 3, 0),
@@ -79,7 +79,7 @@ def repotting_funnel(p):
         )
     ]
     plant = moved(props.leaves(r * 1.9, '#4f8f4d', 11), 0, -r * 0.24, h * 0.4)
-    # A trowel pours the next load in.
+    # For the picture: a trowel that pours in more soil.
     blade = [
         lathe(
             'Trowel', props.SILVER, [(0, 0), *curve([(10, 14), (20, 40), (21, 66)], 6).tolist(), (0, 66)], 40
@@ -137,8 +137,8 @@ def seed_dispenser(p):
         ],
         {'Case': p.case},
     )
-    # Below the dial a wall goes around the seeds, with a door for each size; the one at the nose lets them out. The
-    # dots on its face tell how big they are.
+    # Below the dial, a wall goes around the seeds. It has a door for each seed size, and the one at the spout
+    # lets seeds out. The dots on the dial show the sizes.
     sizes = np.linspace(p.smallest, p.largest, 6)
     dots = union(*[spin(move(circle(s / 2 + 0.2), 0, -r * 0.76), 60 * i) for i, s in enumerate(sizes)])
     end = 3.6 + h - 2
@@ -161,7 +161,7 @@ def seed_dispenser(p):
     )
     cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(2.25), -1, 2.4, None)], {'Case': p.case})
     up = case + moved(turned(dial, 'y', 180), 0, 0, h + 4) + moved(cap, 0, 0, h + 4.2)
-    # Tipped over a bed with a furrow: behind it the first rows are up already.
+    # For the picture: the sower is tipped over a bed with a furrow, and the first rows have already sprouted.
     up = moved(turned(up, 'x', 32), 0, 0, 44)
     bed = cake(
         [
@@ -213,7 +213,8 @@ def seed_dispenser(p):
     look={'tilt': 10, 'turn': 12, 'wall': True},
 )
 def bottle_watering_head(p):
-    # The bottle's mouth has to reach its seat, 9 mm deep, before the broad ring below its own thread is in the way.
+    # The thread is short: the mouth of the bottle must reach its seat, 9 mm deep, before the broad ring below
+    # the bottle's own thread gets in the way.
     inside, pitch, high = 14.0, 2.7, 7.6
     r = p.wide / 2
 
@@ -229,7 +230,7 @@ def bottle_watering_head(p):
     tall = 22 if p.head == 'rose' else 64
     end = r if p.head == 'rose' else 6.0
     top = high + 2 + tall
-    # The bottle's mouth sits tight in a cone.
+    # The bottle's mouth seals against this cone.
     line = [
         (inside, 0, 1),
         (inside, high, 1),
@@ -294,7 +295,7 @@ def bottle_watering_head(p):
         72,
     )
     label = lathe('Label', GREEN, [(32, -110), (33.5, -110), (33.5, -92), (32, -92)], 72)
-    # It pours towards the viewer, so that one sees the holes.
+    # For the picture, the water pours towards the viewer, so that the holes are visible.
     pour = lambda q: [b.turned('x', 108).turned('z', 34) for b in q]
     a, z_turn = np.radians(108), np.radians(34)
     drops = []

@@ -1,4 +1,5 @@
-"""Every part that can be built. A family's file describes its parts with `part` and is found by itself."""
+"""Lists every part that can be built. The files in FOLDERS describe their parts with `part`; they are found
+automatically."""
 
 import inspect
 import re
@@ -44,18 +45,27 @@ def part(
     holds=None,
     fits='',
 ):
-    """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
+    """Registers the function below it as a part. The function takes the settings as `p.key` and returns
+    bodies as they print.
 
-    It may return (bodies, show): `show` are the bodies as the picture presents them, assembled or lit, or a
-    function that makes them: whoever moves a slider needn't wait for a dummy that wears the armor.
-    `look`: how the picture sees it, see tools/picture.py. `size`: function of `p` giving the promised
-    (x, y, z) in mm, None where nothing is promised; the check holds the part to it. `thin`: the share of walls
-    that may be under 0.75 mm, for gear teeth and the like. `moves`: of a design with joints that print in place, how
-    many pieces come off the plate, a number or a function of `p`. `nested`: pieces lie in each other, as in a puzzle.
-    `play`: the least gap between any of them, in mm; gear teeth get by with less. `holds`: whether it is filled with
-    soil or water and may have no hole below its rim; known by itself of planters, vases and what is shown with soil.
-    `fits`: names of bodies, with commas, that in its picture may not go into each other: a phone and its holder.
-    A figure part (any other `kind`) gets the figure as second argument.
+    It may also return (bodies, show). `show` are the bodies for the picture, for example assembled or lit. If
+    they take long to build, `show` is a function that returns them, because an owner who moves a slider
+    shouldn't wait for them.
+
+    - `look`: camera and light of the picture, see build/parts/picture.py
+    - `size`: function of `p` that returns the promised (x, y, z) in mm, with None for a length that isn't
+      promised. `npm run parts -- check` compares the part with it.
+    - `thin`: share of the walls that may be thinner than 0.75 mm, for gear teeth and the like
+    - `moves`: for joints that print in place, the number of separate pieces, including those that joints
+      link; a number or a function of `p`
+    - `nested`: the pieces lie inside each other, as in a puzzle
+    - `play`: least gap between any two pieces, in mm; gear teeth need less
+    - `holds`: whether the part is filled with soil or water and so mustn't have a hole below its rim. By
+      default, this is true for planters, vases and parts that are shown with soil.
+    - `fits`: names of bodies, separated by commas, that mustn't overlap in the picture, such as a phone and
+      its holder
+    - `kind`: anything other than 'design' is a part for figures. Its function gets the figure as a second
+      argument.
     """
 
     def register(make):
@@ -97,7 +107,7 @@ def part(
 
 
 def starter(id, name, cat):
-    """Registers a shape that a new model can begin with; the function takes nothing and returns Bodies."""
+    """Registers a shape that a new model can start from. Its function takes no arguments and returns bodies."""
 
     def register(make):
         row = {'id': id, 'name': name, 'cat': cat, 'thumb': True}
@@ -110,7 +120,7 @@ def starter(id, name, cat):
 
 
 def families():
-    """Every file that may hold parts, as module name and path."""
+    """Yields the module name and the path of every file that may define parts."""
     root = Path(__file__).parent.parent
     for folder in FOLDERS:
         for path in sorted((root / folder).glob('*.py')):
@@ -119,13 +129,14 @@ def families():
 
 
 def load(word=None):
-    """Imports the families, or only those whose text holds the word: an owner's click shall not wait for all."""
+    """Imports the files that define parts. With `word`, imports only files that contain it, so that an
+    owner's click doesn't wait for all of them."""
     for module, path in families():
         if word is None or word in path.read_text('utf-8'):
             try:
                 import_module(module)
             except Exception as error:
-                # One faulty file must not take the whole Library away.
+                # Skip a broken file, so that the rest of the Library still works.
                 BROKEN[module] = error
                 print_exception(error)
 
@@ -142,14 +153,15 @@ def find(part_id):
     return PARTS[part_id]
 
 
-def drawn(one, params=None, figure=None):
-    """What a part's function gives for these settings: bodies to print, and those to show or None."""
+def drawn(entry, params=None, figure=None):
+    """Calls a part's function with these settings. Returns the bodies to print, and the bodies for the
+    picture or None."""
     params = params if isinstance(params, dict) else {}
     as_sold = params.get('as_sold') is True
     p = SimpleNamespace(
-        **{r['key']: meant(r, clean(r, params.get(r['key'], r['default']), as_sold)) for r in one.settings}
+        **{r['key']: meant(r, clean(r, params.get(r['key'], r['default']), as_sold)) for r in entry.settings}
     )
-    result = one.make(p) if one.kind == 'design' else one.make(p, figure)
+    result = entry.make(p) if entry.kind == 'design' else entry.make(p, figure)
     bodies, show = result if isinstance(result, tuple) else (result, None)
     return [b for b in bodies if len(b.faces)], show
 
@@ -161,19 +173,19 @@ def sound(bodies):
 
 
 def made(part_id, params=None, figure=None):
-    """Bodies to print, and the function that gives those to show."""
+    """Returns the bodies to print, and a function that returns those for the picture."""
     bodies, show = drawn(find(part_id), params, figure)
     sound(bodies)
     return bodies, show if callable(show) else lambda: show or bodies
 
 
 def build(part_id, params=None, figure=None):
-    """The part as printable Bodies. Settings that it doesn't know are dropped, odd values put right."""
+    """Returns the bodies to print. Unknown settings are ignored, and invalid values are corrected."""
     return made(part_id, params, figure)[0]
 
 
 def catalogue():
-    """The catalogue as the page and the back end read it."""
+    """Returns the catalogue for the page and the back end."""
     load()
     return {
         'ref_height': 150.0,
@@ -185,7 +197,8 @@ def catalogue():
 
 
 def lettering(part):
-    """The font of a design's words where no setting picks it: previews without the engine draw them with it."""
+    """Returns the font that a design uses for its words, if no setting chooses it. Previews that are drawn
+    without the engine use this font."""
     words = next((r['key'] for r in part.settings if r['type'] == 'text'), None)
     if part.kind != 'design' or words is None or any(r['key'] == 'font' for r in part.settings):
         return {}

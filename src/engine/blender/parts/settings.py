@@ -1,6 +1,7 @@
-"""The settings that a part can have, and what may be typed into them.
+"""The settings that a part can have, and the values that they accept.
 
-Every function gives one row of the catalogue's `params`; `clean` makes any value fit for the builder.
+Each function returns one row of the catalogue's `params`. `clean` turns any value into one that the builder
+accepts.
 """
 
 import re
@@ -12,12 +13,12 @@ PHOTO_HINT = 'Pick a photo on this computer. It stays on this computer.'
 
 
 def number(key, label, default, low, high, step=1, unit=None, hint=None):
-    """Pick the unit from 'mm', '%', 'deg'; without one it's a count or a factor."""
+    """A number. `unit`: 'mm', '%', 'deg', or None for a count or a factor."""
     return row(key, label, 'number', default, min=low, max=high, step=step, unit=unit, hint=hint)
 
 
 def select(key, label, default, options):
-    """`options`: {'round': 'Round', 'square': 'Square'}."""
+    """A choice. `options`: for example {'round': 'Round', 'square': 'Square'}."""
     return row(key, label, 'select', default, options=[[k, v] for k, v in options.items()])
 
 
@@ -26,9 +27,13 @@ def color(key, label, default):
 
 
 def text(key, label, default, longest=16, **more):
-    """Besides `placeholder` and `hint`: `lines` or `names`, how many it takes at most; for each of the names the design makes
-    a piece. `needed`: without it nothing would be left, or nothing worth making. `sample`: with an empty default, what only
-    pictures show. For a phone number or a date, which an owner who changes the name may overlook."""
+    """A text. It can have a `placeholder`, a `hint` and these members:
+    - `lines`: how many lines fit
+    - `names`: how many names fit; the design makes a separate piece for each
+    - `needed`: without this text, nothing would be left to make
+    - `sample`: text that only pictures show, while the default is empty. Use it for phone numbers and dates,
+      because an owner who changes only the name could overlook them.
+    """
     return row(key, label, 'text', default, max=longest, **more)
 
 
@@ -45,7 +50,7 @@ def font(key='font', label='Lettering', default='pacifico', only=None):
 
 
 def any_font(key='font', label='Font', default='pacifico'):
-    """Any of the fonts: the page knows them, so the row needn't list them."""
+    """Any of the fonts. The page knows them, so the row doesn't list them."""
     return row(key, label, 'font', default)
 
 
@@ -60,8 +65,8 @@ def row(key, label, kind, default, **members):
 
 
 def clean(row, value, as_sold=False):
-    """The value as the builder may rely on it; whatever makes no sense becomes the default. `as_sold`: a buyer was promised
-    this size, also where the range is narrower by now."""
+    """Returns a valid value for the setting. Invalid values become the default. `as_sold`: a buyer was
+    promised this size, so allow it even if the range is narrower now."""
     kind, default = row['type'], row['default']
     if kind == 'number':
         if isinstance(value, bool):
@@ -75,7 +80,7 @@ def clean(row, value, as_sold=False):
         if not as_sold:
             value = min(max(value, row['min']), row['max'])
         whole = all(float(row[k]).is_integer() for k in ('default', 'min', 'max', 'step'))
-        # A board of 18.5 mm isn't 18 mm thick.
+        # Keep fractions of a millimeter: a board can be 18.5 mm thick.
         exact = row.get('unit') == 'mm' and not value.is_integer()
         return int(round(value)) if whole and not exact else value
     if kind == 'select':
@@ -95,21 +100,24 @@ def clean(row, value, as_sold=False):
 
 
 def meant(row, value):
-    """What the builder gets of a clean value: a list of names, where there is a piece for each. What doesn't fit is refused:
-    nobody would notice that it was left out."""
+    """Converts a clean value to what the part's function gets: for example a list of names, if each name
+    becomes a piece. Raises an error if the text is too long, because nobody would notice that some of it was
+    left out."""
     if row['type'] != 'text':
         return value
     if row.get('needed') and not value.strip():
         raise Refused(f'"{row["label"]}" is empty. Nothing can be made without it.')
-    most = row.get('names') or row.get('lines')
-    # Buyers type on one line.
-    all_ = [one.strip() for one in re.split('[\n,;]' if 'names' in row else '\n', value) if one.strip()]
-    if most and len(all_) > most:
-        what = 'names' if 'names' in row else 'lines'
-        raise Refused(f'Only {most} {what} fit. Left over: {", ".join(all_[most:])}.')
-    rest = value.strip()[row.get('max', len(value)) :].strip()
-    if rest:
-        raise Refused(f'Only {row["max"]} letters fit. Shorten it: "{rest[:30]}" is left over.')
-    if not most:
+    limit = row.get('names') or row.get('lines')
+    # Also split names at commas, because buyers type them on one line.
+    entries = [
+        entry.strip() for entry in re.split('[\n,;]' if 'names' in row else '\n', value) if entry.strip()
+    ]
+    if limit and len(entries) > limit:
+        noun = 'names' if 'names' in row else 'lines'
+        raise Refused(f'Only {limit} {noun} fit. Left over: {", ".join(entries[limit:])}.')
+    excess = value.strip()[row.get('max', len(value)) :].strip()
+    if excess:
+        raise Refused(f'Only {row["max"]} letters fit. Shorten it: "{excess[:30]}" is left over.')
+    if not limit:
         return value
-    return all_ if 'names' in row else '\n'.join(all_)
+    return entries if 'names' in row else '\n'.join(entries)

@@ -1,4 +1,4 @@
-"""Designs out of flat layers: the first examples to read."""
+"""Designs made of flat layers. Read these examples first."""
 
 import numpy as np
 from kit import props
@@ -53,7 +53,7 @@ def name_script_sign(p):
     low = box(word)[1]
     slot = p.deep + 14
     sign = cake([(word, 0, p.deep, 'Letters', {'top': 1.2})], {'Letters': p.letters})
-    # The letters stand in a groove that is cut to their own feet.
+    # The letters stand in a groove that has the shape of their feet.
     feet = inter(word, move(rect(400, 6), 0, low + 3))
     spots = [(a[:, 0].min() - 0.15, a[:, 0].max() + 0.15) for a in feet]
     hollow = [
@@ -125,7 +125,8 @@ def rugged_card_case(p):
     deep = max(9.0, p.count * 0.66 / 2 + 1)
     high = deep + wall
     reach = 3.4
-    # The deck stands out of the tray: the lid's free wall must swing past its upper edge.
+    # The cards stick out of the tray. Leave room so that the free wall of the lid can swing past their upper
+    # edge.
     far = reach + wall + w
     room = max(0, np.hypot(far - 0.8, p.count * 0.6 - deep) - far)
     outer = soften(rect(w + room + 2 * wall, h + 2 * wall), 5, 0)
@@ -140,7 +141,7 @@ def rugged_card_case(p):
         body = [(outer, 0, high, 'Case', {'foot': 0.8}), (hollow, wall, high + 9, None), *layers]
         return cake([(move(r[0], x), *r[1:]) for r in body], {'Case': p.case, 'Emblem': p.trim})
 
-    # The lid lies on its face: the picture is mirrored and sunk in.
+    # The lid prints on its face, so the picture is mirrored and recessed.
     lid = half_(
         -at,
         rect(w + room, h, 3),
@@ -226,7 +227,7 @@ def moth_wall_decor(p):
     body = union(stroke([(0, 16), (0, -28)], [13, 12, 5]), move(circle(7), 0, 20))
     stripes = inter(union(*[move(rect(20, 2.6), 0, y) for y in (4, -3, -10, -17)]), offset(body, 0.01))
     feeler = both(stroke(curve([(2, 24), (10, 38), (22, 46)]), [2.4, 3.6, 2]))
-    # A nail's head doesn't shrink with the moth.
+    # The hole for the nail keeps its size when the moth is scaled.
     hole = move(circle(2.2), 0, 12 * k)
     return cake(
         [
@@ -272,7 +273,8 @@ def leaf_trinket_dish(p):
     veins = inter(
         [a * k for a in veins], union(offset(leaf, -3), [a * k for a in stroke([(0, -72), (0, -50)], 8)])
     )
-    # The wall leans out at 45 degrees below and flattens above: thin, and still without supports.
+    # The wall leans outwards at 45 degrees at the bottom and gets flatter further up. So it is thin and still
+    # needs no supports.
     bowl = lambda x, y, d: p.deep * np.clip(1 - d / (p.deep * 1.7), 0, 1) ** 1.35
     dish = cake(
         [
@@ -303,11 +305,12 @@ def leaf_trinket_dish(p):
     look={'tilt': 16, 'turn': 34},
 )
 def pegboard_hook_assortment(p):
-    # A long hook is taller, or the same tool would bend it down.
+    # The hook gets taller with its length. Otherwise the same tool would bend a long hook down.
     w = 5.2 * max(1, np.sqrt(p.reach / 45 * 6 / p.thick))
-    # Seen from the side: x into the room, y up; the board is 6.4 mm thick behind x = 0.
+    # Seen from the side, with x into the room and y up. The board is behind x = 0 and 6.4 mm thick.
     back = stroke([(w / 2, 28), (w / 2, -4)], w, 'flat')
-    # The holes are 6.35 mm wide. The upper peg is part of a circle, so that it swings in through the thick board.
+    # The holes are 6.35 mm wide. The upper peg is part of a circle, so that it can swing in through the thick
+    # board.
     peg = 4.3
     pegs = union(
         stroke([(2, 24.6), *(arc(14, 270, 207, 12) + (0, 38.6)).tolist()], peg),

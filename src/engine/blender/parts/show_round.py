@@ -1,4 +1,4 @@
-"""Designs turned on the z axis, with patterns around them: jars, planters, lamps, towers."""
+"""Designs turned around the z axis, with patterns on their walls: jars, planters, lamps and towers."""
 
 import numpy as np
 from kit import props
@@ -183,7 +183,7 @@ def voronoi_lamp(p):
     r = p.wide / 2
     mean = r * 0.86
     long = 2 * np.pi * mean
-    # Tall cells: little is lost of them when their tops are cut to a point.
+    # Use tall cells, because cutting their tops to a point then removes less of them.
     tall = 1.5
     points = scatter(rect(long, p.high / tall), p.cells * 0.9, seed=4)
     cells = voronoi(points, rect(long, (p.high - 12) / tall), 2.6, 0, wrap=long)
@@ -268,7 +268,7 @@ def toadstool_house(p):
         ball('Cap', p.roof, (x, y, h), 1.5, 12)
         for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))
     ]
-    # The roof rests on the wall and prints standing.
+    # The roof rests on the wall. It prints standing on its rim.
     R, high = 55, 44.5
     roof = cap(R, high, p.roof, p.wall, room=wall_r(52) + 0.6, few=p.dots == 'few')
     if p.chimney:
@@ -302,7 +302,7 @@ def castle_dice_tower(p):
     rng = np.random.default_rng(3)
 
     def bricks(wide, high, free=()):
-        """A few stones that stand out, as an old wall has."""
+        """A few bricks that stand out, as on an old wall."""
         out = []
         for row in range(int(high / 8)):
             for x in np.arange(-wide / 2 + 8, wide / 2 - 6, 14) + (row % 2) * 7:
@@ -310,7 +310,7 @@ def castle_dice_tower(p):
                     out += move(rect(11, 5.6, 1), x, row * 8 + 6)
         return diff(out, *free) if free and out else out
 
-    # Almost as wide as the room behind it: dice get stuck beside a narrow one.
+    # The gate is almost as wide as the room behind it. Next to a narrow gate, dice would get stuck.
     gate_w = w - 17
     gate_top = 18 + t + 0.7 * gate_w
     gate = union(move(rect(gate_w, 18), 0, 9 + t), move(drop(gate_w / 2), 0, 18 + t))
@@ -318,7 +318,7 @@ def castle_dice_tower(p):
     banner = polygon([(-8, 13), (8, 13), (8, -10), (0, -16), (-8, -10)])
 
     def wall(holes, extra, less=0.0):
-        # Walls that share a plane at the corners would flicker.
+        # Make some walls slightly smaller. Walls that share a plane at the corners would flicker in pictures.
         face = move(rect(w - less, h - less), 0, (h - less) / 2)
         return cake(
             [

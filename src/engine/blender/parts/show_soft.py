@@ -89,7 +89,7 @@ def frog_on_mushroom(p):
         'Stem', p.stem, [(0, 3), *curve([(11, 3), (8, 12), (7.6, 22), (10, 33)], 6).tolist(), (0, 33)], 64
     )
     top = curve([(28, 30), (30, 32.5), (27, 39), (18, 46), (8, 49), (0, 49.6)], 10)
-    # The stem goes into it: the cap prints lying on its flat underside.
+    # The cap has a hole for the stem. It prints lying on its flat underside.
     under = [(0, 33.2), (10.3, 33.2), (10.3, 29), (26.6, 29)]
     cap = lathe('Mushroom', p.cap, [*under, *top], 96)
     out = [*base, stem, cap]
@@ -204,14 +204,15 @@ def print_in_place_planetary(p):
 
 
 def planetary(p, sun=12, planet=9, count=5, hole=None):
-    """Gears that run around each other; `hole`: an opening through the middle one."""
+    """Planetary gears. `hole`: region of an opening through the sun gear."""
     ring_teeth = sun + 2 * planet
     m = (p.wide - 9) / (ring_teeth + 2.6)
 
     floors = np.linspace(0, p.high, 9)
 
     def herringbone(name, color, region, teeth, way, grip=0):
-        """Teeth lean one way and back again: so nothing slides out."""
+        """A gear whose teeth lean one way in its lower half and the other way in its upper half, so that it
+        can't slide out."""
         last = len(floors) - 2
         layers = [
             (
@@ -242,7 +243,7 @@ def planetary(p, sun=12, planet=9, count=5, hole=None):
     holes = union(*[spin(move(circle(m * 0.9), m * planet * 0.19), 72 * j) for j in range(5)])
     wheel = herringbone('Planets', p.planets, diff(gear(planet, m, p.play), holes), planet, -1)
     for i in range(count):
-        # A planet only fits where its teeth meet both neighbours: a gap towards the sun's tooth.
+        # A planet gear fits only at angles where its teeth mesh with both the sun and the ring.
         a = 360 / (sun + ring_teeth) * round(i * (sun + ring_teeth) / count)
         own = 180 + 180 / planet + a * sun / planet
         out.append(wheel.turned('z', own).moved(far).turned('z', a))

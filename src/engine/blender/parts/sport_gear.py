@@ -1,4 +1,4 @@
-"""Trophies on show, and gear that has its place on the wall."""
+"""Displays for trophies, and wall mounts for sports gear."""
 
 import numpy as np
 from kit import field as f
@@ -52,7 +52,8 @@ def sphere(kind):
 )
 def ball_wall_cradle(p):
     R, t = BALLS[p.ball_][1], p.thick
-    # The ball sinks a quarter into a lying ring; the ring's reach is what keeps it off the wall.
+    # A quarter of the ball sinks into a horizontal ring. The arms of the ring keep the ball away from the
+    # wall.
     r = R * 0.72
     far = R + 6
     ring_ = diff(circle(r + t / 2), circle(r - t / 2))
@@ -68,7 +69,7 @@ def ball_wall_cradle(p):
     )
     body += stand(cake([(plate, 0, 5, 'Cradle', {'top': 1})], {'Cradle': p.cradle}), 0, far)
     drop = np.sqrt(R * R - (r - t / 2 + 1) ** 2)
-    # The name stands in front of the ring, clear of the ball's belly.
+    # The name is in front of the ring, clear of the ball.
     tall = max(13.0, r * 0.46)
     word = text(p.name, tall * 0.62, 'bebas', fit=(r * 1.2, tall * 0.7), thick=0.1)
     if word:
@@ -105,7 +106,7 @@ def ball_wall_cradle(p):
     fits='Ball, Rack, Rails',
 )
 def golf_ball_rack(p):
-    # A ball goes in between the lip and the rail above.
+    # The spacing leaves room to put a ball in between the lip and the rail above.
     pitch, rise, R = 47.0, 52.0, 21.35
     wide, high = p.columns * pitch + 8, p.rows * rise + 8
     word = text(p.name, 13, 'bebas', fit=(wide - 40, 14), thick=0.1)
@@ -115,7 +116,7 @@ def golf_ball_rack(p):
     ]
     board = move(rect(wide, high + top, 8), 0, (high + top) / 2)
     seats = union(*[move(circle(13), *s) for s in spots])
-    # A shelf for each row; its front edge turns up, so that no ball rolls off.
+    # Each row has a shelf whose front edge turns up, so that no ball rolls off.
     layers = [
         (board, 0, 5, 'Rack', {'foot': 0.6, 'top': 0.6}),
         (seats, 1.6, 9, None),
@@ -173,7 +174,7 @@ def puck_display_stand(p):
     deep = t + 44
     step = rect(w, deep, 8)
     body = [(step, 0, 26, 'Stand', {'top': 1.6, 'foot': 0.8})]
-    # The puck's seat is a round trough: stacked strips of its own circle.
+    # The seat for the puck is a round trough. It is made of stacked strips that follow the puck's circle.
     z0, lift = 26.0, 14.0
     for i in range(int(lift)):
         z = z0 - lift + i
@@ -253,7 +254,7 @@ def ball_display_stand(p):
     ]
     body = [lathe('Stand', p.stand, line, 96)]
     seat = low + R * 0.3
-    # Arms rise outwards and end where the ball rests on them.
+    # The arms rise outwards and end where the ball rests on them.
     tip = np.sqrt(R * R - r * r)
     for a in (90, 210, 330):
         path = curve([(r * 0.5, 0, low - 2), (r * 0.62, 0, low + R * 0.16), (r + 3, 0, seat + 3)], 10)
@@ -276,7 +277,7 @@ def ball_display_stand(p):
         [(rect(base_r * 1.7, 14, 4), 0, 3, 'Plate', {'top': 0.8}), (word, 3, 4.2, 'Letters')],
         {'Plate': p.plate, 'Letters': p.ink},
     )
-    # Along a round base, the flat plate would touch only in one point.
+    # The desk part has a straight front, because the flat plate would touch a round base in only one point.
     desk = polygon([(-base_r - 12.6, 0), (-base_r - 4, 13.8), (-base_r, 13.8), (-base_r * 0.6, 0)])
     body += side('Stand', p.stand, desk, base_r * 1.7 - 4)
     lean = [b.turned('x', 58).moved(0, -base_r - 7, 9) for b in sign]
@@ -284,7 +285,7 @@ def ball_display_stand(p):
 
 
 def medal(x, y, z, tint, ribbon, long=70.0):
-    """Hanging from a peg at the place."""
+    """For pictures: a medal that hangs from a peg at (x, y, z)."""
     band = lambda s: stand(
         cake(
             [(polygon([(s * 3, 0), (s * 14, 0), (s * 5.5, -long), (-s * 5.5, -long)]), 0, 1.2, 'Ribbon')],
@@ -329,7 +330,7 @@ def medal_hanger(p):
     bar_y = low - 9
     bar = move(rect(w, 24, 10), 0, bar_y)
     holes = screw_holes((-w / 2 + 10, bar_y + 4), (w / 2 - 10, bar_y + 4))
-    # Where a letter hangs low, two posts are high enough for those that don't.
+    # Two posts connect the word with the bar, because only letters such as y reach down to the bar.
     posts = []
     for share in (0.2, 0.8):
         near = x0 + (x1 - x0) * (share + np.linspace(-0.12, 0.12, 13))
@@ -364,7 +365,7 @@ def medal_hanger(p):
 
 
 def helmet():
-    """A bike helmet: an egg's upper half, hollow, with long vents between its ribs."""
+    """For pictures: a bike helmet. It is the upper half of a hollow egg with long vents."""
     outer = f.egg((0, 0, 0), (86, 118, 82))
     inner = f.egg((0, 0, -2), (72, 104, 68))
     vents = [f.egg((x, y, 66 - abs(x) * 0.5), (8.5, 40, 50)) for x in (-48, -17, 17, 48) for y in (-44, 44)]
@@ -404,7 +405,7 @@ def helmet():
 )
 def helmet_wall_hook(p):
     L = p.reach
-    # From the side: a bow that follows the helmet's inside, a little hook below.
+    # Seen from the side: a bow that follows the inside of the helmet, and a small hook below it.
     bow = stroke(
         curve([(-5, -30), (-L * 0.3, 4), (-L * 0.62, 18), (-L * 0.94, 6), (-L, -14)]), [16, 13, 14, 14, 13]
     )
@@ -420,14 +421,14 @@ def helmet_wall_hook(p):
     )
     holes = [q for z in (37, -52) for q in ((z, 2.6, -90, 3, 'y'), (z, 5, -90, -6, 'y'))]
     body = bored('Hook', p.hook, region, p.wide, holes, top=3, foot=3)
-    # It hangs as a hat does on its peg, its opening to the wall.
+    # For the picture: the helmet hangs like a hat on a peg, with its opening to the wall.
     on = lambda: [b.turned('x', 68).moved(0, 14 - L, -66) for b in helmet()]
-    # One holds a helmet, one shows what holds it.
+    # For the picture: one hook holds a helmet, the other one is empty.
     return on_side(body), lambda: [*moved(body, -100), *moved(on(), -100), *moved(body, 76)]
 
 
 def racket(tint=TEAL):
-    """A tennis racket, its head up, the throat at z = 0 and y = 0."""
+    """For pictures: a tennis racket with its head up and its throat at z = 0 and y = 0."""
     a = np.linspace(0, 2 * np.pi, 70, endpoint=False)
     head = tube(
         'Racket', tint, np.column_stack([104 * np.cos(a), 0 * a, 178 + 134 * np.sin(a)]), 7, 14, closed=True
@@ -484,7 +485,7 @@ def racket_wall_mount(p):
         (move(circle(4.8), 0, -14), 3, 99, None),
     ]
     out = cake(body, {'Mount': p.mount})
-    # The prongs lean up a little and end in a knob.
+    # The prongs lean upwards slightly and end in a knob.
     for s in (-1, 1):
         x = s * (g / 2 + 9.4)
         path = curve([(x, 0, 3), (x, 0.6, 10 + d * 0.5), (x, 7, 6 + d)], 8)
@@ -497,7 +498,7 @@ def racket_wall_mount(p):
 
 
 def skateboard(long=560.0, wide=190.0):
-    """Lying on its wheels' side up: the picture on its belly looks up."""
+    """For pictures: a skateboard that lies upside down, so that its artwork is visible."""
     deck = rect(long, wide, wide / 2 - 1)
     art = shape('lightning', 400, 150)
     stripes = inter(
@@ -595,7 +596,7 @@ def fishing_rod_rack(p):
     wide = p.count * pitch
     xs = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
     deep = 2 * r + 12
-    # Near the ends, where no clip is in the screwdriver's way.
+    # The screws are near the ends, where no clip is in the way of the screwdriver.
     screws = (6.5 - wide / 2, wide / 2 - 6.5)
     cups = union(*[move(circle(min(r, pitch / 2 - 2)), x, -r - 7) for x in xs])
     low = inter(move(rect(wide, deep + 40, 12), 0, -deep / 2 + 20), move(rect(wide, deep), 0, -deep / 2))
@@ -618,7 +619,8 @@ def fishing_rod_rack(p):
             42,
         )
     ]
-    # The clips look forward; the upper rail prints lying as it hangs. Thin rods get thinner ones, which give.
+    # The clips open to the front. The upper rail prints lying down, in the position in which it is mounted.
+    # Clips for thin rods have thinner walls, so that they flex.
     wall = min(3, 1.2 + 0.15 * p.blank)
     necks = [move(rect(9, r + 7), x, -(r + 7) / 2) for x in xs]
     high = soften(
@@ -696,7 +698,7 @@ def yoga_mat_holder(p):
             for a in (62, 158)
         ]
     )
-    # The screwdriver passes over the ring's front tip.
+    # The plate is high enough that a screwdriver passes over the front tip of the ring.
     up = (R + t / 2) * np.sin(np.radians(158)) + t * 0.72 + 4.5
     plate = move(rect(8, R * 0.65 + up + 7, 3), -4, (up + 7 - R * 0.65) / 2)
     region = soften(union(move(union(ring_, tips), *at), plate), 0, 7)
@@ -711,7 +713,7 @@ def yoga_mat_holder(p):
             (up, 5, -30, -5, 'y'),
             (-R * 0.5, 2.5, -9, 3, 'y'),
             (-R * 0.5, 5, -30, -5, 'y'),
-            # The screwdriver's way through the ring's front.
+            # A hole through the front of the ring for the screwdriver
             (-R * 0.5, 3.4, -2 * R - 3 * t, -R, 'y'),
         ],
         top=1.6,
@@ -719,7 +721,7 @@ def yoga_mat_holder(p):
     )
     charms = []
     if p.charm != 'none':
-        # Pressed onto the ring's front, below the opening.
+        # The charm is glued to the front of the ring, below the opening.
         charms = cake(
             [(shape(p.charm, 99, 34), 0, 4, 'Charm', {'top': 1.2, 'foot': 0.4})], {'Charm': p.charm_}
         )

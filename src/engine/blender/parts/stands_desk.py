@@ -1,4 +1,4 @@
-"""Stands for phones, tablets, watches and what stands around a screen."""
+"""Stands for phones, tablets, watches and things around a monitor."""
 
 import numpy as np
 from kit import gear, props
@@ -36,7 +36,8 @@ TOP = '#d9b483'
 def crosslap_folding_phone_stand(p):
     t, h, cross = p.phone / np.cos(np.radians(45)) + 1, p.high, 50.0
     back = 14 + t
-    # From the side, x to the back: lip, place for the phone, a back that leans, a foot behind.
+    # Seen from the side, with x to the back: a lip, the room for the phone, a leaning back and a foot behind
+    # it.
     plate = polygon(
         [
             (0, 0),
@@ -181,7 +182,7 @@ def notched_tablet_easel(p):
     )
     frame = soften(inter(frame, move(rect(999, 999), 0, 499.5)), 0, 6)
     notches = [move(spin(move(rect(t, 60, 2), 0, 30), -20), first + i * pitch, 6) for i in range(3)]
-    # Behind, each opens as far as a tablet leans that stands in it.
+    # Each notch widens to the back, so that a leaning tablet fits in.
     heel = t / 2 * np.cos(np.radians(20))
     notches += [
         polygon([(x + heel, 6 - t / 2 * np.sin(np.radians(20))), (knee + h * 0.42 - 6, h), (x, h), (x, 9)])
@@ -202,7 +203,7 @@ def notched_tablet_easel(p):
     up = [b.turned('x', 90).turned('z', 90) for b in one]
     up = moved(up, -w / 2) + moved(up, w / 2 - 10)
     ups = [b.turned('x', 90).moved(0, at[0] + 3, at[1]) for at in (low, high) for b in bar]
-    # The second frame lies upside down in the first one's free corner.
+    # The second frame prints upside down in the free corner of the first one.
     flat = (
         one
         + [b.turned('z', 180).moved(long, h + 32) for b in one]
@@ -214,7 +215,8 @@ def notched_tablet_easel(p):
 
 
 def worn(strap_tint=BLUSH):
-    """A watch on its closed strap, lying on its side as a bedside clock: its back at (0, 0, 0), the strap around what holds it."""
+    """For the picture: a watch on its closed strap that lies on its side like a bedside clock. Its back is at
+    (0, 0, 0), and the strap goes around the holder."""
     face = [
         b.turned('z', 90 * (b.name in ('Watch', 'Screen')))
         for b in gear.watch(strap_tint)
@@ -244,7 +246,7 @@ def worn(strap_tint=BLUSH):
 )
 def smartwatch_charger_stand(p):
     r, h = p.puck / 2 + 0.1, p.high
-    # Seen from the side: the arm bends forward to the head.
+    # Seen from the side: the arm bends forwards to the head.
     arm = soften(
         union(
             stroke(curve([(30, 4), (30, h * 0.45), (20, h - 18), (4, h - 12)]), [20, 14, 13, 15]),
@@ -253,7 +255,7 @@ def smartwatch_charger_stand(p):
         0,
         8,
     )
-    # Its end is flat for the head.
+    # Cut the end of the arm flat, so that the head can be attached.
     arm = inter(arm, move(rect(400, 400), 202, 200))
     groove = stroke(curve([(0, h - 12), (19, h - 18), (30, h * 0.45), (31, 17), (60, 14)]), 4.6)
     body = gear.bored('Stand', p.stand, arm, 17, [], slots=[(groove, 11.5, 99, None)], top=2, foot=2)
@@ -307,13 +309,13 @@ def smartwatch_charger_stand(p):
 def earbud_case_dock(p):
     w, t, h = p.wide + 0.8, p.thick + 0.8, p.high
     outer = rect(w + 16, t + 20, (t + 20) / 2 - 0.2)
-    # Not every case is round at its ends.
+    # The slot has only small round corners, because not every phone case is round at its ends.
     slot = rect(w, t, min(t * 0.3, 7))
     body = cake(
         [
             (outer, 0, h, 'Dock', {'top': 5, 'foot': 1}),
             (slot, 10, 99, None),
-            # An angled plug is 9 to 11 mm high without its tip, all of which must reach into the case.
+            # Without its tip, an angled plug is 9 to 11 mm high. The whole tip must reach into the case.
             (rect(13, 9, 2), -1, 99, None),
             (move(rect(13, 99), 0, 45), -1, 9, None),
         ],
@@ -321,7 +323,8 @@ def earbud_case_dock(p):
     )
     y = -(t + 20) / 2
     if p.style != 'plain':
-        # The front bends back beside its middle, the sooner the narrower the case.
+        # Next to its middle, the front curves to the back. The narrower the case, the closer to the middle
+        # the curve begins.
         bend = t / 2 + 9.8
         front_at = lambda x: y + bend - np.sqrt(bend**2 - max(x - (w + 16) / 2 + bend, 0) ** 2)
         for s in (-1, 1):
@@ -402,7 +405,8 @@ def wedge_laptop_riser_pair(p):
     pad = cake([(rect(14, p.wide - 8, 3), 0, 1.6, 'Pads', {'top': 0.5})], {'Pads': p.lip})
     up = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2) for b in one]
     tilt = np.degrees(np.arctan(slope))
-    # The rear pad is behind the weight of an open laptop, or it would tip over backwards.
+    # The rear pad is behind the center of gravity of an open laptop. Otherwise the laptop would tip over
+    # backwards.
     up += [
         b.turned('z', 90).turned('x', tilt).moved(0, y, 10 + slope * y - 0.3)
         for y in (L * 0.2, L - 10)
@@ -435,9 +439,9 @@ def two_slot_laptop_dock(p):
     base = cake([(rect(wide + 46, L + 10, 14), 0, 9, 'Dock', {'top': 2.5, 'foot': 0.8})], {'Dock': p.dock})
     arches = []
     for x, high in zip(xs, (72, 60, 48)):
-        # Drawn from the side of the laptops: an arch with a tent cut out.
+        # Drawn from the side: an arch with a tent-shaped opening.
         gate = inter(union(move(circle(L / 2, squash=high / (L / 2)), 0, 0)), move(rect(999, 400), 0, 200))
-        # Pointed, because a round arch this wide would sag.
+        # The opening is pointed, because a round arch this wide would sag.
         hole = soften(polygon([(18 - L / 2, 0), (L / 2 - 18, 0), (0, high - 14)]), 3, 0)
         one = cake([(diff(gate, hole), 0, wall, 'Arches', {'top': 2, 'foot': 2})], {'Arches': p.arch})
         arches += [b.turned('x', 90).turned('z', 90).moved(x - wide / 2, 0, 8) for b in one]
@@ -460,7 +464,7 @@ def two_slot_laptop_dock(p):
 
 
 def screen(wide=330.0, high=190.0, at=(0, 0, 0), thick=12.0):
-    """A monitor without its foot, its lower edge and front at a place."""
+    """For pictures: a monitor without its stand. `at`: position of the middle of its lower front edge."""
     inner = rect(wide - 12, high - 12, 3)
     hills = inter(
         union(
@@ -507,7 +511,7 @@ def monitor_riser_legs(p):
     strut = stroke([(-d / 2 + 8, 6), (0, h - 6), (d / 2 - 8, 6)], 10)
     region = soften(union(diff(frame, hole), inter(strut, frame)), 1, 3)
     region = diff(region, move(rect(d - 9, t * 2), 0, h + t))
-    # The screwdriver comes from below, through bottom bar and strut.
+    # The screwdriver comes from below, through the bottom bar and the strut.
     screws = [
         (s * d * 0.3, radius, *z, 'z')
         for s in (-1, 1)

@@ -43,7 +43,7 @@ def handheld_console_cradle(p):
     slots = [move(rect(22.6, 4.4, 0.6), (i - (n - 1) / 2) * 25, y0 + 12) for i in range(n)]
     lip = move(rect(w - 16, 7, 3), 0, -3.6)
     plug = move(rect(26, 16, 4), 0, t / 2)
-    # An angled plug leans with the console: its cable leaves 14 mm below it.
+    # An angled plug leans with the console. Its cable leaves 14 mm below the console.
     up = 14
     layers = [
         (plan, 0, up + 4, 'Cradle', {'top': 2.4, 'foot': 0.8}),
@@ -61,9 +61,9 @@ def handheld_console_cradle(p):
         ),
         move(drop(13), 0, 44),
     )
-    # The plug's way in runs to a point, so that nothing has to be bridged.
+    # The opening for the plug runs to a point at the top, so that the printer doesn't have to bridge it.
     panel = diff(panel, polygon([(-13, -1), (13, -1), (13, 10), (1, 22), (-1, 22), (-13, 10)]))
-    # The panel's front must meet the console's leaning back.
+    # The front of the panel must touch the leaning back of the console.
     body += rest('Cradle', p.cradle, panel, 6, lean, t + 7.4, up - 6)
     pads = [
         (move(circle(4.4), w / 2 - 26 + x, 24 + y), 5.6, 7.2, 'Buttons', {'top': 0.7})
@@ -114,7 +114,8 @@ def handheld_console_cradle(p):
     fits='Console, Back plate, Base',
 )
 def adjustable_angle_handheld_stand(p):
-    # The console stands on the rails behind their lip and leans against the plate, whose slots begin right behind it.
+    # The console stands on the rails, behind their lip, and leans against the plate. The slots for the plate
+    # begin right behind the console.
     plate, pitch, floor = 4.0, 8.0, 16.0
     angles, first = (10, 16, 22, 28, 34), p.thick + 12
     long = first + pitch * 4 + 22
@@ -167,8 +168,8 @@ def adjustable_angle_handheld_stand(p):
     look={'tilt': 14, 'turn': 32},
 )
 def two_tier_controller_stand(p):
-    # From the side: two hooks that hold the controllers between their grips, on one spine; the lower one's grips stay
-    # above the table.
+    # Seen from the side: two hooks on one spine, which hold the controllers between their grips. The grips of
+    # the lower controller stay above the table.
     tiers = (52, 52 + p.apart)
     hook = stroke([(-15.6, 17), (-15.6, -3.4), (24, -3.4)], 6)
     arm = lambda z: union(
@@ -233,7 +234,7 @@ def controller_wall_prongs(p):
             {'Mount': p.mount, 'Emblem': p.ink},
         )
     )
-    # The prongs rise at 45 degrees at their ends, so the whole prints on its back.
+    # The prongs rise at 45 degrees at their ends, so that the mount prints on its back without supports.
     path = curve([(0, -6), (-d * 0.4, -7), (-d * 0.8, -4), (-d, 6)])
     prong = soften(union(stroke(path, [13, 8, 8]), polygon([(0.5, -15), (0.5, 4), (-12, -4)])), 0.8, 2)
     arms = [
@@ -272,7 +273,7 @@ def controller_wall_prongs(p):
 )
 def headset_stand_side_hook(p):
     h = p.high
-    # Drawn from the front and printed lying on its back.
+    # Drawn from the front. The stand prints lying on its back.
     saddle = move(inter(diff(circle(46), circle(33)), move(rect(200, 100), 0, 57)), 0, h - 46)
     column = stroke([(0, 0), (0, h - 16)], [34, 20, 26])
     hook = (
@@ -299,7 +300,7 @@ def headset_stand_side_hook(p):
         ],
         {'Stand': p.stand, 'Accent': p.accent},
     )
-    # Its foot goes into a slot of the base.
+    # The foot of the stand goes into a slot of the base.
     tip = inter(region, move(rect(99, 0.4), 0, 1))
     wide = box(tip)[2] * 2
     base = cake(
@@ -357,7 +358,7 @@ def game_cartridge_wall_display(p):
                 *[move(rect(2.4, h * 0.55), x + s * (w / 2 + 1.4), y + h * 0.27) for s in (-1, 1)],
             )
             ledges.append(diff(pocket, move(rect(w + 0.4, h), x, y + h / 2)))
-            # The lip in front keeps the label free in the middle.
+            # The lip in front is open in the middle, so that the game's label stays visible.
             lip = diff(pocket, move(rect(w - 2.2, h), x, y + h / 2 + 1.4))
             tips.append(lip)
             tint = tints[(i * 3 + j * 5) % 8]
@@ -420,7 +421,7 @@ def slim_console_wall_brackets(p):
         polygon([(-3, -26), (-3, 4), (-t * 0.75, 4)]),
     )
     region = soften(region, 1.2, 3)
-    # Two screws go in behind the console, above the lip and with their heads sunk.
+    # Two countersunk screws go in behind the console, above the lip.
     holes = [q for z in (p.lip + 14, high - 12) for q in ((z, 2.4, -9, 3, 'y'), (z, 4.6, -9, -3, 'y'))]
     one = gear.bored('Brackets', p.bracket, region, p.wide, holes, top=1, foot=1)
     pair = []
@@ -464,7 +465,7 @@ def slim_console_wall_brackets(p):
 )
 def vr_headset_stand(p):
     h, R = p.high, p.head / 2
-    # A face seen from the front with ears; flat, so it prints fast and weighs little.
+    # A face with ears, seen from the front. It is flat, so that it prints fast and weighs little.
     head = soften(
         union(
             move(circle(R, squash=1.05), 0, h - R * 1.05),
@@ -475,7 +476,7 @@ def vr_headset_stand(p):
         14,
     )
     head = inter(head, move(rect(600, 800), 0, 400))
-    # The arms are just below the headset: a controller that hangs by its ring is 12 cm long.
+    # The arms are just below the headset. A controller that hangs by its ring needs 12 cm.
     low = h - R * 0.72 - 63
     bend = lambda s: curve([(0, low), (s * R * 0.8, low - 6), (s * (R + 14), low), (s * (R + 20), low + 21)])
     arms = union(*[stroke(bend(s), [16, 11, 10]) for s in (-1, 1)]) if p.arms else []
@@ -531,7 +532,7 @@ def vr_headset_stand(p):
     rings = []
     if p.arms:
         for s in (-1, 1):
-            # Its ring hangs around the arm.
+            # The ring of the controller hangs around the arm.
             x, z = s * (R + 3), low - 23
             t = np.linspace(0, 2 * np.pi, 48, endpoint=False)
             rings += [
@@ -552,6 +553,7 @@ def vr_headset_stand(p):
                 ),
                 ball('Buttons', INK, (x, -18, z - 38), 4),
             ]
-    # The base prints below an arm, beside the neck. It reaches forward, where the headset's weight is.
+    # The base prints below an arm, next to the neck. It reaches to the front, where the weight of the headset
+    # is.
     neck = box(inter(region, move(rect(600, 99), 0, 49.5)))[2]
     return body + moved(base, neck + 60, low - 70), up + moved(base, 0, -14) + goggles + [strap] + rings

@@ -1,4 +1,4 @@
-"""Around the screen and the camera: headphones, microphones, speakers, quick releases."""
+"""Things around the monitor and the camera: headphone hooks, microphones, speakers, quick-release plates."""
 
 import numpy as np
 from kit import gear, props
@@ -34,10 +34,10 @@ from .stands_desk import TOP, screen
     look={'tilt': 18, 'turn': 28, 'wall': True},
 )
 def monitor_webcam_shelf(p):
-    # Behind the monitor and between the legs there is room for the screw's head.
+    # Leave room for the head of the screw behind the monitor, between the legs.
     s, w = p.screen + 0.4, p.wide
     d = max(p.deep, s + 35)
-    # The plate prints upside down: legs up, the slot for the screw in the middle.
+    # The plate prints upside down, with its legs up. The slot for the screw is in the middle.
     plate = move(rect(w, d, 9), 0, d / 2 - 10)
     slot = stroke([(0, 2), (0, d - 22)], 6.8)
     body = cake([(plate, 0, 5, 'Shelf', {'foot': 1}), (slot, -1, 99, None)], {'Shelf': p.shelf})
@@ -79,14 +79,15 @@ def monitor_webcam_shelf(p):
 )
 def desk_edge_headphone_hook(p):
     t, b = p.desk - 0.4, p.band + 10
-    # From the side: the desk comes from the right; the lower jaw springs up against it.
+    # Seen from the side, with the desk on the right. The lower jaw springs up against the desk.
     jaw = union(
         stroke([(56, t + 4), (-4, t + 4), (-4, -4), (30, -4), (62, -2)], 7.5), move(circle(4.6), 60, -2.4)
     )
     arm = stroke(
         curve([(30, -4), (24, -24), (10, -34), (-b * 0.5, -36), (-b, -33), (-b - 6, -20)]), [8, 9, 9, 9, 8, 8]
     )
-    # The desk's place is cut out again: rounding the notches would close it at thin desks.
+    # Cut out the slot for the desk after rounding the corners. Otherwise, the rounding would close the slot
+    # of a thin desk.
     slot = diff(move(rect(120, t + 0.5, 5), 59.75, t / 2), jaw)
     region = diff(soften(union(jaw, arm, stroke([(-4, -4), (2, -34)], 8)), 0.6, 5), slot)
     body = side('Hook', p.hook, region, p.wide, top=1.6, foot=1.6)
@@ -162,10 +163,12 @@ def desktop_mic_stand(p):
     fits='Phone, Mount',
 )
 def phone_tripod_mount_shoe(p):
-    # A little lower than the phone: the back is a spring that pinches it, or it would slip out when the tripod tilts.
+    # The mount is slightly lower than the phone. Its back acts as a spring that clamps the phone, which would
+    # otherwise slip out when the tripod tilts.
     H, t, w = p.phone - 0.4, p.thick + 0.6, p.wide
     z, back_ = 15.0, 4.6
-    # From the side: lips below and above hold the phone's edges; slopes below the arms need no supports.
+    # Seen from the side: lips at the bottom and at the top hold the edges of the phone. Slopes below the arms
+    # make supports unnecessary.
     back = polygon(
         [
             (0, z - 1),
@@ -232,7 +235,7 @@ def phone_tripod_mount_shoe(p):
 
 
 def dovetail(wide, long, z, name, y=0.0):
-    """Cake layers of a rail that gets narrower upwards, in steps as fine as the printer's own."""
+    """Cake layers of a rail that gets narrower towards the top. The steps are as fine as a printer's layers."""
     zs = np.linspace(z + 2, z + 9, 21)
     taper = [
         (move(rect(wide - 10 * (i + 0.5) / 20, long), 0, y), a, b, name)
@@ -273,7 +276,7 @@ def dovetail_quick_release(p):
         ],
         {'Plate': p.plate},
     )
-    # The groove is open in front; a small bump in its floor keeps the plate from sliding out.
+    # The groove is open in front. A small bump in its floor keeps the plate from sliding out.
     far = L / 2 + 4
     base = cake(
         [
@@ -294,7 +297,8 @@ def dovetail_quick_release(p):
         lathe('Tripod', '#3c4050', [(0, -6), (19, -6), (19, -0.2), (0, -0.2)], 40),
         lathe('Tripod', GREY, [(0, -30), (9, -30), (9, -6), (0, -6)], 32),
     ]
-    # The camera hovers over its plate, which is on its way into the groove: so both are seen.
+    # For the picture: the camera hovers above its plate, which is halfway into the groove, so that both are
+    # visible.
     return base + moved(plate, 0, L + 12), base + moved(
         plate, 0, -L * 0.62, 12.1
     ) + screw + tripod + gear.action_camera((0, -L * 0.62, 50))
@@ -352,7 +356,7 @@ def speaker_tilt_risers(p):
     d, low = p.deep, 12.0
     slope = np.tan(np.radians(p.lean))
     high = low + d * slope
-    # Higher in front; a lip behind keeps the speaker from sliding.
+    # The riser is higher in front. A lip in the back keeps the speaker from sliding.
     wedge = polygon([(0, 0), (d + 8, 0), (d + 8, low + 9), (d + 2, low + 9), (d + 1.4, low), (0, high)])
     waves = union(*[stroke(arc(k, -40, 40, 20) + (4, 0), 4.4) for k in range(18, int(d * 0.9), 13)])
     waves = inter(move(waves, 0, high * 0.44), offset(polygon([(0, 0), (d, 0), (d, low), (0, high)]), -4.6))

@@ -18,7 +18,7 @@ GRID = {'tilt': 36, 'turn': 26}
 
 
 def gothic(w, h):
-    """A pointed doorway from y = 0 up."""
+    """The outline of a pointed doorway that stands on y = 0."""
     straight = h - w * 0.8
     return union(
         move(rect(w, straight), 0, straight / 2),
@@ -84,7 +84,7 @@ def dungeon_tile_starter(p):
         {'Door': p.door, 'Iron': INK},
     )
     door = stand(door, 0, u / 2 - 2.6, 3.7)
-    # Torches hang on the wall, however low it is.
+    # Keep the torches on the wall, even if the wall is low.
     at = min(24, h - 4)
     corner = base + back() + side + torch((-14, u / 2 - 8, at)) + torch((16, u / 2 - 8, at))
     entry = (
@@ -318,7 +318,7 @@ def dungeon_doors_set(p):
 
 
 def chest(open_=0.0, wood=WOOD, iron=MUSTARD, w=26.0, d=16.0):
-    """A treasure chest; `open_` turns the lid back by so many degrees."""
+    """A treasure chest. `open_`: by how many degrees the lid is open."""
     low = [block('Wood', wood, w, d, 10, 0.8)]
     low += [block('Iron', iron, 3, d + 1, 10.2, 0.3, (x, 0, 0)) for x in (-w * 0.33, w * 0.33)] + [
         block('Iron', iron, w + 0.8, d + 0.8, 1.8, 0.4, (0, 0, 8.4))
@@ -350,7 +350,6 @@ def chest(open_=0.0, wood=WOOD, iron=MUSTARD, w=26.0, d=16.0):
 
 
 def hoard(r, high, at=(0, 0, 0), seed=1):
-    """A heap of coins with gems."""
     rng = np.random.default_rng(seed)
     out = [
         lathe('Gold', MUSTARD, [(0, 0), (r, 0), (r * 0.7, high * 0.6), (r * 0.3, high * 0.95), (0, high)], 24)

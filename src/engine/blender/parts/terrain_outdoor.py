@@ -1,4 +1,4 @@
-"""Woods, ruins and markets for minis on a one-inch grid."""
+"""Forests, ruins and markets for minis on a one-inch grid."""
 
 import numpy as np
 from kit import field as f
@@ -73,7 +73,7 @@ def market_stall_terrain(p):
             for x in (-w / 2 + 1.6, w / 2 - 1.6)
             for y in (-d * 0.38, d * 0.42)
         ]
-        # A sloping awning, striped, with scallops in front.
+        # A striped awning that slopes down to the front, with scallops at its front edge.
         n = 8
         s = (w + 6) / n
         side = polygon([(-d * 0.66, 27), (d * 0.5, 35.6), (d * 0.5, 37.4), (-d * 0.66, 28.8)])
@@ -142,7 +142,7 @@ def ruined_tower_terrain(p):
     r, h, t = p.wide / 2 - 8, p.high, 6.0
     long = 2 * np.pi * r
     rng = np.random.default_rng(6)
-    # The broken crown, higher behind than in front; x = 0 is the right side.
+    # The broken top of the wall, which is higher in the back than in front. x = 0 is the right side.
     n = 30
     xs = np.linspace(-long / 2, long / 2, n + 1)
     tops = [
@@ -190,7 +190,7 @@ def ruined_tower_terrain(p):
             ]
         ),
     )
-    # A gallery upstairs on a stone vault that leans in at 45 degrees, so that nothing hangs.
+    # A gallery on a stone vault. The vault leans inwards at 45 degrees, so that nothing hangs in the air.
     z, deep = (42.0 if h > 70 else h * 0.45), min(22.0, r * 0.6)
     out_, low = r - t + 1, max(1.0, z - deep)
     rim = np.radians(np.linspace(4, 176, 40))
@@ -209,7 +209,7 @@ def ruined_tower_terrain(p):
     ivy = []
     for i in range(34):
         a, q = np.radians(rng.choice([-50, -140, -62]) + rng.uniform(-11, 11)), rng.uniform(4, h * 0.42)
-        # It clings to the wall, not to the air above it or in the doorway.
+        # Place ivy only on the wall, not above it or in the doorway.
         if not inside(np.array([[a * r, q]]), keep)[0]:
             continue
         ivy.append(
@@ -443,11 +443,11 @@ def river_bridge_set(p):
             [(-w / 2 + 5, -L * 0.3, 4.6), (w / 2 - 5, L * 0.28, 4.6), (w / 2 - 4, L * 0.2, 4.6)]
         )
 
-    # The arch stands beside the banks, which wind by 6 mm.
+    # The arch stands next to the banks of the river, which wind by 6 mm.
     half = w * 0.525 + 7.5
     span = 2 * half + 36
     rise = 17.0
-    # From the side: a hump with a round arch.
+    # Seen from the side: a hump with a round arch.
     x = np.linspace(-span / 2, span / 2, 41)
     road = 2.4 + rise * np.cos(x / span * np.pi) ** 1.3 * (np.abs(x) < span / 2)
     body = polygon([(-span / 2, 0), *zip(x, road + 4), (span / 2, 0)])
@@ -684,7 +684,8 @@ def textured_mini_bases(p):
     ]
     out = []
     for i, (soil, layers, extra) in enumerate(kinds):
-        # The edge leans in a little, as on every gaming base. Small ones stay as high: the magnet needs it.
+        # The edge leans inwards slightly, as on every gaming base. Its height isn't scaled, because the
+        # magnet needs it.
         rim = cake(
             [(low, 0, 3, 'Edge', {'foot': 0, 'top': 1.2})]
             + ([(circle(3.1 / k), -1, 2.2 / max(k, 1), None)] if p.magnet else []),

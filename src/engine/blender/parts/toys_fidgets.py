@@ -1,4 +1,4 @@
-"""Little things for restless hands: they spin, slide, click and roll."""
+"""Fidget toys that spin, slide, click and roll."""
 
 import numpy as np
 from kit import field as f
@@ -22,14 +22,16 @@ NOTE = 'Prints in one piece; turn or push it firmly once to free it. Small parts
 
 
 def barrel(r, high, swell):
-    """A wall that is widest at half its height: what runs around it can't slip off."""
+    """Returns the profile of a wall that is widest at half its height, so that a ring around it can't slip
+    off."""
     return [(r, 0), (r + swell, high / 2), (r, high)]
 
 
 def groove(region, high, grow=1.0, name=None, steps=10, slack=0.0):
-    """Cake layers whose outline swells towards half the height; as a cut, what is inside stays inside.
+    """Cake layers whose outline is widest at half the height. If they cut a hole, the piece inside can't fall
+    out.
 
-    A step must be smaller than the gap, or it touches the neighbour one layer higher.
+    A step must be smaller than the gap. Otherwise it touches the neighboring piece one layer higher.
     """
     out = []
     for i in range(steps):
@@ -166,7 +168,7 @@ def infinity_flip_chain(p):
 
 
 def spring(r, inner, turns=0.62, arms=3, wide=1.5):
-    """Slits that leave spiral arms between a button and its frame."""
+    """Returns the slits that leave spiral arms between a button and its frame. The arms act as a spring."""
     slits = []
     for i in range(arms):
         t = np.linspace(0, 1, 40)
@@ -384,11 +386,12 @@ def pebble(wide, sign, tint, ink):
 )
 def spinning_bolt_fidget(p):
     r, high = 8.5, p.high - 10
-    # Eight threads at once climb 40 mm a turn, 35 degrees: only that steep do nuts spin down by their own weight.
+    # Eight parallel threads rise by 40 mm per turn, at 35 degrees. Only on such a steep thread do nuts spin
+    # down by their own weight.
     steep = lambda a, z, z0, z1: thread(8 * a, z / 1.25, z0 / 1.25, z1 / 1.25)
     grip = [(0, 0), (16, 0, 1), (17.5, 1.5, 1), (17.5, 8.5, 1), (16, 10, 1)]
     head = lathe('Bolt', p.bolt, [*grip, (0, 10)], 96, ribs(16, 1.8))
-    # It keeps the nuts on when the bolt is turned over.
+    # The cap keeps the nuts on when the bolt is turned over.
     cap = lathe('Cap', p.bolt, [*grip, (5.7, 10, 0), (5.7, 1.8, 0), (0, 1.8, 0)], 96, ribs(16, 1.8))
     shaft = lathe(
         'Bolt',
@@ -411,14 +414,14 @@ def spinning_bolt_fidget(p):
 
     def nut(name, tint, sides):
         outer = facets(sides) if sides == 6 else ribs(sides, 1.8)
-        # Less and less towards the hole, or flat sides would reach into it.
+        # Fade the flat sides out towards the hole, because they would otherwise reach into it.
         side = lambda a, q, z: q + (outer(a, 15.0, z) - 15) * np.clip((q - root) / (15 - root), 0, 1)
         mod = lambda a, q, z: np.where(q < root + 0.1, q - steep(a, z, -3, 20), side(a, q, z))
         line = [(root, 0.02, 1), (15, 0, 1), (16.4, 1.4, 1), (16.4, 10.6, 1), (15, 12, 1), (root, 11.98, 1)]
         return lathe(name, tint, line, 168, mod, 0.5)
 
     one, two = nut('First nut', p.one, 6), nut('Second nut', p.two, 12)
-    # Turned until the threads lie between each other.
+    # For the picture: turn each nut until its threads mesh with the bolt.
     on = lambda b, z: b.turned('z', 9 * z + 22.5).moved(0, 0, z)
     flat = [head, shaft, cap.moved(0, 38), one.moved(40), two.moved(40, 38)]
     return flat, [head, shaft, cap.turned('x', 180).moved(0, 0, high + 10), on(one, 18), on(two, high * 0.66)]
@@ -443,7 +446,7 @@ def spinning_bolt_fidget(p):
 def ratchet_slider_fidget(p):
     high, wide, long_ = 9.0, 20.0, p.long - 14
     at, half = -long_ * 0.27, long_ * 0.21
-    # A springy leaf on each flank of the slider ends in a nose, which clicks into the dents of the track.
+    # Each side of the slider has a springy arm with a nose, which clicks into the dents of the track.
     nose = polygon([(-1.8, -0.6), (-0.3, 1.2), (0.3, 1.2), (1.8, -0.6)])
     tip = at + half - 4.5
     dents = [tip - 2 * at * i / (p.notch - 1) for i in range(p.notch)]
@@ -540,7 +543,7 @@ def magnetic_slider_fidget(p):
     look={'tilt': 40, 'turn': 8},
 )
 def bead_fidget_ring(p):
-    # As flat as a signet ring, or it would catch in every pocket.
+    # The part with the beads is as flat as a signet ring. Otherwise it would catch in every pocket.
     r = p.size / 2
     y, reach, z = -r - 4.7, 10.4, 2.7
     posts = [
@@ -570,7 +573,8 @@ def bead_fidget_ring(p):
 
 
 def links(shapes, gap_wide, high, colors, names):
-    """Flat pieces in a row, joined by hinges that print in place; shapes are (region, half length)."""
+    """Flat pieces in a row, joined by hinges that print in place. `shapes`: (cake layers, half length) of
+    each piece."""
     reach = 3.0
     out, x = [], 0.0
     for i, (layers, half) in enumerate(shapes):
@@ -624,7 +628,7 @@ def rolling_flat_chain(p):
 
 
 def coiled(shapes, colors, p):
-    """The same chain as it looks rolled up, behind the flat one."""
+    """For the picture: the same chain rolled up, behind the flat one."""
     n = len(shapes)
     side = 2 * shapes[0][1] + 6
     r = side / 2 / np.tan(np.pi / n)
@@ -772,7 +776,7 @@ def twist_ring_egg(p):
 def mini_gear_box(p):
     k = p.wide / 84
     m = 2.0 * k
-    # A large one in the middle, small ones in the corners around it.
+    # A large gear in the middle, and small ones in the corners around it.
     far = (14 + 10) * m / 2 + 0.25
     spots = [(0, 0, 14), *[(far * np.cos(a), far * np.sin(a), 10) for a in np.radians((45, 135, 225, 315))]]
     half = p.wide / 2

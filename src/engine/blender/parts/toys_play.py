@@ -1,4 +1,4 @@
-"""Toys to throw, spin, tilt and puzzle over, and games for the desk."""
+"""Toys to throw, spin, tilt and solve, and desk games."""
 
 import numpy as np
 from kit import field as f
@@ -55,7 +55,7 @@ def kendama(p):
         ],
         64,
     )
-    # The big cup and the small one lie across the handle on one piece with a hole for it.
+    # The big and the small cup are one piece that lies across the handle. It has a hole for the handle.
     head = f.cut(
         f.blend(
             2,
@@ -63,7 +63,7 @@ def kendama(p):
             f.rod((0, 0, 8), (0, 0, 35), 21, 10.5),
             f.rod((0, 0, 35), (0, 0, 63), 10.5, 23),
         ),
-        # Level rims as wide as three steps of the grid, round which the ball sits.
+        # The rims that the ball rests on are level and as wide as three steps of the grid.
         lambda q: q[:, 2] - 8,
         lambda q: 63 - q[:, 2],
         f.ball((0, 0, 63 + 19.4), 27.6),
@@ -72,7 +72,7 @@ def kendama(p):
         lambda q: np.hypot(q[:, 0], q[:, 2] - 46.6) - 1.7,
     )
     cross = soft('Cups', p.cups, head, step=0.8)
-    # Wide below for the spike and the cord's knot, narrow above.
+    # The hole is wide at the bottom for the spike and the knot of the cord, and narrow at the top.
     bore = lambda z: np.maximum(1.7, 4.6 + np.clip(9 - z, 0, 9) * 0.5 - np.clip(z - 34, 0, 99))
     sphere = f.cut(f.egg((0, 0, 26.4), (27, 27, 27)), lambda q: np.hypot(q[:, 0], q[:, 1]) - bore(q[:, 2]))
     toy = soft('Ball', p.ball_color, sphere, step=0.9)
@@ -124,7 +124,7 @@ def bubble_wand(p):
     )
     if not p.dish:
         return wand
-    # Part of the stick lies in it, too, or the rim beside the stick would stay dry.
+    # A part of the stick also fits into the dish. Otherwise the rim next to the stick would stay dry.
     bowl = offset(soften(union(outer, stroke([(0, low), (0, low - 30)], 14)), 6, 10), 7)
     dish = cake(
         [(bowl, 0, 13, 'Grip', {'top': 1, 'foot': 1}), (offset(bowl, -2.2), 2, 99, None)], {'Grip': p.grip}
@@ -159,7 +159,7 @@ def mini_catapult(p):
         stroke([(-34, 2), (4, 36)], 6),
         move(circle(7), -6, 12),
     )
-    # The axles' corners reach 3.15 mm out of their middle.
+    # The corners of the axles are 3.15 mm away from their middle, so the holes must be larger.
     holes = union(move(circle(3.5), -30, 0), move(circle(3.5), 30, 0), move(circle(3.5), -6, 12))
     wall = cake(
         [(soften(side, 0, 1.5), 0, 6, 'Frame', {'top': 0.8, 'foot': 0.4}), (holes, 0, 9, None)],
@@ -187,7 +187,7 @@ def mini_catapult(p):
         ],
         {'Arm': p.arm},
     )
-    # The hub lies across the arm, as the axle does, and keeps it in the middle between the walls.
+    # The hub lies across the arm, like the axle. It keeps the arm in the middle between the walls.
     hub = diff(union(move(circle(6.5), 0, 6.5), move(rect(9.2, 2), 0, 1)), move(drop(3.5), 0, 6.5))
     arm += moved(stand(cake([(hub, 0, 28, 'Arm', {'top': 0.8, 'foot': 0.8})], {'Arm': p.arm})), -30, 14)
     beam = cake([(rect(30, 10, 2), 0, 8, 'Frame', {'top': 1, 'foot': 0.5})], {'Frame': p.wood})
@@ -236,7 +236,7 @@ def mini_catapult(p):
 def maze_lid_puzzle_box(p):
     r, base = p.wide / 2 - 5.2, 14.0
     high = p.high - 4
-    # Corners of the way, in turns around the box and shares of its height; dead ends lead astray.
+    # The corners of the path: (turns around the box, share of its height). `astray` are dead ends.
     way = [(0, 1.2), (0, 0.84), (0.2, 0.84), (0.2, 0.62), (-0.1, 0.62), (-0.1, 0.4), (0.3, 0.4), (0.3, 0)]
     astray = [
         [(0.2, 0.84), (0.36, 0.84)],
@@ -360,7 +360,7 @@ def tangram_puzzle_set(p):
         ([(3, 1), (4, 2), (4, 4), (3, 3)], 'Middle'),
         ([(2, 0), (4, 0), (4, 2)], 'Middle'),
     ]
-    # The same seven as a sailing boat; `h` is the side of the square.
+    # The same seven pieces as a sailing boat. `h`: side of the square.
     h = 2**0.5
     boat = [
         ([(0.4, 0), (3.23, 0), (3.23, 2.83)], 'Large'),
@@ -397,7 +397,7 @@ def tangram_puzzle_set(p):
 
 
 def walls_of(n, seed):
-    """A maze of n x n cells in which every cell can be reached: the walls that remain."""
+    """Returns the walls of a maze of n x n cells in which every cell can be reached."""
     rng = np.random.default_rng(seed)
     open_, seen, path = set(), {(0, 0)}, [(0, 0)]
     while path:
@@ -458,7 +458,7 @@ def tilt_labyrinth_maze(p):
         rng = np.random.default_rng(p.maze + 100)
         for _ in range(n - 1):
             x, y = cell(*rng.integers(1, n - 1, 2))
-            # In a corner of its cell: the ball can still pass.
+            # The hole is in a corner of its cell, so that the marble can pass.
             layers.append((move(circle(4.6), x + step * 0.17, y + step * 0.17), 1.2, 4.01, None))
     gx, gy = cell(n - 1, n - 1)
     goal = move(star(5, step * 0.36, step * 0.17), gx, gy)
@@ -497,7 +497,7 @@ def pocket_round_maze(p):
     last = 0.0
     for i in range(count):
         q = 5.6 + i * step
-        # Half a door: 7.6 mm are free between its round ends.
+        # Half the width of the door. 7.6 mm are free between the round ends of the wall.
         half = np.degrees(np.arcsin(4.7 / q))
         door = last + rng.uniform(110, 250)
         layers.append(
@@ -510,7 +510,7 @@ def pocket_round_maze(p):
             )
         )
         if i < count - 1:
-            # One wall across each lane: so only one way round is right.
+            # One wall across each lane, so that only one way round leads to the goal.
             a = np.radians(door + rng.choice([-1, 1]) * (half + 27))
             layers.append(
                 (
@@ -704,12 +704,12 @@ def zen_garden_rake_set(p):
 )
 def desk_pinball_board(p):
     high, w = p.long, p.long * 0.6
-    # Without a corner at the top: the ball runs out of its lane along the bow.
+    # The top has no corners, so that the ball runs out of its lane along the curve.
     outer = union(move(rect(w, high - w / 2, 5), 0, -w / 4), move(circle(w / 2), 0, high / 2 - w / 2))
     inside = offset(outer, -3)
     lane = w / 2 - 3 - 12.5
     px = lane + 7
-    # The rubber band's ends go over two posts that stand free in front of the frame.
+    # The ends of the rubber band go over two posts in front of the frame.
     posts = lambda r: [q for s in (-1, 1) for q in move(circle(r), px + s * 7.4, -high / 2 - 7)]
     shelf = move(rect(22, 20, 3), px, -high / 2 - 1)
     layers = [
@@ -722,12 +722,12 @@ def desk_pinball_board(p):
     left = -w / 2 + 3
     pins, edges = [], []
     for j, y in enumerate(np.arange(-high * 0.22, high * 0.2, 15)):
-        # Evenly between the wall and the lane: the ball fits past every pin.
+        # Spread the pins evenly between the wall and the lane, so that the ball fits past each of them.
         room = lane - left - 23
         apart = room / int(room / 15)
         pins += [(x, y) for x in np.arange(left + 11 + (j % 2) * apart / 2, lane - 11, apart)]
         edges += [(x, y) for x in (left, lane) if j % 2]
-    # On a short board the ball must still get past those beside the walls.
+    # Make the small bumpers smaller on a short board, so that the ball still fits past them at the walls.
     small = min(8, 0.28 * (lane - left) - 10.7)
     bumpers = [
         (left + (lane - left) * u, high * v, r)
@@ -735,7 +735,8 @@ def desk_pinball_board(p):
     ]
     free = lambda q, room: all(np.hypot(q[0] - x, q[1] - y) > r + room for x, y, r in bumpers)
     pins = [q for q in pins if free(q, 10)]
-    # Along smooth walls every ball, however hard it is shot, would roll into the same pocket.
+    # Bumps on the walls change the ball's path. Along smooth walls, every ball would end in the same pocket,
+    # however hard it is shot.
     bow, a = w / 2 - 3, np.radians(100)
     kicks = [move(circle(5), *q) for q in edges if free(q, 14)]
     kicks.append(move(circle(7), bow * np.cos(a), high / 2 - w / 2 + bow * np.sin(a)))
@@ -763,7 +764,7 @@ def desk_pinball_board(p):
                 'Bumpers',
                 {'top': 0.8, 'foot': 0.4},
             ),
-            # A groove for the rubber band.
+            # A groove for the rubber band
             (inter(diff(grip, offset(grip, -1.2)), move(rect(99, 9), 0, -28)), 1.8, 4, None),
         ],
         colors,
@@ -799,7 +800,7 @@ def desk_pinball_board(p):
     look={'tilt': 24, 'turn': 44},
 )
 def mini_hoop_shooter(p):
-    # It reaches below the spoon, or pressing that would tip it over.
+    # The court reaches below the spoon. Otherwise, pressing the spoon would tip it over.
     lines = union(ring(rect(142, 54, 6), 1.6), diff(circle(12), circle(10.6)), rect(1.6, 54))
     court = cake(
         [
@@ -810,7 +811,7 @@ def mini_hoop_shooter(p):
         ],
         {'Court': p.court, 'Board': p.board},
     )
-    # Post and board lie flat; the hoop is a piece of its own that pushes into two slots.
+    # Post and board print lying flat. The hoop is a separate piece that pushes into two slots.
     post = union(rect(18, p.high, 2), move(rect(48, 34, 4), 0, p.high / 2 - 8))
     box_ = ring(move(rect(20, 14, 1), 0, p.high / 2 - 12), 1.8)
     board = cake(
@@ -833,7 +834,7 @@ def mini_hoop_shooter(p):
         ],
         {'Hoop': p.hoop},
     )
-    # The spoon seen from the side: a foot, a thin curve that bends, a cup.
+    # The spoon as seen from the side: a foot, a thin curve that bends, and a cup.
     line = curve([(0, 0), (0, 9), (4, 16), (16, 19), (30, 19)], 8)
     side = union(move(rect(8, 12, 1), 0, -1), stroke(line, 2.6))
     spoon = cake([(side, 0, 14, 'Hoop')], {'Hoop': p.hoop})
@@ -895,7 +896,7 @@ def desk_catapult_toy(p):
     stone = lambda w, h: cake(
         [
             (
-                # In the slit below the notch stands the flag.
+                # The flag stands in the slit below the notch.
                 diff(rect(w, h), move(rect(w * 0.24, h * 0.3), 0, h / 2), move(rect(2.9, h), 0, h / 2)),
                 0,
                 12,
@@ -953,7 +954,7 @@ def desk_catapult_toy(p):
 )
 def spinning_top_trio(p):
     k = p.wide / 42
-    # Wide and low: a tall top would have to turn faster than fingers can spin it.
+    # The tops are wide and low. A tall top would have to spin faster than fingers can make it.
     lines = [
         [
             (0, 0),
@@ -1023,7 +1024,8 @@ def spinning_top_trio(p):
             [(band[0][0] - 2, band[0][1]), *[(q + 0.5, z) for q, z in band], (band[2][0] - 2, band[2][1])],
             72,
         )
-        # Upside down on its handle it needs no supports; the tip comes last and stays sharp.
+        # The top prints upside down on its handle, so it needs no supports. The tip prints last and stays
+        # sharp.
         one = [body, stripe]
         high = line[-1][1]
         base = [b.turned('x', 180).moved(0, 0, high) for b in one]
@@ -1056,12 +1058,13 @@ def rattleback_spinner(p):
     k = p.long / 96
     plan = circle(48, 96, squash=0.33)
     hull = f.egg((0, 0, 1.2), (48, 15.8, 14))
-    # The deck lies on the plate; its arrows show the way that it likes to turn.
+    # The deck lies on the print bed. Its arrows show the direction in which the boat prefers to turn.
     bow = stroke(arc(9, 20, 165, 20), 2.6)
     arrow = union(bow, polygon([(-13, 3.4), (-4.6, 3.4), (-9.6, -4.2)]))
     planks = [diff(offset(plan, -2.2), offset(plan, -3.6)), *[move(rect(1, 22), x, 0) for x in (-20, 20)]]
     art = inter(union(*planks, arrow, spin(arrow, 180), circle(3)), offset(plan, -1.4))
-    # The weights lie aslant in their hollows: that is the whole secret, and on this slant it turns as the arrows do.
+    # The weights are off the long axis, which is the whole secret. Placed this way, they make the boat turn
+    # in the direction of the arrows.
     spots = [(s * 32, s * 4.4) for s in (-1, 1)]
     hollows = [q for at in spots for q in move(circle(6.2), *at)]
     deck = cake(
@@ -1107,9 +1110,9 @@ def paddle_clacker(p):
         'star': move(soften(star(5, 36, 18), 2, 2), 0, 32),
     }[p.shape]
     neck = rect(28, 30, 3)
-    # On a single pin the outer hands would turn away and hang beside the handle.
+    # The pin has two legs. On a single leg, the outer hands would turn away and hang next to the handle.
     hole = both(move(circle(3.6), 7, -7))
-    # Longer, or the outer hands couldn't swing.
+    # These holes are longer, so that the outer hands can swing.
     slot = both(move(rect(7.2, 8.6, 3), 7, -7))
     middle = cake(
         [
@@ -1131,7 +1134,7 @@ def paddle_clacker(p):
         ],
         {'Sides': p.sides},
     )
-    # It prints lying: clapping bends it, and upright it would break between two layers.
+    # The pin prints lying down. Clapping bends it, and a pin printed upright would break between two layers.
     staple = union(move(rect(22, 3, 1), 0, 1.5), *both(move(rect(5.4, 27), 7, 14.5)))
     pin = cake([(staple, 0, 5.4, 'Middle', {'top': 1.2, 'foot': 1.2})], {'Middle': p.middle})
     ends = both(move(circle(3.5), 7, 0))

@@ -17,7 +17,7 @@ NAIL = 'Hangs on one small nail or adhesive strips.'
 
 
 def hung(layers, colors, y):
-    """A picture with a hole for a nail in its back; that is 1.4 mm thicker than drawn."""
+    """A picture with a hole for a nail in its back. It is 1.4 mm thicker than its layers say."""
     (plate, _, z, *rest), *more = layers
     hole = (move(circle(2.4), 0, y), -2, 1.2, None)
     return moved(cake([(plate, -1.4, z, *rest), *more, hole], colors), 0, 0, 1.4)
@@ -56,7 +56,7 @@ def wood_grain_panel(p):
         for a, b, size in knots:
             d2 = ((x - a * w) / (size * w)) ** 2 + ((y - b * w) / (size * w * 2.4)) ** 2
             u = u + (x - a * w) * 1.5 * np.exp(-d2 / 2.2) * -1 + size * w * 1.4 * np.exp(-d2)
-        # In millimetres, so that a line keeps a width that prints where a knot squeezes the grain.
+        # Measure in millimeters, so that lines stay wide enough to print where a knot squeezes the grain.
         apart = p.grain / np.maximum(np.hypot(*np.gradient(u, step)), 0.3)
         aside = np.abs((u / p.grain + 0.25) % 1 - 0.5) * apart
         return np.minimum(
@@ -171,7 +171,7 @@ def basket_weave_tile(p):
 
             def weave(q, r, d, x=x, y=y, flat=flat):
                 along, across = (q - x, r - y) if flat else (r - y, q - x)
-                # A band dives under its neighbours at both ends, and is made of three rounded canes.
+                # Each band goes under its neighbors at both ends. It is made of three rounded canes.
                 bow = s * 0.24 * np.cos(np.clip(along / (s / 2), -1, 1) * np.pi / 2)
                 return bow + s * 0.07 * np.sqrt(np.abs(np.sin(3 * np.pi * (across / s + 0.5))))
 
@@ -260,7 +260,7 @@ def topo_relief_art(p):
 
 
 def ridge(w, y, rough, seed, soft=0.0):
-    """Everything under a line of mountains."""
+    """The region below a line of mountains."""
     rng = np.random.default_rng(seed)
     line, gap = np.array([y + rng.uniform(-1, 1) * rough for _ in range(3)]), rough
     for _ in range(5):
@@ -360,7 +360,7 @@ def ocean_wave_relief(p):
     k = w / 160
     plate = circle(80)
     inside = offset(plate, -4.4)
-    # The curl is a broad hook that ends in a spiral.
+    # The breaking wave is a broad hook that ends in a spiral.
     wave = [
         (-90, -90),
         (-90, 8),
@@ -562,7 +562,7 @@ def feather_relief(p):
         ]
     )
     vane = soften(diff(vane, nicks), 0.6, 0.3)
-    # A hair wider, or slivers of the vane stay beside the stripes.
+    # Make the vane 0.04 mm larger. Otherwise, slivers of it would be left next to the stripes.
     edge = offset(vane, 0.04)
     tip = inter(edge, polygon([(-30, 100), (30, 100), (30, 50), (0, 32), (-30, 50)]))
     bar = inter(edge, polygon([(-30, 36), (0, 18), (30, 36), (30, 28), (0, 10), (-30, 28)]))
@@ -611,7 +611,8 @@ def feather_relief(p):
 def zellige_pattern_tile(p):
     w, n = p.wide, p.stars
     s = w / n
-    # Two squares turned over each other; between four of them a pointed cross is left.
+    # Each star consists of two squares, one of them turned by 45 degrees. Four stars leave a pointed cross
+    # between them.
     one = union(rect(s * 0.7071, s * 0.7071), spin(rect(s * 0.7071, s * 0.7071), 45))
     at = [((i - (n - 1) / 2) * s, (j - (n - 1) / 2) * s) for i in range(n) for j in range(n)]
     stars = [c for q in at for c in move(one, *q)]
@@ -653,7 +654,8 @@ def acoustic_diffuser(p):
     layers = [(rect(w, w), 0, 3, 'Blocks')]
     for i in range(n):
         for j in range(n):
-            # Quadratic residues: no height repeats where an echo would notice.
+            # The depths follow quadratic residues, a sequence that scatters sound instead of reflecting it as
+            # an echo.
             k = (i * i + j * j) % n
             z = 4 + (p.deep - 4) * k / (n - 1)
             a = (1, -1)[(i + j) % 2] * 0.16

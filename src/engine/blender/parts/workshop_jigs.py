@@ -1,4 +1,4 @@
-"""Dust ports, drilling jigs and small repairs."""
+"""Dust ports, drilling jigs and parts for small repairs."""
 
 import numpy as np
 from kit import gear, props
@@ -19,7 +19,7 @@ PINE = '#d9b483'
 
 
 def hose(start, tint=INK, radius=20.0, ring=6.0):
-    """A ribbed hose along a path, for pictures."""
+    """For pictures: a ribbed hose along a path."""
     path = curve(start, 14)
     far = np.concatenate([[0], np.cumsum(np.linalg.norm(np.diff(path, axis=0), axis=1))])
     at = np.arange(0, far[-1], ring / 4)
@@ -49,7 +49,8 @@ def hose(start, tint=INK, radius=20.0, ring=6.0):
 )
 def stepped_dust_hose_adapter(p):
     steps = np.linspace(p.large, p.small, p.steps)
-    # Inside, a cone of 45 degrees leads to the next width: it needs room where few steps lie far apart.
+    # Inside, a cone at 45 degrees leads to the next width. With few steps that differ a lot, the cone needs
+    # more height.
     high = [max(p.high, (a - b) / 2 + 5) for a, b in zip(steps, steps[1:])] + [p.high]
     ends = np.cumsum(high)
     outer = []
@@ -59,7 +60,8 @@ def stepped_dust_hose_adapter(p):
         outer += [(r - 0.4, z)]
         for k in range(n):
             a = z + 2 + k * (long - 4) / n
-            # The wide end's hose comes from below, the narrow one's from above.
+            # The barbs are symmetrical, because the hose of the wide end comes from below and that of the
+            # narrow end from above.
             outer += [(r, a), (r + 0.7, a + 1.5), (r, a + 3)]
         outer += [(r - 0.4, end)]
     wall = 2.4
@@ -68,7 +70,7 @@ def stepped_dust_hose_adapter(p):
         inside += [(a / 2 - wall, z - (a - b) / 2 - 3), (b / 2 - wall, z - 3)]
     inside.append((p.small / 2 - wall, ends[-1]))
     body = [lathe('Adapter', p.adapter, [*outer, *inside[::-1]], 120)]
-    # A colored collar ends each step: so far the hose goes.
+    # A colored collar at the end of each step shows how far the hose goes on.
     for d, z in zip(steps[:-1], ends):
         r = d / 2
         body.append(
@@ -184,13 +186,16 @@ def magnetic_dust_port_coupler(p):
     look={'tilt': 30, 'turn': -52},
 )
 def grinder_dust_shroud(p):
-    # The collar is as high as a grinder's neck is long. The disc stands out a little, or it wouldn't touch the wall.
+    # The collar is as high as the neck of a grinder is long. The disc sticks out slightly, so that it touches
+    # the wall.
     n, r, neck = p.neck / 2 + 0.2, p.port / 2, 12
     h = p.reach - neck - 1
-    # The vacuum's hose passes the grinder's head, which is wider than its neck.
+    # Keep the port away from the grinder's head, which is wider than its neck, so that the vacuum hose fits
+    # next to it.
     R, far = int(p.disc) / 2 + 9, n + r + 19
     outline = soften(union(circle(R + 3), move(circle(r + 8), 0, far)), 0, 20)
-    # The skirt prints with its roof on the plate; collar and spout are pieces of their own, glued onto it.
+    # The skirt prints upside down, with its roof on the print bed. Collar and spout are separate pieces that
+    # are glued on.
     skirt = cake(
         [
             (outline, 0, h, 'Shroud', {'foot': 0.8, 'top': 0.8}),
@@ -292,7 +297,7 @@ def drill_guide_block(p):
         x += d / 2 + 4
     wide = x + 8
     xs = [q - wide / 2 for q in xs]
-    # The notch below closes steeply, or it would not print.
+    # The notch on the underside closes steeply, so that it needs no supports.
     whole = rect(wide, 40, 5)
     layers = [(whole, 0, p.high, 'Block', {'top': 1.4})]
     layers += [(rect(999, 2 * (9 - 0.4 * k)), k / 2, k / 2 + 0.5, None) for k in range(22)]
@@ -342,7 +347,8 @@ def drill_guide_block(p):
     look={'tilt': 30, 'turn': 142},
 )
 def pocket_hole_drill_jig(p):
-    # From the side: the board's end is at y = 0, the bit comes down at 15 degrees and leaves at half the board.
+    # Seen from the side. The end of the board is at y = 0. The drill bit comes down at 15 degrees and exits
+    # in the middle of the board's thickness.
     lean = np.tan(np.radians(15))
     wide, r = p.apart + p.bit + 16, p.bit / 2 + 0.15
     out = p.board / 2 / lean
@@ -361,7 +367,8 @@ def pocket_hole_drill_jig(p):
     )
     base = move(rect(long - out + 30, 5), (long + out) / 2 - 15, 2.5)
     section = soften(union(guide, base), 0, 6)
-    # Cut in slices across: the middle of each has its slanted channel, a round hole of narrow strips.
+    # The jig is built from slices across its width. Each slice near a hole has a slanted channel, and
+    # together the narrow channels form a round hole.
     edges = np.linspace(-r, r, 19)
     cuts = []
     for s in (-1, 1):
@@ -419,7 +426,7 @@ def dowel_centering_jig(p):
     bar = soften(union(*[move(circle(8), s * far) for s in (-1, 1)], circle(r + 9), rect(2 * far, 11)), 0, 9)
     pins = both(move(circle(5), far))
     hole = circle(r)
-    # It prints on its face, pins up; in use the pins look down.
+    # The jig prints on its face with its pins up. In use, the pins point down.
     marks = both(move(polygon([(-3, 0), (3, 4), (3, -4)]), far * 0.56 + r * 0.3))
     body = cake(
         [
@@ -484,7 +491,7 @@ def loc_hose_helping_hands_base(p):
         ],
         {'Base': p.base, 'Tray': p.tray},
     )
-    # The ball's underside is a 45 degree cone as long as it would hang.
+    # The lower part of the ball is a 45 degree cone, because a round one would hang in the air.
     k = r * 0.7071
     line = [
         (0, 14),
@@ -571,7 +578,7 @@ def loc_hose_helping_hands_base(p):
 def blind_wand_handle(p):
     L, r = p.long, p.rod / 2 + 4.4
     line = curve([(r + 1.4, 8), (r + 3.4, L * 0.25), (r + 0.4, L * 0.62), (r, L - 4)], 10)
-    # The hole runs from the top: six sides come from the same turned wall.
+    # The hole begins at the top. It can have six sides, because `mod` shapes the inner wall of the lathe.
     sides = 72
     hole = p.rod / 2 + 0.15
     six = lambda a: (
@@ -586,7 +593,7 @@ def blind_wand_handle(p):
     body = lathe(
         'Handle', p.handle, [(0, 7.6, 0), *outer, (hole, L, 1), (hole, 18, 1), (0, 18, 0)], sides, mod, 1.6
     )
-    # A long handle stands on a wider tip, or it falls over while it prints.
+    # A long handle stands on a wider tip. Otherwise it would fall over while it prints.
     t = max(r, L / 17 + 2)
     tip = lathe(
         'Tip',
@@ -595,7 +602,7 @@ def blind_wand_handle(p):
         56,
     )
     bodies = [tip, body]
-    # On a window, its blind half closed.
+    # For the picture: the wand on a window with half-closed blinds.
     show = [b.moved(-22, -14, -10) for b in bodies]
     slats = [
         b.moved(4, 12, 78 - 17 * i)
@@ -656,7 +663,7 @@ def d_shaft_appliance_knob(p):
         pointer = move(rect(2.4, R * 0.42, 1), 0, R * 0.58)
     layers += [(pointer, h - 0.2, h + 0.7, 'Pointer', {'top': 0.2}), (bore, -1, h - 3, None)]
     body = cake(layers, {'Knob': p.knob, 'Pointer': p.mark})
-    # A dial behind it, and a second knob from below with its D.
+    # For the picture: a dial behind the knob, and a second knob from below that shows its D-shaped hole.
     dial = cake(
         [
             (rect(R * 3.5, R * 3.5, 6), -3, -0.4, 'Panel', {'top': 0.8}),
@@ -688,7 +695,7 @@ def d_shaft_appliance_knob(p):
 )
 def drawer_slide_stop_clip(p):
     h, L, deep = p.rail, p.long, p.deep - 0.5
-    # A block with a leaf that is pressed down by the rail's upper edge.
+    # A block with a springy leaf. The upper edge of the rail presses the leaf down.
     high = h - 4.4
     leaf = stroke([(1 - L / 2, high - 1), (1 - L / 2, h - 2.2), (L / 2 - 1.1, h - 0.3)], 2.2)
     region = union(move(rect(L, high, 1), 0, high / 2), inter(leaf, move(rect(L, 2 * h), 0, h)))
@@ -698,7 +705,7 @@ def drawer_slide_stop_clip(p):
     clip = cake([(region, 0, deep, 'Clip', {'foot': 0.3}), *screw], {'Clip': p.clip})
     rows = [row([clip] * min(4, p.count - i), 5) for i in range(0, p.count, 4)]
     flat = [b for j, r in enumerate(rows) for b in moved(r, 0, j * (h + 6))]
-    # In a rail on the cupboard's wall, with a wheel that has come to rest at it.
+    # For the picture: the clip in a rail, and a wheel that stops at it.
     flange = lambda y: move(rect(p.deep + 1.4, 1.4), 0.7 - p.deep / 2, y)
     channel = union(flange(-0.7), flange(h + 0.7), move(rect(1.4, h + 2), 0.7, h / 2))
     rail = side('Rail', props.SILVER, channel, 84)

@@ -1,4 +1,4 @@
-"""Where the tools of a workshop live: bits, drivers, clamps, batteries, nozzles."""
+"""Racks for workshop tools: bits, drivers, clamps, batteries, nozzles."""
 
 import numpy as np
 from kit import gear, props
@@ -81,16 +81,17 @@ def belt_clip_hex_bit_strip(p):
     scallop = soften(union(*[move(circle(8.2), x) for x in spots], rect(wide - 14, 13)), 0, 2)
     flat = 6.35 / 2 + p.grip
     seat = ngon(6, flat / np.cos(np.pi / 6))
-    # Slim ribs on every second side pinch the bit, or it would fall out when its owner bends down.
+    # Slim ribs on every second side pinch the bit. Otherwise it would fall out when the owner bends down.
     ribs = inter(seat, union(*[spin(move(circle(0.5), flat + 0.25), a) for a in (30, 150, 270)]))
     body = [
         (scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}),
-        # Of a bit of 25 mm half looks out, to pull it by.
+        # Half of a 25 mm bit sticks out, so that fingers can pull it.
         *[(move(seat, x), 12, 99, None) for x in spots],
         *[(move(ribs, x), 12, high - 2, 'Strip') for x in spots],
     ]
-    # Seen from the side: the clip is open below, for belt and pocket; its tongue stands on the plate. Thick leather goes in
-    # without bending it, or it would break between two layers.
+    # Seen from the side: a clip for a belt or pocket that is open at the bottom. Its tongue stands on the
+    # print bed. Even thick leather goes in without bending the clip, which would otherwise break between two
+    # layers.
     hook = union(
         polygon([(5, high - 6), (17, high - 6), (17, high - 2.5), (15.5, high - 1), (5, high - 1)]),
         move(rect(2.8, high - 4), 15.6, high / 2 - 2),
@@ -163,7 +164,7 @@ def router_bit_block(p):
         (inter(whole, move(rect(wide, deep), 0, deep / 2)), 0, 36, 'Block', {'top': 1.6}),
     ]
     bits = []
-    # Half profiles of the cutters: straight, ogee, round over, dovetail.
+    # Half profiles of the router bits: straight, ogee, round-over, dovetail and so on
     kinds = [
         [(7, 0), (7, 24)],
         [(5, 0), (5, 5), (10, 9), (12, 13), (14, 20)],
@@ -211,9 +212,9 @@ def router_bit_block(p):
 )
 def bar_clamp_wall_rack(p):
     pitch, t = 36.0, 11.0
-    # All slots are equally narrow: a clamp's head would fall through a wide one.
+    # All slots have the same narrow width, because the head of a clamp would fall through a wide one.
     wide = (p.count - 1) * pitch + p.bar + 1 + 2 * t
-    # Fingers with a raised tip, drawn from the side; a plate joins them behind.
+    # Fingers with a raised tip, drawn from the side. A plate joins them in the back.
     finger = union(
         polygon(
             [
@@ -286,7 +287,7 @@ def bar_clamp_wall_rack(p):
     look={'tilt': 20, 'turn': 24, 'wall': True},
 )
 def screwdriver_wall_rack(p):
-    # So much room take the handles.
+    # The handles of the screwdrivers need this much room.
     wide = min(240, p.count * 34 + 10)
     pitch = (wide - 10) / p.count
     spots = [((i - (p.count - 1) / 2) * pitch, -24) for i in range(p.count)]
@@ -333,8 +334,8 @@ def padded_tool_battery_caddy(p):
         [(outer, 0, wall, 'Caddy', {'top': 1.4, 'foot': 1}), (bays, t, 99, None), (window, -1, 9, None)],
         {'Caddy': p.caddy},
     )
-    # The handle prints lying down and is pushed into pockets on both ends. A battery that is lifted over the wall leaves
-    # below it, to the front or back.
+    # The handle prints lying down and is pushed into pockets at both ends. A battery is lifted over the wall
+    # and leaves below the handle, to the front or the back.
     half, top = wide / 2, wall + p.high + 13
     bow = soften(
         union(
@@ -400,9 +401,9 @@ def padded_tool_battery_caddy(p):
 def shop_vac_nozzle_holder(p):
     pitch = min(p.tube + 26, 240 / p.count)
     wide, r = p.count * pitch, p.tube / 2 - 0.4
-    # Behind each nozzle a brace has room.
+    # There is room for a brace behind each nozzle.
     spots = [((i - (p.count - 1) / 2) * pitch, -r - 18) for i in range(p.count)]
-    # The screws are driven in over the pegs.
+    # The screws go in above the pegs.
     rack = ledge('Holder', p.holder, wide, 2 * r + 25, 62, thick=6, radius=r * 0.8, cheeks=False)
     for x, y in spots:
         rack.append(
@@ -412,7 +413,7 @@ def shop_vac_nozzle_holder(p):
         )
         rack += side('Holder', p.holder, polygon([(-3, 5), (-13, 5), (-3, 34)]), 5, x)
     nozzles = []
-    # One peg stays free in the picture, so that one sees what holds them.
+    # In the picture, one peg stays empty, so that it is visible.
     for i, (x, y) in enumerate(spots[: max(1, p.count - 1)]):
         R = p.tube / 2 + 2.4
         neck = lathe(
@@ -463,7 +464,7 @@ def shop_vac_nozzle_holder(p):
     look={'tilt': 20, 'turn': 38},
 )
 def bearing_spool_roller_stand(p):
-    # The rims roll on bearings 50 degrees apart, seen from the spool's middle.
+    # The rims of the spool roll on bearings that are 64 degrees apart, as seen from the middle of the spool.
     R, w = p.spool / 2, p.wide
     half = (R + 11) * np.sin(np.radians(32))
     z = 21.0
@@ -473,7 +474,7 @@ def bearing_spool_roller_stand(p):
     )
     bores = [q for s in (-1, 1) for q in move(circle(4.1), s * half, z)]
     cheek = diff(inter(soften(cheek, 0, 12), move(rect(999, 99), 0, 49.5)), bores)
-    # Axles of their own, as pins that stand out from the walls would print in the air.
+    # The axles are separate pieces, because pins that stick out from the walls would print in the air.
     axle = lathe(
         'Axles', p.caps, [(0, 0), (6, 0), (6, 1.4), (3.95, 1.4), (3.95, 14.8), (3.3, 15.4), (0, 15.4)], 40
     )
@@ -514,7 +515,7 @@ def bearing_spool_roller_stand(p):
 )
 def spool_rim_filament_clips(p):
     t, inner = 2.6, p.rim + 0.1
-    # A U with soft lips; the hole for the strand has a mouth that it snaps through.
+    # A U with soft lips. The hole for the filament has an opening that the strand snaps through.
     lips = union(*[move(circle(1.75), s * (inner / 2 + 1.1), 1) for s in (-1, 1)])
     u = union(
         stroke(
@@ -531,7 +532,7 @@ def spool_rim_filament_clips(p):
     )
     eye = move(circle(p.strand / 2 + 2), inner / 2 + t + p.strand / 2 + 0.6, 12)
     mouth = move(spin(rect(9, p.strand * 0.86), 40), inner / 2 + t + 3.8 + p.strand / 2, 15)
-    # The rim's slot is cut after the notches are rounded, which would fill a narrow one.
+    # Cut the slot for the rim after rounding the notches. Otherwise, the rounding would fill a narrow slot.
     region = diff(
         soften(union(u, eye), 0, 1.4),
         diff(rect(inner, 30, 0.8), lips),
@@ -547,7 +548,7 @@ def spool_rim_filament_clips(p):
     ]
     rows = [row(clips[i : i + 4], 5) for i in range(0, p.count, 4)]
     flat = [b for j, r in enumerate(rows) for b in moved(r, 0, -j * 27)]
-    # In the picture they sit on a spool's rim, with a strand in its eye.
+    # For the picture: the clips on the rim of a spool, with a strand in one of their holes.
     R, turn = 88.0, (-17, 0, 17)
     disc = diff(circle(R), circle(24), *[spin(move(circle(12), 50), 60 * i) for i in range(6)])
     wound = diff(circle(R - 15), circle(30))
@@ -560,7 +561,7 @@ def spool_rim_filament_clips(p):
         )
     ]
     piece += cake([(disc, p.rim / 2 + 30.8, p.rim / 2 + 30.8 + p.rim, 'Spool')], {'Spool': '#3c4050'})
-    # The disc's axis lies along x; the wound part is behind the clips' eyes.
+    # The axis of the disc is along x. The filament is behind the holes of the clips.
     piece = [b.turned('z', -90).turned('y', -90).moved(0, 0, 15.2 - R) for b in piece]
     seat = lambda i: moved(stand(clips[i % len(clips)]), 0, 4.5, 0)
     on = [b.turned('x', a, (0, 0, 15.2 - R)) for i, a in enumerate(turn) for b in seat(i)]

@@ -1,6 +1,9 @@
 import type { MakerField } from '../channels.js';
 
-/** Short forms for the makers' tables. `show`: only while each field named in it has one of the values. */
+/**
+ * Short functions that create the fields in the makers' tables. A field with `show` is visible only while each field
+ * named there has one of the given values.
+ */
 
 type Show = MakerField['show'];
 type Choices = Readonly<Record<string, string>> | readonly (readonly [value: string, label: string])[];
@@ -14,7 +17,7 @@ export const number = (
   show?: Show,
 ): MakerField => ({ key, type: 'number', label, default: value, min, max, step, unit, show });
 
-/** Values that are numbers stand in pairs: in an object they would come first. */
+/** Choices whose values are numbers have to be pairs, because an object would move them to the front. */
 export const select = (
   key: string,
   label: string,

@@ -9,7 +9,7 @@ const detail = (less: string) =>
     less: `Less detail (${less})`,
   });
 
-/** How a picture becomes the shape that is cut or printed. */
+/** Fields for turning a picture into the shape that is cut or printed. */
 const BLACK_AND_WHITE = [
   number('threshold', 'Cut-off (0 = automatic)', 0, [0, 95, 5], '%'),
   check('invert', 'Swap light and dark', false),

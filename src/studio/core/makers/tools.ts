@@ -19,7 +19,7 @@ const MAGNETS = {
   '10x2': '10 × 2 mm',
   '10x3': '10 × 3 mm (strongest)',
 };
-/** The printer that the result has to fit: the owner's, until they pick another. */
+/** The printer that the result has to fit. The default is the owner's own printer. */
 const BED = select('bed', 'Printer', 'custom', [
   ...Object.entries(PRINTERS)
     .filter(([id]) => id !== OTHER)

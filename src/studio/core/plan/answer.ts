@@ -3,16 +3,16 @@ import { isRecord, type Fields } from '../../../base/core/result.js';
 const UNREADABLE =
   "The AI's answer didn't contain a plan we could read. Try again, or pick a stronger AI model in Settings.";
 
-/** What the AI services add to an answer that hit the length limit. */
-const ADDED = /\n\n\[[A-Z][^[\]"]*\]$/;
+/** The note that Pelmora adds to an answer that hit the length limit. */
+const LENGTH_NOTE = /\n\n\[[A-Z][^[\]"]*\]$/;
 
 /**
- * The JSON object in an AI's answer, also out of prose, damaged or cut off. All of it in single passes: an answer
- * may be long and of any shape, and nothing here may take more time than its length.
+ * Returns the JSON object in an AI's answer, even if the answer contains other text, or if the object is damaged or
+ * cut off. Every step takes linear time, because an answer can be long and of any shape.
  */
 export function extractJson(answer: unknown): Fields {
   if (isRecord(answer)) return answer;
-  const text = String(answer ?? '').replace(ADDED, '');
+  const text = String(answer ?? '').replace(LENGTH_NOTE, '');
   for (const candidate of [fenced(text), text]) {
     const object = firstObject(candidate);
     for (const repair of REPAIRS) {
@@ -47,20 +47,20 @@ function fenced(text: string): string {
   return end < 0 ? '' : text.slice(start + 3, end);
 }
 
-/** From the first brace to the one that closes it; to the end when none does. */
+/** Returns the text from the first brace to the one that closes it, or to the end if none does. */
 function firstObject(text: string): string {
   const start = text.indexOf('{');
   if (start < 0) return '';
   let depth = 0;
-  for (const { at, sign } of signs(text, start)) {
+  for (const { at, sign } of brackets(text, start)) {
     if (sign === '{') depth++;
     else if (sign === '}' && --depth === 0) return text.slice(start, at + 1);
   }
   return text.slice(start);
 }
 
-/** The brackets and commas outside of strings. */
-function* signs(text: string, from = 0): Generator<{ at: number; sign: string }> {
+/** Finds the braces, brackets and commas outside of strings. */
+function* brackets(text: string, from = 0): Generator<{ at: number; sign: string }> {
   let quoted = false;
   for (let at = from; at < text.length; at++) {
     const sign = text[at]!;
@@ -70,7 +70,7 @@ function* signs(text: string, from = 0): Generator<{ at: number; sign: string }>
   }
 }
 
-/** Without what follows // on a line, unless a quote does: then it may be a link. */
+/** Removes comments at the ends of lines. If a quote follows the "//", it stays, because it may be part of a link. */
 function noComments(text: string): string {
   const lines = text.split('\n');
   const last = lines.pop()!;
@@ -81,16 +81,16 @@ function noComments(text: string): string {
   return [...kept, last].join('\n');
 }
 
-/** An object that was cut off, without what it broke off in and with all that was open closed. */
+/** Repairs an object that was cut off: removes the incomplete entry at the end and closes all open brackets. */
 export function closeBraces(text: string): string {
   const open: string[] = [];
-  let whole = { to: 0, depth: 0 };
-  for (const { at, sign } of signs(text)) {
+  let complete = { to: 0, depth: 0 };
+  for (const { at, sign } of brackets(text)) {
     if (sign === '{') open.push('}');
     else if (sign === '[') open.push(']');
     else if (sign !== ',') open.pop();
-    // Of a thing that has just begun nothing is known.
-    if (sign !== '{') whole = { to: sign === ',' ? at : at + 1, depth: open.length };
+    // An object that has only just begun is removed, because it contains nothing yet.
+    if (sign !== '{') complete = { to: sign === ',' ? at : at + 1, depth: open.length };
   }
-  return text.slice(0, whole.to) + open.slice(0, whole.depth).reverse().join('');
+  return text.slice(0, complete.to) + open.slice(0, complete.depth).reverse().join('');
 }

@@ -35,7 +35,7 @@ const FIX_TYPES = [
   'nightstand',
   'shelves',
 ];
-/** Metres. */
+/** Meters. */
 const SHORTEST_WALL = 0.05;
 const FOOT = 0.3048;
 
@@ -122,7 +122,10 @@ function user({ known_width, width_unit, furnished }: Record<string, unknown>): 
   ].join('\n');
 }
 
-/** The plan as the recipe gets it. Metres; the origin is the building's top left corner; what is undefined isn't known. */
+/**
+ * Reads the AI's answer and returns the plan for the recipe. Lengths are in meters, and the origin is the building's
+ * top left corner. Unknown values are undefined.
+ */
 function parse(given: unknown) {
   const answer = extractJson(given);
   const { walls, place } = wallsOf(answer.walls);
@@ -170,28 +173,32 @@ export const floorplan = { system: SYSTEM, user, parse } satisfies PlanKind;
 
 const pointOf = ([x, y]: unknown[]): Point => [num(x, -5, 200, 0), num(y, -5, 200, 0)];
 
-/** The walls worth building, and for each wall of the answer its place among them: the openings go by the answer's. */
+/**
+ * Returns the walls that are long enough to build. `place` has the new index of each wall in the answer, because
+ * doors and windows refer to walls by their old index.
+ */
 function wallsOf(given: unknown): { walls: Wall[]; place: (number | undefined)[] } {
   const walls: Wall[] = [];
   const place = list(given)
     .slice(0, 240)
     .map((entry) => {
-      const made = wallOf(entry);
-      return made && walls.push(made) - 1;
+      const built = wallOf(entry);
+      return built && walls.push(built) - 1;
     });
   return { walls, place };
 }
 
 function wallOf(entry: unknown): Wall | undefined {
-  const own = isRecord(entry) ? entry : {};
+  const fields = isRecord(entry) ? entry : {};
   let ends: unknown[];
-  if (Array.isArray(own.start) && Array.isArray(own.end)) ends = [...own.start.slice(0, 2), ...own.end];
+  if (Array.isArray(fields.start) && Array.isArray(fields.end))
+    ends = [...fields.start.slice(0, 2), ...fields.end];
   else if (Array.isArray(entry)) ends = entry.length >= 4 ? entry : [];
-  else ends = [own.x1, own.y1, own.x2, own.y2];
+  else ends = [fields.x1, fields.y1, fields.x2, fields.y2];
   const [x1, y1] = pointOf(ends);
   const [x2, y2] = pointOf(ends.slice(2));
   if (Math.hypot(x2 - x1, y2 - y1) < SHORTEST_WALL) return undefined;
-  return wall(x1, y1, x2, y2, /int/i.test(asText(own.type)) ? 'interior' : 'exterior');
+  return wall(x1, y1, x2, y2, /int/i.test(asText(fields.type)) ? 'interior' : 'exterior');
 }
 
 function room(entry: Fields) {

@@ -37,7 +37,7 @@ it.each([
   expect(extractJson(answer)).toEqual(found);
 });
 
-it('refuses prose, and takes no longer for a nasty answer than for a nice one', () => {
+it('refuses an answer without JSON, and reads malicious answers quickly', () => {
   expect(() => extractJson('I see a kitchen [1, 2].')).toThrow("didn't contain a plan");
   const nasty = [`{"a"${' '.repeat(60_000)}:`, `{${',"a'.repeat(20_000)}`, `{"a":1}${'/'.repeat(60_000)}{`];
   const time = cpuTime(() => {
@@ -46,7 +46,7 @@ it('refuses prose, and takes no longer for a nasty answer than for a nice one', 
       try {
         extractJson(`\`\`\`${answer}`);
       } catch {
-        // Only the time counts.
+        // Only the time matters here, not the result.
       }
   });
   expect(time).toBeLessThan(1000);
@@ -62,7 +62,7 @@ it.each([
   ['constructor', undefined],
 ])('reads the color %s', (words, color) => expect(hex(words)).toBe(color));
 
-it("turns an AI's free wording of a room into a plan of known things", () => {
+it("recognizes the items and materials in an AI's plan, however the AI names them", () => {
   const types = ['Kitchen Island', 'pendant light', 'lamps', 'unicorn', 'sinks', 'constructor', undefined];
   const made = plan({
     room: { type: 'Kitchen', length: '1,2 m', width_m: -3 },
@@ -89,7 +89,7 @@ it("turns an AI's free wording of a room into a plan of known things", () => {
   expect(() => remodel.parse({ summary: 'Nice' })).toThrow('plan was empty');
 });
 
-it("keeps a floor plan's openings on their walls after useless walls were dropped", () => {
+it('keeps doors and windows on the right walls after unusable walls were dropped', () => {
   const wall = (x1: number, y1: number, x2: number, y2: number, type?: string) => ({ x1, y1, x2, y2, type });
   const made = floorplan.parse({
     walls: [
@@ -138,7 +138,7 @@ it("keeps a floor plan's openings on their walls after useless walls were droppe
   ).toThrow("couldn't find the walls");
 });
 
-it('asks with the sizes that are known', () => {
+it('includes the known sizes in the prompt', () => {
   expect(remodel.user({ room_type: 'office', length_m: 4.2, wishes: 'a desk\nby the window' })).toBe(
     [
       'Room type: office.',

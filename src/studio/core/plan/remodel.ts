@@ -20,7 +20,7 @@ const COUNTERS = ['quartz', 'marble', 'granite', 'butcher', 'concrete', 'laminat
 const FINISHES = ['black', 'brass', 'chrome', 'nickel', 'gold', 'steel'] as const;
 const DOORS = ['shaker', 'slab'] as const;
 
-/** Every furnishing, with the other words an AI may use for it. */
+/** Every item that a room can have, with other words that an AI may use for it. */
 const ITEMS: Record<string, string> = {
   base_cabinets: 'cabinets lower_cabinets base_cabinet cabinet counter kitchen_counter',
   wall_cabinets: 'upper_cabinets wall_cabinet',
@@ -64,7 +64,7 @@ export const ALIASES = new Map(
   ),
 );
 
-/** What a material is called, by the first of these words that its description holds. */
+/** Finds the material by a word in its description. The first match counts. */
 const FLOOR_WORDS: readonly (readonly [RegExp, (typeof FLOORS)[number]])[] = [
   [/oak|wood|plank|parquet/, 'wood'],
   [/lvp|vinyl/, 'vinyl'],
@@ -149,7 +149,10 @@ function user(values: Record<string, unknown>): string {
   ].join('\n');
 }
 
-/** The plan as the recipe gets it. Metres; walls as in the prompt; what is undefined isn't known. */
+/**
+ * Reads the AI's answer and returns the plan for the recipe. Lengths are in meters, and walls are named as in the
+ * prompt. Unknown values are undefined.
+ */
 function parse(given: unknown) {
   const answer = extractJson(given);
   const walls = wallsOf(answer);
@@ -182,7 +185,7 @@ export const remodel = { system: SYSTEM, user, parse } satisfies PlanKind;
 
 function roomOf(answer: Fields) {
   const room = isRecord(answer.room) ? answer.room : {};
-  /** 0 means not known. */
+  /** Returns 0 if the size is unknown. */
   const size = (name: string, least: number, most: number) => {
     const m = num(first(room, `${name}_m`, name), 0, most, 0);
     return m && Math.max(m, least);

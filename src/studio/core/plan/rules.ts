@@ -1,7 +1,7 @@
 import { isRecord } from '../../../base/core/result.js';
 import { asText, clamp, read } from '../values.js';
 
-/** How the fields of an AI's plan are read. None of these fails. */
+/** Functions that read the fields of an AI's plan. They never throw. */
 
 const COLOR_NAMES = new Map(
   Object.entries({
@@ -49,7 +49,7 @@ const COLOR_NAMES = new Map(
     silver: '#c0c0c0',
   }),
 );
-/** The longest first: "light oak" says more than "oak". */
+/** Longest first, so that "light oak" isn't taken for "oak". */
 const BY_LENGTH = [...COLOR_NAMES].sort(([a], [b]) => b.length - a.length);
 
 export function num<T = number>(value: unknown, low: number, high: number, otherwise: T): number | T {
@@ -91,29 +91,29 @@ export function hex(value: unknown): string | undefined {
   return COLOR_NAMES.get(text) ?? BY_LENGTH.find(([name]) => text.includes(name))?.[1];
 }
 
-/** A record's first field that is there. */
+/** Returns the first of the named fields that the record has. */
 export function first(record: object, ...keys: string[]): unknown {
   const found = keys.find((key) => Object.hasOwn(record, key) && Reflect.get(record, key) != null);
   return found === undefined ? undefined : Reflect.get(record, found);
 }
 
-/** The records of a list, mapped; what maps to nothing is left out. */
+/** Maps the objects of a list. Leaves out those for which `make` returns undefined. */
 export function eachOf<T>(value: unknown, make: (entry: Record<string, unknown>) => T | undefined): T[] {
   return (Array.isArray(value) ? value : []).flatMap((entry) => {
-    const made = isRecord(entry) ? make(entry) : undefined;
-    return made === undefined ? [] : [made];
+    const result = isRecord(entry) ? make(entry) : undefined;
+    return result === undefined ? [] : [result];
   });
 }
 
-/** The lines of a system prompt: who the AI is, what it answers, an example, and the rules. */
+/** Writes a system prompt: who the AI is, what it answers, an example, and the rules. */
 export function prompt(role: string, answer: string, example: object, rules: readonly string[]): string {
   return [role, answer, JSON.stringify(example), 'Rules:', ...rules.map((rule) => `- ${rule}`)].join('\n');
 }
 
 export interface PlanKind {
   system: string;
-  /** From the form's values. */
+  /** Writes the AI's task from the form's values. */
   user: (values: Record<string, unknown>) => string;
-  /** Fails when the answer holds no usable plan. */
+  /** Throws if the answer contains no usable plan. */
   parse: (answer: unknown) => object;
 }

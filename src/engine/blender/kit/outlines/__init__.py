@@ -1,10 +1,11 @@
-"""The drawn outlines: everything that becomes a cutter, a tag, an earring, a keycap, a wall picture.
+"""The drawn outlines. Each can become a cookie cutter, a tag, an earring, a keycap or a wall picture.
 
     cat = shape('cat', 40)                  # fits into 40 x 40 mm, its middle at (0, 0)
     cat, lines = drawing('cat', 40)         # also the lines inside it, such as eyes and whiskers
 
-Every function without `_` in the files of this folder is an outline; NAME_lines beside it draws its details.
-To add some, write kit/outlines/<topic>.py. Draw at any scale. See all: npm run parts -- outlines OUT.png
+In this folder, every function whose name doesn't begin with `_` is an outline. NAME_lines draws the details
+of NAME. To add outlines, write kit/outlines/<topic>.py; any scale will do. `npm run parts -- outlines
+OUT.png` shows all.
 """
 
 from importlib import import_module
@@ -38,7 +39,7 @@ def names():
 
 
 def drawing(name, wide=30.0, high=None):
-    """The outline and its inner lines, fitted together."""
+    """Returns the outline and its inner lines, both scaled to fit."""
     region = drawn(name)
     lines = drawn(f'{name}_lines') if f'{name}_lines' in found else []
     x0, y0, x1, y1 = work.box(region)
@@ -52,6 +53,6 @@ def shape(name, wide=30.0, high=None):
 
 
 def emblem(name, wide=30.0, high=None):
-    """The outline with its inner lines cut out: a picture in one colour."""
+    """The outline with its inner lines cut out, so that it works in one color."""
     outline, lines = drawing(name, wide, high)
     return work.diff(outline, lines) if lines else outline

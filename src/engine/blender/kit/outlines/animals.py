@@ -1,4 +1,4 @@
-"""Animals, heads and whole ones. Lines hold eyes, mouth and markings."""
+"""Heads and whole animals. The `_lines` functions draw eyes, mouths and markings."""
 
 from ..outline import arc, blob, circle, curve, half, polygon, rect, stroke
 from ..work import both, diff, inter, mirror, move, offset, soften, spin, union

@@ -1,4 +1,4 @@
-"""Feasts, seasons and professions: mostly for cutters, signs and tags."""
+"""Celebrations, seasons and professions, mostly for cookie cutters, signs and tags."""
 
 from ..outline import arc, blob, circle, curve, half, ngon, polygon, rect, star, stroke
 from ..work import both, diff, fit, move, offset, soften, spin, union
@@ -39,7 +39,7 @@ def pot_of_gold():
 
 
 def pot_of_gold_lines():
-    # From the back to the front, each coin covers a part of those behind it.
+    # Draw from back to front, so that each coin covers a part of those behind it.
     heap = []
     for x, y in ((-4.4, 13.4), (4.4, 13.4), (-8.8, 10.6), (8.8, 10.6), (0, 11)):
         heap = union(diff(heap, move(circle(3.9), x, y)), move(diff(circle(3.3), circle(2.4)), x, y))
@@ -208,7 +208,7 @@ def nurse_cap_lines():
 
 
 def stethoscope():
-    """On a heart: its own thin tubes would make no cookie."""
+    """A heart, with the stethoscope drawn on it. The thin tubes alone would make no cookie."""
     return fit(_heart(), 36)
 
 

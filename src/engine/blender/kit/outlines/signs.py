@@ -1,4 +1,4 @@
-"""Hearts, stars, moons, weather, symbols."""
+"""Hearts, stars, moons, weather and symbols."""
 
 import numpy as np
 

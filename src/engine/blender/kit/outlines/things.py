@@ -1,4 +1,4 @@
-"""Things of every day, vehicles, clothes and work."""
+"""Everyday things, vehicles, clothes and tools."""
 
 from ..outline import arc, blob, circle, curve, half, polygon, rect, stroke
 from ..work import both, diff, move, soften, spin, union

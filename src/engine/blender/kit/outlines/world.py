@@ -1,4 +1,4 @@
-"""The continents, roughly as a child knows them from the map: degrees east and north."""
+"""Rough outlines of the continents. Each point is in degrees east and north."""
 
 from ..outline import polygon
 
@@ -45,6 +45,7 @@ ISLANDS = {
 
 
 def land(name, scale=1.0):
-    """One of them at `scale` mm a degree, (0, 0) where the equator meets Greenwich."""
+    """Returns a continent or an island. `scale`: mm per degree. (0, 0) is where the equator meets the
+    Greenwich meridian."""
     points = [tuple(map(float, q.split(','))) for q in {**CONTINENTS, **ISLANDS}[name].split()]
     return polygon([(x * scale, y * scale * 1.12) for x, y in points])

@@ -1,7 +1,8 @@
-"""What the Studio's makers share. A maker is a file beside this folder: `run(params, out, say)` gives the answer.
+"""Code that the Studio's makers share. A maker is a file next to this folder. Its `run(params, out, say)` returns the
+answer: `params` are the form's values, `out` is the job's folder, and `say` reports progress.
 
     def run(params, out, say):
-        p = asked(params)
+        p = form_values(params)
         bodies = cake(...)                                  # with the geometry kit
         return model(out, bodies, 'Ava keychain', 'Print it flat.', say=say)
 

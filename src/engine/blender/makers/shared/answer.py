@@ -1,4 +1,4 @@
-"""What a maker gives back: the model with its files, or files alone, and the sentence that goes with them."""
+"""Builds a maker's answer: a 3D model or only files, with a summary for the owner."""
 
 import math
 import os
@@ -17,13 +17,13 @@ from wire import Refused
 from . import pictures, threemf
 
 
-def asked(params):
-    """The form's values as p.width instead of params['width']."""
+def form_values(params):
+    """Returns the form's values as attributes: p.width instead of params['width']."""
     return SimpleNamespace(**params)
 
 
-def untyped(words, ask):
-    """Why there are no letters: nothing was typed, or nothing that can be drawn."""
+def no_letters(words, ask):
+    """Returns the error for a text that gives no letters: it is empty, or no font has its characters."""
     if not words.strip():
         return Refused(ask)
     return Refused(
@@ -31,19 +31,20 @@ def untyped(words, ask):
     )
 
 
-def skipped(words):
-    """Tells the owner which characters are missing, after a blank."""
+def skipped_characters(words):
+    """Returns a sentence about characters that no font has, starting with a space, or an empty string."""
     left_out = unknown(words)
     return f' Left out, as no font here has it: {" ".join(left_out)}' if left_out else ''
 
 
 def mm(*sizes):
-    """'60 × 25 × 4.2 mm', as the page says it (`modelSize`)."""
+    """Formats sizes like `modelSize` in the page, e.g. '60 × 25 × 4.2 mm'."""
     return ' × '.join(f'{halved_up(v):g}' for v in sizes) + ' mm'
 
 
 def halved_up(v):
-    # Python's own rounding makes 72 of 72.5, and what was measured is never quite 72.5.
+    # `round` alone would turn 72.5 into 72. The inner `round` is needed because a measured 72.5 may be
+    # 72.4999.
     step = 1 if v >= 10 else 0.1
     return round(math.floor(round(v, 2) / step + 0.5) * step, 1)
 
@@ -53,20 +54,21 @@ def count(n, word):
 
 
 def file_name(text, ending):
-    """A name that every system takes."""
-    # Thai and Hindi write vowels as marks; an emoji's mark goes with it.
+    """Returns a file name that is valid on every system."""
+    # Thai and Hindi write vowels as combining marks, so these are kept. U+FE0F only follows emoji, which are
+    # removed.
     is_mark = lambda c: unicodedata.category(c) in ('Mn', 'Mc') and c != '\ufe0f'
     letters = [c for c in unicodedata.normalize('NFC', text) if re.match(r'[\w\s-]', c) or is_mark(c)]
-    # "Zoë & Max" has one blank in the middle, not two.
+    # Without the "&", "Zoë & Max" would have two spaces in the middle.
     name = ' '.join(''.join(letters).split())[:50].strip() or 'Model'
-    # Windows keeps these names for devices. Con is also a person's.
+    # Windows reserves these names for devices. "Con" is also a person's name.
     if re.fullmatch(r'con|prn|aux|nul|(?:com|lpt)\d', name, re.I):
         name += ' model'
     return f'{name}.{ending}'
 
 
-def free(out, name):
-    """A path in the job's folder that is still free."""
+def free_path(out, name):
+    """Returns a path in the job's folder that doesn't exist yet."""
     base, ending = os.path.splitext(name)
     path, n = os.path.join(out, name), 2
     while os.path.exists(path):
@@ -74,12 +76,12 @@ def free(out, name):
     return path
 
 
-def entry(path, label, type_=None):
+def file_entry(path, label, type_=None):
     return {'path': path, 'label': label, 'type': type_ or os.path.splitext(path)[1][1:]}
 
 
 def parted(bodies, needs=()):
-    """The kit's bodies as the model's parts, one for each name."""
+    """Converts the kit's bodies to parts of the model. Bodies with the same name become one part."""
     groups = {}
     for b in bodies:
         groups.setdefault(b.name, []).append(b)
@@ -88,17 +90,19 @@ def parted(bodies, needs=()):
     ]
 
 
-def belong(made, bodies, built):
-    """Keeps with each part where it stands in the finished thing, and how long it is there."""
+def note_places(made, bodies, built):
+    """Stores with each part its place in the assembled object and its diagonal there, for assembly.py.
+    `bodies`: as they print; `built`: as they belong together."""
     for part in made:
         name = parts.facts(part)['name']
-        way = way_to(*(next(one for one in some if one.name == name) for some in (bodies, built)))
-        way = (way @ parts.matrix(part)).round(5).tolist()
-        parts.note(part, belongs={'way': way, 'long': longest(part)})
+        matrix = way_to(*(next(body for body in group if body.name == name) for group in (bodies, built)))
+        matrix = (matrix @ parts.matrix(part)).round(5).tolist()
+        parts.note(part, belongs={'way': matrix, 'long': longest(part)})
 
 
 def longest(part):
-    """From corner to corner, whichever way it lies."""
+    """Returns the diagonal of the part's own bounding box, in mm. It doesn't depend on how the part is
+    rotated."""
     stretch = np.linalg.norm(parts.matrix(part)[:3, :3], axis=0)
     return float(np.linalg.norm(np.ptp(parts.shape(part).points, axis=0) * stretch))
 
@@ -120,11 +124,18 @@ def model(
     built=(),
     doubt='',
 ):
-    """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
-    the picture shows instead; `shot`: how, see pictures.take. `built`: the same bodies put together.
-    `colored`: several colours also as one 3MF. `plates`: the files of each print, where one doesn't hold all.
-    `needs`: 'vase_mode' or 'solid_infill', where only that setting of a slicer prints the bodies right. `doubt`: what of the
-    summary may cost a print; of a buyer's piece its seller hears that alone."""
+    """Saves a model and returns the answer.
+
+    - `bodies`: what is printed, or None for the parts that are in the scene already
+    - `show`: what the picture shows instead of `bodies`
+    - `shot`: more options for the picture, see `pictures.of_parts`
+    - `built`: the same bodies, assembled
+    - `colored`: if there are several colors, also save a 3MF with all of them
+    - `plates`: the files for each print, if one print isn't enough
+    - `needs`: 'vase_mode' or 'solid_infill', if the bodies print correctly only with that slicer setting
+    - `doubt`: the sentence of the summary that warns of a possible misprint. For a buyer's piece, the seller
+      sees only this sentence.
+    """
     files = list(files)
     if bodies is not None and not bodies:
         raise Refused('Nothing was left to make. Try other settings.')
@@ -136,7 +147,7 @@ def model(
         pictures.of_bodies(show or bodies, preview, look, **shot)
         made = parted(bodies, needs)
         if built:
-            belong(made, bodies, built)
+            note_places(made, bodies, built)
     else:
         pictures.of_parts(parts.solid(), preview, look, **shot)
     if say:
@@ -151,12 +162,12 @@ def model(
     write.glb(place['glb'])
     flat_paint.flatten(printed)
     tints = {c for part in printed for c in parts.palette(part)}
-    # The pieces on their plates, in their colours, are what a slicer wants of such a model.
+    # If the maker has written a 3MF with the pieces side by side, slicers should get that one.
     together = [f['path'] for f in files if f['path'].endswith('.3mf')]
     if colored and len(tints) > 1 and not together:
-        path = free(out, file_name(title, '3mf'))
+        path = free_path(out, file_name(title, '3mf'))
         threemf.save_things(path, *threemf.things(printed, title))
-        files.append(entry(path, 'All colors in one file, for multicolor printers'))
+        files.append(file_entry(path, 'All colors in one file, for multicolor printers'))
         together = [path]
     dims = mm(*(high - low))
     return {
@@ -182,7 +193,7 @@ def only_files(title, summary, files, preview=None, **more):
 
 
 def of_part(part, name=None):
-    """A part of the open model as one body for each of its colours, for pictures and files."""
+    """Splits a part of the open model into one body per color, for pictures and files."""
     shape = parts.shape(part, True)
     t, owner = shape.triangles()
     names = parts.palette(part)

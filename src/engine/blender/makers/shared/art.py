@@ -1,4 +1,5 @@
-"""Drawings that lie on a solid shape, such as the gold letters of a dark badge: in one colour they become its holes."""
+"""Finds art on a solid shape, such as the gold letters on a dark badge. In a single color, the art has to
+become holes in the shape, because it would be invisible otherwise."""
 
 import numpy as np
 from scene import textures
@@ -7,14 +8,14 @@ from scene.surface import linked
 from .grid import blurred
 
 STRONG = 0.26
-"""How much darker or lighter than the shape around it art has to be"""
+"""The least difference in lightness between art and the shape below it, from 0 to 1"""
 WHITE, PALE = 0.96, 0.08
-"""What is so light is white, which shows on any colour that is so much darker"""
+"""Anything lighter than WHITE counts as white. Against white, a difference of PALE is enough."""
 NOISE = 0.08
-"""What a pixel may differ from its colour and still be of it"""
+"""How much a pixel's lightness may differ from that of its color"""
 LIGHTNESS = np.array((0.299, 0.587, 0.114))
 EDGE = 3
-"""Pixels along an outline that mix its colour with what is beyond"""
+"""Width in pixels of the edge between two colors, where they are mixed"""
 
 
 def stands_out(light, ground):
@@ -22,7 +23,7 @@ def stands_out(light, ground):
 
 
 def carved(height, rgb, blur):
-    """`height` (above 0 where there is ink) less the art in it."""
+    """Cuts the art out of `height`, which is above 0 where there is ink."""
     ink = height > 0
     if not ink.any():
         return height
@@ -33,52 +34,55 @@ def carved(height, rgb, blur):
     inner = blurred(ink.astype(float), EDGE) > 0.98
     piece = pieces(ink)
     rim = inner & (blurred(inner.astype(float), 1) < 0.98)
-    own = ground(plain, piece, rim)
-    strong = stands_out(plain, own)
+    below = ground(plain, piece, rim)
+    strong = stands_out(plain, below)
     art = inner & strong
     label = pieces(art)
     count = label.max() + 1
     if not count:
         return height
-    near = np.bincount(label[art & rim], minlength=count)
+    at_rim = np.bincount(label[art & rim], minlength=count)
     border = art & (blurred(art.astype(float), 1) < 0.98)
     around = np.bincount(label[border], minlength=count)
     size = np.bincount(label[art], minlength=count)
-    # What reaches the outline is a part of the shape in another colour: a hole would tear the shape.
-    keep = (near < 0.2 * around) & (size > 12)
+    # Art that reaches the outline is a part of the shape in another color. As a hole, it would tear the shape
+    # open.
+    keep = (at_rim < 0.2 * around) & (size > 12)
     level = np.bincount(label[art], light[art], count) / np.maximum(size, 1)
-    keep &= ~on_art(label, size, level > np.bincount(label[art], own[art], count) / np.maximum(size, 1))
+    keep &= ~on_art(label, size, level > np.bincount(label[art], below[art], count) / np.maximum(size, 1))
     if not keep.any():
         return height
     art &= keep[label]
     spread, weight = blurred(np.where(art, level[label], 0.0), EDGE), blurred(art.astype(float), EDGE)
     beside = weight > 1e-3
-    away = spread / np.maximum(weight, 1e-9) - own
-    # What differs the other way, such as light letters on a dark bar, is no art.
-    edge = np.abs(away) / 2 - np.sign(away) * (light - own)
-    # Nor is a third colour beside it, wherever it isn't just the two mixed.
+    away = spread / np.maximum(weight, 1e-9) - below
+    # Pixels that differ from the shape in the opposite direction aren't art, such as light letters on a dark
+    # bar.
+    edge = np.abs(away) / 2 - np.sign(away) * (light - below)
+    # A third color next to the art isn't art either, unless it is only a mix of the other two.
     edge[~strong & sure & (edge < 0)] = STRONG / 8
     out = np.where(beside, np.minimum(height, edge), height)
     return np.where(torn(out > 0, piece, inner), -STRONG, out)
 
 
 def on_art(label, size, light):
-    """Which pieces of art lie on a larger one that stands out the other way: black words on a badge's white middle."""
+    """Returns which pieces of art lie on a larger piece with the opposite contrast, such as black words on
+    the white center of a badge. These must not become holes."""
     n = len(size)
-    # Along each edge are pixels of neither.
+    # Pixels along an edge belong to no piece, so the pieces grow until they touch.
     for _ in range(2 * EDGE):
         for axis in (0, 1):
-            for way in (1, -1):
-                label = np.where(label < 0, np.roll(label, way, axis), label)
+            for step in (1, -1):
+                label = np.where(label < 0, np.roll(label, step, axis), label)
     pairs = []
     for axis in (0, 1):
-        for way in (1, -1):
-            other = np.roll(label, way, axis)
-            out = (label >= 0) & (other != label)
-            pairs.append(label[out] * (n + 1) + other[out] + 1)
+        for step in (1, -1):
+            neighbor = np.roll(label, step, axis)
+            out = (label >= 0) & (neighbor != label)
+            pairs.append(label[out] * (n + 1) + neighbor[out] + 1)
     pairs, often = np.unique(np.concatenate(pairs), return_counts=True)
     a, b = pairs // (n + 1), pairs % (n + 1) - 1
-    # Smaller ones lie on it, such as the eyes of letters.
+    # Ignores smaller neighbors, which lie on this piece, such as the inside of an "o".
     beside = (b < 0) | (size[b] > size[a])
     around = np.bincount(a[beside], often[beside], n)
     under = np.flatnonzero(beside & (b >= 0) & (light[b] != light[a]) & (often > 0.5 * around[a]))
@@ -89,7 +93,7 @@ def on_art(label, size, light):
 
 
 def torn(ink, before, inner):
-    """Crumbs of a shape's outline, which art that ends there left over."""
+    """Returns the crumbs that remain of a shape's outline next to the holes."""
     now = pieces(ink)
     size, core = np.bincount(now[ink]), np.bincount(now[ink], inner[ink])
     whole = np.bincount(before[before >= 0])
@@ -97,19 +101,20 @@ def torn(ink, before, inner):
 
 
 def colors(light, rgb, ink):
-    """How light each pixel's colour is throughout the picture: a JPEG's noise tears what stands out by little."""
-    names, near = textures.few(rgb[ink], 12)
+    """Reduces the picture to a few colors and returns each pixel's lightness. Otherwise, JPEG noise would
+    tear art with little contrast."""
+    names, index = textures.few(rgb[ink], 12)
     tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])
-    # The edges of two colours make up others, which are rare.
-    rare = np.bincount(near) < 0.015 * len(near)
+    # Rare colors are mixes along edges, so no pixel keeps them.
+    rare = np.bincount(index) < 0.015 * len(index)
     away = np.linalg.norm(tints[:, None] - tints[None], axis=2) + 9 * rare
     out = light.copy()
-    out[ink] = (tints[away.argmin(1)] @ LIGHTNESS)[near]
+    out[ink] = (tints[away.argmin(1)] @ LIGHTNESS)[index]
     return out
 
 
 def pieces(mask):
-    """A number for each connected piece, -1 elsewhere."""
+    """Returns a number for each connected piece, and -1 outside of the mask."""
     out = np.full(mask.shape, -1)
     n = int(mask.sum())
     if not n:
@@ -126,7 +131,7 @@ def pieces(mask):
 
 
 def ground(light, piece, rim):
-    """How light the shape around each pixel is: what most of its piece's outline shows."""
+    """Returns the lightness of the shape that each pixel belongs to, measured along the shape's outline."""
     out = np.zeros_like(light)
     for k in np.unique(piece[rim]):
         out[piece == k] = np.median(light[rim & (piece == k)])

@@ -1,4 +1,4 @@
-"""Figures from a photo: the model that Image to 3D made, on a base with a name."""
+"""Puts the 3D model that Image to 3D made from a photo on a base with a name."""
 
 import numpy as np
 from kit.cake import cake
@@ -11,13 +11,14 @@ from wire import Refused
 from .pieces import whole
 
 UNEVEN = 0.025
-"""How far apart the feet of a photo's model end, as a share of its height"""
+"""How much higher than the lowest foot another one may end, as a share of the figure's height"""
 READABLE = 2.8
-"""Upright letters; lying ones are drawn by the nozzle and need more"""
+"""The least height of readable capitals on an upright face, in mm. Letters on a level face need more, because
+the nozzle draws their outlines."""
 
 
-def brought(path, high):
-    """The model as parts, standing on the plate around the middle, so many mm high."""
+def imported_figure(path, high):
+    """Imports the model and returns its parts, centered on the print bed and `high` mm high."""
     made = importing.parts_of(path, 'glb', 'Figure')
     low, top = parts.bounds(made)
     if top[2] - low[2] < 1e-9:
@@ -31,8 +32,8 @@ def brought(path, high):
     return made
 
 
-def sound(made):
-    """One closed surface of all parts and its colours; damaged ones get a new skin."""
+def closed_shape(made):
+    """Returns all parts as one closed surface, and its colors. A damaged model gets a new skin."""
     shape, palette = whole(made)
     shape = shape.welded(1e-3)
     if shape.open_edges() or shape.volume() <= 0:
@@ -41,14 +42,14 @@ def sound(made):
 
 
 def footprint(shape, share=0.12):
-    """Middle and radius of what stands near the ground."""
+    """Returns the center and the radius of what stands near the ground."""
     p = shape.points[shape.points[:, 2] < shape.points[:, 2].min() + share * np.ptp(shape.points[:, 2])]
     middle = (p[:, :2].min(0) + p[:, :2].max(0)) / 2
     return middle, float(np.hypot(*(p[:, :2] - middle).T).max())
 
 
-def sole(shape):
-    """How deep a figure stands in its base: as far as it takes for all its feet to reach into it."""
+def sink_depth(shape):
+    """Returns how deep a figure has to stand in its base so that all its feet reach into it, in mm."""
     high = np.ptp(shape.points[:, 2])
     z = shape.points[:, 2] - shape.points[:, 2].min()
     a, b = shape.edges()
@@ -59,14 +60,13 @@ def sole(shape):
     return feet[np.isfinite(feet)].max(initial=0) + max(0.5, 0.01 * high)
 
 
-def thickness(radius):
-    """How high a base of this radius is."""
+def base_height(radius):
     return float(np.clip(radius * 0.32, 6, 14))
 
 
 def plinth(kind, radius, name, font, tint, ink):
-    """A base whose top is at z = 0, its name on the front."""
-    high = thickness(radius)
+    """Returns a base with the name on its front, and its height. Its top is at z = 0."""
+    high = base_height(radius)
     top = min(1.2, high / 6)
     out = cake(
         [
@@ -91,8 +91,9 @@ def plinth(kind, radius, name, font, tint, ink):
     return out, high
 
 
-def unread(base):
-    """What the owner hears of a name that is too small on its base, after a blank."""
+def small_name_warning(base):
+    """Returns a warning if the base's letters are too small to read, starting with a space, or an empty
+    string."""
     high = max((np.ptp(b.points[:, 2]) for b in base if b.name == 'Name'), default=READABLE)
     if high >= READABLE:
         return ''
@@ -102,7 +103,7 @@ def unread(base):
 
 
 def piece(name, shape, palette):
-    """A surface as a part with just the colours it has."""
+    """Creates a part from a surface, with only those colors that it uses."""
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors).astype(np.int32)
     return parts.make(name, shape, [palette[min(int(c), len(palette) - 1)] for c in used])

@@ -1,10 +1,10 @@
-"""How printed plastic looks: its shine, what is mixed into it, and its layers."""
+"""Materials that look like printed plastic: its gloss, its fillers and its layers."""
 
 import bpy
 from scene import colors
 
 KINDS = {
-    # roughness, metal, coat, sheen of the surface's own
+    # roughness, metallic, clear coat
     'matte': (0.75, 0.0, 0.0),
     'silk': (0.24, 0.35, 0.5),
     'petg': (0.12, 0.0, 0.8),
@@ -17,7 +17,7 @@ KINDS = {
 
 
 def material(kind, color, layer=None):
-    """`layer`: the height of the layer lines in mm, or None for none."""
+    """`layer`: the height of the layer lines in mm, or None for a smooth surface."""
     rough, metal, coat = KINDS[kind]
     m = bpy.data.materials.new(f'{kind} {color}')
     m['color'] = color
@@ -25,7 +25,7 @@ def material(kind, color, layer=None):
     tree = m.node_tree
     node = colors.principled(m)
     if kind == 'carbon':
-        # The fibres darken whatever colour it has.
+        # The fibers darken every color.
         color = '#' + ''.join(f'{round(int(color[i : i + 2], 16) * 0.35 + 12):02x}' for i in (1, 3, 5))
     light = (*colors.linear(color), 1)
     node.inputs['Base Color'].default_value = light
@@ -47,7 +47,8 @@ def material(kind, color, layer=None):
 
 
 GRAIN = {
-    # size of the specks, stretch along z, darkest share of the colour, from where the colour is pure
+    # size of the specks, stretch along z, brightness of the darkest specks, noise value above which the color
+    # is pure
     'marble': (0.28, 1.0, 0.18, 0.42),
     'wood': (0.5, 5.0, 0.42, 0.62),
     'carbon': (3.0, 1.0, 0.3, 0.5),
@@ -74,7 +75,7 @@ def speckled(tree, node, place, light, size, stretch, dark, pure):
 
 
 def lines(tree, node, place, layer, strength):
-    """Each layer bulges a little."""
+    """Makes each layer bulge slightly."""
     split = tree.nodes.new('ShaderNodeSeparateXYZ')
     scale = tree.nodes.new('ShaderNodeMath')
     scale.operation = 'MULTIPLY'

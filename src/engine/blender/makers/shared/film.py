@@ -1,4 +1,4 @@
-"""Short videos: the picture is set up once, then only what moves is moved."""
+"""Renders short videos. The scene is set up only once, and then only the moving parts change."""
 
 import math
 import time
@@ -15,12 +15,13 @@ from . import pictures
 
 FPS = 24
 LONGEST = 11 * 60
-"""Seconds a whole video may take to paint; on slow computers the later pictures are painted smaller and rougher"""
+"""How many seconds rendering a video may take. On slow computers, its later frames are smaller and rougher.
+"""
 ROUGHEST = 0.12
 
 
 def ease(t):
-    """Starts fast and arrives softly."""
+    """Starts fast and slows down towards the end."""
     t = min(max(t, 0.0), 1.0)
     return 1 - (1 - t) ** 3
 
@@ -41,8 +42,9 @@ def shoot(
     all_round=False,
     poster=None,
 ):
-    """`move(t, studio)` sets the scene for second t. `look` is a name or what stands behind one in scene/look.py.
-    `poster`: (path, second, size) of a finer picture. Gives the video's path."""
+    """Renders a video and returns its path. `move(t, studio)` sets the scene for second t. `look`: a name in
+    LOOKS of scene/look.py, or the values of such a look. `poster`: (path, second, size) of a finer picture.
+    """
     name = look
     if not isinstance(look, str):
         name = 'film'
@@ -76,7 +78,8 @@ def shoot(
 
 
 class Pace:
-    """Watches how long the pictures take, and lowers the quality of the rest when the film would take too long."""
+    """Measures how long the frames take, and lowers the quality of the others if the video would take too
+    long."""
 
     def __init__(self, count, longest=LONGEST, clock=time.monotonic):
         self.left, self.share, self.clock = count, 1.0, clock
@@ -84,7 +87,7 @@ class Pace:
 
     @contextmanager
     def frame(self, render, path):
-        """Gives the path, the share of samples to take, and the seconds for them."""
+        """Yields the path, the share of samples to use, and how many seconds they may take."""
         began = self.clock()
         render.resolution_percentage = round(100 * math.sqrt(self.share))
         yield path, self.share, max((self.end - began) / self.left, 0.5)
@@ -105,7 +108,7 @@ def enlarged(path, wide, high):
 
 
 def turned_by(part, start, angle=0.0, axis='Z', scale=1.0, shift=(0, 0, 0), about=(0, 0, 0)):
-    """Places a part relative to where it stood (`start`, a 4 x 4 matrix)."""
+    """Places a part relative to `start`, its original position as a 4 x 4 matrix."""
     about = Vector(about)
     m = (
         Matrix.Translation(about + Vector(shift))

@@ -1,4 +1,4 @@
-"""Materials and light for pictures that have to impress: gold, chrome, neon, real filaments."""
+"""Materials and lights for pictures that have to impress: gold, chrome, neon and others."""
 
 import bpy
 import numpy as np
@@ -7,7 +7,7 @@ from mathutils import Matrix, Vector
 from scene import colors
 
 LOOKS = {
-    # colour (None: the given one), roughness, metal, coat, glow
+    # color (None: the given one), roughness, metallic, clear coat, glow
     'gold': ('#e8b23c', 0.16, 1, 0, 0),
     'chrome': ('#dfe3e8', 0.07, 1, 0, 0),
     'glossy': (None, 0.18, 0, 1, 0),
@@ -59,28 +59,28 @@ def weathered(tree, node, light):
 
 
 DARK = '#1d1e26'
-"""What neon tubes are mounted on"""
+"""The color of the backing of neon tubes"""
 
 
 def neon(region, deep, name):
-    """Cake layers of dark letters with a glowing tube along their edge."""
+    """Returns cake layers for dark letters with a glowing tube along their edge."""
     tube = diff(offset(region, -0.5), offset(region, -2.0))
     return [(region, 0, deep, f'{name} back', {'foot': 0.4}), (tube, deep, deep + 1.4, name, {'top': 0.7})]
 
 
 def dressed(part, look, color=None, even=False):
-    """Gives a part such a material in place of its own. `even`: its flat faces mirror as flat ones, up to their rounded
-    edges; letters look livelier without."""
+    """Replaces the part's materials. `even`: flat faces reflect like flat ones, up to their rounded edges.
+    Letters look livelier without that."""
     names = [colors.of(m) for m in part.data.materials]
-    for i, own in enumerate(names):
-        part.data.materials[i] = material('matte' if own == DARK else look, color or own)
+    for i, old_color in enumerate(names):
+        part.data.materials[i] = material('matte' if old_color == DARK else look, color or old_color)
     if even:
         part.modifiers.new('even', 'WEIGHTED_NORMAL').weight = 100
     return part
 
 
 def mirrored(studio, strength=1.0):
-    """Something bright for metal to mirror: a sky with a light band, a dark ground."""
+    """Gives metal something bright to reflect: a sky with a band of light above a dark ground."""
     tree = studio.scene.world.node_tree
     back = next(n for n in tree.nodes if n.type == 'BACKGROUND')
     place = tree.nodes.new('ShaderNodeTexCoord')
@@ -93,8 +93,8 @@ def mirrored(studio, strength=1.0):
     ramp.color_ramp.elements[0].position = 0.3
     ramp.color_ramp.elements[1].color = (0.25, 0.27, 0.33, 1)
     for at, light in ((0.47, 0.14), (0.52, 3.0), (0.66, 2.0), (0.76, 0.3)):
-        one = ramp.color_ramp.elements.new(at)
-        one.color = (light, light * 0.97, light * 0.92, 1)
+        stop = ramp.color_ramp.elements.new(at)
+        stop.color = (light, light * 0.97, light * 0.92, 1)
     tree.links.new(place.outputs['Generated'], split.inputs['Vector'])
     tree.links.new(split.outputs['Z'], shift.inputs[0])
     tree.links.new(shift.outputs[0], ramp.inputs['Fac'])
@@ -103,11 +103,11 @@ def mirrored(studio, strength=1.0):
 
 
 def strip(studio, at, to, size, power, color='#ffffff'):
-    """A lamp of this (width, height) at a place, looking at another."""
+    """Adds a lamp of this (width, height) at `at` that shines towards `to`."""
     light = bpy.data.lights.new('light strip', 'AREA')
     light.shape, light.size, light.size_y = 'RECTANGLE', *size
     light.energy, light.color = power, colors.linear(color)
     o = studio.add('light strip', light)
-    way = Vector(np.array(at, float) - np.array(to, float))
-    o.matrix_basis = Matrix.Translation(Vector(at)) @ way.to_track_quat('Z', 'Y').to_matrix().to_4x4()
+    direction = Vector(np.array(at, float) - np.array(to, float))
+    o.matrix_basis = Matrix.Translation(Vector(at)) @ direction.to_track_quat('Z', 'Y').to_matrix().to_4x4()
     return o

@@ -1,6 +1,10 @@
-"""Furniture as rounded boxes, in millimetres: its back at y = 0 against the wall, its front towards -y, standing around
-x = 0. A row is (x, y, z, width, depth, height, corner radius, role); y is the box's middle, z its foot; with the radius
-ROUND it is an egg. Roles get their colours from `TINTS`, 'main' from the plan."""
+"""Furniture made of rounded boxes, in mm. It stands around x = 0, with its back at y = 0 against the wall and
+its front towards -y.
+
+A box is (x, y, z, width, depth, height, corner radius, role). x and y are its center, and z is its lower end.
+With the radius ROUND, it is an ellipsoid. The role decides its color, see `TINTS`; the plan may choose the
+color of 'main'.
+"""
 
 import numpy as np
 from kit.body import joined
@@ -45,7 +49,7 @@ NAMES = {
     'mirror': 'Mirror',
 }
 SIZES = {
-    # usual width, depth
+    # usual width and depth
     'base_cabinets': (1800, 600),
     'wall_cabinets': (1800, 350),
     'tall_cabinet': (600, 600),
@@ -84,12 +88,12 @@ SIZES = {
 
 
 def rows(kind, w, d, style='slab', count=0):
-    """The boxes of one piece."""
+    """Returns the boxes of one piece of furniture."""
     return MAKERS[kind](w, d, style, count)
 
 
 def fronts(w, d, z, h, style, split=600, deep=18, rows_=1):
-    """Doors side by side, with handles; shaker doors have a frame."""
+    """Returns doors side by side, with handles. Shaker doors also have a frame."""
     n = max(1, round(w / split))
     each = w / n
     out = []
@@ -391,7 +395,7 @@ def tv_console(w, d, style, _):
 
 
 def shelves(w, d, _s, _c):
-    luck = np.random.default_rng(int(w))
+    rng = np.random.default_rng(int(w))
     out = [(0, -8, 0, w, 16, 1900, 0, 'main')] + [
         (x, -d / 2, 0, 24, d, 1900, 0, 'main') for x in (-w / 2 + 12, w / 2 - 12)
     ]
@@ -400,8 +404,8 @@ def shelves(w, d, _s, _c):
         out.append((0, -d / 2, z, w, d, 24, 0, 'main'))
         x = -w / 2 + 40
         while k < 5 and x < w / 2 - 120:
-            t, h = luck.uniform(24, 52), luck.uniform(190, 290)
-            if luck.random() < 0.78:
+            t, h = rng.uniform(24, 52), rng.uniform(190, 290)
+            if rng.random() < 0.78:
                 out.append(
                     (
                         x + t / 2,
@@ -411,7 +415,7 @@ def shelves(w, d, _s, _c):
                         d * 0.66,
                         h,
                         0,
-                        luck.choice(['art', 'dark', 'linen', 'pot', 'green', 'wood']),
+                        rng.choice(['art', 'dark', 'linen', 'pot', 'green', 'wood']),
                     )
                 )
             x += t
@@ -419,13 +423,12 @@ def shelves(w, d, _s, _c):
 
 
 def plant(w, d, _s, _c):
-    """A small tree in a pot."""
-    luck = np.random.default_rng(3)
+    rng = np.random.default_rng(3)
     crown = []
     for i in range(34):
         a, up = i * 2.4, (i + 0.5) / 34
-        r = w * 0.62 * np.sqrt(1 - (2 * up - 1) ** 2) * luck.uniform(0.8, 1.05)
-        size = luck.uniform(0.3, 0.42) * w
+        r = w * 0.62 * np.sqrt(1 - (2 * up - 1) ** 2) * rng.uniform(0.8, 1.05)
+        size = rng.uniform(0.3, 0.42) * w
         crown.append(
             (
                 r * np.cos(a),
@@ -532,11 +535,11 @@ MAKERS = {
 }
 
 
-def bodies(found, tints=None):
-    """The boxes as bodies, one for each role."""
+def bodies(boxes, tints=None):
+    """Joins the boxes to one body per role."""
     tints = {**TINTS, **(tints or {})}
     groups = {}
-    for x, y, z, w, d, h, r, role in found:
+    for x, y, z, w, d, h, r, role in boxes:
         if r == ROUND:
             groups.setdefault(role, []).append(
                 ball(role, tints[role], (x, y, z + h / 2), (w / 2, d / 2, h / 2), 14)
@@ -548,15 +551,15 @@ def bodies(found, tints=None):
             cake([(outline, z, z + max(h, 1), role, {'top': soft} if soft else {})], {role: tints[role]})[0]
         )
     out = []
-    for role, some in groups.items():
-        out.append(joined(role, tints[role], some))
+    for role, group in groups.items():
+        out.append(joined(role, tints[role], group))
     return out
 
 
-def blocks(found):
-    """What a small print can show of it: big boxes down to the floor, without thin legs and knobs."""
+def blocks(boxes):
+    """Simplifies the boxes for small prints. Only large ones are left, and they reach down to the floor."""
     out = []
-    for x, y, z, w, d, h, r, role in found:
+    for x, y, z, w, d, h, r, role in boxes:
         if min(w, d) < 110 or w * d < 25_000 or z > 1500 or role == 'glass':
             continue
         out.append((x, y, 0, w, d, min(z + h, 1100 if z + h < 1200 else 1900), r, role))

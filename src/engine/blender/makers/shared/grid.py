@@ -1,10 +1,10 @@
-"""Pictures and heights as numpy grids: softer, and in another size."""
+"""Blurs, resizes and fills pictures and height maps, which are numpy arrays."""
 
 import numpy as np
 
 
 def blurred(a, radius):
-    """A Gaussian's look by four short means."""
+    """Approximates a Gaussian blur with two box blurs along each axis."""
     n = max(1, round(radius * 1.2))
     for axis in (0, 1):
         for _ in range(2):
@@ -23,13 +23,13 @@ def resized(a, longest):
     h, w = a.shape[:2]
     k = longest / max(h, w)
     if k < 1:
-        # Means first, so that thin lines grow paler instead of breaking up.
+        # Without this blur, thin lines would break up instead of getting paler.
         a = blurred(a, 0.42 / k) if k < 0.7 else a
     return sampled(a, max(2, round(h * k)), max(2, round(w * k)))
 
 
 def sampled(a, nh, nw):
-    """In so many rows and columns."""
+    """Returns the array with `nh` rows and `nw` columns."""
     h, w = a.shape[:2]
     y, x = (np.arange(nh) + 0.5) * h / nh - 0.5, (np.arange(nw) + 0.5) * w / nw - 0.5
     y, x = np.clip(y, 0, h - 1), np.clip(x, 0, w - 1)
@@ -41,7 +41,8 @@ def sampled(a, nh, nw):
 
 
 def flooded(seeds, ground):
-    """The parts of the ground that touch a seed. Sweeps back and forth fill even winding bays in a few rounds."""
+    """Returns the parts of `ground` that are connected to a seed. It sweeps back and forth, because that
+    fills even winding areas in a few rounds."""
     reached = seeds & ground
     for _ in range(40):
         before = reached.sum()

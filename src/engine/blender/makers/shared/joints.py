@@ -1,4 +1,4 @@
-"""Cuts models into pieces and shapes what joins them: pegs, pins, magnets, dovetails."""
+"""Cuts models into pieces, and adds the joints that connect them: pegs, pins, magnets and dovetails."""
 
 from dataclasses import dataclass, field
 
@@ -15,28 +15,28 @@ from .answer import count
 
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 MOST = 120
-"""Pieces of one model"""
+"""The most pieces that a model is cut into"""
 
 
 @dataclass
 class Joining:
     kind: str
-    """dowel, pegs, dovetail, magnets, pegs_magnets or none"""
+    """'dowel' (separate pins), 'pegs', 'dovetail', 'magnets', 'pegs_magnets' or 'none'"""
     pin: float = 5.0
     play: float = 0.25
     magnet: str = '6x2'
     most: int = 3
-    """On one face between two pieces"""
+    """The most joints on one face between two pieces"""
     pins: list = field(default_factory=list)
-    """Lengths of the separate pins that are needed."""
+    """(radius, length) of each separate pin that has to be printed"""
     magnets: int = 0
     flat: int = 0
-    """Cuts too narrow for any joint."""
+    """How many cuts had no room for a joint"""
     blocks: list = field(default_factory=list)
-    """Where the wall was made thicker for joints"""
+    """Positions of the blocks that make the wall thicker for joints, see blocks.py"""
 
     def room(self):
-        """How far a peg may stand out of its piece."""
+        """Returns how far a peg may stand out from its piece, in mm."""
         return {'pegs': 1.6 * self.pin, 'pegs_magnets': 1.6 * self.pin, 'dovetail': 7}.get(self.kind, 0)
 
 
@@ -45,13 +45,13 @@ def box(shape):
 
 
 def planned(shapes, bed, room, others=()):
-    """[(thing, where it is cut)]: loose things each by itself, lying as they fit best. `others`: boxes of what stays
-    where it is."""
+    """Plans the cuts. Returns [(shape, its cuts)], with loose pieces as shapes of their own, rotated and
+    placed so that they fit best. `others`: bounding boxes of parts that stay where they are."""
     whole = lambda shape: fitting.fits(box(shape), bed)
     things = [thing for one in shapes for thing in ([one] if whole(one) else fitting.loose(one))]
     for i, move in fitting.turns([box(thing) for thing in things], bed, room, others).items():
         things[i] = things[i].moved(move)
-    # Where it is too large by most comes first.
+    # The first cuts are along the axis on which the shape is the most oversized.
     over = lambda thing: -np.ptp(thing.points, axis=0) / bed
     return [
         (thing, sorted(cuts(*box(thing), bed, room), key=lambda place: over(thing)[place[0]]))
@@ -60,7 +60,8 @@ def planned(shapes, bed, room, others=()):
 
 
 def cuts(low, high, bed, room):
-    """[(axis, place)]: the fewest equal pieces that fit the printer, its width and depth whichever way fits better."""
+    """Returns [(axis, position)] for the fewest equal pieces that fit the printer. Width and depth of the bed
+    may be swapped."""
     span = high - low
     best = min((fitting.counts(span, b, room) for b in (bed, (bed[1], bed[0], bed[2]))), key=np.prod)
     if np.prod(best) > MOST:
@@ -71,14 +72,15 @@ def cuts(low, high, bed, room):
 
 
 def divided(shape, places, joining, say, bed=None):
-    """The shape cut at every (axis, place), as pieces. What fits the `bed` meanwhile stays whole: planes through
-    everything would take thin slices off it."""
+    """Cuts the shape at each (axis, position) and returns the pieces. A piece that already fits the `bed`
+    isn't cut again, because planes through everything would take thin slices off it."""
     if places and shape.open_edges():
-        # Of a scan that is open below, one half would vanish. Welding would tear the fine lettering of a large model
-        # that is closed already.
+        # One half of a scan that is open below would disappear. A closed model isn't welded, because that
+        # would tear the fine lettering of a large one.
         shape = closed(shape)
     if places and shape.shells().any():
-        # Of solids that run into each other, as a figure's body and clothes, none is thick enough to hold a peg.
+        # Solids that overlap, such as a figure's body and clothes, are merged. Each by itself would be too
+        # thin for a peg.
         shape = solid.one(shape)
     found = [shape]
     for i, (axis, at) in enumerate(places):
@@ -95,7 +97,8 @@ def divided(shape, places, joining, say, bed=None):
 
 
 def halved(shape, axis, at, joining, later=(), first=True):
-    """`later`: the cuts that the two halves still have to come through. `first`: it has no joints yet."""
+    """Cuts the shape into two halves with joints. `later`: the cuts that these halves will still get.
+    `first`: the shape has no joints yet."""
     p = shape.points[:, axis]
     if p.max() <= at + 1e-3 or p.min() >= at - 1e-3:
         return [shape]
@@ -111,25 +114,26 @@ def halved(shape, axis, at, joining, later=(), first=True):
     if joining.kind == 'dovetail':
         return dovetail(shape, low, high, axis, at, joining)
     cells = [slice.narrower(low, high, place, normal)]
-    for other, there in later:
-        if other != axis:
+    for other_axis, position in later:
+        if other_axis != axis:
             cells = [
                 part
                 for cell in cells
-                for part in slice.halves(cell, np.eye(3)[other] * there, np.eye(3)[other])
+                for part in slice.halves(cell, np.eye(3)[other_axis] * position, np.eye(3)[other_axis])
                 if len(part.sizes)
             ]
     below, above = Rays(low, -normal), Rays(high, normal)
     joints = []
     for cell in cells:
-        # Joints at the back of a helmet don't hold its front: each face gets its own.
+        # Each separate face gets its own joints, because those at the back of a helmet don't hold its front.
         cut = slice.faces(cell, place, normal)
         for face in cut.parted(cut.shells()):
             own = fittings(face, below, above, place, normal, joining)
             joints += own
             joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
     if not joints:
-        # Whoever asked for pins hears it, also where the cut went through a grid's thin bars alone.
+        # Reports the missing joints to an owner who has asked for them, even if the cut only went through the
+        # thin bars of a grid.
         joining.flat += 1
         return [low, high]
     pins = [pin for own, _, _ in joints for pin in own]
@@ -143,14 +147,16 @@ def halved(shape, axis, at, joining, later=(), first=True):
 
 
 CRUMB = 25
-"""In mm²: so little holds by itself or not at all, and nobody looks for a joint there."""
+"""In mm². Faces smaller than this hold by themselves or not at all, and nobody expects a joint there."""
 
 
 def fittings(face, below, above, place, normal, joining):
-    """Pegs and holes for both sides of one face of a cut, as slice.halves takes them."""
+    """Returns the joints for one face of a cut. Each is (its pegs and holes in the format of `slice.halves`,
+    the number of its magnets, its separate pins)."""
     wide, deep = MAGNETS[joining.magnet]
     magnets = 'magnets' in joining.kind
-    # A thinner peg beside the blocks that were made for it, or a place that takes no magnet, would only cost a good one.
+    # Demands the full space if there are blocks for the pegs, or if there are only magnets. Otherwise, a spot
+    # that is too narrow could take the place of a good one.
     picky = joining.blocks or joining.kind == 'magnets'
     found = slice.spots(
         face,
@@ -172,11 +178,11 @@ def fittings(face, below, above, place, normal, joining):
             ):
                 out.append(([(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])], 2, []))
             continue
-        # Thin places take a thinner peg: better than none.
+        # Narrow spots get a thinner peg, which is better than none.
         r = min(joining.pin / 2, free - joining.play - RIM)
         if r < 1.2:
             continue
-        # The peg stands up where it can, so that the other piece prints with its hole open.
+        # The peg stands on the lower piece, so that the other piece prints with its hole open.
         hole = r + joining.play / 2
         up = depth(above, spot, normal, hole, 3.2 * r + joining.play) - joining.play
         if joining.kind == 'dowel':
@@ -197,10 +203,12 @@ def fittings(face, below, above, place, normal, joining):
 
 
 def dovetail(shape, low, high, axis, at, joining):
-    """A tongue on the lower piece that slides into the other from the side. All by plane cuts, which hold on any
-    model; what belongs together overlaps by a hair, and the slicer makes it one."""
+    """Adds a tongue to the lower piece, which slides into the other one from the side. Everything is cut
+    along planes, because that works on any model. Bodies that belong together overlap slightly, so the slicer
+    merges them."""
     across = [a for a in range(3) if a != axis]
-    # Upright cuts slide from above, level ones along their longer side.
+    # With a vertical cut, the pieces slide together from above. With a horizontal one, they slide along its
+    # longer side.
     run = 2 if axis != 2 else max(across, key=lambda a: np.ptp(low.points[:, a]))
     side = next(a for a in across if a != run)
     face = low.points[np.abs(low.points[:, axis] - at) < 1e-2]
@@ -213,7 +221,7 @@ def dovetail(shape, low, high, axis, at, joining):
     n, hair, play = np.eye(3)[axis], 0.04, joining.play
 
     def flank(sign, more):
-        """A point of a slanted side, and its way out of the tongue."""
+        """Returns a point on a slanted side of the tongue, and the direction out of the tongue."""
         out = np.zeros(3)
         out[side], out[axis] = sign * deep, -half * 0.5
         place = np.zeros(3)
@@ -235,7 +243,6 @@ def dovetail(shape, low, high, axis, at, joining):
 
 
 def separate_pins(joining, color):
-    """The loose pins, lying in rows."""
     out, x, y = [], 0.0, 0.0
     for i, (r, long) in enumerate(joining.pins):
         c = min(0.5, r / 3)
@@ -248,7 +255,7 @@ def separate_pins(joining, color):
 
 
 def words(joining):
-    """What the owner has to have at hand."""
+    """Returns sentences about what the owner needs to join the pieces."""
     out = []
     if joining.pins:
         n = len(joining.pins)

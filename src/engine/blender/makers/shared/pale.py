@@ -1,5 +1,9 @@
-"""Which pale parts of a logo are meant when it is made in one colour: a leaf's light half is, and the cake below a cherry; the
-ground of dark words isn't, or they would drown in it. Drawings and pictures of the same logo ask here."""
+"""Decides which pale parts of a logo stay when it is made in one color. Some are shapes, such as the light
+half of a leaf, or the cake below a cherry. Others are only the background of dark words, which would be lost
+if it stayed.
+
+Drawings and pictures of a logo both use this, so that they give the same result.
+"""
 
 import numpy as np
 from scene.surface import linked
@@ -8,18 +12,19 @@ from .art import STRONG, pieces
 from .grid import blurred
 
 FAINT = 0.16
-"""What stands out less from the paper is its shade or a poor copy's dirt"""
+"""Anything with less contrast to the paper is a shadow, or dirt from a poor copy"""
 BESIDE = 4
-"""Pixels over which an edge goes from one colour to the next"""
+"""Width in pixels of the edge between two colors"""
 SPECK = 12
-"""So few pixels are no art"""
+"""Art with so few pixels is ignored"""
 OVER, ON = 3, 1.5
-"""How much the outline of art counts that reaches over its ground, and can't become a hole in it, and of art that lies on it,
-against the ground's own: a face has eyes, but a ground has words"""
+"""How much the outline of dark art counts against the visible outline of the pale shape below it. OVER is for
+art that extends beyond the shape, and so can't become a hole in it. ON is for art that lies on the shape: a
+face with eyes is a shape, but an area with words is a background."""
 
 
 def otsu(values):
-    """The cut that parts the values best into two kinds."""
+    """Returns the threshold that best separates the values into two groups (Otsu's method)."""
     n, edges = np.histogram(values, 128, (0, 1))
     middle = (edges[1:] + edges[:-1]) / 2
     low = np.cumsum(n)
@@ -33,15 +38,16 @@ def otsu(values):
 
 
 def gap(values):
-    """As `otsu`, but never in the middle of one of the colours."""
+    """Like `otsu`, but never returns a value in the middle of one of the colors."""
     cut = np.clip(otsu(values), 0.2, 0.5)
     at = np.linspace(cut - 0.1, cut + 0.1, 21)
-    near = [(np.abs(values - level) < 0.03).sum() for level in at]
-    return float(at[np.argmin(near + 1e-3 * len(values) * np.abs(at - cut))])
+    counts = [(np.abs(values - level) < 0.03).sum() for level in at]
+    return float(at[np.argmin(counts + 1e-3 * len(values) * np.abs(at - cut))])
 
 
 def crossed(light, ink, soft=BESIDE):
-    """Where the ink is only the ground of darker art that reaches over it, such as a sun behind a bicycle: that would drown."""
+    """Returns where the ink is only the background of darker art that extends beyond it, such as a sun behind
+    a bicycle, because that art would be lost. Also returns the threshold between the two."""
     cut = otsu(light[ink])
     low = widest(light, soft, np.minimum)
     part = pieces(ink & (low > cut))
@@ -57,12 +63,14 @@ def crossed(light, ink, soft=BESIDE):
 
 
 def behind(part, count, dark, paper, soft=BESIDE, holes=False):
-    """Whether each pale part, by its number below `count` on the grid `part` (-1 elsewhere), only lies behind the dark art.
-    What is none of the three is the edge between them, `soft` pixels wide. `holes`: what lies inside becomes one."""
+    """Returns for each pale part whether it is only the background of the dark art. `part`: a grid with the
+    number of the pale part at each pixel, below `count`, or -1. Pixels that are neither pale, dark nor paper
+    are the edges in between, `soft` pixels wide. `holes`: art inside a pale part will become a hole in it, so
+    it isn't lost."""
     rim = (part >= 0) & (widest(part, 1, np.minimum) < part)
     size, length = (np.bincount(part[where], minlength=count) for where in (part >= 0, rim))
     touching = np.bincount(part[rim & widest(dark, soft + 2, np.maximum)], minlength=count)
-    # Dark art has it as a hole.
+    # The part fills a hole in the dark art.
     enclosed = touching > 0.7 * length
     out = enclosed & (not holes)
     if not dark.any():
@@ -72,7 +80,7 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     bulk = np.bincount(art[dark])
     around = np.maximum(np.bincount(art[edge], minlength=len(bulk)), 1)
 
-    # Between the letters of a word, too.
+    # Extends the parts into the gaps around them, also between the letters of a word.
     near = part
     for reach in (1, 2, 3, 4, 4, 4):
         near = np.where(paper | (near >= 0), near, widest(near, reach, np.maximum))
@@ -81,12 +89,14 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
         (art * count + near)[free & (near >= 0) & (bulk[art] > SPECK)], return_counts=True
     )
     a, p = pairs // count, pairs % count
-    # The shadow of letters: thin strips all along them. Pale letters on a badge are such strips along their own eyes.
+    # Thin strips all along dark letters are their shadow. Pale letters on a badge are thin strips too, along
+    # their own holes, but they have to stay.
     total = lambda of: np.maximum(np.bincount(a, of[p], len(bulk)), 1)
     strip = total(size) / total(length) < 0.4 * bulk / around
     out[p[(strip & (total(touching) > 0.35 * total(length)))[a] & ~(holes & enclosed[p])]] = True
 
-    # Lines part their ground, and thick letters the stroke of colour that goes on below them.
+    # Lines split their background into parts, and thick letters do the same with a stroke of color below
+    # them. These parts belong together.
     ground, stroke, between = np.arange(count), np.arange(count), np.zeros(dark.shape, bool)
     below = goes_on(part, count, dark, paper, soft)
     for axis in (0, 1):
@@ -99,7 +109,8 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
         stroke = linked(count, np.r_[np.arange(count), one[both]], np.r_[stroke, other[both]])
     on, across = (np.bincount(art[where], minlength=len(bulk)) for where in (free, between))
 
-    # Letters hide most of their stroke and reach far beyond it. A belt doesn't, nor do a bee's stripes.
+    # Letters hide most of the stroke below them and extend far beyond it. A belt doesn't, and neither do a
+    # bee's stripes.
     beside, letter = np.divmod(np.unique(stroke[p] * len(bulk) + a), len(bulk))
     beyond = np.bincount(beside, (around - on)[letter], count)
     hidden, shown = (np.bincount(stroke, of, count) for of in (touching, length - touching))
@@ -108,9 +119,9 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     eyes = enclosed[p] & (np.bincount(a, under[p], len(bulk)) > 0)[a]
     out[under] = out[p[eyes]] = True
 
-    # What would drown, against what would be lost without the ground.
+    # Compares the art that would be lost on this background with what would be lost without the background.
     inside = on > 0.82 * around
-    # A shadow has its letters on one side.
+    # Art lies across its background and has it on both sides. Letters have their shadow on only one side.
     over = ~inside & (across > np.maximum(0.5 * on, 0.08 * around))
     seen = np.bincount(ground, length - touching, count)
     long = over[a] & (around[a] > 0.35 * seen[ground[p]])
@@ -121,19 +132,21 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
 
 
 def goes_on(part, count, dark, paper, soft):
-    """Whether each pale part goes on below the dark art: where both meet the paper, the outline that runs straight through is the
-    art's. On a bee it is the paper's, and at the ears behind a face the face's."""
+    """Returns for each pale part whether it continues below the dark art. Where both meet the paper, the
+    outline of one of them runs straight on. If it is the art's outline, the art covers the pale part. The
+    stripes of a bee don't cover its body, because the straight outline is that of the whole bee."""
     reach = soft + 2
     near = widest(part, reach, np.maximum)
     meet = dark & ~widest(dark, 1, np.minimum) & (near >= 0) & widest(paper, reach, np.maximum)
     art, free = (blurred(where.astype(float), 6)[meet] for where in (dark, paper))
-    # A straight outline has half of what is around it, a little less near a letter's corner.
+    # The art fills half of the area around a straight outline, and slightly less near the corner of a letter.
     through = (art > 0.36) & (art > 1 - art - free)
     return np.bincount(near[meet], np.where(through, 1, -1), count) > 0
 
 
 def flanks(part, paper, axis):
-    """The pale parts before and after each pixel in its row or column, -1 where paper comes first, and how far apart they are."""
+    """Returns the pale parts before and after each pixel in its row or column, or -1 if there is paper first,
+    and the distance between them."""
     at = np.arange(part.shape[axis]).reshape((-1, 1) if axis == 0 else (1, -1))
     found = []
     for turned in (lambda a: a, lambda a: np.flip(a, axis)):
@@ -146,7 +159,7 @@ def flanks(part, paper, axis):
 
 
 def widest(a, reach, pick):
-    """The lowest or highest value around each pixel."""
+    """Returns the lowest or highest value around each pixel. `pick`: np.minimum or np.maximum."""
     for axis in (0, 1):
         a = np.pad(a, [(reach, reach) if i == axis else (0, 0) for i in (0, 1)], mode='edge')
         a = np.moveaxis(a, axis, 0)

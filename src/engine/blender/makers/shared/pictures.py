@@ -1,4 +1,5 @@
-"""Photos of what a maker made, in the Studio's one light, on a backdrop tinted by the maker's group."""
+"""Takes photos of what a maker has made. The light is always the same, and the backdrop has the color of the
+maker's group."""
 
 import os
 
@@ -8,7 +9,7 @@ from scene import colors, parts, surface
 from scene.look import LOOKS, Studio
 
 BACKDROPS = {
-    # for dark and coloured things, and for pale ones, which would vanish on the first
+    # the backdrop for dark and colored objects, and a deeper one for pale objects
     'print': ('#f3e2c0', '#e8cb98'),
     'logo': ('#e6d9f2', '#bba3d8'),
     'tools': ('#dbe6f3', '#a3bcd9'),
@@ -21,9 +22,10 @@ for name, (pale, deep) in BACKDROPS.items():
     LOOKS[name + ' deep'] = (deep, light[0] * 0.85, light[1], light[2])
 
 QUALITY = {'scale': 1.0, 'samples': 1.0}
-"""The checks turn this down: there it only matters whether a picture changed."""
+"""The checks of `npm run makers` lower these values, because they only compare pictures."""
 CARD = {}
-"""The cards' example pictures are wide: `npm run makers -- pictures` sets `wide` and `high` here."""
+"""The size of the example pictures on the makers' cards, which are wide. `npm run makers -- pictures` sets
+`wide` and `high`."""
 
 
 def of_parts(
@@ -40,7 +42,7 @@ def of_parts(
     floor=True,
     apart=(),
 ):
-    """`lights(studio)` may add what else the picture needs. The parts in `apart` move away from each other."""
+    """`lights(studio)` may add more lights or objects. The parts in `apart` are moved away from each other."""
     if len(apart) > 1:
         return pulled_apart(
             apart, chosen, path, look, view=view, wide=wide, high=high, samples=samples, lights=lights
@@ -66,29 +68,30 @@ def pulled_apart(made, chosen, path, look, **how):
 
 
 def exploded(made, by=0.22):
-    """How far each part moves away from the middle for a picture: a 4 x 4 matrix for each."""
+    """Returns a 4 x 4 matrix for each part that moves it away from the middle, for a picture."""
     low, high = parts.bounds(made)
     middle, span = (low + high) / 2, (high - low).max()
     out = []
     for part in made:
         a, b = parts.bounds([part])
         m = np.eye(4)
-        way = (a + b) / 2 - middle
-        m[:3, 3] = way * by * 2.2 * max(1, 0.6 * span / max(np.abs(way).max() * 2, 0.3 * span))
+        direction = (a + b) / 2 - middle
+        m[:3, 3] = direction * by * 2.2 * max(1, 0.6 * span / max(np.abs(direction).max() * 2, 0.3 * span))
         out.append(m)
     return out
 
 
 def of_bodies(bodies, path, look='print', finish='matte', flat=False, **how):
-    """As of_parts, of things that aren't part of the model. A body's `glow` shines; `flat` shows every facet."""
-    made = [shown(b, 'clear' if b.name == 'Stone' else finish) for b in bodies]
+    """Like `of_parts`, but for bodies that aren't in the model. Bodies with a `glow` shine. `flat`: every
+    facet is visible."""
+    shown_parts = [shown(b, 'clear' if b.name == 'Stone' else finish) for b in bodies]
     if flat:
-        for part in made:
+        for part in shown_parts:
             part.data.shade_flat()
     try:
-        of_parts(made, path, look, **how)
+        of_parts(shown_parts, path, look, **how)
     finally:
-        for part in made:
+        for part in shown_parts:
             parts.remove(part)
 
 
@@ -118,7 +121,7 @@ def glowing(part, body):
 
 
 def image(array, name='picture'):
-    """An array as `read` gives it, for materials."""
+    """Converts an array from `picture_file.read` to an image for materials."""
     h, w = array.shape[:2]
     made = bpy.data.images.new(name, w, h, alpha=True)
     made.pixels.foreach_set(np.ascontiguousarray(array[::-1], np.float32).reshape(-1))
@@ -127,7 +130,7 @@ def image(array, name='picture'):
 
 
 def write(array, path):
-    """A PNG of an array as `read` gives it."""
+    """Saves an array from `picture_file.read` as a PNG."""
     made = image(array)
     made.filepath_raw, made.file_format = path, 'PNG'
     made.save()

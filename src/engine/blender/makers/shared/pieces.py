@@ -1,4 +1,5 @@
-"""A model that comes in several pieces: each its own STL, all of them on plates in one 3MF."""
+"""Models that consist of several pieces. Each piece has its own STL, and one 3MF has all of them side by
+side."""
 
 import os
 
@@ -6,18 +7,19 @@ import numpy as np
 from scene import flat_paint, laid, parts, solid, stl, surface
 
 from . import threemf
-from .answer import entry, file_name, free
+from .answer import file_entry, file_name, free_path
 
 
-def parted(found, name, palette, uncut=(), needs=()):
-    """Replaces the model by its pieces as parts, standing where they belong. The `uncut` among them print as they stand."""
+def parted(shapes, name, palette, uncut=(), needs=()):
+    """Replaces the model with its pieces, which are parts at their original positions. Those in `uncut` print
+    as they stand."""
     made = []
-    for i, shape in enumerate(found, 1):
+    for i, shape in enumerate(shapes, 1):
         used = np.unique(shape.colors)
         shape.colors = np.searchsorted(used, shape.colors)
         made.append(
             parts.make(
-                f'{name[:40]} {i}' if len(found) > 1 else name[:40],
+                f'{name[:40]} {i}' if len(shapes) > 1 else name[:40],
                 shape,
                 [palette[min(int(c), len(palette) - 1)] for c in used],
                 piece=True,
@@ -29,9 +31,9 @@ def parted(found, name, palette, uncut=(), needs=()):
 
 
 def files(made, out, ending='pieces', label='All pieces in one file', lying=()):
-    """An STL for each part, standing on the plate by itself, and one 3MF with all of them side by side. `lying`: those
-    that are turned as the whole model prints them."""
-    found, rows, palette = [], [], []
+    """Writes an STL for each part, standing on the print bed by itself, and one 3MF with all of them side by
+    side. The parts in `lying` are rotated as in a print of the whole model."""
+    entries, rows, palette = [], [], []
     with laid.out(made if lying else []):
         turned = {parts.id_of(part): parts.shape(part, True) for part in lying}
     x = y = deep = 0.0
@@ -41,9 +43,9 @@ def files(made, out, ending='pieces', label='All pieces in one file', lying=()):
         low, high = shape.points.min(0), shape.points.max(0)
         shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
         name = parts.facts(part)['name']
-        path = free(out, file_name(name, 'stl'))
+        path = free_path(out, file_name(name, 'stl'))
         stl.save(path, shape, parts.needs([part]))
-        found.append(entry(path, name))
+        entries.append(file_entry(path, name))
         size = high - low
         if x and x + size[0] > 900:
             x, y, deep = 0.0, y + deep + 8, 0.0
@@ -58,12 +60,12 @@ def files(made, out, ending='pieces', label='All pieces in one file', lying=()):
     if len(rows) > 1:
         path = os.path.join(out, f'all {ending}.3mf')
         threemf.save_things(path, [(row[0], [row]) for row in rows], palette)
-        found.insert(0, entry(path, label))
-    return found
+        entries.insert(0, file_entry(path, label))
+    return entries
 
 
 def whole(chosen, palette=()):
-    """All parts in one surface, with one list of colours, which goes on from the given one."""
+    """Returns all parts as one surface with one list of colors, which continues `palette`."""
     palette, shapes = [*palette], []
     for part in chosen:
         shape, names = flat_paint.printed(part)

@@ -1,5 +1,8 @@
-"""Drawings in true millimetres for cutters and lasers: SVG and DXF. Rows are (layer, colour, kind, region or paths),
-kind being 'fill', 'line' (closed outlines) or 'path' (open lines)."""
+"""Drawings in real millimeters for cutting machines and lasers, as SVG and DXF.
+
+A row is (layer, color, kind, region or paths). The kind is 'fill', 'line' (closed outlines) or 'path' (open
+lines).
+"""
 
 from html import escape
 
@@ -37,7 +40,7 @@ def svg(path, rows, title='', box=None):
 
 
 def dxf(path, rows):
-    """The oldest form, which every cutter's program reads."""
+    """Writes the oldest version of DXF, which every cutting program can read."""
     out = [
         '0',
         'SECTION',
@@ -96,7 +99,7 @@ def dxf(path, rows):
 
 
 def pieces(region):
-    """A region's separate pieces, each with its holes."""
+    """Splits a region into its separate pieces, each with its holes."""
     from kit.plane import inside
 
     out = [[line] for line in region if work.area([line]) > 0]
@@ -104,7 +107,7 @@ def pieces(region):
     boxes = np.array([work.box(piece) for piece in out]).reshape(-1, 4)
     for hole in region:
         if work.area([hole]) <= 0:
-            # Of several around it the smallest owns a hole.
+            # If a hole is inside several pieces, it belongs to the smallest.
             around = np.flatnonzero(
                 (boxes[:, :2] <= hole.min(0)).all(1) & (boxes[:, 2:] >= hole.max(0)).all(1)
             )

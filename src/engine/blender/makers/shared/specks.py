@@ -1,20 +1,22 @@
-"""Tells a picture's dirt from the small things that it means."""
+"""Removes dirt from a picture, but keeps small details."""
 
 import numpy as np
 
 from .art import pieces
 
 LEAST = 4
-"""Fewer pixels are noise, whatever the picture holds"""
+"""Anything with fewer pixels is noise, whatever the picture shows"""
 SHARE, AWAY = 0.5, 3
-"""How much of a line's square width a dot beside it has at least, and how many of its own widths away it stands at most"""
+"""A dot belongs to a line nearby if its area is at least SHARE of the line's squared width. Nearby means at
+most AWAY times the dot's own width."""
 NOISY = 1000
-"""With more specks than that a picture is a photo's noise, of which some always lies beside something thin"""
+"""With more specks than this, the picture is a noisy photo, where some noise is always next to a thin line"""
 
 
 def without_specks(height, least):
-    """`height` (above 0 where there is ink) without dots and holes of fewer than `least` pixels. Those about as wide as the lines
-    beside them are meant: the dots of an i, a full stop, the eye of an e in small words. Image to SVG has the same rule."""
+    """Removes dots and holes of fewer than `least` pixels from `height`, which is above 0 where there is ink.
+    Those that are about as wide as the lines next to them stay: the dot of an i, a period, the hole in a
+    small e. Image to SVG has the same rule."""
     ink = height > 0
     dark, light = pieces(ink), pieces(~ink)
     piece = np.where(ink, dark, light + dark.max() + 1)
@@ -31,7 +33,7 @@ def without_specks(height, least):
     wide = np.where(speck, np.inf, square)
     boxes = bounds(piece, len(size))
     small = np.flatnonzero(speck & (size >= LEAST))
-    # The stem of an i comes before its dot.
+    # Starts with the largest, because the stem of an i has to be kept before its dot.
     for i in small[np.argsort(-size[small], kind='stable')]:
         room = int(np.ceil(AWAY * size[i] ** 0.5))
         top, left, bottom, right = boxes[i] + (-room, -room, room + 1, room + 1)
@@ -45,7 +47,7 @@ def without_specks(height, least):
 
 
 def bounds(piece, count):
-    """Each piece's first row and column, and its last ones."""
+    """Returns the first row and column of each piece, and the last ones."""
     out = np.empty((count, 4), int)
     for axis, at in enumerate(np.indices(piece.shape)):
         first, last = np.full(count, piece.size), np.zeros(count, int)

@@ -1,4 +1,4 @@
-"""A table or a studio floor for product photos, and pictures printed on products."""
+"""The table or floor for product photos, and pictures that are printed on products."""
 
 import bpy
 import numpy as np
@@ -11,7 +11,7 @@ from . import pictures
 from .grid import flooded
 
 FLOORS = {
-    # wall behind, the air's light, key light, rim light
+    # color of the wall, strengths of the ambient, key and rim light
     'white': ('#f1f1f0', 0.62, 1.0, 0.5),
     'wood': ('#e9dccb', 0.7, 1.05, 0.6),
     'marble': ('#e3e1dc', 0.62, 1.0, 0.5),
@@ -20,7 +20,7 @@ FLOORS = {
 
 
 def photo(chosen, path, background, view, wide, high, samples=64, zoom=1.0, more=None):
-    """Things standing on such a floor."""
+    """Takes a photo of parts that stand on this floor."""
     LOOKS['table ' + background] = FLOORS[background]
 
     def lights(studio):
@@ -43,7 +43,7 @@ def photo(chosen, path, background, view, wide, high, samples=64, zoom=1.0, more
 
 
 def table(studio, kind):
-    """A top that ends behind the things, in front of the soft wall."""
+    """Adds a tabletop that ends behind the objects, in front of the backdrop."""
     r = studio.size
     z = float(studio.low[2])
     mesh = bpy.data.meshes.new('table')
@@ -59,12 +59,12 @@ def table(studio, kind):
     )
     mesh.materials.append(grain(kind, r))
     o = studio.add('table', mesh)
-    way = studio.scene.camera.matrix_basis.to_euler().z
+    angle = studio.scene.camera.matrix_basis.to_euler().z
     o.matrix_basis = Matrix.Translation(
         (float(studio.middle[0]), float(studio.middle[1]), z)
-    ) @ Matrix.Rotation(way, 4, 'Z')
+    ) @ Matrix.Rotation(angle, 4, 'Z')
     for other in studio.made:
-        # The soft backdrop hangs lower, or it would show through the table.
+        # Lowers the curved backdrop, which would show through the table otherwise.
         if other.name.startswith('backdrop'):
             other.location.z -= 0.6 * r
 
@@ -104,7 +104,8 @@ def grain(kind, r):
 
 
 def artwork(path, knockout):
-    """The owner's picture as an image for `printed`; a plain white ground becomes see-through, and its edges go."""
+    """Returns the owner's picture for `printed`, without empty margins, and its aspect ratio. `knockout`: a
+    plain white background becomes transparent."""
     rgba = picture_file.read(path, 2000)
     if knockout and (rgba[..., 3] < 0.5).mean() < 0.01:
         rgba = cut_out(rgba)
@@ -116,7 +117,8 @@ def artwork(path, knockout):
 
 
 def cut_out(rgba):
-    """Only white that reaches the border goes; white within the drawing stays. On photos of paper it is a little grey."""
+    """Makes white transparent where it is connected to the border, so white inside the drawing stays. In
+    photos, white paper is slightly gray."""
     white = rgba[..., :3].min(2)
     border = np.concatenate([white[0], white[-1], white[:, 0], white[:, -1]])
     paper = np.median(border)
@@ -127,7 +129,7 @@ def cut_out(rgba):
     rim[1:-1, 1:-1] = False
     reached = flooded(rim, ground)
     out = rgba.copy()
-    # Half-white edge pixels next to the ground fade with it.
+    # Pixels at the edge of the background are partly white, so they become partly transparent.
     near = reached.copy()
     for axis in (0, 1):
         near |= np.roll(reached, 1, axis) | np.roll(reached, -1, axis)
@@ -137,7 +139,8 @@ def cut_out(rgba):
 
 
 def printed(image, place, wide, high, name='print', steps=(48, 48), gloss=0.45):
-    """A picture lying on a surface: `place(x, y)` gives points in space for x from -wide/2 and y from -high/2."""
+    """Returns a part that shows the picture on a surface. `place(x, y)` returns points in space, for x from
+    -wide/2 and y from -high/2."""
     nx, ny = steps
     x, y = np.meshgrid(np.linspace(-wide / 2, wide / 2, nx + 1), np.linspace(-high / 2, high / 2, ny + 1))
     points = place(x.ravel(), y.ravel())
@@ -165,6 +168,6 @@ def printed(image, place, wide, high, name='print', steps=(48, 48), gloss=0.45):
 
 
 def flat(at, right, up):
-    """`place` for a plane: its middle, and the directions of x and y."""
+    """Returns a `place` function for a plane. `at`: its center. `right` and `up`: the directions of x and y."""
     at, right, up = (np.asarray(v, float) for v in (at, right, up))
     return lambda x, y: at + x[:, None] * right + y[:, None] * up

@@ -1,4 +1,4 @@
-"""A foot for plates that stand on a desk."""
+"""A stand for plates on a desk."""
 
 import numpy as np
 from kit.cake import cake
@@ -8,16 +8,18 @@ from kit.work import diff, soften
 
 
 def length(wide):
-    """How much of a plate's lower edge stands in the groove."""
+    """Returns how much of a plate's lower edge is in the groove."""
     return min(wide * 0.62, 160)
 
 
 def stand_for(wide, high, thick, color, bodies, lean=12):
-    """A separate foot with a groove that holds a plate leaning back: (foot beside the plate, the two assembled)."""
+    """Returns a separate stand with a groove that holds a plate leaning back: (stand next to the plate, both
+    assembled)."""
     long, deep = length(wide), max(28, high * 0.42)
     t = thick + 0.3
     tan = np.tan(np.radians(lean))
-    # Seen from the side; the groove leans like the plate, and the front is low, so that it hides no words.
+    # The profile as seen from the side. The groove leans like the plate, and the front is low so that it
+    # doesn't hide words.
     side = polygon(
         [
             (-deep / 2, 0),

@@ -1,5 +1,5 @@
-"""Reads an SVG drawing as coloured regions, without entities, outside references or scripts: what isn't plain
-geometry in the file itself is left out."""
+"""Reads an SVG drawing as colored regions. Only plain geometry in the file itself counts: entities, external
+references and scripts are never followed."""
 
 import cmath
 import colorsys
@@ -36,7 +36,7 @@ HIDDEN = (
     'script',
 )
 CUT_LINES = ('cut-line', 'Cut line')
-"""Around the stickers of Image to SVG and Cut files, and no part of their design"""
+"""Ids of the cut lines around stickers from Image to SVG and Cut files. They aren't part of the design."""
 LONG = 'That SVG has too many lines to be worked out here. Use a PNG of it.'
 BESIDE = (
     'The shapes in that SVG lie beside its page, so its picture is empty. '
@@ -104,30 +104,36 @@ violet ee82ee wheat f5deb3 white ffffff whitesmoke f5f5f5 yellow ffff00 yellowgr
 """.split()
 WORDS = {name: f'#{code}' for name, code in zip(NAMES[::2], NAMES[1::2])}
 MOST = 20_000
-"""Shapes; a drawing with more isn't a logo."""
+"""The most shapes. A drawing with more isn't a logo."""
 MOST_POINTS = 3_000_000
-"""Of all lines, parts that are drawn again and again counted each time."""
+"""The most points of all lines. Elements that are drawn repeatedly count each time."""
 SPAN = 400
-"""The kit works on a fixed grid, while a drawing's units may be tiny or huge: each shape is worked on in this size."""
+"""The kit works on a fixed grid, but a drawing's units may be tiny or huge. So each shape is scaled to this
+size while it is processed."""
 STEP = 30
-"""Points that an element takes as long as."""
+"""The time that one element takes, as a number of points"""
 MOST_DASHES = 2000
-"""Finer dashes than that run together in print."""
+"""The most dashes in a line. Finer ones would run together in print, so the line is drawn solid."""
 MOST_DRAWN = 600_000
-"""Points of all shapes together: joining more takes minutes."""
+"""The most points of all shapes together. Joining more takes minutes."""
 MOST_WORK = 25
-"""Seconds of computing. Thousands of strokes would take hours, and a PNG of them takes one."""
+"""The most seconds of computing time. Thousands of strokes would take hours, but a PNG of them takes about a
+second."""
 MOST_TRIANGLES = 500_000
-"""Of one shape; only scribbles have more."""
+"""The most triangles of one shape. Only scribbles have more."""
 
 
 def shapes(path):
-    """[(colour, region)] in painting order, y upwards, in the drawing's own units; and what the picture shows but the
-    regions don't follow, like live text, photos and masks; and the page's lowest and highest corner, if it has an end."""
+    """Returns three things:
+
+    - [(color, region)] in painting order, in the drawing's own units with y upwards
+    - names of what the regions lack, such as live text, photos and masks
+    - the lowest and the highest corner of the page, or None if it has no size
+    """
     with open(path, 'rb') as file:
         data = file.read()
     text = decoded(data)
-    # Old design apps keep namespaces in entities; none is ever expanded.
+    # Old design apps write namespaces as entities. Entities are removed and never expanded.
     text = re.sub(r'\A\s*<\?xml[^>]*\?>', '', text)
     kind = re.search('<!DOCTYPE', text, re.I)
     if kind:
@@ -173,7 +179,7 @@ class Reader:
     def __init__(self, root):
         self.ids = {e.get('id'): e for e in root.iter() if e.get('id')}
         self.rules = {}
-        """By selector: how much each rule counts beside others, what it says, and what has to be around the shape."""
+        """For each selector: [(specificity, declarations, selectors that have to match around the shape)]."""
         self.places = set()
         sheets = [e.text for e in root.iter() if local(e.tag) == 'style' and e.text]
         for at, (names, rule) in enumerate(rule for sheet in sheets for rule in ruled(sheet)):
@@ -189,11 +195,12 @@ class Reader:
         self.found = []
         self.lost = []
         self.clipping = False
-        """Within a clipping path, where only shapes count."""
+        """Whether a clipping path is being read, in which only shapes count."""
         self.open = []
-        """The clipping paths and masks that are being worked out, each inside the one before."""
+        """The clipping paths and masks that are being read, each inside the one before."""
         self.windows = {}
-        """What those that are done let through, by where they stand: many shapes may share one."""
+        """The regions of finished clipping paths and masks, by element and position, because many shapes may
+        share one."""
 
     def spend(self, points):
         self.left -= points
@@ -203,7 +210,7 @@ class Reader:
             raise Refused(LONG)
 
     def trim(self):
-        """Only what lies on the page is in the picture."""
+        """Removes everything beside the page, because the picture doesn't show it."""
         if self.page is None or not self.found:
             return
         low, high = self.page
@@ -219,21 +226,22 @@ class Reader:
         self.found, self.beside = kept, not kept
 
     def blend(self):
-        """See-through shapes in the colour that the picture shows: a shadow is no black, and a gloss no hole."""
+        """Gives transparent shapes the color that they have in the picture. Otherwise, a shadow would be
+        black, and a highlight would be a hole."""
         boxes = np.array([work.box(region) for _, region in self.found]).reshape(-1, 4)
         glosses = set()
         for i, (c, region) in enumerate(self.found):
             if len(c) > 7:
                 at = middle(region)
-                near = ((boxes[:i, :2] <= at) & (boxes[:i, 2:] >= at)).all(1)
+                covering = ((boxes[:i, :2] <= at) & (boxes[:i, 2:] >= at)).all(1)
                 below = None
-                for k in np.flatnonzero(near)[::-1]:
+                for k in np.flatnonzero(covering)[::-1]:
                     self.spend(STEP)
                     if k not in glosses and inside(at[None], self.found[k][1])[0]:
                         below = self.found[k][0]
                         break
                 solid = int(c[7:], 16) / 255
-                # Over a whole logo it would leave one colour of all.
+                # A highlight over a whole logo would turn all its colors into one, so it is left out.
                 if below and solid < 0.5 and self.covers_others(i, below, boxes, glosses):
                     glosses.add(i)
                 else:
@@ -241,7 +249,7 @@ class Reader:
         self.found = [row for i, row in enumerate(self.found) if i not in glosses]
 
     def covers_others(self, i, below, boxes, glosses):
-        """Whether a shape lies on more colours than the one that is below its middle."""
+        """Whether a shape covers more colors than the one below its middle."""
         low, high = boxes[i, :2] - 1e-6, boxes[i, 2:] + 1e-6
         for k in np.flatnonzero(((boxes[:i, :2] >= low) & (boxes[:i, 2:] <= high)).all(1)):
             self.spend(STEP)
@@ -250,7 +258,7 @@ class Reader:
                 return True
         return False
 
-    def look(self, e, above):
+    def style_of(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
         own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in OWN}
         tag, classes = local(e.tag), (e.get('class') or '').split()
@@ -276,18 +284,18 @@ class Reader:
             tag in HIDDEN or e.get('id') in CUT_LINES and '#ff00ff' in {x.get('stroke') for x in e.iter()}
         ):
             return
-        look = self.look(e, above)
-        if look.get('display') == 'none' or (amount(look.get('opacity')) < 0.02 and not self.clipping):
+        style = self.style_of(e, above)
+        if style.get('display') == 'none' or (amount(style.get('opacity')) < 0.02 and not self.clipping):
             return
-        m = m @ turned(look)
+        m = m @ turned(style)
         first = len(self.found)
-        self.enter(e, tag, m, look, depth)
+        self.enter(e, tag, m, style, depth)
         if len(self.found) > first:
-            self.clip(first, m, look)
-            if self.linked(look.get('filter')) is not None:
+            self.clip(first, m, style)
+            if self.linked(style.get('filter')) is not None:
                 self.lost.append('a shadow or another effect')
 
-    def enter(self, e, tag, m, look, depth):
+    def enter(self, e, tag, m, style, depth):
         if tag == 'use':
             link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
             target = self.ids.get(link[1:]) if link.startswith('#') else None
@@ -296,19 +304,19 @@ class Reader:
                 if local(target.tag) == 'symbol':
                     m = m @ view(target, length(e.get('width')), length(e.get('height')))
                     for child in target:
-                        self.walk(child, m, self.look(target, look), depth + 8)
+                        self.walk(child, m, self.style_of(target, style), depth + 8)
                 else:
-                    self.walk(target, m, look, depth + 8)
+                    self.walk(target, m, style, depth + 8)
             return
         if tag in SHAPES:
-            if look.get('visibility') != 'hidden':
-                self.draw(e, tag, m, look)
+            if style.get('visibility') != 'hidden':
+                self.draw(e, tag, m, style)
             return
         if tag in ('text', 'flowRoot', 'image'):
             words = ' '.join(''.join(e.itertext()).split())
             self.spend(len(words))
-            inked = self.clipping or self.tint('fill', look) or self.tint('stroke', look)
-            if look.get('visibility') != 'hidden' and (tag == 'image' or (words and inked)):
+            inked = self.clipping or self.tint('fill', style) or self.tint('stroke', style)
+            if style.get('visibility') != 'hidden' and (tag == 'image' or (words and inked)):
                 self.lost.append('a picture' if tag == 'image' else f'"{words[:60]}"')
             return
         if tag == 'svg' and depth:
@@ -319,16 +327,16 @@ class Reader:
             )
         if tag in ('svg', 'g', 'a', 'switch') and not self.clipping:
             for child in e:
-                self.walk(child, m, look, depth + 1)
+                self.walk(child, m, style, depth + 1)
 
     def linked(self, value):
         name = re.match(r'url\(\s*["\']?#([^)"\']+)', (value or '').strip())
         return self.ids.get(name[1].strip()) if name else None
 
-    def clip(self, first, m, look):
-        """What was found since `first` ends where the element's clipping path and mask do."""
+    def clip(self, first, m, style):
+        """Cuts everything that was found since `first` to the element's clipping path and mask."""
         for key, tag, name in (('clip-path', 'clipPath', 'a clipping path'), ('mask', 'mask', 'a mask')):
-            e = self.linked(look.get(key))
+            e = self.linked(style.get(key))
             if e is None or local(e.tag) != tag:
                 continue
             window = self.window(e, m)
@@ -339,8 +347,8 @@ class Reader:
             self.found[first:] = [(c, region) for c, region in cut if region]
 
     def window(self, e, m):
-        """What a clipping path or mask lets through; None if it fades, follows a text or the size of what it cuts, or
-        leads to itself."""
+        """Returns the region that a clipping path or mask lets through. Returns None if it can't be worked
+        out: it fades, contains text, depends on the size of what it cuts, or refers to itself."""
         if 'objectBoundingBox' in (e.get('clipPathUnits'), e.get('maskContentUnits')):
             return None
         if e in self.open or len(self.open) > 5:
@@ -354,16 +362,16 @@ class Reader:
         outside = self.found, self.lost, self.clipping
         self.found, self.lost, self.clipping = [], [], local(e.tag) == 'clipPath'
         self.open.append(e)
-        look = self.look(e, {'fill': 'black'})
-        m = m @ turned(look)
+        style = self.style_of(e, {'fill': 'black'})
+        m = m @ turned(style)
         for child in e:
-            self.walk(child, m, look, 1)
-        self.clip(0, m, look)
-        # What half shows is seen, too.
+            self.walk(child, m, style, 1)
+        self.clip(0, m, style)
+        # Half-transparent shapes count as fully visible.
         found, lost = [(c[:7], part) for c, part in self.found], self.lost
         self.found, self.lost, self.clipping = outside
         self.open.pop()
-        whole = local(e.tag) == 'clipPath' or look.get('mask-type') == 'alpha'
+        whole = local(e.tag) == 'clipPath' or style.get('mask-type') == 'alpha'
         if lost or not (whole or {c for c, _ in found} <= {'#ffffff', '#000000'}):
             return None
         region = []
@@ -382,12 +390,12 @@ class Reader:
         self.spend(len(a))
         return sized(work.inter, region, window)
 
-    def tint(self, what, look):
-        """The colour that a shape's fill or stroke shows, if any."""
-        paint = self.paint(look.get(what), look)
-        return paint and shade(paint, look.get('solid', 1) * amount(look.get(f'{what}-opacity')))
+    def tint(self, what, style):
+        """Returns the color of a shape's fill or stroke, or None if it isn't visible."""
+        paint = self.paint(style.get(what), style)
+        return paint and shade(paint, style.get('solid', 1) * amount(style.get(f'{what}-opacity')))
 
-    def paint(self, value, look):
+    def paint(self, value, style):
         if (value or '').strip().startswith('url('):
             e = self.linked(value)
             if self.open:
@@ -397,23 +405,24 @@ class Reader:
             return self.gradient(e, 0)
         value = (value or 'none').strip().lower()
         if value == 'currentcolor':
-            value = look.get('color', 'black').strip().lower()
+            value = style.get('color', 'black').strip().lower()
         return color(value)
 
     def gradient(self, e, depth):
-        """What a fade looks like from afar."""
+        """Returns the average color of a gradient."""
         if e is None or depth > 5:
             return None
         stops = [s for s in e if local(s.tag) == 'stop']
         if not stops:
             link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
             return self.gradient(self.ids.get(link[1:]), depth + 1) if link.startswith('#') else None
-        looks = [self.look(s, {}) for s in stops]
-        tints = [color(look.get('stop-color', 'black').strip().lower()) or '#00000000' for look in looks]
+        styles = [self.style_of(s, {}) for s in stops]
+        tints = [color(style.get('stop-color', 'black').strip().lower()) or '#00000000' for style in styles]
         at = np.maximum.accumulate([min(1, max(0, amount(s.get('offset') or '0'))) for s in stops])
         far = np.diff([0, *(at[1:] + at[:-1]) / 2, 1])
         solid = far * [
-            amount(look.get('stop-opacity')) * int(c[7:] or 'ff', 16) / 255 for look, c in zip(looks, tints)
+            amount(style.get('stop-opacity')) * int(c[7:] or 'ff', 16) / 255
+            for style, c in zip(styles, tints)
         ]
         whole = solid.sum()
         if whole <= 0:
@@ -421,41 +430,41 @@ class Reader:
         mean = sum(rgb(c) * part for c, part in zip(tints, solid / whole))
         return shade('#' + ''.join(f'{round(v * 255):02x}' for v in mean), whole)
 
-    def draw(self, e, tag, m, look):
+    def draw(self, e, tag, m, style):
         if self.clipping:
-            look = {'fill': 'black', 'fill-rule': look.get('clip-rule')}
+            style = {'fill': 'black', 'fill-rule': style.get('clip-rule')}
         lines = outline(e, tag, self.page)
         self.spend(sum(len(p) for p, _ in lines))
         flip = np.diag([1, -1, 1]) @ m
         place = lambda line: line @ flip[:2, :2].T + flip[:2, 2]
         first = len(self.found)
-        fill = self.tint('fill', look)
+        fill = self.tint('fill', style)
         if fill and tag != 'line':
-            region = settled([place(p) for p, _ in lines if len(p) > 2], look.get('fill-rule') == 'evenodd')
+            region = settled([place(p) for p, _ in lines if len(p) > 2], style.get('fill-rule') == 'evenodd')
             if region:
                 self.found.append((fill, region))
-        pen = self.tint('stroke', look)
-        # CAD programs draw lines that are as thin however large the drawing is shown.
+        pen = self.tint('stroke', style)
+        # CAD programs write lines whose width stays the same, however large the drawing is shown.
         grown = math.sqrt(abs(np.linalg.det(m[:2, :2])))
-        wide = length(look.get('stroke-width'), 1) * (
-            self.pixel if look.get('vector-effect') == 'non-scaling-stroke' else grown
+        wide = length(style.get('stroke-width'), 1) * (
+            self.pixel if style.get('vector-effect') == 'non-scaling-stroke' else grown
         )
         if pen and wide > 0:
-            ends = 'flat' if look.get('stroke-linecap', 'butt') == 'butt' else 'round'
-            pointed = look.get('stroke-linejoin', 'miter').startswith('miter')
+            ends = 'flat' if style.get('stroke-linecap', 'butt') == 'butt' else 'round'
+            pointed = style.get('stroke-linejoin', 'miter').startswith('miter')
             drawn = []
             for p, closed in lines:
                 if len(p) > 1:
-                    for piece in dashes(p, closed, look):
+                    for piece in dashes(p, closed, style):
                         drawn += stroke(place(piece), wide, ends)
                         if pointed:
-                            drawn += tips(place(piece), wide, length(look.get('stroke-miterlimit'), 4))
+                            drawn += tips(place(piece), wide, length(style.get('stroke-miterlimit'), 4))
             if drawn:
                 self.found.append((pen, work.union(drawn)))
-        if re.match(r'\s*(markers\s+)?stroke', look.get('paint-order') or ''):
+        if re.match(r'\s*(markers\s+)?stroke', style.get('paint-order') or ''):
             self.found[first:] = self.found[first:][::-1]
         if tag in ('path', 'line', 'polyline', 'polygon') and any(
-            self.linked(look.get(key)) is not None for key in MARKERS
+            self.linked(style.get(key)) is not None for key in MARKERS
         ):
             self.lost.append('arrowheads')
 
@@ -469,7 +478,8 @@ ELSEWHERE = re.compile(r'\b(print|dark)\b')
 
 
 def ruled(sheet):
-    """[(selectors, what they say)] of a style sheet, also of those inside @media that a picture on white paper follows."""
+    """Yields (selectors, declarations) for each rule of a style sheet. Rules inside @media count if they
+    apply to a picture on white paper."""
     first, *others = sheet.split('/*')
     elsewhere = False
     for block in ''.join([first, *(part.partition('*/')[2] for part in others)]).split('}'):
@@ -481,7 +491,7 @@ def ruled(sheet):
         if not brace:
             elsewhere = False
         elif not elsewhere:
-            # An @import before it ends with a semicolon, and has more of them in its address.
+            # An @import in front of the selectors ends with a semicolon, and its address may contain more.
             yield [name.strip() for name in names.rpartition(';')[2].split(',')], declared(body)
 
 
@@ -495,19 +505,19 @@ def declared(text):
 
 
 def amount(value):
-    found = NUMBER.match((value or '1').strip())
-    return float(found[0]) / (100 if '%' in (value or '') else 1) if found else 1.0
+    match = NUMBER.match((value or '1').strip())
+    return float(match[0]) / (100 if '%' in (value or '') else 1) if match else 1.0
 
 
 def length(value, usual=0.0, whole=None):
-    """`whole`: what a percentage is of."""
-    found = NUMBER.match((value or '').strip())
-    if not found or ('%' in value and whole is None):
+    """`whole`: the length that a percentage refers to."""
+    match = NUMBER.match((value or '').strip())
+    if not match or ('%' in value and whole is None):
         return usual
     if '%' in value:
-        return float(found[0]) * whole / 100
-    unit = value.strip()[found.end() :].strip()
-    return float(found[0]) * {'pt': 4 / 3, 'pc': 16, 'mm': 96 / 25.4, 'cm': 96 / 2.54, 'in': 96}.get(unit, 1)
+        return float(match[0]) * whole / 100
+    unit = value.strip()[match.end() :].strip()
+    return float(match[0]) * {'pt': 4 / 3, 'pc': 16, 'mm': 96 / 25.4, 'cm': 96 / 2.54, 'in': 96}.get(unit, 1)
 
 
 def color(value):
@@ -533,13 +543,14 @@ def color(value):
 
 
 def shade(c, share=1.0):
-    """A colour that is only so solid, as style sheets write it; None for one that can't be seen."""
+    """Returns the color with this opacity, as #rrggbb or #rrggbbaa, or None if it is too transparent to be
+    seen."""
     share *= int(c[7:] or 'ff', 16) / 255
     return None if share < 0.05 else c[:7] if share > 0.98 else f'{c[:7]}{round(share * 255):02x}'
 
 
 def middle(region):
-    """A point well inside."""
+    """Returns a point that is well inside the region."""
     a, b = segments(region)
     k = np.abs(b - a)[:, 1].argmax()
     y = (a[k, 1] + b[k, 1]) / 2
@@ -555,22 +566,23 @@ def moved(x, y):
 
 
 def page(root):
-    """The lowest and highest corner that a picture of the drawing shows, y upwards, if it has an end; and how long a
-    pixel of it is."""
+    """Returns the lowest and the highest corner of what a picture of the drawing shows, with y upwards, or
+    None if it has no size. Also returns the size of a pixel in the drawing's units."""
     wide, high = length(root.get('width')), length(root.get('height'))
     box = [float(n) for n in NUMBER.findall(root.get('viewBox') or '')]
     if len(box) != 4 or box[2] <= 0 or box[3] <= 0:
         return (np.array([(0, -high), (wide, 0)]) if wide > 0 and high > 0 else None), 1
     x, y, w, h = box
-    sides = [side / own for side, own in ((wide, w), (high, h)) if side > 0]
-    kept = root.get('preserveAspectRatio') or 'xMidYMid'
-    k = 1 / (max if 'slice' in kept else min)(sides, default=1)
-    if len(sides) == 2 and 'none' not in kept:
-        # What is beside the drawing's own part of a wider page is seen as well.
-        more = np.array([wide * k - w, high * k - h])
-        share = [{'Min': 0, 'Max': 1}.get(way, 0.5) for way in (kept[1:4], kept[5:8])]
-        x, y = (x, y) - more * share
-        w, h = (w, h) + more
+    sides = [side / drawing_side for side, drawing_side in ((wide, w), (high, h)) if side > 0]
+    aspect = root.get('preserveAspectRatio') or 'xMidYMid'
+    k = 1 / (max if 'slice' in aspect else min)(sides, default=1)
+    if len(sides) == 2 and 'none' not in aspect:
+        # If the page has other proportions than the drawing, the picture also shows what is beside the
+        # drawing.
+        extra = np.array([wide * k - w, high * k - h])
+        share = [{'Min': 0, 'Max': 1}.get(way, 0.5) for way in (aspect[1:4], aspect[5:8])]
+        x, y = (x, y) - extra * share
+        w, h = (w, h) + extra
     return np.array([(x, -y - h), (x + w, -y)]), k
 
 
@@ -585,9 +597,9 @@ def view(e, wide, high):
     return moved(x, y) @ np.diag([k, k, 1]) @ moved(-box[0], -box[1])
 
 
-def turned(look):
-    m = transform(look.get('transform'))
-    about = (look.get('transform-origin') or '0').replace('px', '').split()
+def turned(style):
+    m = transform(style.get('transform'))
+    about = (style.get('transform-origin') or '0').replace('px', '').split()
     if len(about) > 1 and all(NUMBER.fullmatch(v) for v in about[:2]):
         x, y = (float(v) for v in about[:2])
         return moved(x, y) @ m @ moved(-x, -y)
@@ -615,10 +627,10 @@ def transform(text):
     return m
 
 
-def dashes(line, closed, look):
-    """The pieces of a line that the pen draws."""
+def dashes(line, closed, style):
+    """Returns the pieces of a line that are drawn."""
     whole = [np.concatenate([line, line[:2]]) if closed else line]
-    pattern = [length(v) for v in re.split(r'[\s,]+', (look.get('stroke-dasharray') or '').strip()) if v]
+    pattern = [length(v) for v in re.split(r'[\s,]+', (style.get('stroke-dasharray') or '').strip()) if v]
     if not pattern or min(pattern) < 0 or not sum(pattern):
         return whole
     ring = np.concatenate([line, line[:1]]) if closed else line
@@ -626,9 +638,9 @@ def dashes(line, closed, look):
     pattern *= 1 + len(pattern) % 2
     if along[-1] / sum(pattern) * len(pattern) > MOST_DASHES:
         return whole
-    at = -(length(look.get('stroke-dashoffset')) % sum(pattern))
-    # With round ends a dash without length is a dot.
-    least = 0 if look.get('stroke-linecap', 'butt') == 'butt' else along[-1] / 1e5
+    at = -(length(style.get('stroke-dashoffset')) % sum(pattern))
+    # With round ends, a dash of length 0 is a dot.
+    least = 0 if style.get('stroke-linecap', 'butt') == 'butt' else along[-1] / 1e5
     out = []
     while at < along[-1]:
         for on, gap in zip(pattern[::2], pattern[1::2]):
@@ -642,24 +654,28 @@ def dashes(line, closed, look):
 
 
 def tips(line, wide, limit):
-    """What a pointed corner has beyond a round one, for each corner of a line."""
+    """Returns the tips that pointed corners have in addition to round ones."""
     step = np.diff(line, axis=0)
     long = np.hypot(*step.T)
     line, step = line[np.append(long > 0, True)], step[long > 0] / long[long > 0][:, None]
     a, b = step[:-1], step[1:]
     turn, along = a[:, 0] * b[:, 1] - a[:, 1] * b[:, 0], (a * b).sum(1)
-    # A curve's own small steps are none, and the sharpest ones are cut off.
+    # The small steps of a curve aren't corners. The tips of very sharp corners are cut off.
     corner = (along < 0.97) & (2 / np.maximum(1 + along, 1e-9) <= limit**2)
     out = []
-    for at, way, next, side, c in zip(line[1:-1][corner], a[corner], b[corner], turn[corner], along[corner]):
-        off = np.array([(way[1], -way[0]), (next[1], -next[0])]) * (wide / 2 if side > 0 else -wide / 2)
+    for at, direction, next, side, c in zip(
+        line[1:-1][corner], a[corner], b[corner], turn[corner], along[corner]
+    ):
+        off = np.array([(direction[1], -direction[0]), (next[1], -next[0])]) * (
+            wide / 2 if side > 0 else -wide / 2
+        )
         tip = np.array([at, at + off[0], at + off.sum(0) / (1 + c), at + off[1]])
         out.append(tip if work.area([tip]) > 0 else tip[::-1])
     return out
 
 
 def settled(lines, evenodd):
-    """Loops in any direction as a clean region, by the drawing's own rule for holes."""
+    """Converts loops in any direction to a clean region. `evenodd`: the drawing's rule for holes."""
     if not lines:
         return []
     span = max(np.ptp(np.concatenate(lines), axis=0).max(), 1e-9)
@@ -676,7 +692,7 @@ def settled(lines, evenodd):
 
 
 def outline(e, tag, page):
-    """[(points, closed)] in the shape's own place."""
+    """Returns [(points, closed)] in the shape's own coordinates."""
     w, h = np.ptp(page, axis=0) if page is not None else (0, 0)
     whole = {
         'r': math.hypot(w, h) / math.sqrt(2),
@@ -696,7 +712,7 @@ def outline(e, tag, page):
         if not rx or not ry:
             return []
         return [(np.stack([n('cx') + rx * np.cos(a), n('cy') + ry * np.sin(a)], 1), True)]
-    # A percentage is one of the page, not of the rectangle.
+    # Percentages refer to the page, not to the rectangle, so `w` and `h` are only replaced after this.
     x, y, rx, ry, w, h = (n(name) for name in ('x', 'y', 'rx', 'ry', 'width', 'height'))
     rx, ry = rx or ry, ry or rx
     rx, ry = min(rx, w / 2), min(ry, h / 2)
@@ -717,7 +733,7 @@ TAKES = {'m': 2, 'l': 2, 'h': 1, 'v': 1, 'c': 6, 's': 4, 'q': 4, 't': 2, 'a': 7,
 
 
 def traced(d):
-    """A path's lines, its curves as short pieces."""
+    """Converts a path to lines. Its curves become short pieces."""
     out, line = [], []
     at, start, last, kind = np.zeros(2), np.zeros(2), np.zeros(2), ''
     i, command = 0, ''
@@ -727,16 +743,16 @@ def traced(d):
         for k in range(count):
             while i < len(d) and d[i] in ' ,\t\r\n':
                 i += 1
-            # The two flags of an arc may be written without anything between them.
+            # The two flags of an arc may be written without a separator.
             if flags and k in (3, 4):
                 values.append(float(d[i]))
                 i += 1
                 continue
-            found = NUMBER.match(d, i)
-            if not found:
+            match = NUMBER.match(d, i)
+            if not match:
                 return None, i
-            values.append(float(found[0]))
-            i = found.end()
+            values.append(float(match[0]))
+            i = match.end()
         return values, i
 
     def finish(closed):
@@ -753,7 +769,7 @@ def traced(d):
             i += 1
         elif not command or command in 'zZ':
             break
-        low, near = command.lower(), command.islower()
+        low, is_relative = command.lower(), command.islower()
         if low not in TAKES:
             break
         if low == 'z':
@@ -762,14 +778,14 @@ def traced(d):
             continue
         v, i = numbers(TAKES[low], i, low == 'a')
         if v is None:
-            # A damaged path is drawn up to its fault.
+            # A damaged path is drawn up to its error.
             break
-        base = at if near else np.zeros(2)
+        base = at if is_relative else np.zeros(2)
         if low == 'm':
             finish(False)
             at = start = base + v
             line = [at]
-            command = 'l' if near else 'L'
+            command = 'l' if is_relative else 'L'
         elif low in 'lhv':
             if low == 'l':
                 at = base + v
@@ -809,7 +825,7 @@ def traced(d):
 
 
 def steps_of(*points):
-    """Where a curve is cut into lines: the more it turns, the more often."""
+    """Returns where a curve is split into lines, from 0 to 1. The more it turns, the more points there are."""
     way = [complex(*step) for step in np.diff(points, axis=0) if step.any()]
     turn = sum(abs(cmath.phase(b / a)) for a, b in zip(way, way[1:]))
     return np.linspace(0, 1, int(np.clip(turn / 0.08, 8, 60)) + 1)[1:, None]
@@ -829,7 +845,7 @@ def arc(a, b, rx, ry, tilt, large, sweep):
     middle = turn.T @ (cx, cy) + (a + b) / 2
     start = math.atan2((y - cy) / ry, (x - cx) / rx)
     end = math.atan2((-y - cy) / ry, (-x - cx) / rx)
-    way = (end - start) % (2 * math.pi)
-    way = way if sweep else way - 2 * math.pi
-    t = start + way * np.linspace(0, 1, max(4, int(abs(way) * 16)))[1:]
+    sweep_angle = (end - start) % (2 * math.pi)
+    sweep_angle = sweep_angle if sweep else sweep_angle - 2 * math.pi
+    t = start + sweep_angle * np.linspace(0, 1, max(4, int(abs(sweep_angle) * 16)))[1:]
     return list(np.stack([rx * np.cos(t), ry * np.sin(t)], 1) @ turn + middle)[:-1] + [b]

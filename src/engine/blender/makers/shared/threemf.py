@@ -1,8 +1,9 @@
-"""3MF files that Bambu Studio, OrcaSlicer and PrusaSlicer open whole and with their colours: each colour is a filament,
-and faces of another colour than their part's are painted, as with the slicer's own brush.
+"""3MF files that Bambu Studio, OrcaSlicer and PrusaSlicer open with all parts and colors. Each color is a
+filament. Faces that have another color than their part are painted, as with the slicer's own brush.
 
-An object is one mesh, and its parts are ranges of its triangles. `editor/core/threemf.ts` writes the same, and turns it
-into what a slicer likes best when it is opened from here."""
+An object is one mesh, and its parts are ranges of its triangles. `editor/core/threemf.ts` writes the same
+format, and adapts a file to the slicer that Pelmora opens it in.
+"""
 
 import zipfile
 from xml.sax.saxutils import quoteattr
@@ -24,8 +25,9 @@ RELS = (
 
 
 def of_parts(chosen, palette=None, pick=lambda color: color):
-    """A thing's rows for `save_things`: name, points, triangles, the filament (from 0) of each triangle; and the filaments'
-    colours. `pick` may turn a colour into another one."""
+    """Returns the rows of one object for `save_things`, and the colors of the filaments. A row is (name,
+    points, triangles, the filament of each triangle, counted from 0). `pick` may replace a color with another
+    one."""
     palette = list(palette or [])
     rows = []
     for part in chosen:
@@ -40,25 +42,25 @@ def of_parts(chosen, palette=None, pick=lambda color: color):
 
 
 def brush(filament):
-    """The slicers' code for a face painted all over with a filament (from 1)."""
+    """Returns the slicers' code for a face that is completely painted with a filament (counted from 1)."""
     return ('', '4', '8')[filament] if filament < 3 else f'{filament - 3:X}C'
 
 
 def things(chosen, name, palette=None, pick=lambda color: color):
-    """The model as it is printed, for `save_things`: a lid lies beside its box, each a thing of its own. On it, the two
-    would print as one."""
+    """Returns the model as it is printed, for `save_things`. A lid lies next to its box as an object of its
+    own. On the box, both would print as one piece."""
     with laid.out(chosen):
         rows, palette = of_parts(chosen, palette, pick)
     found = [[rows[i] for i in group] for group in laid.groups(chosen)]
-    largest = lambda some: max(some, key=lambda row: np.prod(np.ptp(row[1], axis=0)))[0]
-    return [(largest(some) if len(found) > 1 else name, some) for some in found], palette
+    largest = lambda group_rows: max(group_rows, key=lambda row: np.prod(np.ptp(row[1], axis=0)))[0]
+    return [(largest(group_rows) if len(found) > 1 else name, group_rows) for group_rows in found], palette
 
 
 def save_things(path, things, palette, place=(128, 128)):
-    """`things`: the name and the rows of each. `place`: the middle of the plate."""
+    """`things`: [(name, rows)]. `place`: the center of the print bed."""
     points = np.concatenate([r[1] for _, rows in things for r in rows])
     low, high = points.min(0), points.max(0)
-    way = np.array([*(np.array(place) - (low + high)[:2] / 2), -low[2]])
+    shift = np.array([*(np.array(place) - (low + high)[:2] / 2), -low[2]])
     tints = ''.join(
         f'<base name="Filament {i}" displaycolor="{c.upper()}FF"/>' for i, c in enumerate(palette, 1)
     )
@@ -69,12 +71,13 @@ def save_things(path, things, palette, place=(128, 128)):
             f'<object id="{i}" name={quoteattr(name)} type="model" pid="1" pindex="{mains[0]}"><mesh><vertices>'
         )
         for _, p, _, _ in parted:
-            out += ['<vertex x="%.4f" y="%.4f" z="%.4f"/>' % tuple(v) for v in (p + way).tolist()]
+            out += ['<vertex x="%.4f" y="%.4f" z="%.4f"/>' % tuple(v) for v in (p + shift).tolist()]
         out.append('</vertices><triangles>')
         settings.append(f'<object id="{i}">{facts("object", name, mains[0])}')
         corner = face = 0
         for (label, p, t, slots), main in zip(parted, mains):
-            # A range that counts more triangles than the slicer does makes the file unreadable.
+            # Slicers skip triangles without an area. If a range counts more triangles than the slicer does,
+            # the file can't be read.
             real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 0] != t[:, 2])
             t, slots = t[real] + corner, slots[real]
             looks = {s: look(s, main, mains[0]) for s in np.unique(slots).tolist()}
@@ -92,7 +95,8 @@ def save_things(path, things, palette, place=(128, 128)):
     model = (
         f'<?xml version="1.0" encoding="UTF-8"?>\n<model unit="millimeter" xml:lang="en-US" xmlns="{CORE}" '
         'xmlns:slic3rpe="http://schemas.slic3r.org/3mf/2017/06">'
-        # The other slicers look for PrusaSlicer's name before they read ranges. It mustn't come first.
+        # Other slicers only read the ranges if they find PrusaSlicer's name here. At the start, they
+        # would read a version of PrusaSlicer.
         '<metadata name="Application">Pelmora, parts as in PrusaSlicer</metadata>'
         f'<resources><basematerials id="1">{tints}</basematerials>{"".join(out)}</resources><build>{items}</build></model>'
     )
@@ -103,7 +107,7 @@ def save_things(path, things, palette, place=(128, 128)):
             ('3D/3dmodel.model', model),
             ('Metadata/Slic3r_PE_model.config', ''.join([*settings, '</config>'])),
         ):
-            # A fixed time: the same model gives the same file.
+            # With a fixed time, the same model always gives the same file.
             info = zipfile.ZipInfo(name, (2024, 1, 1, 0, 0, 0))
             info.compress_type = zipfile.ZIP_DEFLATED
             file.writestr(info, text)
@@ -117,7 +121,7 @@ def facts(kind, name, filament):
 
 
 def look(filament, part, thing):
-    """How a triangle is marked whose filament isn't its part's, or isn't its object's."""
+    """Returns the attributes of a triangle whose filament isn't its part's or its object's."""
     marks = '' if filament == thing else f' pid="1" p1="{filament}"'
     if filament != part:
         code = brush(filament + 1)

@@ -1,4 +1,4 @@
-"""Colours by distance and by name."""
+"""Compares colors, names them and merges similar ones."""
 
 import numpy as np
 from scene import colors
@@ -37,23 +37,24 @@ def rgb(color):
 
 
 def bright(color):
-    """From 0 to 1, as the eye sees it."""
+    """Returns the brightness as the eye sees it, from 0 to 1."""
     return float(rgb(color) @ (0.299, 0.587, 0.114))
 
 
 def apart(a, b):
-    """0 for the same colour, about 1 for black and white; greens count more than blues, as for the eye."""
+    """Returns how different two colors look: 0 for the same color, about 1 for black and white."""
     return float(np.sqrt((((rgb(a) - rgb(b)) ** 2) * (0.3, 0.5, 0.2)).sum()))
 
 
 def named(color):
-    """A soft olive is a green to whoever looks for its spool, though a gray is nearer to it: hue counts most."""
-    here = hue(color)
-    return min(NAMES, key=lambda n: np.linalg.norm((hue(NAMES[n]) - here) * (1, 3, 3)))
+    """Returns the name of the most similar color. Hue counts the most: for a soft olive, the owner looks for
+    a green spool, although gray may be closer."""
+    wanted = hue(color)
+    return min(NAMES, key=lambda n: np.linalg.norm((hue(NAMES[n]) - wanted) * (1, 3, 3)))
 
 
 def hue(color):
-    """Lightness, green to red and blue to yellow, in steps that look alike (Oklab)."""
+    """Returns lightness, green to red, and blue to yellow. Equal steps look alike (Oklab)."""
     light = colors.linear(color)
     cones = np.cbrt(
         np.array([(0.4122, 0.5363, 0.0514), (0.2119, 0.6807, 0.1074), (0.0883, 0.2817, 0.63)]) @ light
@@ -62,8 +63,8 @@ def hue(color):
 
 
 def grouped(weights, near, most):
-    """{colour: the one that stands for it}: the heaviest colours stay, others within `near` join them, and at most
-    `most` are left, so chosen that no heavy one gets quite another colour."""
+    """Returns {color: the color that replaces it}. The most common colors stay, and others within `near` join
+    them. At most `most` are left, chosen so that no common color changes a lot."""
     most = max(1, int(most))
     left = sorted(weights, key=lambda c: -weights[c])
     heads = []

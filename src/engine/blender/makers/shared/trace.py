@@ -1,4 +1,10 @@
-"""A logo picture (PNG, JPG or SVG) as regions: its ink, and its colours.
+"""Converts a logo picture (PNG, JPG or SVG) to regions: its ink and its colors.
+
+These words are also used in seen.py, pale.py and art.py:
+- ink: everything that belongs to the logo
+- paper: everything around it
+- art: details on a larger shape of the logo, such as the words on a badge
+- ground: the shape below the art
 
 logo = traced(p.image, p.detail, p.threshold, p.invert, 80)     # 80 mm on its longest side
 logo.ink                                                        # one region
@@ -23,24 +29,26 @@ from .tints import apart, bright, grouped, rgb
 
 NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light and dark.'
 DETAIL = {
-    # pixels on the longest side, blur, how far a line may be straightened (mm of 100), smallest speck (such pixels)
+    # pixels on the longest side, blur, how far a line may be straightened (in mm, for a logo of 100 mm),
+    # smallest speck in pixels
     'more': (1600, 0.7, 0.03, 38),
     'normal': (1100, 0.7, 0.04, 18),
     'less': (800, 1.6, 0.1, 90),
 }
 
 SPECK = 7
-"""Pixels of the picture that are no more than its noise"""
+"""Specks of so few original pixels are only noise"""
 MADE = 0.1
-"""What is smaller in the finished piece, in mm², no blade, laser or nozzle makes"""
+"""Specks with a smaller area in the finished piece, in mm², can't be made by any blade, laser or nozzle"""
 CRUMB = 0.01
-"""What is smaller, in mm², comes of rounding; a drawing has no other specks: its smallest dots are meant"""
+"""Specks with a smaller area, in mm², come from rounding. A drawing has no other specks, so its smallest dots
+stay."""
 
 MOST_COLORS = 8
-"""More filaments nobody loads"""
+"""Nobody loads more filaments than this"""
 
 HAIR = 0.3
-"""Lines as thin as this, in mm, only say where to cut"""
+"""Lines thinner than this, in mm, only mark where to cut"""
 
 
 @dataclass
@@ -48,9 +56,9 @@ class Logo:
     ink: list
     colors: list
     note: str = ''
-    """What the owner has to know, after a blank"""
+    """A message for the owner, starting with a space"""
     around: list | None = None
-    """All that isn't paper, also the pale ground of dark words"""
+    """Everything that isn't paper, including the pale background of dark words"""
 
 
 def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False, around=False):
@@ -59,14 +67,15 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
     drawing = path.lower().endswith('.svg')
     if drawing:
         off /= 3
-        shapes, lost, sheet = svg.shapes(path)
-        note = left_out(lost)
+        shapes, missing, sheet = svg.shapes(path)
+        note = left_out(missing)
         ink, tints = drawn(shapes, threshold, invert, colored, sheet)
         beyond = drawn(shapes, threshold, invert, True, sheet, False)[0] if around else []
     else:
 
         def clean(height, grain):
-            """`grain`: how many of its pixels one of the picture became. Of a small picture a few are larger than a speck."""
+            """`grain`: how many pixels of the resized picture one original pixel became. In an enlarged
+            picture, even noise has more pixels than a speck."""
             marks = np.argwhere(height > 0)
             wide = np.ptp(marks, 0).max() + 1 if len(marks) else 1
             least = max(speck, SPECK * grain**2, MADE * (wide / longest) ** 2)
@@ -93,12 +102,12 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         ink = work.soften(ink, 0, longest * 0.004)
     if not ink:
         raise Refused(NOTHING)
-    # Between two colours of a picture lie crumbs of both.
+    # Between two colors of a picture, there are crumbs of both.
     crumb = CRUMB if drawing else speck * k**2
     tints = [(c, placed(r, crumb)) for c, r in tints]
     if len(tints) > 1:
         tints = [(c, work.inter(r, ink)) for c, r in tints if r]
-    # Straightening may have moved the outline a little.
+    # Straightening may have moved the outline slightly, so the logo is centered and scaled again.
     w, h = work.size(ink)
     f = longest / max(w, h)
     x, y = (
@@ -109,8 +118,8 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
 
 
 def surrounded(art):
-    """What a drawing's hairlines surround, where it has nothing else: a blade would take each twice, once along either
-    side, and a printed stencil would be without a hole."""
+    """Returns the areas inside a drawing's hairlines, if it has nothing else. A blade would cut each hairline
+    twice, once along either side, and a printed stencil would have no hole."""
     rings = sorted(pieces(art), key=lambda ring: -work.area(ring[:1]))
     out = []
     for ring in rings:
@@ -122,12 +131,12 @@ def surrounded(art):
     return out
 
 
-def left_out(lost):
-    if not lost:
+def left_out(missing):
+    if not missing:
         return ''
-    lost = list(dict.fromkeys(lost))
-    named = ', '.join(lost[:4]) + (' and more' if len(lost) > 4 else '')
-    text = any(name.startswith('"') for name in lost)
+    missing = list(dict.fromkeys(missing))
+    named = ', '.join(missing[:4]) + (' and more' if len(missing) > 4 else '')
+    text = any(name.startswith('"') for name in missing)
     how = (
         'Turn text into outlines in your design app, or use a PNG of it.'
         if text
@@ -136,22 +145,23 @@ def left_out(lost):
     return f' Left out of your SVG: {named}. {how}'
 
 
-def drawn(found, threshold, invert, colored, sheet, tints=True):
-    """Ink is what isn't paper: the dark part of the drawing, or all of it when it is light throughout. `tints`: with its colours."""
-    whole = work.box([line for _, r in found for line in r])
+def drawn(shapes, threshold, invert, colored, sheet, tints=True):
+    """Returns the ink of a drawing, and with `tints` also its colors. The ink is everything that isn't paper:
+    the dark part, or all of it if the drawing is light throughout."""
+    whole = work.box([line for _, r in shapes for line in r])
     k = 400 / max(whole[2] - whole[0], whole[3] - whole[1], 1e-9)
-    found = [(c, work.scale(r, k)) for c, r in found]
+    shapes = [(c, work.scale(r, k)) for c, r in shapes]
     if not threshold and not colored:
-        found = stacked(found)
+        shapes = stacked(shapes)
     x0, y0, x1, y1 = (v * k for v in whole)
     full = work.move(rect(x1 - x0, y1 - y0), (x0 + x1) / 2, (y0 + y1) / 2)
-    first = found[0]
+    first = shapes[0]
     # A rectangle below everything else is the page.
-    page = first[0] if len(found) > 1 and work.area(first[1]) > 0.97 * work.area(full) else None
+    page = first[0] if len(shapes) > 1 and work.area(first[1]) > 0.97 * work.area(full) else None
     if page and colored and plate(page, whole, sheet):
         page = None
     if page:
-        found = found[1:]
+        shapes = shapes[1:]
     if threshold:
         is_ink = lambda c: bright(c) < threshold / 100
     elif page and colored:
@@ -159,14 +169,14 @@ def drawn(found, threshold, invert, colored, sheet, tints=True):
     elif page:
         is_ink = lambda c: abs(bright(c) - bright(page)) > 0.25 or apart(c, page) > 0.22
     else:
-        # Without a page nothing is paper: white parts are meant.
+        # Without a page, nothing is paper, so white parts belong to the logo.
         is_ink = lambda c: True
-    kinds = [bool(is_ink(c)) for c, _ in found]
+    kinds = [bool(is_ink(c)) for c, _ in shapes]
     if not threshold and not colored:
-        kinds = carved(found, with_pale(found, kinds, page))
+        kinds = carved(shapes, with_pale(shapes, kinds, page))
     ink, run, dark = [], [], None
-    # Neighbours of one kind go together: each union costs.
-    for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
+    # Shapes of the same kind in a row are joined first, because each union takes time.
+    for (c, r), now in zip([*shapes, (None, [])], [*kinds, None]):
         if run and now != dark:
             ink = work.joined([ink, *run]) if dark else (work.diff(ink, work.joined(run)) if ink else [])
             run = []
@@ -174,78 +184,81 @@ def drawn(found, threshold, invert, colored, sheet, tints=True):
         run.append(r)
     if invert:
         ink = work.diff(full, ink) if ink else full
-        found = [(page or '#ffffff', full), *found]
+        shapes = [(page or '#ffffff', full), *shapes]
     if not (colored and tints):
         return ink, []
     areas = {}
-    for c, r in found:
+    for c, r in shapes:
         areas[c] = areas.get(c, 0) + work.area(r)
     heads = grouped(areas, 0, MOST_COLORS)
     names = list(dict.fromkeys(heads.values()))
-    kinds = [names.index(heads[c]) for c, _ in found]
-    # At once: shape by shape, a floral of a few hundred takes minutes.
-    shown = work.painted([r for _, r in found], kinds)
+    kinds = [names.index(heads[c]) for c, _ in shapes]
+    # Paints all shapes at once. One after another, a flower pattern with a few hundred shapes would take
+    # minutes.
+    shown = work.painted([r for _, r in shapes], kinds)
     keep = [(names[i], work.inter(r, ink)) for i, r in shown.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
 
 
 def plate(c, box, sheet):
-    """Whether a rectangle below all art is a house number's plate, not paper: its colour ends before the page does."""
+    """Whether a rectangle below everything else isn't paper but a plate, such as a house number's. A plate is
+    colored and ends before the page does."""
     if sheet is None or np.abs(rgb(c) - 1).max() < FAINT:
         return False
     (low, high), (start, end) = np.reshape(box, (2, 2)), sheet
     return bool((np.minimum(low - start, end - high) > 1e-3 * (end - start).max()).all())
 
 
-def stacked(found):
-    """The same picture with shapes that lie on each other, where one fills a hole of the other: so traced logos come."""
-    rows = [(c, piece) for c, r in found for piece in pieces(r)]
+def stacked(shapes):
+    """Returns the same picture with shapes that lie on top of each other, instead of one filling a hole in
+    the other. Traced logos have such holes."""
+    rows = [(c, piece) for c, r in shapes for piece in pieces(r)]
     rim = lambda line: np.array((*work.box([line]), abs(work.area([line])) ** 0.5))
     rims = np.array([rim(piece[0]) for _, piece in rows])
     solid = np.array([abs(work.area(piece)) for _, piece in rows]) > 0.5 * rims[:, 4] ** 2
     place = np.arange(len(rows), dtype=float)
-    same = True
+    unchanged = True
     for i in np.argsort(rims[:, 4]):
         c, (outer, *holes) = rows[i]
         kept = [outer]
         for hole in holes:
-            own = rim(hole)
-            filling = solid & (np.abs(rims - own) < 1).all(1)
-            # A thin outline isn't filled by what it goes around.
-            if filling.any() and rims[i, 4] - own[4] > 4:
+            hole_rim = rim(hole)
+            filling = solid & (np.abs(rims - hole_rim) < 1).all(1)
+            # A thin outline isn't filled by the shape inside it.
+            if filling.any() and rims[i, 4] - hole_rim[4] > 4:
                 place[i] = min(place[i], place[filling].min() - 1e-3)
-                same = False
+                unchanged = False
             else:
                 kept.append(hole)
         rows[i] = c, kept
-    return found if same else [rows[i] for i in np.argsort(place, kind='stable')]
+    return shapes if unchanged else [rows[i] for i in np.argsort(place, kind='stable')]
 
 
-def with_pale(found, inks, page):
-    """Pale shapes are meant too; what lies behind darker art isn't."""
+def with_pale(shapes, inks, page):
+    """Returns which shapes are ink when pale ones count too, except for those behind darker art."""
     white = page or '#ffffff'
-    away = [np.abs(rgb(c) - rgb(white)).max() for c, _ in found]
+    away = [np.abs(rgb(c) - rgb(white)).max() for c, _ in shapes]
     pale = [not ink and far > FAINT * max(away) for far, ink in zip(away, inks)]
-    last = len(found)
-    grid = on_grid(found)
+    last = len(shapes)
+    grid = on_grid(shapes)
     dark = np.append(inks, False)[grid]
     if any(pale):
         meant = np.append(pale, False)[grid]
         out = behind(np.where(meant, grid, -1), last, dark, ~dark & ~meant, 1)
-        inks = [ink or (here and not hidden) for ink, here, hidden in zip(inks, pale, out)]
+        inks = [ink or (is_pale and not hidden) for ink, is_pale, hidden in zip(inks, pale, out)]
         dark = np.append(inks, False)[grid]
-    light = np.array([1 - abs(bright(c) - bright(white)) for c, _ in found] + [1])[grid]
+    light = np.array([1 - abs(bright(c) - bright(white)) for c, _ in shapes] + [1])[grid]
     ground = crossed(light, dark, 1)[0]
     count = lambda where: np.bincount(grid[where & (grid >= 0)], minlength=last)
     return [ink and not gone for ink, gone in zip(inks, count(ground) > 0.5 * count(dark))]
 
 
-def on_grid(found):
-    """The number of the shape that shows at each place, -1 where there is none."""
-    x0, y0, x1, y1 = work.box([line for _, r in found for line in r])
+def on_grid(shapes):
+    """Returns the index of the visible shape at each place, or -1 if there is none."""
+    x0, y0, x1, y1 = work.box([line for _, r in shapes for line in r])
     xs, ys = np.arange(x0 - 2, x1 + 2, 0.5), np.arange(y0 - 2, y1 + 2, 0.5)
     grid = np.full((len(ys), len(xs)), -1)
-    for i, (_, r) in enumerate(found):
+    for i, (_, r) in enumerate(shapes):
         left, low, right, high = work.box(r)
         rows, columns = slice(*np.searchsorted(ys, (low, high))), slice(*np.searchsorted(xs, (left, right)))
         x, y = np.meshgrid(xs[columns], ys[rows])
@@ -253,45 +266,47 @@ def on_grid(found):
     return grid
 
 
-def carved(found, inks):
-    """Whether each shape is ink once art that lies on a solid shape counts as holes in it (see art.py)."""
-    boxes = np.array([work.box(r) for _, r in found])
-    strong = lambda i, k: stands_out(bright(found[i][0]), bright(found[k][0]))
-    lighter = lambda i, k: bright(found[i][0]) > bright(found[k][0])
+def carved(shapes, inks):
+    """Returns which shapes are ink when art on a solid shape counts as holes in it (see art.py)."""
+    boxes = np.array([work.box(r) for _, r in shapes])
+    strong = lambda i, k: stands_out(bright(shapes[i][0]), bright(shapes[k][0]))
+    lighter = lambda i, k: bright(shapes[i][0]) > bright(shapes[k][0])
     out = []
-    for i, (_, r) in enumerate(found):
+    for i, (_, r) in enumerate(shapes):
         points = along(r, 80)
-        near = (boxes[:, :2] < boxes[i, 2:]) & (boxes[:, 2:] > boxes[i, :2])
-        near = np.flatnonzero(near.all(1))
+        neighbors = (boxes[:, :2] < boxes[i, 2:]) & (boxes[:, 2:] > boxes[i, :2])
+        neighbors = np.flatnonzero(neighbors.all(1))
         share = {}
-        for k in near[near < i][::-1]:
-            share[k] = inside(points, found[k][1]).mean()
+        for k in neighbors[neighbors < i][::-1]:
+            share[k] = inside(points, shapes[k][1]).mean()
             if sum(share.values()) > 0.95:
                 break
-        # White words may lie on two halves.
+        # White words may lie on two halves of different colors.
         below = next((k for k in share if share[k] > 0.5), None)
         if below is None and sum(share.values()) > 0.8:
             below = max(share, key=share.get)
         if below is not None:
             art = strong(i, below)
             if art:
-                halves = [found[k][1] for k in share if share[k] > 0.1]
+                halves = [shapes[k][1] for k in share if share[k] > 0.1]
                 under = work.union(*halves) if len(halves) > 1 else halves[0]
-                # A hole along the outline would tear the shape.
+                # A hole at the outline would tear the shape open.
                 beside = (~inside(points, under) | (distance(points, under, 9) < 2)).mean()
                 art = beside < 0.3 or beside > 0.95 and len(r) > 1 and lighter(i, below)
             out.append(not art if out[below] else art or inks[i])
             continue
-        # The white inside of an outline that is drawn over its edge.
+        # The shape is the white inside of an outline, which is drawn over its edge.
         outlined = any(
-            strong(i, k) and lighter(i, k) and inside(points, found[k][1]).mean() > 0.8 for k in near if k > i
+            strong(i, k) and lighter(i, k) and inside(points, shapes[k][1]).mean() > 0.8
+            for k in neighbors
+            if k > i
         )
         out.append(inks[i] and not outlined)
     return out
 
 
 def along(region, n):
-    """So many points, evenly spaced on the region's lines."""
+    """Returns `n` points, evenly spaced on the region's outlines."""
     a, b = segments(region)
     ends = np.cumsum(np.hypot(*(b - a).T))
     at = (np.arange(n) + 0.5) * ends[-1] / n
@@ -301,10 +316,10 @@ def along(region, n):
 
 
 def bolder(region, least=0.8):
-    """Strokes thinner than a nozzle are drawn about that wide; everything else stays."""
+    """Widens strokes that are too thin for a nozzle. Everything else stays."""
     region = work.union(region)
     out = [region]
-    # The thinner a stroke, the more it gets.
+    # The thinner a stroke is, the more it is widened.
     for width, more in ((1, 0.1), (0.75, 0.22), (0.45, 0.36)):
         core = work.offset(region, -least * width / 2)
         thick = work.offset(core, least * width / 2 + 0.02) if core else []
