@@ -23,14 +23,17 @@ const COLUMNS = [
   'Marketplace fees',
   ...COST_PARTS.map((part) => (part === 'material' ? 'Material' : COSTS[part].word)),
   'Total costs',
-  // The buyer's shipping is in it, and what the label cost isn't known.
+  // It includes the shipping that the buyer paid. What the label cost isn't known.
   'Profit before postage',
   'Currency',
   'Shipped on',
   'Tracking number',
 ];
 
-/** One row for each order of the range, cancelled ones too: those with nothing earned and nothing spent. */
+/**
+ * Returns the column names, and a row for each order of the range. Canceled orders are listed with no income and no
+ * costs.
+ */
 export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][] {
   const within = inRange(range);
   const { money } = sums.of(book);
@@ -49,7 +52,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
           ...(order.giftWrap > 0 ? ['Gift wrap'] : []),
         ].join(' + '),
         qty,
-        // Without a column of its own, gift wrap would be missing between the sales and the revenue.
+        // Gift wrap has no column. It's counted here, so that the columns add up to the revenue.
         r2(order.items.reduce((sum, item) => sum + item.total, order.giftWrap)),
         discount,
         order.shipping,
@@ -67,7 +70,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
   return [COLUMNS, ...rows];
 }
 
-/** Rows as a file that spreadsheets open by a double click. */
+/** Returns a CSV file that the seller's spreadsheet opens with a double click. */
 export function toCSV(rows: readonly Cell[][], locale: string): string {
   const isComma = hasDecimalComma(locale);
   const written = (value: Cell) =>
@@ -78,11 +81,10 @@ export function toCSV(rows: readonly Cell[][], locale: string): string {
 export function cell(value: Cell): string {
   if (typeof value === 'number') return Number.isFinite(value) ? String(r2(value)) : '';
   const text = (value ?? '')
-    // A spreadsheet would run these as a formula.
+    // A spreadsheet would run a text that begins like this as a formula.
     .replace(/^(?=[=+\-@\t\r])/, "'")
-    // It rounds long numbers, which makes one order number of many, and drops the zeros before a tracking number. TikTok
-    // ends its numbers with a tab for that reason.
+    // A spreadsheet rounds long numbers, so that different order numbers look the same. It also drops zeros at the
+    // start of a tracking number. A tab at the end prevents both. TikTok's files do the same.
     .replace(/^(\d{16,}|0\d+)$/, '$&\t');
-  // Some spreadsheets split at semicolons and tabs too.
   return /[",;\t\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

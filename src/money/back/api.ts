@@ -12,11 +12,13 @@ export interface DayRange {
   to?: string | null;
 }
 
-/** What other features may ask of My shop. It is answered from the book in memory. */
+/** What other features may ask My shop. The answers come from the book in memory. */
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
-  /** Each product with what one piece takes and costs. `isRough`: it costs more. */
+  /**
+   * Returns each product with the costs of one piece. `isRough`: some costs are missing, so the real cost is higher.
+   */
   products(): {
     id: string;
     name: string;
@@ -26,29 +28,35 @@ interface ShopApi {
     hours: number;
     grams: number;
   }[];
-  /** All that is in stock. */
   stock(): StockLeft[];
-  /** What the seller has set, such as the price of power. */
   settings(): ShopSettings | null;
-  /** What its file holds. After damage there is none until the next change. */
+  /** Returns the whole book, or null while My shop isn't running. */
   book(): object | null;
-  /** Throws the owner's sentence when a backup's book can't take this one's place. */
+  /** Throws if a backup's book can't replace this one. The error's message can be shown to the seller. */
   checkNext(book: object): void;
-  /** Another book was put in the file's place. */
+  /** Has to be called after the book's file was replaced. */
   reread(): void;
   orders: {
     one(id: string): OrderSummary | undefined;
-    /** Without a step: every order; at most the newest 5000, the oldest of them first. */
+    /** Returns the newest 5000 orders, the oldest of them first. Without a status, orders at every step. */
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
-    /** Says what an order's print file has to hold, with the offers as they are saved now. */
+    /**
+     * Returns a function that decides which pieces an order's print file has to hold. It uses the offers as they are
+     * saved now.
+     */
     pieces(): Promise<PiecesOf>;
-    /** How many pieces of each product open orders wait for, by its id. */
+    /**
+     * Returns how many pieces of each product are needed for orders that still have to be printed, by the product's
+     * id.
+     */
     wanted(piecesOf: PiecesOf): ReadonlyMap<string, number>;
-    /** How its pieces are laid out on build plates. */
+    /** Returns how the order's pieces are laid out on build plates. */
     layout(id: string): ReturnType<typeof layoutOf>;
-    /** What each piece is printed of. */
     withMaterials<P extends { productId: string | null }>(pieces: readonly P[]): (P & { material: string })[];
-    /** Moving into or out of Done, Packed and Shipped takes stock or gives it back. */
+    /**
+     * Moves an order to another step. Moving it to Done, Packed or Shipped takes stock, and moving it back returns
+     * what wasn't printed.
+     */
     setStatus(id: string, step: OrderStatus): Result<{ order: OrderSummary }>;
   };
 }
@@ -77,10 +85,9 @@ const CLOSED: ShopApi = {
 
 let current = CLOSED;
 
-/** My shop; empty and closed when its module didn't start. */
+/** Returns My shop. If its module didn't start, the shop is empty and closed. */
 export const myShop = (): ShopApi => current;
 
-/** Whether its module is there at all. */
 export const shopOpen = (): boolean => current !== CLOSED;
 
 export function offerShop(api: ShopApi): void {

@@ -5,10 +5,13 @@ import { BOOK_VERSION } from '../core/book_version.js';
 
 const BLOCK = 250;
 const COMMA = Buffer.from(',');
-/** Blocks of orders as they stand in the file, by their first order: of years of orders, most changes touch one. */
-const known = new WeakMap<object, { orders: ShopBook['orders']; bytes: Uint8Array }>();
+/**
+ * A cache of orders as JSON, in blocks of 250, by the first order of each block. Most changes touch one block, so
+ * saving stays fast after years of orders.
+ */
+const cache = new WeakMap<object, { orders: ShopBook['orders']; bytes: Uint8Array }>();
 
-/** The book as JSON. */
+/** Returns the book as JSON. */
 export function bookBytes({ orders, alerted, ...rest }: ShopBook, paths: Paths, saved: Date): Uint8Array[] {
   const start = JSON.stringify({ ...paths.toFile(rest), v: BOOK_VERSION }).slice(0, -1);
   const blocks = blocksOf(orders).flatMap((block, i) =>
@@ -21,7 +24,7 @@ export function bookBytes({ orders, alerted, ...rest }: ShopBook, paths: Paths, 
   ];
 }
 
-/** Does most of the work ahead, so that saving many new orders takes no longer than saving one. */
+/** Fills the cache in advance, so that saving many new orders takes no longer than saving one. */
 export async function prepareBytes({ orders }: ShopBook, paths: Paths, pace: Pace): Promise<void> {
   for (const [i, block] of blocksOf(orders).entries()) {
     blockBytes(block, paths);
@@ -36,10 +39,10 @@ function blocksOf(orders: ShopBook['orders']): ShopBook['orders'][] {
 }
 
 function blockBytes(orders: ShopBook['orders'], { toFile }: Paths): Uint8Array {
-  const last = known.get(orders[0]!);
-  if (last?.orders.length === orders.length && orders.every((order, i) => order === last.orders[i]))
-    return last.bytes;
+  const cached = cache.get(orders[0]!);
+  if (cached?.orders.length === orders.length && orders.every((order, i) => order === cached.orders[i]))
+    return cached.bytes;
   const bytes = Buffer.from(JSON.stringify(toFile(orders)).slice(1, -1));
-  known.set(orders[0]!, { orders, bytes });
+  cache.set(orders[0]!, { orders, bytes });
   return bytes;
 }

@@ -2,52 +2,55 @@ import { basename, dirname } from 'node:path';
 import { changedPieces, newerPlate, newerVersion } from '../../models/back/api.js';
 import { folderOf } from '../../models/core/model.js';
 import type { Plate, Product, ShopBook } from '../core/book.js';
-import { isHeld } from '../core/made_for.js';
-import { anew } from '../core/plate_id.js';
-import { isLeft, isToPrint } from '../core/plates.js';
+import { isFileNeeded } from '../core/made_for.js';
+import { reprintId } from '../core/plate_id.js';
+import { canBePrinted, isToPrint } from '../core/plates.js';
 
-/** Plates that their seller has changed in the 3D Workshop before they were printed, by the ids that they had. */
+/** Returns plates that the seller has changed in the 3D Workshop before they were printed, by their old ids. */
 export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<string, Plate>> {
-  const open = orders.filter(isToPrint).flatMap(({ file }) => file?.plates ?? []);
-  const found = open.filter(isLeft).map(async (plate): Promise<[string, Plate][]> => {
+  const plates = orders.filter(isToPrint).flatMap(({ file }) => file?.plates ?? []);
+  const changed = plates.filter(canBePrinted).map(async (plate): Promise<[string, Plate][]> => {
     const newest = plate.stl && (await newerPlate(plate.stl));
     if (!newest) return [];
     const { id, name, material } = plate;
-    // Its project tells the pieces apart by colors that nobody chose.
+    // A plate's project in the Workshop has colors, too. They only tell its pieces apart, and nobody chose them.
     const files = { stl: newest.stl, colored: newest.threemf ?? null };
     const rest = { sliced: null, grams: null, seconds: null, state: 'todo' } as const;
-    return [[id, { id: anew(id), name, material, ...files, ...rest }]];
+    return [[id, { id: reprintId(id), name, material, ...files, ...rest }]];
   });
-  return new Map((await Promise.all(found)).flat());
+  return new Map((await Promise.all(changed)).flat());
 }
 
-/** One may have gone to its printer since they were looked for. */
+/** Puts these plates into their orders. A plate that went to a printer in the meantime stays as it is. */
 export function withPlates(book: ShopBook, changed: ReadonlyMap<string, Plate>): ShopBook {
   const orders = book.orders.map((order) => {
     if (!order.file?.plates.some(({ id }) => changed.has(id))) return order;
-    const plates = order.file.plates.map((plate) => (isLeft(plate) && changed.get(plate.id)) || plate);
+    const plates = order.file.plates.map((plate) => (canBePrinted(plate) && changed.get(plate.id)) || plate);
     return { ...order, file: { ...order.file, plates } };
   });
   return { ...book, orders };
 }
 
-/** Orders whose file holds a buyer's piece as it was before its seller changed it in the 3D Workshop. */
+/**
+ * Returns the ids of orders with a personalized piece that the seller has changed in the 3D Workshop after the print
+ * file was made.
+ */
 export async function mendedOrders({ orders, products }: ShopBook): Promise<string[]> {
   const sold = new Set(products.flatMap(({ model }) => (model ? folderOf(model) : [])));
-  const held = orders.filter(
-    (order) => isHeld(order) && order.file!.madeFor?.pieces.some(({ code }) => code !== null),
+  const withCodes = orders.filter(
+    (order) => isFileNeeded(order) && order.file!.madeFor?.pieces.some(({ code }) => code !== null),
   );
-  const found = held.map(async ({ id, file }) => {
+  const changedIds = withCodes.map(async ({ id, file }) => {
     const changed = await changedPieces(file!.plates.flatMap(({ stl }) => stl || []));
-    // Which version of a product is sold, its seller says there.
+    // Changing a product's own model doesn't count. The seller chooses under Products which version is sold.
     return changed.some((piece) => !sold.has(folderOf(piece))) ? id : [];
   });
-  return (await Promise.all(found)).flat();
+  return (await Promise.all(changedIds)).flat();
 }
 
 /**
- * What to tell of a product that was changed in the 3D Workshop since its 3D file was picked. Which version is sold only the
- * seller knows: the newest may be a trial.
+ * Tells the seller that a product was changed in the 3D Workshop after its 3D file was picked. It isn't replaced
+ * automatically, because the newest version may be a trial.
  */
 export async function newerModel({ name, model }: Product): Promise<string> {
   const newest = model && (await newerVersion(model))?.stl;

@@ -64,7 +64,7 @@ export function fileCalls(shop: Shop, ctx: FileContext): Handlers<Calls> {
   };
 }
 
-/** Mostly the file is open in a spreadsheet, and the seller can close it. */
+/** Throws an error that the seller understands. Usually the file is open in a spreadsheet, and they can close it. */
 function unreadable(error: unknown): never {
   const sentence = fsPlain(error, 'that folder');
   throw sentence ? new PlainError(sentence, { cause: error }) : error;

@@ -6,20 +6,20 @@ import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isBefore, PRINTED, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting, isToPrint, unseenOf, withUnseen } from '../core/plates.js';
-import { Farm } from './farm.js';
-import { withLook } from '../core/joined_order.js';
-import { goingOf, printOf } from '../core/used.js';
-import { timesOf } from '../core/written.js';
+import { Farm } from './printer_poller.js';
+import { withPrintWatchResult } from '../core/merge_orders.js';
+import { runningPrints, lastPrintOf } from '../core/stock_entries.js';
+import { editTimes } from '../core/edits.js';
 import { changeOrder } from './orders.js';
-import { withPrint } from './used.js';
+import { withPrintEntry } from './enter_stock.js';
 import type { Shop } from './shop.js';
 
 /**
- * Keeps the orders' plates as the printers' record has them. Printers are asked only to keep that record true: whatever
- * was missed, as while Pelmora was closed, is made up for by reading it again.
+ * Updates the orders' plates from the printers' record of prints. Printers are only asked to keep that record right.
+ * So whatever happened while Pelmora was closed is caught up by reading the record again.
  */
 export class Follower {
-  private readonly farm: Farm;
+  private readonly poller: Farm;
 
   constructor(
     private readonly shop: Shop,
@@ -28,31 +28,31 @@ export class Follower {
       'prints' | 'onPrint' | 'onOthersLook' | 'answerNeeds' | 'status'
     >,
   ) {
-    this.farm = new Farm({
+    this.poller = new Farm({
       targets: () => [...new Set(this.awaited().map(({ printer }) => printer))],
       status: (printer) => printers.status(printer),
       onStatus: (status, printer) => {
         const { print, state, progress, minutesLeft } = status;
-        // What couldn't be saved before.
+        // A change may still be waiting because it couldn't be saved before.
         this.catchUp();
-        // As good as no answer: how the print went, only the seller can say.
+        // This counts as no answer. Only the seller can say how the print went.
         const off = state === 'Not connected to the printer';
-        this.tell(printer, ({ id }) => ({
+        this.report(printer, ({ id }) => ({
           error: off ? 'The printer is off or not connected.' : null,
           ...(id === print?.id && { state, progress, minutesLeft }),
         }));
       },
       onError: (error, printer) => {
         const sentence = error instanceof PlainError ? error.message : "The printer didn't answer.";
-        this.tell(printer, () => ({ error: sentence.slice(0, 200) }));
+        this.report(printer, () => ({ error: sentence.slice(0, 200) }));
       },
     });
     printers.onPrint(() => this.catchUp());
-    printers.onOthersLook((file, failed) => this.noteLook(file, failed));
+    printers.onOthersLook((file, failed) => this.noteWatchResult(file, failed));
     printers.answerNeeds((whose) => this.needOf(whose));
   }
 
-  /** Orders have changed: other printers may be at work on them. */
+  /** Has to be called after orders have changed, because other printers may be printing them now. */
   wake(): void {
     const { live } = this.shop;
     const before = new Map(live);
@@ -63,28 +63,28 @@ export class Follower {
       const same = last?.printer === printer && last.waits === waits;
       live.set(whose!.plate, same ? last : { printer, waits, error: null });
     }
-    this.farm.wake();
+    this.poller.wake();
   }
 
   stop(): void {
-    this.farm.stop();
+    this.poller.stop();
   }
 
-  /** Puts into the book what the record knows better. */
+  /** Updates the book from the record. */
   catchUp(): void {
     for (const [order, prints] of this.byOrder(this.record()))
       try {
-        this.keepUp(order, prints);
+        this.updateOrder(order, prints);
       } catch (error) {
-        // The next look at the record finds the same.
+        // The next call finds the same prints and tries again.
         this.shop.log('money prints', error);
       }
     this.wake();
   }
 
-  private keepUp(order: ShopOrder, prints: readonly Print[]): void {
+  private updateOrder(order: ShopOrder, prints: readonly Print[]): void {
     const { file, status } = order;
-    const plates = file?.plates.map((plate) => asPrinted(plate, prints, order)) ?? [];
+    const plates = file?.plates.map((plate) => withPrintsOf(plate, prints, order)) ?? [];
     const changed = plates.filter(({ state }, i) => state !== file!.plates[i]!.state);
     const { shop } = this;
     const begun = file?.begun ?? Math.min(...prints.map(({ sent }) => sent));
@@ -92,44 +92,42 @@ export class Follower {
     for (const { id, ended, for: whose } of prints) {
       if (!ended || order.used[id]) continue;
       const plate = plates.find((one) => rootOf(one.id) === rootOf(whose!.plate))!;
-      next = withPrint(shop.book, next, plate, partOf(ended), id);
+      next = withPrintEntry(shop.book, next, plate, partOf(ended), id);
     }
     if (changed.length === 0 && next.used === order.used) return;
-    // What another computer's file was printed for beside this one.
-    const left = plates.filter((plate) => !plate.extra || goingOf(plate, next.used).length > 0);
-    next = { ...next, file: { ...next.file!, plates: left } };
+    // Plates of another computer's print file are only kept while their prints run.
+    const keptPlates = plates.filter((plate) => !plate.extra || runningPrints(plate, next.used).length > 0);
+    next = { ...next, file: { ...next.file!, plates: keptPlates } };
 
-    const began = changed.some(
+    const hasStarted = changed.some(
       ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
     );
-    const step = began && isBefore(status, 'printing') ? 'printing' : status;
-    // It was removed while it printed, and came back later: another computer may have changed what it asks for.
-    const back = timesOf(order, 'back').at(-1) ?? Infinity;
-    const isBack = prints.some(
-      ({ id, ended }) =>
-        ended && ended.at < back && order.forgone?.includes(id) && changed.some(({ print }) => print === id),
-    );
-    // What is printed isn't always what the order asks for by now.
-    if (isPrinting({ ...next, status: step }) && isPrinted(next.file!) && !isBack && !shop.isOutdated(next))
+    const step = hasStarted && isBefore(status, 'printing') ? 'printing' : status;
+    const isReady = isPrinting({ ...next, status: step }) && isPrinted(next.file!);
+    // An order only moves on by itself if the printed pieces are those that it asks for now.
+    if (isReady && !wasRemovedMeanwhile(order, changed, prints) && !shop.isOutdated(next))
       shop.move(next, PRINTED, true);
     else if (step !== status) shop.move(next, step, true);
     else {
       shop.change(changeOrder(shop.book, order, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
-    // What its printer said was about an earlier print.
+    // The printer's last report was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
   }
 
-  /** Print watch runs here, and the print was sent from another computer: that one would call its order done. */
-  private noteLook(file: string, failed: boolean): void {
+  /**
+   * Called when Print watch on this computer has looked at a print that another computer sent. That computer doesn't
+   * know of it, and would finish the order.
+   */
+  private noteWatchResult(file: string, failed: boolean): void {
     const { shop } = this;
     const ofFile = (plate: Plate) =>
-      [printOf(plate), ...(plate.alsoPrints ?? [])].find((print) => file.includes(`-${print}`));
+      [lastPrintOf(plate), ...(plate.alsoPrints ?? [])].find((print) => file.includes(`-${print}`));
     try {
       for (const order of shop.book.orders) {
         const print = order.file?.plates.map(ofFile).find(Boolean);
-        const next = print ? withLook(order, print, failed, shop.now()) : order;
+        const next = print ? withPrintWatchResult(order, print, failed, shop.now()) : order;
         if (next === order) continue;
         shop.change(changeOrder(shop.book, order, next));
         shop.emit({ what: 'changed', order: order.id, status: order.status, auto: false });
@@ -141,7 +139,7 @@ export class Follower {
 
   private needOf({ order: id, plate: wanted }: PrintFor): ReturnType<NeedOf> {
     const { store, book } = this.shop;
-    // A book that can't be read now knows no order.
+    // While the book can't be read, the order may well exist.
     if (store.readOnlyMsg) return 'awaited';
     const order = book.orders.find((one) => plateIn(one, wanted));
     if (order?.status === 'cancelled') return 'dropped';
@@ -150,25 +148,28 @@ export class Follower {
     return others.some((one) => one.id === id) ? 'dropped' : 'over';
   }
 
-  /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */
+  /**
+   * Returns prints that still decide about their plates. Once the seller has moved an order on or back, they decide
+   * themselves.
+   */
   private awaited(): Print[] {
     const open = this.record().filter(({ ended }) => ended?.how !== 'done');
     return this.byOrder(open).flatMap(([order, prints]) =>
       prints.filter((print) => {
         const plate = plateIn(order, print.for!.plate);
         if (!plate || plate.state === 'printed') return false;
-        // What is printed in vain is followed until it ends, or somebody has stopped it.
-        const isVain = plate.extra || order.status === 'cancelled';
-        if (isComing(print)) return plate.state === 'printing' && (isVain || isPrinting(order));
-        // When it ended, the book couldn't be written.
+        // A print that is no longer needed is followed until it ends or somebody stops it.
+        const isUnneeded = plate.extra || order.status === 'cancelled';
+        if (isComing(print)) return plate.state === 'printing' && (isUnneeded || isPrinting(order));
+        // The print has ended, but the book couldn't be saved then.
         if (plate.state === 'printing') return plate.print === print.id;
-        // One that was stopped may be started again on the printer itself.
+        // A stopped print may be started again on the printer itself.
         return isPrinting(order) || (!print.ended && isBefore(order.status, 'printing'));
       }),
     );
   }
 
-  /** My shop opens also while another program holds the record's file. */
+  /** My shop also has to work while another program blocks the record's file. */
   private record(): Print[] {
     try {
       return this.printers.prints();
@@ -179,7 +180,7 @@ export class Follower {
   }
 
   private byOrder(prints: readonly Print[]): [ShopOrder, Print[]][] {
-    // By their plates: an order that two computers took in may have got the other one's id since.
+    // Orders are found by their plates. The order's id may have changed when two computers' orders were merged.
     const found = new Map<string, Print[]>();
     for (const print of prints) {
       const plate = rootOf(print.for!.plate);
@@ -192,7 +193,7 @@ export class Follower {
     });
   }
 
-  private tell(printer: string, news: (print: Print) => Partial<PlateLive>): void {
+  private report(printer: string, news: (print: Print) => Partial<PlateLive>): void {
     const { live, emit } = this.shop;
     for (const print of this.awaited()) {
       const { order, plate } = print.for!;
@@ -205,11 +206,26 @@ export class Follower {
   }
 }
 
+/**
+ * Whether the order was removed while these plates were being printed, and came back later. Another computer may have
+ * changed what it asks for, so the seller has to finish it.
+ */
+function wasRemovedMeanwhile(order: ShopOrder, plates: readonly Plate[], prints: readonly Print[]): boolean {
+  const restoredAt = editTimes(order, 'back').at(-1) ?? Infinity;
+  return prints.some(
+    ({ id, ended }) =>
+      ended &&
+      ended.at < restoredAt &&
+      order.forgone?.includes(id) &&
+      plates.some(({ print }) => print === id),
+  );
+}
+
 const plateIn = ({ file }: ShopOrder, plate: string): Plate | undefined =>
   file?.plates.find(({ id }) => id === plate);
 
-/** How a plate is after all prints that were made of it. What is printed stays so, whatever comes after. */
-function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Plate {
+/** Returns a plate with the state that all its prints leave it in. Once it was printed, no later print changes that. */
+function withPrintsOf(plate: Plate, prints: readonly Print[], order: ShopOrder): Plate {
   const own = prints.filter((print) => print.for!.plate === plate.id);
   if (plate.state === 'printed' || own.length === 0) return plate;
   const unseen = unseenOf(plate) ?? own.find(({ ended }) => ended?.how === 'unknown')?.id;
@@ -217,24 +233,28 @@ function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Pl
 }
 
 function asSeen(plate: Plate, own: readonly Print[], order: ShopOrder): Plate {
-  const as = (state: PlateState, { id }: Print): Plate => {
+  const withState = (state: PlateState, { id }: Print): Plate => {
     if (state === plate.state) return plate;
     const { alsoPrints: _, unseen: __, ...one } = plate;
-    // What another computer still makes of it.
-    const also = goingOf(plate, order.used).filter((print) => print !== id);
+    // Prints of other computers that are still running.
+    const also = runningPrints(plate, order.used).filter((print) => print !== id);
     return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also.sort() }) };
   };
   const done = own.find(({ ended }) => ended?.how === 'done');
-  if (done) return as('printed', done);
+  if (done) return withState('printed', done);
   const coming = own.find(isComing);
-  if (coming) return as('printing', coming);
-  // Sent again from another computer, which knows how that goes.
+  if (coming) return withState('printing', coming);
+  // The plate was sent again from another computer. Only that one knows how its print went.
   if (plate.print && !own.some(({ id }) => id === plate.print)) return plate;
   const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
-  return as((last.ended?.how as PlateState | undefined) ?? 'todo', last);
+  return withState((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }
 
-/** Where nobody knows how far it came, the book must not promise filament that is gone. */
+/**
+ * Returns how much of a plate was printed. If a stopped or failed print told no progress, it counts as complete, so
+ * that the book doesn't promise filament that is gone. If nobody saw how it ended, the seller says later what was
+ * printed.
+ */
 const partOf = ({ how, progress }: NonNullable<Print['ended']>): number =>
   how === 'done' ? 1 : (progress ?? (how === 'unknown' ? 0 : 100)) / 100;
 

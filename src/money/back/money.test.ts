@@ -7,8 +7,8 @@ import { notePieces } from '../../models/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
 import { checkOffer, encodeCode, type BuyerChoice, type PageDesign } from '../../personalize/core/pcodec.js';
 import type { OrderView } from '../core/channels.js';
-import { isOutdated, madeOf, materialsOf } from '../core/made_for.js';
-import { calledFor } from '../core/match.js';
+import { isOutdated, madeForPieces, materialsOf } from '../core/made_for.js';
+import { namesForNewProduct } from '../core/match.js';
 import { r2 } from '../core/moneycalc.js';
 import { FINISHED, PRINTED, STEPS, type OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
@@ -20,7 +20,7 @@ let spool: string;
 let magnet: string;
 let vase: string;
 
-/** A spool of 1000 g, 10 magnets, and a vase that takes 30.25 g and every other time a magnet. */
+/** A spool of 1000 g, 10 magnets, and a vase that takes 30.25 g and half a magnet. */
 beforeEach(async () => {
   shop = openShop();
   const { calls } = shop;
@@ -37,37 +37,37 @@ const order = async (qty = 1) =>
   good(await shop.calls.order_save({ items: [{ name: 'vase!', qty, total: 25 * qty }] })).order;
 const stock = async () => {
   const { spools, parts } = good(await shop.calls.state());
-  return [spools[0]!.grams, parts[0]!.qty];
+  return { grams: spools[0]!.grams, magnets: parts[0]!.qty };
 };
 const move = async (id: string, step: Parameters<typeof shop.calls.order_status>[1]) =>
   good(await shop.calls.order_status(id, step));
 
-/** The roll, of $25 a kilo, is used up but for that. */
+/** Sets the grams left on the roll, which cost $25 a kilo. */
 const stockLeft = async (grams: number) =>
   good(await shop.calls.stock_save('spools', { id: spool, grams, costPerKg: 25 }));
 
-test('finishing an order takes its stock once, whichever way it goes, and going back returns it', async () => {
+test('finishing an order takes its stock once, whichever steps it goes through, and going back returns the stock', async () => {
   const { id } = await order(3);
   await move(id, 'done');
-  expect(await stock()).toEqual([909.25, 8.5]);
+  expect(await stock()).toEqual({ grams: 909.25, magnets: 8.5 });
   await move(id, 'packed');
   await move(id, 'shipped');
-  expect(await stock()).toEqual([909.25, 8.5]);
+  expect(await stock()).toEqual({ grams: 909.25, magnets: 8.5 });
   await move(id, 'cancelled');
-  expect(await stock()).toEqual([1000, 10]);
+  expect(await stock()).toEqual({ grams: 1000, magnets: 10 });
   await move(id, 'packed');
   good(await shop.calls.order_remove(id));
-  expect(await stock()).toEqual([1000, 10]);
+  expect(await stock()).toEqual({ grams: 1000, magnets: 10 });
 });
 
-test('a finished order with another quantity takes its stock anew', async () => {
+test('changing the quantity of a finished order changes the stock that it took', async () => {
   const { id, items } = await order(3);
   await move(id, 'done');
   good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty: 1 }] }));
-  expect(await stock()).toEqual([969.75, 9.5]);
+  expect(await stock()).toEqual({ grams: 969.75, magnets: 9.5 });
   good(await shop.calls.order_save({ id, note: 'Gift' }));
   await move(id, 'new');
-  expect(await stock()).toEqual([1000, 10]);
+  expect(await stock()).toEqual({ grams: 1000, magnets: 10 });
 });
 
 test.each([
@@ -86,37 +86,40 @@ test.each([
   ['Color:Blue', 'Dark blue'],
   ['Color:Green', 'Mint green'],
   ['Color:Forest green', 'Mint green'],
-])('an order for %j takes the spool of that color, printed here or not: %s', async (variations, color) => {
-  const colors = [
-    'Teal',
-    'Matte black 2',
-    'Silk coral',
-    'Silk black & gold',
-    'Navy blue',
-    'Dark blue',
-    'Mint green',
-  ];
-  for (const one of colors.slice(1))
-    good(await shop.calls.stock_save('spools', { material: 'PLA', color: one, grams: 1000 }));
-  const left = colors.map((one) => (one === color ? 939.5 : 1000));
-  const grams = async () => good(await shop.calls.state()).spools.map((one) => one.grams);
-  const items = [{ name: 'Vase', qty: 2, variations }];
-  const { id } = good(await shop.calls.order_save({ items })).order;
-  await move(id, 'done');
-  expect(await grams()).toEqual(left);
-  await move(id, 'new');
-  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
-  const { pieces } = good(await shop.calls.order_pieces(id));
-  const made = good(
-    await shop.calls.order_file(
-      id,
-      [{ stl }],
-      madeOf(good(await shop.calls.orders(id)).orders[0]!, pieces, []),
-    ),
-  ).order;
-  good(await shop.calls.plate_is(id, made.file!.plates[0]!.id, 'printed'));
-  expect(await grams()).toEqual(left);
-});
+])(
+  'an order for %j takes the spool of that color, whether or not it was printed here: %s',
+  async (variations, color) => {
+    const colors = [
+      'Teal',
+      'Matte black 2',
+      'Silk coral',
+      'Silk black & gold',
+      'Navy blue',
+      'Dark blue',
+      'Mint green',
+    ];
+    for (const one of colors.slice(1))
+      good(await shop.calls.stock_save('spools', { material: 'PLA', color: one, grams: 1000 }));
+    const left = colors.map((one) => (one === color ? 939.5 : 1000));
+    const grams = async () => good(await shop.calls.state()).spools.map((one) => one.grams);
+    const items = [{ name: 'Vase', qty: 2, variations }];
+    const { id } = good(await shop.calls.order_save({ items })).order;
+    await move(id, 'done');
+    expect(await grams()).toEqual(left);
+    await move(id, 'new');
+    const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+    const { pieces } = good(await shop.calls.order_pieces(id));
+    const made = good(
+      await shop.calls.order_file(
+        id,
+        [{ stl }],
+        madeForPieces(good(await shop.calls.orders(id)).orders[0]!, pieces, []),
+      ),
+    ).order;
+    good(await shop.calls.plate_is(id, made.file!.plates[0]!.id, 'printed'));
+    expect(await grams()).toEqual(left);
+  },
+);
 
 test('the colors in a buyer’s code say which spools a piece takes, and what it costs', async () => {
   const none = { fonts: [], selects: [], sizes: [], texts: [], checks: [] };
@@ -164,32 +167,32 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   await move(noted.id, 'done');
   expect(await left()).toEqual([1000, 980, 900]);
 
-  // Its letters stay as they are.
+  // The color of its letters stays.
   expect((await sell('', { variations: 'Primary color:Black' })).spools).toEqual([[white, black]]);
   expect((await sell('', { variations: 'Color:Black' })).spools).toEqual([[white, spool]]);
 
-  // Two pieces of one item, each in its own colors.
+  // One item with two pieces in different colors.
   const listed = await sell('', { qty: 2, variations: `Personalization:${codeOf(1, 1)} ${codeOf(1, 0)}` });
   await move(listed.id, 'done');
   expect(await left()).toEqual([950, 930, 880]);
 
-  // Its buyer has sent another code since.
+  // The buyer has sent another code since.
   const again = await sell(codeOf(0, 1), { variations: `Personalization:${codeOf(1, 2)}` });
   expect(again.spools).toEqual([[white, spool]]);
   const { pieces } = good(await shop.calls.order_pieces(again.id));
   const stl = join(shop.dir, 'Models', 'tag', 'plate_1.stl');
-  const made = good(await shop.calls.order_file(again.id, [{ stl }], madeOf(again, pieces, []))).order;
+  const made = good(await shop.calls.order_file(again.id, [{ stl }], madeForPieces(again, pieces, []))).order;
   expect(made.spools).toEqual([[white, spool]]);
   good(await shop.calls.plate_is(again.id, made.file!.plates[0]!.id, 'printed'));
   expect(await left()).toEqual([900, 920, 880]);
 });
 
-test('an order still finds a product that was renamed, and the roll that was bought for an empty one', async () => {
+test('items still find a product after it was renamed, and a recipe takes the new roll after the old one is empty', async () => {
   await order();
   good(await shop.calls.product_save({ id: vase, name: 'Tall vase' }));
   const { id, items } = await order();
   expect(items[0]!.productId).toBe(vase);
-  // A new product of that name is what is meant by it from then on.
+  // From then on, the name leads to the new product.
   const { product } = good(await shop.calls.product_save({ name: 'Vase' }));
   expect((await order()).items[0]!.productId).toBe(product.id);
 
@@ -201,10 +204,10 @@ test('an order still finds a product that was renamed, and the roll that was bou
   good(await shop.calls.stock_remove('parts', magnet));
   good(await shop.calls.stock_save('parts', { name: 'Magnet', qty: 10 }));
   await move(id, 'done');
-  expect(await stock()).toEqual([969.75, 9.5]);
+  expect(await stock()).toEqual({ grams: 969.75, magnets: 9.5 });
 });
 
-test('the next roll of the same filament is used once the first one is empty, and nothing runs low', async () => {
+test('when a roll is empty, the next one of the same filament is used, and nothing is reported as low', async () => {
   good(await shop.calls.stock_save('spools', { id: spool, grams: 50 }));
   const next = { material: 'PLA', color: 'teal', grams: 1000, lowAt: 900 } as const;
   good(await shop.calls.stock_save('spools', next));
@@ -285,7 +288,7 @@ test('another color than the recipe names is taken of its own roll, whichever of
   const { id } = good(await shop.calls.order_save({ items })).order;
   const material = async () => good(await shop.calls.orders('')).orders[0]!.money.costParts.material;
   await move(id, 'done');
-  expect([(await stock())[0], await material()]).toEqual([969.75, 1.21]);
+  expect([(await stock()).grams, await material()]).toEqual([969.75, 1.21]);
   good(await shop.calls.stock_save('spools', { ...black, color: 'Black', costPerKg: 99 }));
   good(await shop.calls.stock_remove('spools', own));
   expect(await material()).toBe(1.21);
@@ -355,7 +358,7 @@ test('what could not be saved has not happened', async () => {
   rmSync(shop.dir);
   mkdirSync(shop.dir);
   await move(id, 'done');
-  expect(await stock()).toEqual([969.75, 9.5]);
+  expect(await stock()).toEqual({ grams: 969.75, magnets: 9.5 });
 });
 
 test('a form keeps what was not typed, so the grams an order took stay taken', async () => {
@@ -392,7 +395,7 @@ test('which product a size of a listing is, is remembered beside the product tha
   expect((await sell('Size:Small')).items[0]!.productId).toBe(vase);
 });
 
-/** Sells by the listing "Gift", and tells which product an order's item is. */
+/** Sells items of the listing "Gift", and returns which product an order's item is linked to. */
 function gifts() {
   const productOf = async (id: string) => good(await shop.calls.orders(id)).orders[0]!.items[0]!.productId;
   const sell = async (variations = '', step: OrderStatus = 'new') => {
@@ -459,14 +462,14 @@ test('each size stays the product that it was said to be last, also after a slip
   await say(await sell('Size:Medium'), large);
   expect(await sizes()).toEqual([large, small, large]);
 
-  // What its owner took off a product is that again only when something new is said of it.
+  // An item that the seller has unlinked is only linked again when they choose a product for such items.
   const other = await sell('Size:Small');
   await say(other, null);
   good(await shop.calls.product_save({ id: small, price: 9 }));
   expect(await productOf(other)).toBeNull();
   const { products } = good(await shop.calls.state());
   const [item] = good(await shop.calls.orders(other)).orders[0]!.items;
-  const { product } = good(await shop.calls.product_save(calledFor(item!, products)));
+  const { product } = good(await shop.calls.product_save(namesForNewProduct(item!, products)));
   expect([await productOf(other), ...(await sizes())]).toEqual([product.id, large, product.id, large]);
 });
 
@@ -477,7 +480,7 @@ test('a wrong pick that is put right at once is gone for the other sizes, too', 
   for (const product of [vase, bowl, lamp]) await say(first, product);
   const next = await sell('Size:Medium');
   expect(await Promise.all([first, waiting, next].map(productOf))).toEqual([lamp, lamp, lamp]);
-  // By now its listing sells as the lamp.
+  // The listing leads to the lamp now.
   await say(first, bowl);
   expect(await Promise.all([first, waiting, next].map(productOf))).toEqual([bowl, lamp, lamp]);
 });
@@ -509,18 +512,18 @@ test('a product that was removed and added again has its costs in finished order
     const { items } = good(await shop.calls.orders(id)).orders[0]!;
     good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty }] }));
   }
-  expect(await stock()).toEqual([939.5, 9]);
+  expect(await stock()).toEqual({ grams: 939.5, magnets: 9 });
   vase = good(await shop.calls.product_save({ name: 'Vase', recipe })).product.id;
   expect(good(await shop.calls.orders(id)).orders[0]!.money).toEqual(before);
-  expect(await stock()).toEqual([939.5, 9]);
+  expect(await stock()).toEqual({ grams: 939.5, magnets: 9 });
 
-  // An item that nobody knew when its order was finished takes its stock when it is linked.
+  // An item without a product takes its stock when it's linked, even if its order is finished already.
   const linked = good(await shop.calls.order_link(other.id, 0, vase)).order;
-  expect([linked.money.unknown, await stock()]).toEqual([0, [909.25, 8.5]]);
+  expect([linked.money.unknown, await stock()]).toEqual([0, { grams: 909.25, magnets: 8.5 }]);
   await move(other.id, 'packed');
-  expect(await stock()).toEqual([909.25, 8.5]);
+  expect(await stock()).toEqual({ grams: 909.25, magnets: 8.5 });
   good(await shop.calls.order_link(other.id, 0, null));
-  expect(await stock()).toEqual([939.5, 9]);
+  expect(await stock()).toEqual({ grams: 939.5, magnets: 9 });
 });
 
 test.each([
@@ -542,25 +545,25 @@ test.each([
       return shop.bringIn(`${head}\n1/2/26,8001,1,Gift,1,5`, { Gift: vase });
     },
   ],
-])('orders that were sent take their filament when %s finds their items', async (how, find) => {
+])('orders that were sent take their filament when %s links their items', async (how, find) => {
   for (const step of ['shipped', 'new'] as const)
     await move(good(await shop.calls.order_save({ items: [{ name: 'Gift' }] })).order.id, step);
   good(await find());
-  expect((await stock())[0]).toBe(how === 'a new product' ? 990 : 969.75);
+  expect((await stock()).grams).toBe(how === 'a new product' ? 990 : 969.75);
 });
 
-test('a product made from an item of a sent order takes its filament once its recipe is there, and not again', async () => {
+test('a product that was added for an item of a sent order takes its filament once it gets a recipe, and only then', async () => {
   const items = [{ name: 'Gift' }, { name: 'Vase' }];
   await move(good(await shop.calls.order_save({ items })).order.id, 'shipped');
   const { id } = good(await shop.calls.product_save({ name: 'Gift', recipe: {} })).product;
-  expect((await stock())[0]).toBe(969.75);
+  expect((await stock()).grams).toBe(969.75);
   for (const grams of [10, 20]) {
     good(await shop.calls.product_save({ id, recipe: { colors: [{ spool, grams }] } }));
-    expect((await stock())[0]).toBe(959.75);
+    expect((await stock()).grams).toBe(959.75);
   }
 });
 
-/** Offers tags with a name until the test ends, and makes their buyers' codes. */
+/** Offers tags with a name until the test ends. Returns a function that makes buyers' codes for them. */
 function offerTags(
   choices: Partial<PageDesign> = {},
 ): (name: string, choice?: Partial<BuyerChoice>) => string {
@@ -587,25 +590,25 @@ function offerTags(
   };
 }
 
-test("damaged buyers' codes are read as in Sell personalized, from a file and from a note", async () => {
+test('damaged codes in files and notes are read as in Sell personalized', async () => {
   const code = offerTags()('Zoë');
   const typo = code.replace('Zo', 'Zp');
   const told = [code.replaceAll('-', ' – '), code.replace('QX1', 'QXl'), typo, code.toUpperCase()];
   const rows = told.map((one, i) => `${i},Tag,1,1/2/26,"Personalization:${one}"`);
   await shop.bringIn(`Order ID,Item Name,Listing ID,Date Paid,Variations\n${rows.join('\n')}`);
   const { orders } = good(await shop.calls.orders());
-  // The last one is a guess, which its seller has to see.
+  // The last code was repaired by a guess, so the seller has to check it.
   expect(orders.map(({ codes }) => codes)).toEqual([[code], [code], [typo], [code.toUpperCase()]]);
   const typed = { items: [{ name: 'Tag' }], note: `Hi! ${code.replaceAll('-', ' - ')} Thanks` };
   expect(good(await shop.calls.order_save(typed)).order.codes).toEqual([code]);
 });
 
-/** Makes an order, and tells which code was in question before. */
+/** Makes an order's print file. Returns the code that the seller was asked about. */
 async function askedWhenMade(items: { name: string; variations: string }[]): Promise<string | undefined> {
   const { order } = good(await shop.calls.order_save({ items }));
   const { pieces, doubt = '' } = good(await shop.calls.order_pieces(order.id));
   const stl = join(shop.dir, 'Models', 'gift', 'plate_1.stl');
-  good(await shop.calls.order_file(order.id, [{ stl }], madeOf(order, pieces, [])));
+  good(await shop.calls.order_file(order.id, [{ stl }], madeForPieces(order, pieces, [])));
   return /code for "(.*?)"/.exec(doubt)?.[1];
 }
 
@@ -619,24 +622,27 @@ test.each([
   ['Pack size:4', { size: 0, colors: [1] }, undefined],
   ['Collar size:Small', { size: 0, colors: [1] }, undefined],
   ['Collar tag size:Large', { size: 0, colors: [1] }, 'Tag, 48 mm'],
-])('of tags with "%s", the code %j is asked about as %j', async (chosen, other, asked, beside = chosen) => {
-  const colors = [
-    { label: 'Color', role: 'base' as const, opts: [0, 1, 2] },
-    { label: 'Letters', role: 'text' as const, opts: [0, 1] },
-  ];
-  const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });
-  const doubts: (string | undefined)[] = [];
-  for (const choice of [{ size: 1 }, { size: 1 }, other, other]) {
-    const items = [{ name: 'Gift', variations: `${chosen},Personalization:${codeOf('Ava', choice)}` }];
-    if (choice === other)
-      items.push({ name: 'Gift', variations: `${beside},Personalization:${codeOf('Ben', { size: 1 })}` });
-    doubts.push(await askedWhenMade(items));
-  }
-  // What was made once is known, but for codes that may have been swapped.
-  expect(doubts.slice(1)).toEqual([undefined, asked, beside === chosen ? undefined : asked]);
-});
+])(
+  'for tags with "%s", the question about the code %j names %j',
+  async (chosen, other, asked, beside = chosen) => {
+    const colors = [
+      { label: 'Color', role: 'base' as const, opts: [0, 1, 2] },
+      { label: 'Letters', role: 'text' as const, opts: [0, 1] },
+    ];
+    const codeOf = offerTags({ sizes: ['48 mm', '80 mm'], colors });
+    const doubts: (string | undefined)[] = [];
+    for (const choice of [{ size: 1 }, { size: 1 }, other, other]) {
+      const items = [{ name: 'Gift', variations: `${chosen},Personalization:${codeOf('Ava', choice)}` }];
+      if (choice === other)
+        items.push({ name: 'Gift', variations: `${beside},Personalization:${codeOf('Ben', { size: 1 })}` });
+      doubts.push(await askedWhenMade(items));
+    }
+    // Nothing is asked the second time, unless two codes may have been swapped.
+    expect(doubts.slice(1)).toEqual([undefined, asked, beside === chosen ? undefined : asked]);
+  },
+);
 
-test('who asks for the color of the letters in a listing has to say so only once', async () => {
+test('a seller whose listing asks for the color of the letters is asked about that only once', async () => {
   const opts = [0, 1, 2, 3];
   const codeOf = offerTags({
     colors: [
@@ -657,7 +663,7 @@ test('who asks for the color of the letters in a listing has to say so only once
   expect(doubts).toEqual(['Tag, Navy instead of White', undefined, undefined, 'Tag, White instead of Green']);
 });
 
-test('an order of 60 names keeps them and its file, also where their offer is missing', async () => {
+test('an order of 60 names keeps its codes and its print file, even if their offer is missing', async () => {
   const codeOf = offerTags();
   const codes = Array.from({ length: 60 }, (_, i) => codeOf(`Ava Rose ${i}`));
   const row = `1,Tag,1,1/2/26,60,"Personalization:${codes.join(' ').replace('_', ' ')}"`;
@@ -667,7 +673,7 @@ test('an order of 60 names keeps them and its file, also where their offer is mi
   const { pieces } = good(await shop.calls.order_pieces(order.id));
   expect(pieces.map(({ code, count }) => count > 0 && code)).toEqual(codes);
 
-  const file = { madeFor: madeOf(order, pieces, []), plates: [] };
+  const file = { madeFor: madeForPieces(order, pieces, []), plates: [] };
   offerCodes(() => Promise.resolve([]));
   const saved = good(await shop.calls.order_save({ id: order.id, offsite: true, tracking: '1Z' })).order;
   expect(saved.codes).toEqual(codes);
@@ -675,7 +681,7 @@ test('an order of 60 names keeps them and its file, also where their offer is mi
   expect(isOutdated({ ...saved, file }, { products: [], spools: [] })).toBe(false);
 });
 
-test('an order keeps what its form leaves out, and typed fees go back to the tables', async () => {
+test('fields that the order form leaves out stay, and typed fees can be reset to the tables', async () => {
   const { id } = await order();
   const typed = { id, feesOverride: 1.5, note: 'code QX1-TYE5-0-Ava_Rose-CE', date: 'soon' };
   const changed = good(await shop.calls.order_save(typed)).order;
@@ -688,7 +694,7 @@ test('an order keeps what its form leaves out, and typed fees go back to the tab
   });
 });
 
-test('an order is the same with and without the sign before its number', async () => {
+test('"#8001" and "8001" are the same order', async () => {
   const sale = { source: 'etsy' as const, ref: '#8001', items: [{ name: 'Vase', total: 5 }] };
   const { ref } = good(await shop.calls.order_save(sale)).order;
   const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
@@ -700,20 +706,20 @@ test('an order is the same with and without the sign before its number', async (
   expect([ref, good(await shop.calls.orders('#800')).orders.length]).toEqual(['8001', 1]);
 });
 
-test('a removed order that a file still has comes back as it was, and takes its stock again', async () => {
+test('a removed order comes back if a file still has it, and takes its stock again', async () => {
   const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
   await shop.bringIn(file);
   const { id } = good(await shop.calls.orders()).orders[0]!;
   good(await shop.calls.order_save({ id, note: 'Gift' }));
   await move(id, 'done');
   good(await shop.calls.order_remove(id));
-  expect([await stock(), good(await shop.calls.orders()).orders]).toEqual([[1000, 10], []]);
+  expect([await stock(), good(await shop.calls.orders()).orders]).toEqual([{ grams: 1000, magnets: 10 }, []]);
   expect(await shop.bringIn(file)).toMatchObject({ added: 1 });
   expect(good(await shop.calls.orders()).orders).toMatchObject([{ id, note: 'Gift', status: 'done' }]);
-  expect(await stock()).toEqual([969.75, 9.5]);
+  expect(await stock()).toEqual({ grams: 969.75, magnets: 9.5 });
 });
 
-test('a double that was removed stays away once the typed sale has its number', async () => {
+test('a removed duplicate of a typed sale doesn’t come back once the sale has its number', async () => {
   const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
   good(await shop.calls.order_save({ ref: '8001', items: [{ name: 'Vase', total: 5 }] }));
   await shop.bringIn(file);
@@ -723,15 +729,15 @@ test('a double that was removed stays away once the typed sale has its number', 
   expect(await shop.bringIn(file)).toMatchObject({ added: 0 });
 });
 
-test('a new product takes filament for what its seller has sent, not for what a file knew as sent', async () => {
+test('a new product takes filament for orders that the seller has sent, but not for those that a file brought in as sent', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   await shop.bringIn(`${head}\n1/2/26,8001,1,Gift,1,5,1/3/26\n1/4/26,8002,2,Gift,1,5,`);
   await move(good(await shop.calls.orders('8002')).orders[0]!.id, 'shipped');
   good(await shop.calls.product_save({ name: 'Gift', recipe: { colors: [{ spool, grams: 10 }] } }));
-  expect((await stock())[0]).toBe(990);
+  expect((await stock()).grams).toBe(990);
 });
 
-test('the newest order is the one with the last date, wherever its file had it', async () => {
+test('orders are sorted by date, wherever they were in their file', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price';
   const rows = Array.from(
     { length: 320 },
@@ -745,7 +751,7 @@ test('the newest order is the one with the last date, wherever its file had it',
   expect(myShop().orders.one(good(await shop.calls.orders('1')).orders[0]!.id)).toBeDefined();
 });
 
-test('a sale typed by hand and the order of that number in a file are one if the seller says so', async () => {
+test('a typed sale and a file’s order with the same number become one order if the seller confirms it', async () => {
   const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
   for (const [typedToo, kept] of [
     [true, [['etsy', 'Ada', 7]]],
@@ -768,7 +774,7 @@ test('a sale typed by hand and the order of that number in a file are one if the
   }
 });
 
-test('who typed a sale without its number hears that the file has one of that day and price', async () => {
+test('the seller is warned if a file has an order of the same day and price as a sale typed without a number', async () => {
   const typed = { date: '2026-01-02', items: [{ name: 'Gift', total: 5 }] };
   const { id } = good(await shop.calls.order_save({ ...typed, source: 'etsy' })).order;
   good(await shop.calls.order_save({ date: '2026-01-02', items: [{ name: 'At the market', total: 6 }] }));
@@ -783,7 +789,7 @@ test('who typed a sale without its number hears that the file has one of that da
   expect(good(await shop.calls.report(null, null)).report).toMatchObject({ sales: 3, revenue: 17 });
 });
 
-test('of a sale typed by hand, too, a file that has it as shipped says that its stock was never used', async () => {
+test('the seller is warned if a file has a typed sale as shipped, but its stock was never taken', async () => {
   good(await shop.calls.order_save({ ref: '8002', items: [{ name: 'Vase', total: 7 }] }));
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   const { preview } = await shop.bringIn(`${head}\n1/2/26,8002,1,Vase,1,5,1/3/26`, {}, true);
@@ -791,7 +797,7 @@ test('of a sale typed by hand, too, a file that has it as shipped says that its 
   expect(preview.warnings).toContainEqual(expect.stringContaining(`never got to ${STEPS[FINISHED].word}`));
 });
 
-test('what is printed once more stays on the board: an orders file tells of its first parcel', async () => {
+test('an order that is printed once more stays on the board when a file has its first parcel as shipped', async () => {
   const bringIn = async (sent: string) => {
     const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
     const { preview } = await shop.bringIn(`${head}\n1/2/26,8001,1,Vase,1,5,${sent}`);
@@ -806,13 +812,13 @@ test('what is printed once more stays on the board: an orders file tells of its 
   expect((await bringIn('1/3/26'))[0]).toBe('file');
   const next = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10);
   expect(await bringIn(next)).toEqual(['shipped', expect.stringContaining('still unprinted: #8001')]);
-  // Only its label was bought, perhaps for tomorrow.
+  // Only the label was bought. The parcel may leave tomorrow.
   await move(id, 'printing');
   expect((await bringIn('1/3/26'))[0]).toBe('printing');
   expect((await bringIn(next))[0]).toBe('printing');
 });
 
-test('an order that was printed while its file was made on another computer keeps what it has', async () => {
+test('an order that was printed while another print file was being made for it keeps its file', async () => {
   const { id } = await order();
   const make = (from?: OrderStatus) =>
     shop.calls.order_file(id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }], undefined, from);
@@ -825,24 +831,24 @@ test('an order that was printed while its file was made on another computer keep
   expect(good(await make(PRINTED)).order.status).toBe('file');
 });
 
-test('an order whose label was bought before it was printed is named: it goes to Shipped', async () => {
+test('the seller is warned if a file moves an unprinted order to Shipped, because its label was bought early', async () => {
   const day = (ago: number) => dayKey(Date.now() - ago * 86_400_000);
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   const bringIn = async (...sent: string[]) => {
     const rows = sent.map((date, i) => `${day(9)},${8001 + i},${i},Vase,1,5,${date}`);
     return (await shop.bringIn([head, ...rows].join('\n'))).preview.warnings.join();
   };
-  // Who only counts money moves no order.
+  // A seller who never moves orders on the board gets no warning.
   expect(await bringIn('', '', day(1))).not.toContain('label');
   await move(good(await shop.calls.orders('8002')).orders[0]!.id, 'done');
   expect(await bringIn(day(0), day(0), day(1), day(1), day(8))).toContain('not printed here: #8001, #8004.');
-  // Who reads a file once a week has sent most orders before that, and hears nothing of them.
+  // A seller who imports a file once a week has sent most orders before that, and gets no warning either.
   const rows = Array.from({ length: 5 }, (_, i) => `${day(0)},${8101 + i},${i},Vase,1,5,${day(0)}`);
   await shop.bringIn([head, ...rows].join('\n'));
   expect(await bringIn(day(0), day(0), day(1), day(1), day(8), day(0))).not.toContain('label');
 });
 
-test('the board loses shipped orders after two weeks, never one that has work', async () => {
+test('shipped orders leave the board after two weeks, but never an order with open work', async () => {
   const old = await order();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });
   const sent = await order();
@@ -850,13 +856,13 @@ test('the board loses shipped orders after two weeks, never one that has work', 
   vi.useRealTimers();
   const { board, orderCount, reports } = good(await shop.calls.state());
   expect([board.map(({ id }) => id), orderCount, reports.all.sales]).toEqual([[old.id], 2, 2]);
-  // Its parcel got lost.
+  // The parcel got lost, so the order is printed once more.
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
   const { file } = good(await shop.calls.order_file(sent.id, [{ stl }])).order;
   const onBoard = async () =>
     good(await shop.calls.state()).board.find(({ id }) => id === sent.id)?.statusWord;
   expect(await onBoard()).toBe('Shipped');
-  // It lies there and is to be sent.
+  // The pieces are printed and have to be sent.
   good(await shop.calls.plate_is(sent.id, file!.plates[0]!.id, 'printed'));
   expect(await onBoard()).toBe(STEPS[PRINTED].word);
 });
@@ -867,17 +873,17 @@ test.each([
   ['0034043', '"0034043\t"'],
   ['Ring;=1+1', '"Ring;=1+1"'],
   ['Ring\t=1+1', '"Ring\t=1+1"'],
-])('the accountant gets %j as one cell, whatever opens the file', (value, written) => {
+])('the accountant’s file has %j as one cell in any spreadsheet', (value, written) => {
   expect(cell(value)).toBe(written);
 });
 
-test('amounts add up in a German spreadsheet, too', () => {
+test('amounts can also be added up in a German spreadsheet', () => {
   expect(toCSV([['Vase, blue', 1234.5, -3]], 'de-DE')).toBe('\ufeff"Vase, blue";"1234,5";-3\r\n');
 });
 
-test('the accountant gets every order of the range, and nothing in it is a formula', async () => {
+test('the accountant’s file has every order of the range, and no text runs as a formula', async () => {
   const { id } = await order();
-  // Typed as 3/7/26.
+  // A date field returns this if the seller types 3/7/26.
   good(await shop.calls.order_save({ id, date: '0026-03-07', tracking: '+49 "1"', ref: '=SUM(A1)' }));
   good(await shop.calls.order_save({ date: '2026-04-01', items: [{ name: 'x', total: 5 }] }));
   await move(id, 'cancelled');
@@ -901,12 +907,12 @@ test.each([
   [['fees_reset', '__proto__'], 'Unknown fee table.'],
   [['order_status', 'or000000000000', 'done'], "That order isn't in your list anymore."],
   [['import_commit', 'constructor', {}], 'Pick the file again (the preview is too old).'],
-])('%j is refused with its sentence', async ([name, ...args], error) => {
+])('the call %j fails with a text for the seller', async ([name, ...args], error) => {
   const call = (shop.calls as unknown as Record<string, (...args: unknown[]) => unknown>)[String(name)]!;
   expect(await call(...args)).toEqual({ ok: false, error });
 });
 
-test('what the products earned adds up to the cent', async () => {
+test('the profits of all products add up to the cent', async () => {
   const recipe = { colors: [{ spool, grams: 7.77 }], hours: 1.3 };
   for (const name of ['Ring', 'Bowl']) good(await shop.calls.product_save({ name, recipe }));
   const items = [
@@ -921,7 +927,7 @@ test('what the products earned adds up to the cent', async () => {
   expect([sum('revenue'), sum('profit')]).toEqual([revenue, profit]);
 });
 
-test('a set takes the stock and has the costs of all its pieces, and one box', async () => {
+test('a set takes stock and has costs for all its pieces, but only one box', async () => {
   const box = good(await shop.calls.stock_save('packaging', { name: 'Box', qty: 9, unitCost: 0.5 })).item.id;
   good(await shop.calls.product_save({ id: vase, recipe: { packaging: [{ id: box, qty: 1 }] } }));
   const items = [{ name: 'vase!', qty: 2, total: 90, variations: 'Size:10 cm,Quantity:Set of 3' }];
@@ -932,50 +938,96 @@ test('a set takes the stock and has the costs of all its pieces, and one box', a
   const piece = { code: null, name: 'vase!', productId: vase, count: 6, design: null };
   good(await shop.calls.order_file(id, [{ stl }], { note: '', items: [], pieces: [piece] }));
   const { order } = await move(id, 'done');
-  expect(await stock()).toEqual([1000 - 6 * 30.25, 7]);
+  expect(await stock()).toEqual({ grams: 1000 - 6 * 30.25, magnets: 7 });
   expect(good(await shop.calls.state()).packaging[0]!.qty).toBe(7);
   expect(order.money.costs).toBe(r2(3 * (money.costs - 1) + 1));
   expect(good(await shop.calls.report(null, null)).report.topProducts[0]!.profit).toBe(order.money.profit);
 });
 
-/** A piece has a ring of $1, a box costs $2. What is made in which order, until the order is there again. */
+/**
+ * Each piece has a ring for $1, and a box costs $2. `events`: how many pieces each print file makes, and the steps of
+ * the order. A negative number: the file is replaced before it's printed.
+ */
 test.each([
-  ['one of two broke before it was sent', '', 2, [2, 'done', 1, 'done'], [3, 2, 2]],
-  ['one of two got lost on its way', '', 2, [2, 'shipped', 1], [3, 3, 3]],
-  ['one of a set broke before it was sent', 'Set of 4', 1, [4, 'done', 1, 'done'], [5, 4, 1]],
-  ['one of a set got lost on its way', 'Set of 4', 1, [4, 'shipped', 1], [5, 5, 2]],
-  ['two of a set got lost, one after the other', 'Set of 4', 1, [4, 'shipped', 1, 'shipped', 1], [6, 6, 3]],
-  ['one of two broke, then the parcel got lost', '', 2, [2, 'done', 1, 'shipped', 2], [5, 4, 4]],
-  ['one of a set broke, and later one got lost', 'Set of 4', 1, [4, 'done', 1, 'shipped', 1], [6, 5, 2]],
-  ['both broke, one after the other', '', 2, [2, 'done', 1, 1, 'done'], [4, 2, 2]],
-  ['a set got another name when it was done', 'Set of 4', 1, [4, 'done', 4, 'done'], [8, 4, 1]],
-  ['a set got another name before it was printed', 'Set of 4', 1, [-4, 4, 'done'], [4, 4, 1]],
-] as const)('%s: stock and costs tell of all that was made', async (_, variations, qty, events, used) => {
-  const save = async (kind: 'parts' | 'packaging', unitCost: number) =>
-    good(await shop.calls.stock_save(kind, { name: kind, qty: 90, unitCost })).item.id;
-  const [ring, box] = [await save('parts', 1), await save('packaging', 2)];
-  const recipe = { parts: [{ id: ring, qty: 1 }], packaging: [{ id: box, qty: 1 }] };
-  good(await shop.calls.product_save({ id: vase, recipe }));
-  const sold = { name: 'vase!', qty, total: 90, variations };
-  const { id } = good(await shop.calls.order_save({ items: [sold] })).order;
-  const stl = join(shop.dir, 'Models', 'vases.stl');
-  mkdirSync(join(shop.dir, 'Models'), { recursive: true });
-  writeFileSync(stl, Buffer.alloc(100));
-  for (const event of events) {
-    if (typeof event === 'string') await move(id, event);
-    else {
-      const piece = { code: null, name: 'vase!', productId: vase, count: Math.abs(event), design: null };
-      const madeFor = { note: '', items: [{ count: qty, names: '', file: '' }], pieces: [piece] };
-      const { order } = good(await shop.calls.order_file(id, [{ stl }], madeFor));
-      if (event > 0) good(await shop.calls.plate_is(id, order.file!.plates[0]!.id, 'printed'));
+  ['one of two broke before it was sent', '', 2, [2, 'done', 1, 'done'], { pieces: 3, rings: 2, boxes: 2 }],
+  ['one of two got lost on its way', '', 2, [2, 'shipped', 1], { pieces: 3, rings: 3, boxes: 3 }],
+  [
+    'one of a set broke before it was sent',
+    'Set of 4',
+    1,
+    [4, 'done', 1, 'done'],
+    { pieces: 5, rings: 4, boxes: 1 },
+  ],
+  ['one of a set got lost on its way', 'Set of 4', 1, [4, 'shipped', 1], { pieces: 5, rings: 5, boxes: 2 }],
+  [
+    'two of a set got lost, one after the other',
+    'Set of 4',
+    1,
+    [4, 'shipped', 1, 'shipped', 1],
+    { pieces: 6, rings: 6, boxes: 3 },
+  ],
+  [
+    'one of two broke, then the parcel got lost',
+    '',
+    2,
+    [2, 'done', 1, 'shipped', 2],
+    { pieces: 5, rings: 4, boxes: 4 },
+  ],
+  [
+    'one of a set broke, and later one got lost',
+    'Set of 4',
+    1,
+    [4, 'done', 1, 'shipped', 1],
+    { pieces: 6, rings: 5, boxes: 2 },
+  ],
+  ['both broke, one after the other', '', 2, [2, 'done', 1, 1, 'done'], { pieces: 4, rings: 2, boxes: 2 }],
+  [
+    'a set got another name when it was done',
+    'Set of 4',
+    1,
+    [4, 'done', 4, 'done'],
+    { pieces: 8, rings: 4, boxes: 1 },
+  ],
+  [
+    'a set got another name before it was printed',
+    'Set of 4',
+    1,
+    [-4, 4, 'done'],
+    { pieces: 4, rings: 4, boxes: 1 },
+  ],
+] as const)(
+  '%s: stock and costs include everything that was made',
+  async (_, variations, qty, events, used) => {
+    const save = async (kind: 'parts' | 'packaging', unitCost: number) =>
+      good(await shop.calls.stock_save(kind, { name: kind, qty: 90, unitCost })).item.id;
+    const [ring, box] = [await save('parts', 1), await save('packaging', 2)];
+    const recipe = { parts: [{ id: ring, qty: 1 }], packaging: [{ id: box, qty: 1 }] };
+    good(await shop.calls.product_save({ id: vase, recipe }));
+    const sold = { name: 'vase!', qty, total: 90, variations };
+    const { id } = good(await shop.calls.order_save({ items: [sold] })).order;
+    const stl = join(shop.dir, 'Models', 'vases.stl');
+    mkdirSync(join(shop.dir, 'Models'), { recursive: true });
+    writeFileSync(stl, Buffer.alloc(100));
+    for (const event of events) {
+      if (typeof event === 'string') await move(id, event);
+      else {
+        const piece = { code: null, name: 'vase!', productId: vase, count: Math.abs(event), design: null };
+        const madeFor = { note: '', items: [{ count: qty, names: '', file: '' }], pieces: [piece] };
+        const { order } = good(await shop.calls.order_file(id, [{ stl }], madeFor));
+        if (event > 0) good(await shop.calls.plate_is(id, order.file!.plates[0]!.id, 'printed'));
+      }
     }
-  }
-  const { spools, parts, packaging } = good(await shop.calls.state());
-  expect([(1000 - spools[0]!.grams) / 30.25, 90 - parts[1]!.qty, 90 - packaging[0]!.qty]).toEqual(used);
-  const { costParts } = good(await shop.calls.orders(id)).orders[0]!.money;
-  expect([costParts.parts, costParts.packaging / 2]).toEqual(used.slice(1));
-  expect(costParts.material).toBeCloseTo(used[0] * 0.605, 1);
-});
+    const { spools, parts, packaging } = good(await shop.calls.state());
+    expect({
+      pieces: (1000 - spools[0]!.grams) / 30.25,
+      rings: 90 - parts[1]!.qty,
+      boxes: 90 - packaging[0]!.qty,
+    }).toEqual(used);
+    const { costParts } = good(await shop.calls.orders(id)).orders[0]!.money;
+    expect([costParts.parts, costParts.packaging / 2]).toEqual([used.rings, used.boxes]);
+    expect(costParts.material).toBeCloseTo(used.pieces * 0.605, 1);
+  },
+);
 
 test.each([
   ['who wants four while one is printed', [1, 'file', 4, 'printed', 'file'], 5],
@@ -991,7 +1043,7 @@ test.each([
     else if (event === 'printed')
       good(await shop.calls.plate_is(id, (await seen()).file!.plates[0]!.id, event));
     else {
-      const made = madeOf(await seen(), good(await shop.calls.order_pieces(id)).pieces, []);
+      const made = madeForPieces(await seen(), good(await shop.calls.order_pieces(id)).pieces, []);
       good(await shop.calls.order_file(id, [{ stl }], made));
     }
   expect((await seen()).money.costParts.material).toBeCloseTo(pieces * 0.605, 1);
@@ -1015,18 +1067,15 @@ test.each([
   [24, 6],
   [27, 3],
   [30, 0],
-])(
-  'of $30 paid, $%i given back by hand are gone from the sums, until it is corrected',
-  async (discount, left) => {
-    const { id } = await order();
-    good(await shop.calls.order_save({ id, shipping: 5 }));
-    const revenue = async (typed: number) =>
-      good(await shop.calls.order_save({ id, discount: typed })).order.money.revenue;
-    expect([await revenue(discount), await revenue(3)]).toEqual([left, 27]);
-  },
-);
+])('of $30 paid, a typed refund of $%i lowers the totals until it is corrected', async (discount, left) => {
+  const { id } = await order();
+  good(await shop.calls.order_save({ id, shipping: 5 }));
+  const revenue = async (typed: number) =>
+    good(await shop.calls.order_save({ id, discount: typed })).order.money.revenue;
+  expect([await revenue(discount), await revenue(3)]).toEqual([left, 27]);
+});
 
-test('sums that mix currencies say so, until the shop counts in that one', async () => {
+test('totals that mix currencies say so, until the shop uses the orders’ currency', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Currency';
   await shop.bringIn(`${head}\n1/2/26,8001,1,Vase,1,5,GBP\n1/2/26,8002,2,Vase,1,5,USD`);
   const mixed = async () => good(await shop.calls.report(null, null)).report.foreign;
@@ -1035,7 +1084,7 @@ test('sums that mix currencies say so, until the shop counts in that one', async
   expect(await mixed()).toEqual({ USD: 1 });
 });
 
-test('other features read the open shop', async () => {
+test('other features can read the shop while it is open', async () => {
   const { id } = await order(2);
   expect(myShop().orders.setStatus(id, 'packed')).toMatchObject({
     ok: true,
@@ -1072,12 +1121,12 @@ test.each(['a piece that is its own plate', 'one of several on a plate'])(
     ).order;
     const pieces = [{ code: one.codes[0]!, design: 'Tag', productId: null, name: 'Tag', count: 1 }];
     const make = async (stl: string) => {
-      const { order } = good(await shop.calls.order_file(one.id, [{ stl }], madeOf(one, pieces, [])));
+      const { order } = good(await shop.calls.order_file(one.id, [{ stl }], madeForPieces(one, pieces, [])));
       return [order, await shop.calls.plate_job(one.id, order.file!.plates[0]!.id)] as const;
     };
     const isTold = async () => isOutdated((await make(plate))[0], good(await shop.calls.state()));
 
-    // Which version of a product is sold, its seller says there.
+    // Changing the product's own model doesn't count, because the seller chooses its version under Products.
     save('vase', 'model_v2');
     expect(await isTold()).toBe(false);
     const mended = save('tag', 'model_v2');
@@ -1111,7 +1160,7 @@ test('an order prints its plate as its seller changed it in the 3D Workshop', as
 
   version('model_v2');
   const second = ['plate_1.stl', 'plate_2.stl'].map((name) => save('model_v2_plates', name));
-  // Whoever still sees the first version's plate is told to look again.
+  // A page that still shows the plate's first version gets an error.
   expect(await shop.calls.plate_job(id, made[1]!.id)).toMatchObject({ ok: false });
   expect(await plates()).toEqual([first[0], second[1]]);
 
@@ -1119,7 +1168,7 @@ test('an order prints its plate as its seller changed it in the 3D Workshop', as
   rmSync(first[1]!);
   rmSync(join(dir, 'model_v2_plates'), { recursive: true });
   expect(await plates()).toEqual([join(dir, 'model_v2.stl')]);
-  // What to print is still being saved, or on its way from the other computer.
+  // The new version's STL is still being saved or synced.
   save('model_v3.blend');
   save('model_v3.glb');
   expect(await plates()).toEqual([join(dir, 'model_v2.stl')]);
@@ -1127,7 +1176,7 @@ test('an order prints its plate as its seller changed it in the 3D Workshop', as
   expect(await plates()).toEqual([join(dir, 'model_v3.stl')]);
 });
 
-test('a product with a newer version than its orders are made from says so', async () => {
+test('the seller is told if a product has a newer version than the one that is printed', async () => {
   const stl = join(shop.dir, 'Models', 'vase', 'model.stl');
   mkdirSync(join(shop.dir, 'Models', 'vase'), { recursive: true });
   const shape = Buffer.alloc(134);
@@ -1156,7 +1205,7 @@ test('a product with a newer version than its orders are made from says so', asy
     error: expect.stringMatching(/^sign-in\.stl looks damaged/),
   });
 
-  // 3D programs that count in meters write 8 cm as 0.08.
+  // 3D programs that use meters write 8 cm as 0.08.
   const inMeters = join(shop.dir, 'meters.stl');
   const corners = ['0 0 0', '0.08 0 0', '0 0.05 0'].map((at) => `vertex ${at}\n`).join('');
   const wall = `facet normal 0 0 1\nouter loop\n${corners}endloop\nendfacet\n`;
@@ -1170,20 +1219,20 @@ test('a product with a newer version than its orders are made from says so', asy
     shop.pick(inMeters);
     expect(await shop.calls.product_model(vase)).toMatchObject(answer);
   }
-  // Half a download.
+  // An interrupted download.
   writeFileSync(inMeters, `solid\n${wall.repeat(20)}`);
   expect(await shop.calls.product_model(vase)).toMatchObject({
     error: expect.stringMatching(/looks damaged/),
   });
 });
 
-test('while My shop adds up what many orders earn, Pelmora answers others', async () => {
+test('working out what many orders earn doesn’t block the rest of Pelmora', async () => {
   const row = (i: number) => `01/02/26,${5000 + i},${7000 + i},Vase,1,25,25`;
   const rows = Array.from({ length: 400 }, (_, i) => row(i));
   await shop.bringIn(
     `Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Item Total\n${rows.join('\n')}\n`,
   );
-  // Each of them costs something else now.
+  // This changes the costs of all orders.
   good(await shop.calls.settings({ kwh: 0.5 }));
   let [ms, turns] = [0, 0];
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (ms += 20));

@@ -24,7 +24,7 @@ import { MoneyStore } from './store.js';
 import { summarize } from './summary.js';
 import { day } from './values.js';
 
-/** Left to the start of the application, which has more urgent things to do than reading years of orders. */
+/** Milliseconds. Reading years of orders must not slow down the start of the application. */
 const START_AFTER = 3000;
 
 type Context = ProductContext &
@@ -92,13 +92,13 @@ export function register(ctx: Context): void {
 
   const follow = () => {
     const api = printers();
-    if (api) shop.farm ??= new Follower(shop, api);
-    shop.farm?.catchUp();
+    if (api) shop.follower ??= new Follower(shop, api);
+    shop.follower?.catchUp();
   };
   const begin = async () => {
-    // The morning plan is made of the book, too, also when nobody opens My shop.
+    // The Business Manager's morning plan needs the book even if nobody opens My shop.
     if (shop.store.isHeld) shop.reread();
-    // The colors in buyers' codes say which spools their prints take.
+    // Needed to read the colors in buyers' codes, which decide about the spools.
     await readOffers();
     follow();
     await shop.warm(pacer());
@@ -108,16 +108,17 @@ export function register(ctx: Context): void {
   }, START_AFTER).unref();
   ctx.app.onWillQuit(() => {
     clearTimeout(start);
-    shop.farm?.stop();
+    shop.follower?.stop();
   });
 
   answerSafely<MoneyCalls>(ctx, 'money', {
     async state() {
       shop.store.retry();
       await readOffers();
-      // A print that Pelmora started and then didn't live to write down must not be offered again.
+      // If Pelmora crashed right after it had started a print, only the printers' record knows it. Otherwise the
+      // seller might start it again.
       follow();
-      await shop.count(pacer());
+      await shop.warmSums(pacer());
       return { ok: true, ...(await shopState(shop, savedPrinters(log))) };
     },
     report: (from, to) => ({

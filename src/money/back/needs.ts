@@ -1,16 +1,16 @@
 import { codeColors } from '../../personalize/back/api.js';
 import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
-import { filamentOf } from '../core/filament_of.js';
-import { inUse, likeIn } from '../core/in_use.js';
+import { filamentOf } from '../core/item_filament.js';
+import { stockInUse, nameKeyIn } from '../core/recipe_stock.js';
 import { wantedIn, type StockKind, type StockLine } from '../core/orders.js';
-import { countsOf, type Sold, type SoldIn } from '../core/counts.js';
-import { thousandths, usedByPlates } from '../core/used.js';
+import { countsOf, type SoldItem, type SoldOrder } from '../core/counts.js';
+import { thousandths, stockUsedByPlates } from '../core/stock_entries.js';
 
-/** What the order's items take from stock, by their recipes. A set is packed as one. */
-export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): StockLine[] {
+/** Returns what the order's items take from stock by their recipes. A set goes into one box. */
+export function needs(book: ShopBook, order: SoldOrder & { items: readonly SoldItem[] }): StockLine[] {
   const lines = new Map<string, StockLine>();
   const add = (kind: StockKind, usual: string, amount: number) => {
-    const id = inUse(book, kind, usual);
+    const id = stockInUse(book, kind, usual);
     if (id && amount > 0) lines.set(id, { kind, id, amount: amount + (lines.get(id)?.amount ?? 0) });
   };
   for (const item of order.items) {
@@ -24,61 +24,68 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
   return [...lines.values()];
 }
 
-/** What the order's file holds: by now it may ask for other pieces. */
-function heldIn({ products }: ShopBook, { items, file }: ShopOrder): Sold[] {
+/** Returns the pieces in the order's print file as items. The order may ask for others by now. */
+function itemsInFile({ products }: ShopBook, { items, file }: ShopOrder): SoldItem[] {
   const pieces = file?.madeFor?.pieces ?? [];
   if (pieces.length === 0) return items;
-  return pieces.flatMap(({ name, productId, count, code }): Sold[] => {
-    // Its item may have found its product since.
-    const found = products.some(({ id }) => id === productId)
+  return pieces.flatMap(({ name, productId, count, code }): SoldItem[] => {
+    // The item may have been linked to another product since.
+    const current = products.some(({ id }) => id === productId)
       ? productId
       : items.find((item) => item.name === name)?.productId;
-    // They may be sold in several colors.
-    const same = wantedIn(items).filter((item) => found && item.productId === found);
+    // A product may be in the order several times, in different colors.
+    const ofProduct = wantedIn(items).filter((item) => current && item.productId === current);
     if (code !== null) {
-      const { variations } = same.find(({ codes }) => codes.includes(code)) ?? same[0] ?? {};
-      return [{ productId: found ?? null, name, variations, qty: count, codes: [code] }];
+      const { variations } = ofProduct.find(({ codes }) => codes.includes(code)) ?? ofProduct[0] ?? {};
+      return [{ productId: current ?? null, name, variations, qty: count, codes: [code] }];
     }
-    const sold = same.reduce((sum, { qty }) => sum + qty, 0);
-    return same.length > 0
-      ? same.map(({ variations, qty }) => ({ productId: found, variations, qty: (count * qty) / sold }))
-      : [{ productId: found ?? null, qty: count }];
+    const sold = ofProduct.reduce((sum, { qty }) => sum + qty, 0);
+    return ofProduct.length > 0
+      ? ofProduct.map(({ variations, qty }) => ({
+          productId: current,
+          variations,
+          qty: (count * qty) / sold,
+        }))
+      : [{ productId: current ?? null, qty: count }];
   });
 }
 
 /**
- * What one plate takes of the filament for all pieces in the order's file: as much as the slicer said, else an equal part. Its
- * recipes know better, so there is no more than the other plates have left.
+ * Returns the filament that one plate takes. The slicer's grams tell how much that is; without them, all plates take
+ * the same. Recipes are more accurate in total, so a plate never takes more than the other plates have left of it.
  */
 export function needsOfPlate(
   book: ShopBook,
   order: ShopOrder,
-  { id: own, material, grams, extra }: Plate,
+  { id: plateId, material, grams, extra }: Plate,
 ): StockLine[] {
   const sumOf = (lines: readonly StockLine[]) => lines.reduce((sum, { amount }) => sum + amount, 0);
-  const isOfIt = ({ id }: StockLine) =>
+  const isOfMaterial = ({ id }: StockLine) =>
     book.spools.some((spool) => spool.id === id && spool.material === material);
-  const all = needs(book, { items: heldIn(book, order) }).filter(({ kind }) => kind === 'spools');
-  const filament = all.some(isOfIt) ? all.filter(isOfIt) : all;
+  const needed = needs(book, { items: itemsInFile(book, order) }).filter(({ kind }) => kind === 'spools');
+  const filament = needed.some(isOfMaterial) ? needed.filter(isOfMaterial) : needed;
   const total = sumOf(filament);
   const alike = order.file!.plates.filter((plate) => plate.material === material && !plate.extra);
-  const others = extra ? [] : alike.filter(({ id }) => id !== own);
-  const left = Math.max(0, total - sumOf(usedByPlates({ ...order, file: { plates: others } })));
+  const others = extra ? [] : alike.filter(({ id }) => id !== plateId);
+  const left = Math.max(0, total - sumOf(stockUsedByPlates({ ...order, file: { plates: others } })));
   const part = Math.min(grams ?? total / (alike.length || 1), left) / total;
   return filament.map((line) => ({ ...line, amount: line.amount * part }));
 }
 
-/** What finishing the order takes beyond what was printed for it. What was printed is gone, also when that is more. */
+/**
+ * Returns what finishing an order takes beyond its prints. If more was printed than it needs, that filament is gone
+ * all the same.
+ */
 export function needsToFinish(book: ShopBook, order: ShopOrder): StockLine[] {
-  // It may have been printed of an earlier roll of the same filament.
-  const like = ({ kind, id }: StockLine) => likeIn(book, kind, id);
+  // The prints may have used an earlier roll of the same filament.
+  const keyOf = ({ kind, id }: StockLine) => nameKeyIn(book, kind, id);
   const printed = new Map<string, number>();
-  for (const line of usedByPlates(order))
-    printed.set(like(line), line.amount + (printed.get(like(line)) ?? 0));
+  for (const line of stockUsedByPlates(order))
+    printed.set(keyOf(line), line.amount + (printed.get(keyOf(line)) ?? 0));
   return needs(book, order).flatMap((line) => {
-    const own = printed.get(like(line)) ?? 0;
-    printed.set(like(line), Math.max(0, own - line.amount));
-    const amount = thousandths(line.amount - own);
+    const alreadyPrinted = printed.get(keyOf(line)) ?? 0;
+    printed.set(keyOf(line), Math.max(0, alreadyPrinted - line.amount));
+    const amount = thousandths(line.amount - alreadyPrinted);
     return amount > 0 ? { ...line, amount } : [];
   });
 }

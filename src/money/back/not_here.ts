@@ -3,13 +3,16 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { sysText } from '../../base/core/system_words.js';
 
-/** `way`: what helps when it doesn't come. */
+/** `way`: what the seller can do if the file doesn't arrive. */
 export const notHere = (way: string): PlainError =>
   new PlainError(
     sysText`Its 3D file isn't on this PC. If another computer made it, it comes within a few minutes. Else ${way}.`,
   );
 
-/** Models that orders are made from: a product may have arrived before its file, or outlived it. */
+/**
+ * Like `inModels`, but throws if the file is missing. Sync may bring a product before its file, and a file may have
+ * been deleted.
+ */
 export const presentIn =
   (inModels: ModuleContext['inModels']): ModuleContext['inModels'] =>
   (path) => {

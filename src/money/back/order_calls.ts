@@ -11,32 +11,19 @@ import { printers } from '../../printer/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
-import { r2 } from '../core/moneycalc.js';
-import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
-import { isBefore, isShipped, isStep, PRINTED, STEPS, type OrderItem } from '../core/orders.js';
-import { isLeft, isPrinted, isToPrint } from '../core/plates.js';
-import { anew } from '../core/plate_id.js';
-import { goneOn } from '../core/gone_on.js';
-import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
-import { matcher, pickOf, remembering } from '../core/match.js';
-import { usedBy } from '../core/used.js';
-import { timesOf, wrote } from '../core/written.js';
+import { editTimes, withEdits } from '../core/edits.js';
+import { FILE_OUTDATED, madeForPieces, materialsOf } from '../core/made_for.js';
+import { pickKey, productMatcher, withItemRemembered } from '../core/match.js';
+import { isBefore, isShipped, isStep, PRINTED, STEPS } from '../core/orders.js';
+import { reprintId } from '../core/plate_id.js';
+import { canBePrinted, isPrinted, isToPrint } from '../core/plates.js';
+import { progressElsewhere } from '../core/progress_elsewhere.js';
+import { asEarlierFile, updateStock, withPrintEntry, withRunningPrints } from './enter_stock.js';
 import { notHere } from './not_here.js';
-import { withCodes } from './order_codes.js';
-import {
-  asDecided,
-  changeOrder,
-  findOrders,
-  linkOrders,
-  newOrderId,
-  onStep,
-  withOrder,
-  withRemoved,
-} from './orders.js';
-import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
+import { changeOrder, findOrders, linkOrders, withOrder } from './orders.js';
+import { cleanOrder, cleanPlate } from './records.js';
+import { savedOrder } from './save_order.js';
 import type { Shop } from './shop.js';
-import { madeBefore, withGoing, withPrint, withStock } from './used.js';
-import { day } from './values.js';
 
 type Calls = Pick<
   MoneyCalls,
@@ -53,26 +40,13 @@ type Calls = Pick<
   | 'plate_job'
 >;
 
-/** What the seller may type; everything else about an order changes by its steps. */
-const TYPED = [
-  'source',
-  'ref',
-  'buyer',
-  'shipping',
-  'tax',
-  'discount',
-  'offsite',
-  'note',
-  'tracking',
-] as const;
-
-/** `follow` reads the printers' record again. */
+/** `follow` updates the orders from the printers' record of prints. */
 export function orderCalls(
   shop: Shop,
   ctx: Pick<ModuleContext, 'inModels'>,
   follow: () => void,
 ): Handlers<Calls> {
-  const put = (order: ShopOrder) => {
+  const save = (order: ShopOrder) => {
     shop.change(withOrder(shop.book, order));
     return { ok: true as const, order: shop.view(order) };
   };
@@ -86,64 +60,9 @@ export function orderCalls(
     async order_save(form) {
       const codesIn = await codeReader();
       shop.store.check();
-      const now = shop.now();
-      const typed = fields(form);
-      const known = shop.book.orders.find(({ id }) => id === typed.id);
-      const typedAs = !known && numberOf({ source: text(typed.source), ref: text(typed.ref) });
-      // One that was removed is the same again, and was printed all the same.
-      const book = typedAs ? withRemoved(shop.book, (one) => numberOf(one) === typedAs, now) : shop.book;
-      const old = known ?? book.orders[shop.book.orders.length];
-      if (!old && book.orders.length >= CAP.orders)
-        throw new PlainError(`Your shop book holds ${CAP.orders} orders.`);
-      const start = old ?? {
-        source: 'manual',
-        history: [{ s: 'new', at: now }],
-        added: now,
-        refunded: 0,
-      };
-      const wanted = TYPED.filter((key) => typed[key] != null).map((key) => [key, typed[key]]);
-      const cleaned = cleanOrder(
-        {
-          ...start,
-          ...Object.fromEntries(wanted),
-          date: day(typed.date) ?? old?.date,
-          ...('feesOverride' in typed && { feesOverride: typed.feesOverride }),
-          items: Array.isArray(typed.items) ? items(typed.items, old) : old?.items,
-        },
-        now,
-      );
-      const coded = withCodes(cleaned, codesIn, old);
-      if (coded.items.length === 0) throw new PlainError('Add at least one item.');
-      const number = numberOf(coded);
-      const renumbered = number && (!old || numberOf(old) !== number);
-      if (renumbered && book.orders.some((one) => numberOf(one) === number))
-        throw new PlainError(`Order #${coded.ref} is in your shop book already.`);
-      // An amount that is typed as it was is meant so: neither a file nor another computer may know better.
-      const isTyped = (field: (typeof TYPED)[number] | 'date' | 'items' | 'feesOverride') =>
-        field in typed &&
-        (typeof typed[field] === 'number' || told(coded, field) !== (old && told(old, field)));
-      const fieldsTyped = ([...TYPED, 'date', 'items', 'feesOverride'] as const).filter(isTyped);
-      const isLinkedAnew = old?.items.some(({ productId }, i) => productId !== coded.items[i]?.productId);
-      const picks = coded.items.flatMap((item, i) => {
-        const isPicked = item.productId && item.productId === fields(list(typed.items)[i]).productId;
-        return isPicked && item.productId !== old?.items[i]?.productId ? pickOf(item) : [];
-      });
-      let order = wrote(coded, [...fieldsTyped, ...(isLinkedAnew ? ['products'] : []), ...picks], now);
-      order.byHand = [...new Set([...(old?.byHand ?? []), ...CORRECTED.filter(isTyped)])];
-      if ('discount' in typed) order.discountTyped = order.discount;
-      if (old && old.source !== 'manual' && isTyped('items'))
-        order.soldFor ??= r2(old.items.reduce((sum, { total }) => sum + total, 0));
-      // No orders file asks about them again.
-      for (const code of old?.codes ?? [])
-        if (!order.codes.includes(code)) order.doubts = { ...order.doubts, [outOf(code)]: '' };
-      if (typed.settled === true) order = asDecided(order, now);
-      if (old) {
-        shop.change(changeOrder(book, old, known ? order : onStep(order, 'new', now)));
-        return { ok: true, order: shop.view(shop.order(old.id)) };
-      }
-      order.id = newOrderId(order, new Set([...book.orders, ...book.removed].map(({ id }) => id)));
-      shop.change({ ...book, orders: [...book.orders, order] });
-      return { ok: true, order: shop.view(order) };
+      const { book, id } = savedOrder(shop.book, fields(form), codesIn, shop.now());
+      shop.change(book);
+      return { ok: true, order: shop.view(shop.order(id)) };
     },
 
     order_remove(id) {
@@ -164,21 +83,26 @@ export function orderCalls(
       const product = book.products.find((one) => one.id === productId);
       if (productId && !product) throw new PlainError("That product isn't saved anymore.");
 
-      const to = product?.id ?? null;
-      const linked = order.items.map((one) => (one === item ? { ...one, productId: to } : one));
-      const before = timesOf(order, pickOf(item)).at(-1);
-      const slip = before && matcher(book.products)(item) === item.productId ? item.productId : null;
-      const pick = pickOf(item, to === null);
-      const changed = wrote({ ...order, items: linked }, ['products', pick], shop.now());
+      const picked = product?.id ?? null;
+      const key = pickKey(item, picked === null);
+      const items = order.items.map((one) => (one === item ? { ...one, productId: picked } : one));
+      const changed = withEdits({ ...order, items }, ['products', key], shop.now());
+      // The seller may correct what they picked for this item before.
+      const correctedAt = editTimes(order, pickKey(item)).at(-1);
+      const isRemembered = productMatcher(book.products)(item) === item.productId;
+      const mistake = correctedAt && isRemembered ? item.productId : null;
       let next = changeOrder(book, order, changed);
-      if (remember === true && (to ?? slip)) {
-        // Where its listing has sold on as that since, other sizes may well be it.
-        const isSold = book.orders.some(
-          ({ added, items }) =>
-            added > before! && items.some((one) => one.name === item.name && one.productId === slip),
+      if (remember === true && (picked || mistake)) {
+        // If the listing was sold as that product again since, it may be right for other sizes of the listing.
+        const isSoldSince = book.orders.some(
+          ({ added, items: sold }) =>
+            added > correctedAt! && sold.some((one) => one.name === item.name && one.productId === mistake),
         );
-        const products = remembering(book.products, to, item, isSold ? null : slip);
-        next = linkOrders(next, products, [to], { at: timesOf(changed, pick).at(-1), before }).book;
+        const products = withItemRemembered(book.products, picked, item, isSoldSince ? null : mistake);
+        next = linkOrders(next, products, [picked], {
+          answeredAt: editTimes(changed, key).at(-1),
+          correctedAt,
+        }).book;
       }
       shop.change(next);
       return { ok: true, order: shop.view(shop.order(id)) };
@@ -189,7 +113,7 @@ export function orderCalls(
       const order = shop.order(id);
       const saved = printer ? savedPrinter(printer) : null;
       return {
-        ...put(wrote({ ...order, printer: saved }, ['printer'], shop.now())),
+        ...save(withEdits({ ...order, printer: saved }, ['printer'], shop.now())),
         preset: saved ? (printers()?.presetFor(saved) ?? null) : null,
       };
     },
@@ -204,35 +128,21 @@ export function orderCalls(
         throw new PlainError(
           `This order went on to "${STEPS[status].word}" while its file was made. Make the file again only if a piece is missing.`,
         );
-      const materials = materialsOf(order.items, shop.book);
-      const [only = ''] = materials;
-      const plates = list(made).map((value) => {
-        const { stl, colored, material } = fields(value);
-        if (material == null && materials.length > 1)
-          throw new PlainError(`These pieces need different plates: ${listed(materials)}.`);
-        const path = ctx.inModels(stl);
-        const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
-        if (!path || (colored && !inColors)) throw new PlainError("That file isn't in your Models folder.");
-        return cleanPlate({
-          stl: path,
-          colored: inColors,
-          name: basename(dirname(path)),
-          material: material ?? only,
-        });
-      });
-      if (plates.length === 0) throw new PlainError('This order has nothing to print.');
-      const [, over] = withStock(shop.book, order, withGoing(shop.book, order));
-      const { used, earlier } = madeBefore(over);
+      const plates = platesFor(order, list(made));
+      // The old file's prints may still be running. Nobody will see how they end, so they enter all that they take
+      // now.
+      const [, ended] = updateStock(shop.book, order, withRunningPrints(shop.book, order));
+      const { used, earlier } = asEarlierFile(ended);
       const file = {
-        madeFor: madeFor ?? madeOf(order, [], shop.book.products),
+        madeFor: madeFor ?? madeForPieces(order, [], shop.book.products),
         plates,
-        again: isShipped(order.status),
+        again: isShipped(status),
         earlier,
         begun: order.file?.begun,
       };
       const changed = cleanOrder({ ...order, used, file });
       const saved =
-        order.status !== 'file' && isBefore(order.status, 'cancelled')
+        status !== 'file' && isBefore(status, 'cancelled')
           ? shop.move(changed, 'file')
           : { low: shop.change(changeOrder(shop.book, order, changed)), order: shop.view(shop.order(id)) };
       return { ok: true, ...saved };
@@ -240,17 +150,17 @@ export function orderCalls(
 
     plate_sliced(id, plate, sliced) {
       const { job, grams, seconds, material } = fields(sliced);
-      const made = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;
-      if (!made) throw new PlainError('The sliced file is gone. Slice it again.');
-      const more = (amount: unknown) => (Number(amount) > 0 ? amount : null);
-      return put(
+      const slicedJob = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;
+      if (!slicedJob) throw new PlainError('The sliced file is gone. Slice it again.');
+      const positive = (amount: unknown) => (Number(amount) > 0 ? amount : null);
+      return save(
         withPlate(shop.order(id), plate, (old) =>
           cleanPlate({
             ...old,
             sliced: job,
-            name: made.name,
-            grams: more(grams),
-            seconds: more(seconds),
+            name: slicedJob.name,
+            grams: positive(grams),
+            seconds: positive(seconds),
             material,
           }),
         ),
@@ -259,48 +169,50 @@ export function orderCalls(
 
     plate_is(id, plate, state) {
       const old = shop.order(id);
-      // The word that it was printed is taken back; a print that a printer made goes by a name of its own.
+      // If the seller says that a plate is printed, its entry goes by the plate's id. It's removed if they take that
+      // back. Prints that a printer made have their own ids and stay.
       const { [String(plate)]: _, ...used } = old.used;
       let order = withPlate({ ...old, used }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }
-          : { ...one, id: anew(one.id), state: 'todo', print: undefined, unseen: undefined },
+          : { ...one, id: reprintId(one.id), state: 'todo', print: undefined, unseen: undefined },
       );
-      // A print that goes on takes its filament all the same.
-      const good =
-        order.file!.plates.find(({ id: own }) => own === plate) ??
+      // If a plate is to be printed again while a printer is still at work on it, that print uses filament all the
+      // same.
+      const printed =
+        order.file!.plates.find((one) => one.id === plate) ??
         old.file!.plates.find((one) => one.id === plate && one.state === 'printing');
-      if (good) {
+      if (printed) {
         const file = { ...order.file!, begun: order.file!.begun ?? shop.now() };
-        order = withPrint(shop.book, { ...order, file }, good);
+        order = withPrintEntry(shop.book, { ...order, file }, printed);
       }
-      const done = isPrinted(order.file!) && isToPrint(order) && !shop.isOutdated(order);
-      if (done) return { ok: true, order: shop.move(order, PRINTED).order };
+      const isReady = isPrinted(order.file!) && isToPrint(order) && !shop.isOutdated(order);
+      if (isReady) return { ok: true, order: shop.move(order, PRINTED).order };
       shop.change(changeOrder(shop.book, old, order));
       follow();
       return { ok: true, order: shop.view(shop.order(id)) };
     },
 
     async plate_job(id, plate) {
-      const there = await elsewhere().order(shop.order(id).id);
+      const onOtherComputer = await elsewhere().order(shop.order(id).id);
       await shop.lookAtModels();
       const order = shop.order(id);
-      const why = goneOn(order, there);
-      if (why) {
+      const reason = progressElsewhere(order, onOtherComputer);
+      if (reason) {
         elsewhere().changed();
-        throw new PlainError(why);
+        throw new PlainError(reason);
       }
-      if (shop.isOutdated(order)) throw new PlainError(`${CHANGED} Make the file again.`);
-      const found = order.file?.plates.find((one) => one.id === plate);
-      if (!found || !isLeft(found))
+      if (shop.isOutdated(order)) throw new PlainError(`${FILE_OUTDATED} Make the file again.`);
+      const toPrint = order.file?.plates.find((one) => one.id === plate);
+      if (!toPrint || !canBePrinted(toPrint))
         throw new PlainError(
           'That plate is being printed already, or was made anew. Look at the order again.',
         );
-      const job = found.sliced === null ? null : printers()?.job(found.sliced);
-      if (!job && found.stl && !existsSync(found.stl)) throw notHere('make the file again');
+      const job = toPrint.sliced === null ? null : printers()?.job(toPrint.sliced);
+      if (!job && toPrint.stl && !existsSync(toPrint.stl)) throw notHere('make the file again');
       return {
         ok: true,
-        job: job ? found.sliced : null,
+        job: job ? toPrint.sliced : null,
         printer: job?.printer ?? null,
         bed: job?.bed ?? null,
         gap: job?.gap,
@@ -308,30 +220,25 @@ export function orderCalls(
     },
   };
 
-  function items(typed: unknown, old?: ShopOrder): OrderItem[] {
-    const find = matcher(shop.book.products);
-    return list(typed)
-      .slice(0, CAP.items)
-      .map((value) => {
-        const item = cleanItem(value);
-        const known = shop.book.products.some(({ id }) => id === item.productId);
-        const total = fields(value).total == null ? r2(item.unit * item.qty) : item.total;
-        // What took stock goes on telling of which product it was, also when that is gone.
-        const gone =
-          old && usedBy(old).length > 0 && old.items.some(({ productId }) => productId === item.productId);
-        return {
-          ...item,
-          total,
-          productId: known ? item.productId : (find(item) ?? (gone ? item.productId : null)),
-        };
+  function platesFor(order: ShopOrder, made: unknown[]): Plate[] {
+    if (made.length === 0) throw new PlainError('This order has nothing to print.');
+    const materials = materialsOf(order.items, shop.book);
+    return made.map((value) => {
+      const { stl, colored, material } = fields(value);
+      if (material == null && materials.length > 1)
+        throw new PlainError(`These pieces need different plates: ${listed(materials)}.`);
+      const path = ctx.inModels(stl);
+      const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
+      if (!path || (colored && !inColors)) throw new PlainError("That file isn't in your Models folder.");
+      return cleanPlate({
+        stl: path,
+        colored: inColors,
+        name: basename(dirname(path)),
+        material: material ?? materials[0] ?? '',
       });
+    });
   }
 }
-
-const told = (order: ShopOrder, field: keyof ShopOrder): string =>
-  field === 'items'
-    ? JSON.stringify(order.items.map(({ name, qty, total, canceled = 0 }) => [name, qty, total, canceled]))
-    : String(order[field]);
 
 function savedPrinter(id: unknown): string {
   const saved = printers()

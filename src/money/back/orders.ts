@@ -4,31 +4,31 @@ import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderFinder } from '../core/find.js';
 import { byDate, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
-import { isWaiting, relinker } from '../core/match.js';
-import { asRemoved, broughtBack } from '../core/removed.js';
+import { isUntouched, productRelinker } from '../core/match.js';
+import { asRemoved, asRestored } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
-import { wrote } from '../core/written.js';
+import { withEdits } from '../core/edits.js';
 import { CAP } from './records.js';
-import { withGoing, withStock } from './used.js';
+import { withRunningPrints, updateStock } from './enter_stock.js';
 import { newId } from './values.js';
 
 type Orders = ShopBook['orders'];
 
-export const GONE = "That order isn't in your list anymore.";
+export const ORDER_GONE = "That order isn't in your list anymore.";
 
 export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
   return { ...book, orders: book.orders.map((one) => (one.id === order.id ? order : one)) };
 }
 
-/** The book with an order as it is from now on, and with its stock. */
+/** Returns the book with a changed order, and with the stock that follows from it. */
 export function changeOrder(book: ShopBook, old: ShopOrder, changed: ShopOrder): ShopBook {
-  const [stocked, order] = withStock(book, old, changed);
+  const [stocked, order] = updateStock(book, old, changed);
   return withOrder(stocked, order);
 }
 
-/** Its stock comes back as when it is canceled. What was printed stays gone. */
+/** Removes an order. Its stock comes back as if it were canceled, except what was printed. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
-  const [stocked, gone] = withStock(book, order, asRemoved(withGoing(book, order)));
+  const [stocked, gone] = updateStock(book, order, asRemoved(withRunningPrints(book, order)));
   return withoutOldest({
     ...stocked,
     orders: book.orders.filter((one) => one.id !== order.id),
@@ -36,7 +36,7 @@ export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   });
 }
 
-/** Of orders that were removed long ago only what they had printed is kept, with the stock. */
+/** Deletes orders that were removed long ago. The filament that they had printed is noted with the spools instead. */
 export function withoutOldest(book: ShopBook): ShopBook {
   const [old, removed] = [book.removed.slice(0, -CAP.removed), book.removed.slice(-CAP.removed)];
   if (old.length === 0) return book;
@@ -50,36 +50,40 @@ export function withoutOldest(book: ShopBook): ShopBook {
   return { ...book, spools, removed };
 }
 
-/** The book with removed orders as they were, for an orders file that has them still. */
-export function withRemoved(book: ShopBook, isBack: (order: ShopOrder) => boolean, now: number): ShopBook {
-  // Each number comes back once, and not at all where another order has it by now.
-  const last = new Map(book.removed.filter(isBack).map((order) => [numberOf(order), order]));
-  if (last.size > 0) for (const order of book.orders) last.delete(numberOf(order));
-  const gone = [...last.values()];
-  if (gone.length === 0) return book;
+/** Brings removed orders back, for the seller or an orders file that has them still. */
+export function withRestored(book: ShopBook, isBack: (order: ShopOrder) => boolean, now: number): ShopBook {
+  // If several removed orders have one number, only the last comes back. If another order has the number now, none
+  // does.
+  const byNumber = new Map(book.removed.filter(isBack).map((order) => [numberOf(order), order]));
+  if (byNumber.size > 0) for (const order of book.orders) byNumber.delete(numberOf(order));
+  const wanted = [...byNumber.values()];
+  if (wanted.length === 0) return book;
   let next = book;
-  const back = gone.map((order) => {
-    const [stocked, one] = withStock(next, order, broughtBack(order, now));
+  const restored = wanted.map((order) => {
+    const [stocked, one] = updateStock(next, order, asRestored(order, now));
     next = stocked;
     return one;
   });
   return {
     ...next,
-    orders: [...book.orders, ...back],
-    removed: book.removed.filter((order) => !gone.includes(order)),
+    orders: [...book.orders, ...restored],
+    removed: book.removed.filter((order) => !wanted.includes(order)),
   };
 }
 
-/** The same on every computer of the owner's, so that a marketplace's order that two of them take in stays one. */
+/**
+ * Returns an id for a new order. A marketplace's order gets the same id on all of the seller's computers, so that it
+ * stays one order if two of them import it.
+ */
 export function newOrderId(order: Pick<ShopOrder, 'source' | 'ref'>, taken: ReadonlySet<string>): string {
   const id = `or${createHash('sha256').update(numberOf(order)).digest('hex').slice(0, 12)}`;
   return numberOf(order) === '' || taken.has(id) ? newId('or') : id;
 }
 
-export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOrder => ({
+export const atStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOrder => ({
   ...order,
   status: step,
-  // A file made before the order was canceled must not bring it back.
+  // Without "status" here, an orders file from before would bring a canceled order back.
   byHand: [
     ...(order.byHand ?? []).filter((field) => field !== 'status'),
     ...(step === 'cancelled' ? (['status'] as const) : []),
@@ -89,25 +93,37 @@ export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOr
   history: nextStep(order.history, { s: step, at: now }),
 });
 
-/** The order whose owner says that it is right as it is. */
-export function asDecided(order: ShopOrder, now: number): ShopOrder {
-  const decided = isCanceledAndMade(order.history) ? onStep(order, order.status, now) : order;
+/** Returns the order after the seller has answered all its doubts. */
+export function withDoubtsSettled(order: ShopOrder, now: number): ShopOrder {
+  const decided = isCanceledAndMade(order.history) ? atStep(order, order.status, now) : order;
   if (!order.doubts) return decided;
   return { ...decided, doubts: Object.fromEntries(Object.keys(order.doubts).map((doubt) => [doubt, ''])) };
 }
 
+interface Relinking {
+  /**
+   * Whether a changed product has just got its first recipe. Then finished orders that were linked to it before take
+   * their stock now, too.
+   */
+  hasFirstRecipe?: boolean;
+  /** When the seller said which product an item is. */
+  answeredAt?: number;
+  /** When they gave the answer that they correct now. */
+  correctedAt?: number;
+}
+
 /**
- * The book with products that go by other names, and how many items have found theirs by that: orders that have used their
- * stock take it then. `isFirst`: until now nobody had said what `only` takes, so the orders that had it already take it, too.
- * `at`: when the seller gave the answer, and `before`: when the one that it takes back.
+ * Saves products after their names have changed, and links the items of all orders again. Finished orders take the
+ * stock for newly linked items now. `changed`: the ids of these products. `linked`: how many items got another
+ * product.
  */
 export function linkOrders(
   book: ShopBook,
   products: ShopBook['products'],
-  only: readonly (string | null)[],
-  { isFirst = false, at, before }: { isFirst?: boolean; at?: number; before?: number } = {},
+  changed: readonly (string | null)[],
+  { hasFirstRecipe = false, answeredAt, correctedAt }: Relinking = {},
 ): { book: ShopBook; linked: number } {
-  const productOf = relinker(book.products, products, only, before);
+  const productOf = productRelinker(book.products, products, changed, correctedAt);
   let next = { ...book, products };
   let linked = 0;
   const orders = book.orders.map((order) => {
@@ -117,19 +133,21 @@ export function linkOrders(
       linked++;
       return { ...item, productId };
     });
-    const old = isFirst ? only.reduce((one, id) => unlinked(one, id!), order) : order;
+    // Without its old links, the order takes the stock for them as if it had just been linked.
+    const old = hasFirstRecipe ? changed.reduce((before, id) => unlinked(before, id!), order) : order;
     const isSame = items.every((item, i) => item === order.items[i]);
     if (isSame && old === order) return order;
-    // It was made without a product: that answer may be taken back.
-    const told = at && !isSame && !isWaiting(order) ? wrote(order, ['products'], at) : order;
-    const [stocked, changed] = withStock(next, old, { ...told, items });
+    // If the order was made already, the time is noted, so that the seller can still correct the answer.
+    const isNoted = answeredAt && !isSame && !isUntouched(order);
+    const noted = isNoted ? withEdits(order, ['products'], answeredAt) : order;
+    const [stocked, relinked] = updateStock(next, old, { ...noted, items });
     next = stocked;
-    return changed;
+    return relinked;
   });
   return { book: { ...next, orders }, linked };
 }
 
-/** The order as if it had nothing of that product. */
+/** Returns the order without links to this product. */
 export const unlinked = (order: ShopOrder, product: string): ShopOrder =>
   order.items.some(({ productId }) => productId === product)
     ? {
@@ -138,10 +156,13 @@ export const unlinked = (order: ShopOrder, product: string): ShopOrder =>
       }
     : order;
 
-/** The orders, oldest first, in one of the steps (every step without any) that hold what was typed, or the one with that id. */
+/**
+ * Returns orders, the oldest first: those that contain the search text, or the one with that id. `steps`: null for
+ * orders at every step.
+ */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {
-  const holds = orderFinder(search);
+  const matches = orderFinder(search);
   return orders
-    .filter((order) => (!steps || steps.includes(order.status)) && (order.id === search || holds(order)))
+    .filter((order) => (!steps || steps.includes(order.status)) && (order.id === search || matches(order)))
     .sort(byDate);
 }

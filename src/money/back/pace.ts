@@ -1,11 +1,14 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
-/** Called every few milliseconds of long work with the share that is done, so that it holds nothing else up. */
+/**
+ * Called every few milliseconds during long work, so that the rest of the application isn't blocked. `share`: how
+ * much is done, from 0 to 1.
+ */
 export type Pace = (share: number) => Promise<void>;
 
 const LONGEST = 15;
 
-/** Lets everything else have its turn when the work has gone on for long enough. `tell` hears of whole percents. */
+/** Returns a pace that lets other work run every 15 ms. `tell` is called with each whole percent. */
 export function pacer(tell: (pct: number) => void = () => {}): Pace {
   let since = performance.now();
   let last = 0;
@@ -18,7 +21,7 @@ export function pacer(tell: (pct: number) => void = () => {}): Pace {
   };
 }
 
-/** The pace of one part of the work, which goes from one share of the whole to another. */
+/** Returns the pace for a part of the work, from one share of the whole to another. */
 export function part(pace: Pace, from: number, to: number): Pace {
   return (share) => pace(from + share * (to - from));
 }

@@ -10,10 +10,10 @@ import { fields } from '../../base/core/read.js';
 import { checkStlFile } from '../../models/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product, Recipe, ShopBook } from '../core/book.js';
-import { asNamed } from '../core/in_use.js';
-import { goingBy, isSoldAs, onlyBy } from '../core/match.js';
+import { withOriginalStock } from '../core/recipe_stock.js';
+import { withNameRemembered, isSoldAs, withoutNameElsewhere } from '../core/match.js';
 import type { MoneyCalls } from '../core/channels.js';
-import { usedBy } from '../core/used.js';
+import { stockUsedBy } from '../core/stock_entries.js';
 import { linkOrders, unlinked } from './orders.js';
 import { CAP, cleanProduct } from './records.js';
 import type { Shop } from './shop.js';
@@ -45,23 +45,23 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       });
       const saved = {
         ...cleaned,
-        recipe: old ? asNamed(cleaned.recipe, old.recipe, book) : cleaned.recipe,
+        recipe: old ? withOriginalStock(cleaned.recipe, old.recipe, book) : cleaned.recipe,
         id: old?.id ?? newId('pd'),
         model: old?.model ?? null,
         modelName: old?.modelName ?? '',
         created: old ? old.created : dayKey(shop.now()),
       };
-      const known = old ? [old.name, ...old.match] : [];
-      const said = [saved.name, ...saved.match].filter((name) => !known.includes(name));
-      let products = said.reduce<ShopBook['products']>(
-        (all, name) => onlyBy(all, saved.id, name),
+      const oldNames = old ? [old.name, ...old.match] : [];
+      const newNames = [saved.name, ...saved.match].filter((name) => !oldNames.includes(name));
+      let products = newNames.reduce<ShopBook['products']>(
+        (all, name) => withoutNameElsewhere(all, saved.id, name),
         old ? withProduct(saved) : [...book.products, saved],
       );
-      // Marketplaces go on calling its items by the old name.
-      if (old && said.includes(saved.name) && isSoldAs(old, book))
-        products = goingBy(products, old.id, old.name);
+      // Marketplaces go on using the product's old name for its items.
+      if (old && newNames.includes(saved.name) && isSoldAs(old, book))
+        products = withNameRemembered(products, old.id, old.name);
       const { book: next, linked } = linkOrders(book, products, [saved.id], {
-        isFirst: old !== undefined && isFirst(old.recipe, saved.recipe),
+        hasFirstRecipe: old !== undefined && isFirstRecipe(old.recipe, saved.recipe),
       });
       shop.change(next);
       return { ok: true, product: product(saved.id)!, linked };
@@ -71,9 +71,9 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       shop.store.check();
       const { book } = shop;
       const products = book.products.filter((one) => one.id !== id);
-      // What took stock keeps its link, so that it can be told what it was.
+      // Orders that have used stock stay linked to the product, so that it's known what the stock was for.
       const orders = book.orders.map((order) =>
-        usedBy(order).length > 0 ? order : unlinked(order, String(id)),
+        stockUsedBy(order).length > 0 ? order : unlinked(order, String(id)),
       );
       shop.change({ ...book, products, orders });
       return { ok: true };
@@ -92,7 +92,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       if (!isFileOf(picked, 84, 512 * MB))
         throw new PlainError("That file can't be used (empty or over 512 MB).");
       const size = checkStlFile(picked);
-      // Slicers and the build plate take files from the Models folder only.
+      // Slicers and the build plate only take files from the Models folder.
       const model = ctx.inModels(picked) ?? (await copyIn(picked, name));
       const saved = product(id);
       if (!saved) throw new PlainError('Save the product first.');
@@ -132,8 +132,8 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
   }
 }
 
-/** Whether a recipe says for the first time what a piece takes, or which filament. */
-function isFirst(before: Recipe, now: Recipe): boolean {
+/** Whether the new recipe is the first one that tells what a piece takes, or its first one with filament. */
+function isFirstRecipe(before: Recipe, now: Recipe): boolean {
   const hasFilament = ({ colors }: Recipe) => colors.some(({ grams }) => grams > 0);
   const isBlank = before.parts.length + before.packaging.length === 0;
   return !hasFilament(before) && (hasFilament(now) || isBlank);

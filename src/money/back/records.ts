@@ -30,12 +30,12 @@ import {
   type StockLine,
 } from '../core/orders.js';
 import type { EarlierFile } from '../core/counts.js';
-import { thousandths } from '../core/used.js';
+import { thousandths } from '../core/stock_entries.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
 /*
- * Everything that enters the book passes here: what the page sends, what an orders file brings, and the file itself,
- * so that a book changed by hand can't put anything odd into a sum.
+ * Everything that enters the book is cleaned here: what the page sends, what an orders file brings, and the book's
+ * own file, which somebody may have edited. So no odd value gets into a sum.
  */
 
 export const CAP = {
@@ -312,7 +312,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   return {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
-    // Marketplaces show it with the sign, and write it without into their files.
+    // Marketplaces show the number with "#", but their files don't have it.
     ref: str(o.ref, 64).replace(/^#\s*/, ''),
     date: day(o.date) ?? dayKey(now),
     buyer: str(o.buyer, 80),
@@ -335,6 +335,14 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     codes: cleanCodes(o.codes),
     file: cleanFile(o.file),
     used: Object.fromEntries(used) as ShopOrder['used'],
+    printState: isRecord(o.printState)
+      ? {
+          state: str(o.printState.state, 40),
+          progress: maybe(o.printState.progress, (n) => within(n, 0, 100, null)),
+          at: within(o.printState.at, 0, LATEST, 0),
+          problem: o.printState.problem === true,
+        }
+      : null,
     history: list(o.history).flatMap(cleanStep).slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),

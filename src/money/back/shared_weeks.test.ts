@@ -7,26 +7,26 @@ import type { Fields, Json } from '../../base/core/result.js';
 import type { Print } from '../../printer/core/prints.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { isCanceledAndMade } from '../core/history.js';
-import { doubtsOf } from '../core/joined_order.js';
+import { doubtsOf } from '../core/merge_orders.js';
 import { isFinished, isOpen, STATUSES, type OrderStatus } from '../core/orders.js';
-import { FINISHING, usedBy } from '../core/used.js';
+import { FINISHING, stockUsedBy } from '../core/stock_entries.js';
 import { needsToFinish } from './needs.js';
 import { Follower } from './follow.js';
-import { incoming, mergeFile } from './import/merge.js';
+import { asIncoming, mergeFile } from './import/merge.js';
 import type { ImportedOrder } from './import/rows.js';
 import { orderCalls } from './order_calls.js';
 import { Shop } from './shop.js';
 import type { MoneyStore } from './store.js';
 import { readBook } from './whole_book.js';
 
-/** More weeks, or a certain one: WEEKS=10000, or SEED=17 WEEKS=1. */
+/** For more weeks, set WEEKS=10000. For a certain week, set SEED=17 WEEKS=1. */
 const WEEKS = Number(process.env.WEEKS ?? 120);
 const FIRST = Number(process.env.SEED ?? 1);
-/** With three computers, each once ended in two ways. */
+/** In each of these weeks, three computers once ended up with different shops. */
 const RARE = process.env.SEED ? [] : [81_000_206, 1_008_566, 1_024_578, 930_502_004];
 
 const dice = vi.hoisted(() => ({ state: 1 }));
-/** Names too come from the seed. */
+/** Ids also come from the seed, so that a week can be repeated. */
 vi.mock('node:crypto', async (original) => ({
   ...(await original<typeof import('node:crypto')>()),
   randomBytes: (length: number) => Buffer.from(Array.from({ length }, () => roll(256))),
@@ -43,13 +43,16 @@ const itemsOf = (book: unknown) =>
   new Map([...shopRecords(book as Fields)].map(([key, value]) => [key, item(value, digest)]));
 const copyOf = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T;
 
-/** What the owner did to an order, and which earlier deeds they knew of then: only those may be gone. */
+/**
+ * Something that the seller did to an order. `over`: what had been done to it before on the same computer. Only that
+ * may be replaced.
+ */
 interface Deed {
   ref: string;
   what: string;
   value: string;
   over: Set<Deed>;
-  /** An orders file did it. */
+  /** Whether it came from an orders file. */
   told: boolean;
 }
 
@@ -58,7 +61,7 @@ interface Head {
   deeds: Set<Deed>;
 }
 
-/** A computer with a shop: the real book, calls and follower, without files. */
+/** A computer with a shop. Book, calls and follower are real, but there are no files. */
 class Computer {
   base = new Map<string, Marks>();
   prints: Print[] = [];
@@ -80,7 +83,7 @@ class Computer {
     return copy;
   }
 
-  /** What My shop does when it opens, and whenever a print goes on. */
+  /** Updates the orders from the printers' record, as My shop does when it opens. */
   follow(): void {
     const never = () => new Promise<never>(() => {});
     const before = this.book.orders;
@@ -103,7 +106,7 @@ class Computer {
     this.deeds.add({ ref, what, value: String(value), over, told });
   }
 
-  /** Steps that orders have taken since. `told`: by an orders file. */
+  /** Notes the steps that orders have taken since `before`. `told`: by an orders file. */
   moved(before: ShopBook['orders'], told = false): void {
     for (const { id, ref, status } of this.book.orders) {
       const old = before.find((order) => order.id === id);
@@ -112,7 +115,7 @@ class Computer {
     }
   }
 
-  /** A start of Pelmora: takes in, then sends. */
+  /** Syncs as at a start of Pelmora: it first receives, then sends. */
   sync(head: Head): void {
     for (let tries = 0; ; tries++) {
       const planned = plan(this.base, itemsOf(this.book), head.items);
@@ -161,7 +164,7 @@ const START = readBook({
   })),
 }).book;
 
-/** "told": an orders file has it as shipped. */
+/** All steps in order. "told" stands for "shipped" in an orders file. */
 const WAY = STATUSES.flatMap((step) => (step === 'cancelled' ? ['told', step] : [step]));
 const HAND = ['note', 'shipping', 'discount', 'tracking', 'items'] as const;
 
@@ -177,7 +180,7 @@ const sold = (name: string, qty: number) => ({
 });
 
 const valueOf = (order: ShopOrder, field: string): string => {
-  // A typed discount stands without the refunds that came since.
+  // `discountTyped` is the discount without later refunds.
   const value = field === 'discount' ? (order.discountTyped ?? 0) : order[field as keyof ShopOrder];
   if (field === 'items') return order.items.map(({ qty, name }) => `${qty} x ${name}`).join(', ');
   return typeof value === 'number' ? value.toFixed(2) : String(value);
@@ -185,7 +188,7 @@ const valueOf = (order: ShopOrder, field: string): string => {
 
 type Say = (what: string) => void;
 
-/** What happens at the marketplace. */
+/** Lets something happen at the marketplace. */
 function trade(market: ImportedOrder[], today: string): void {
   for (let i = roll(3); i >= 0; i--)
     market.push({
@@ -212,7 +215,7 @@ function trade(market: ImportedOrder[], today: string): void {
 
 async function bringIn(at: Computer, market: readonly ImportedOrder[], day: number, say: Say): Promise<void> {
   const file = market.filter(({ date }) => date >= `2026-09-0${Math.max(1, day - roll(4))}`);
-  const read = file.map((from) => incoming(copyOf(from), Date.now()));
+  const read = file.map((from) => asIncoming(copyOf(from), Date.now()));
   const before = at.book.orders;
   const choices = { links: {}, typedToo: false };
   at.book = copyOf((await mergeFile(at.book, read, 'tiktok', choices, Date.now(), async () => {})).book);
@@ -251,7 +254,7 @@ async function print(at: Computer, { id, ref, status, file }: ShopOrder, say: Sa
   at.follow();
 }
 
-/** One thing that happens on a computer. */
+/** Does one random thing on a computer. */
 async function work(at: Computer, market: ImportedOrder[], day: number, say: Say): Promise<void> {
   const { orders } = at.book;
   if (roll(4) === 0 || orders.length === 0) return bringIn(at, market, day, say);
@@ -276,7 +279,7 @@ async function work(at: Computer, market: ImportedOrder[], day: number, say: Say
   const { id, ref, status } = order;
   const what = roll(20);
   if (what < 6) {
-    // The owner takes back a step now and then, but nothing that was sent or canceled.
+    // The seller sometimes goes back a step, but not with an order that was sent or canceled.
     if (status === 'shipped' || status === 'cancelled') return;
     const steps = WAY.filter((step) => step !== 'told');
     const step = one(roll(6) ? steps.slice(steps.indexOf(status) + 1) : steps) as OrderStatus;
@@ -323,7 +326,7 @@ async function work(at: Computer, market: ImportedOrder[], day: number, say: Say
     return say(`${ref} has product ${product}`);
   }
   const field = one(HAND);
-  // Nobody adds to an order that isn't made.
+  // Nobody adds items to a canceled order.
   if (field === 'items' && status === 'cancelled') return;
   const value = {
     note: `Note ${roll(1e6)}`,
@@ -338,7 +341,7 @@ async function work(at: Computer, market: ImportedOrder[], day: number, say: Say
   say(`${ref} ${field} = ${typed}`);
 }
 
-/** What is wrong with a shop after everybody synced. */
+/** Returns everything that is wrong with a shop after all computers have synced. */
 function faults(computers: readonly Computer[]): string[] {
   const [{ book, deeds }] = computers as [Computer];
   const found = new Set<string>();
@@ -349,7 +352,7 @@ function faults(computers: readonly Computer[]): string[] {
   const last = new Map<string, Deed[]>();
   for (const deed of deeds) {
     const key = `${deed.ref} ${deed.what}`;
-    // What a file told of a removed order, the next file tells again.
+    // The next file repeats what a file told about a removed order, so this may be missing.
     if (!over.has(deed) && deed.what !== 'removed' && !(deed.told && removed.has(deed.ref)))
       last.set(key, [...(last.get(key) ?? []), deed]);
   }
@@ -368,7 +371,7 @@ function faults(computers: readonly Computer[]): string[] {
   if (!gone && prints.some(({ id }) => !noted.has(id))) found.add('print without its order');
 
   const used: Record<string, number> = { [SPOOL]: 0, [BOX]: 0 };
-  for (const { id, amount } of [...book.orders, ...book.removed].flatMap(usedBy)) used[id]! += amount;
+  for (const { id, amount } of [...book.orders, ...book.removed].flatMap(stockUsedBy)) used[id]! += amount;
   for (const order of book.orders) {
     const isUsed =
       isFinished(order.status) &&
@@ -390,7 +393,7 @@ function faults(computers: readonly Computer[]): string[] {
   return [...found];
 }
 
-/** `values`: what was done last, without knowing of each other. */
+/** `values`: the last values that were typed without knowing each other. */
 function faultsOf(order: ShopOrder, what: string, values: readonly string[]): string[] {
   const doubts = [...Object.values(order.doubts ?? {}), ...doubtsOf(order)].join();
   if (what === 'status') {
@@ -402,14 +405,14 @@ function faultsOf(order: ShopOrder, what: string, values: readonly string[]): st
     ].filter(Boolean);
   }
   const now = valueOf(order, what);
-  // A single item is what the marketplace's file has, too.
+  // An order with a single item is the same as in the marketplace's file.
   const isTold = (value: string) => what === 'items' && !value.includes(', ');
   return values.every((value) => value === now || isTold(value) || doubts.includes(value))
     ? []
     : [`${what} by hand lost`];
 }
 
-/** The shop as its owner sees it: without how it came there. */
+/** Returns the shop as the seller sees it, without its history. */
 function seen({ book: { orders, spools, packaging } }: Computer): string {
   const hidden = { cameIn: 0, added: 0, history: [], written: {}, used: {}, forgone: [] };
   const shown = orders.toSorted((a, b) => (a.id < b.id ? -1 : 1)).map((order) => ({ ...order, ...hidden }));
@@ -422,7 +425,7 @@ const turns = <T>(of: readonly T[]): T[][] =>
     ? [[...of]]
     : of.flatMap((first) => turns(of.filter((other) => other !== first)).map((rest) => [first, ...rest]));
 
-/** Everybody syncs, in each order that there is. */
+/** Lets all computers sync, in every possible order. */
 function ends(computers: readonly Computer[], head: Head): { computers: Computer[]; head: Head }[] {
   return turns(computers.map((_, i) => i)).map((order) => {
     const state = { items: new Map(head.items), deeds: new Set(head.deeds) };
@@ -432,7 +435,7 @@ function ends(computers: readonly Computer[], head: Head): { computers: Computer
   });
 }
 
-/** What is different, by records. */
+/** Returns the records that differ. */
 function differences(a: ShopBook, b: ShopBook): string[] {
   const [x, y] = [a, b].map((book) => itemsOf(copyOf(book))) as [Map<string, Item>, Map<string, Item>];
   return [...new Set([...x.keys(), ...y.keys()])].flatMap((key) => {
@@ -463,10 +466,9 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
       const who = roll(count);
       const say = (what: string) => void log.push(`day ${day} computer ${who}: ${what}`);
       const now = Date.now();
-      // A clock that nobody has set.
+      // One computer's clock is an hour slow.
       if (who === slow) vi.setSystemTime(now - 3_600_007);
       await work(computers[who]!, market, day, say);
-      // My shop asks the printers every few seconds.
       computers[who]!.follow();
       vi.setSystemTime(now);
       if (roll(6) || (who === offline && day <= 4)) continue;
@@ -487,7 +489,7 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
 }
 
 test.each([2, 3])(
-  'whatever %i computers do in a week, and whoever syncs first, one right shop comes of it',
+  'after any week on %i computers, all of them end up with the same correct shop, whichever syncs first',
   async (count) => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const wrong: string[] = [];
@@ -495,7 +497,7 @@ test.each([2, 3])(
     const seeds = [...RARE, ...Array.from({ length: weeks }, (_, i) => FIRST + i)];
     for (const seed of seeds) {
       const { found, log } = await week(seed, count);
-      // One week is told whole, of many only what came out differently.
+      // For a single week, everything is printed. For many weeks, only the differences are.
       const told =
         WEEKS === 1 ? log : log.slice(log.findLastIndex((line) => line.endsWith(' all sync'))).slice(1, 4);
       if (found.length > 0)

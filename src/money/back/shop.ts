@@ -3,43 +3,43 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { codeColors, orderReader } from '../../personalize/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import { chosenFor, filamentOf, type Colors } from '../core/filament_of.js';
-import { inUse } from '../core/in_use.js';
-import { madeSoFar } from '../core/kinds.js';
+import { colorsOfPieces, filamentOf, type Colors } from '../core/item_filament.js';
+import { stockInUse } from '../core/recipe_stock.js';
+import { learnPastPieces } from '../core/past_pieces.js';
 import { isOutdated } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, wantedIn, type LowStockItem, type PlateLive } from '../core/orders.js';
 import { changedPlates, mendedOrders, withPlates } from './changed_models.js';
-import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
+import { changeOrder, ORDER_GONE, atStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
 import { lowWords, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
 import { Sums } from './sums.js';
 
-const HELD = 10_000;
+const RETRY_AFTER = 10_000;
 
 const wordsOf = (colors: Colors): string => colors.flatMap((color) => color?.name || []).join(' + ');
 
 interface ShopDeps {
   store: MoneyStore;
   emit: (event: MoneyEvent) => void;
-  /** Tells the owner's phones. */
+  /** Sends a notification to the seller's phones. */
   notify: (title: string, body: string) => void;
   log: Log;
 }
 
-/** The open shop: the book, what the printers say, and every way to change an order's step. */
+/** The open shop: its book, what the printers report, and every way to change an order's step. */
 export class Shop {
   readonly store: MoneyStore;
   readonly sums = new Sums();
   readonly emit: ShopDeps['emit'];
   readonly log: Log;
   readonly now = (): number => Date.now();
-  /** By plate. */
+  /** By the plate's id. */
   readonly live = new Map<string, PlateLive>();
-  /** Null until the printers' record is read. */
-  farm: Record<'catchUp' | 'stop' | 'wake', () => void> | null = null;
+  /** Null until the printers' record was read. */
+  follower: Record<'catchUp' | 'stop' | 'wake', () => void> | null = null;
   mended: readonly string[] = [];
   private readonly notify: ShopDeps['notify'];
 
@@ -54,7 +54,10 @@ export class Shop {
     return this.store.open();
   }
 
-  /** Puts the next book in place of this one. When it can't be saved, nothing has happened. */
+  /**
+   * Saves a changed book, and returns the stock that ran low by this. If the book can't be saved, this throws and
+   * nothing changes.
+   */
   change(next: ShopBook): LowStockItem[] {
     const { book, fresh } = noteLow(next);
     this.store.save(book);
@@ -65,10 +68,11 @@ export class Shop {
 
   reread(): void {
     this.store.reread();
-    this.farm?.wake();
+    this.follower?.wake();
     this.emit({ what: 'changed', import: true });
-    // An antivirus may look at the new file first. Nobody should have to open My shop anew for it.
-    setTimeout(() => this.store.isHeld && this.reread(), HELD).unref();
+    // An antivirus program may block the new file at first. So it's read again later, and the seller needn't open My
+    // shop anew.
+    setTimeout(() => this.store.isHeld && this.reread(), RETRY_AFTER).unref();
   }
 
   private reportLow(items: LowStockItem[]): void {
@@ -83,44 +87,46 @@ export class Shop {
 
   order(id: unknown): ShopOrder {
     const order = this.book.orders.find((one) => one.id === id);
-    if (!order) throw new PlainError(GONE);
+    if (!order) throw new PlainError(ORDER_GONE);
     return order;
   }
 
-  /** Whether an order's print file isn't what it asks for by now. */
   isOutdated(order: ShopOrder): boolean {
     return isOutdated(order, { ...this.book, mended: this.mended });
   }
 
-  /** Takes plates as their seller has saved them last, and finds the orders whose pieces were changed since their file was made. */
+  /**
+   * Replaces plates that the seller has changed in the 3D Workshop, and finds the orders whose pieces were changed
+   * after their print file was made.
+   */
   async lookAtModels(): Promise<void> {
     const changed = await changedPlates(this.book);
     try {
       if (changed.size > 0) this.change(withPlates(this.book, changed));
     } catch (error) {
-      // The next look finds the same.
+      // The next call finds the same plates and tries again.
       this.log('money plates', error);
     }
     this.mended = await mendedOrders(this.book);
   }
 
-  /** Says what an order's print file has to hold. */
+  /** Returns a function that decides which pieces an order's print file has to hold. */
   async pieces(): Promise<PiecesOf> {
     const { read, isOffering } = await orderReader();
     const { orders, products, spools } = this.book;
     const filaments = spools.map(({ color }) => color);
-    const past = madeSoFar(orders, isOffering, filaments, read);
+    const past = learnPastPieces(orders, isOffering, filaments, read);
     return (order) => piecesOf(order, products, read, past);
   }
 
   view(order: ShopOrder): OrderView {
     const colorsOf = codeColors();
-    const chosen = wantedIn(order.items).flatMap((item) => chosenFor(order, item, colorsOf));
+    const chosen = wantedIn(order.items).flatMap((item) => colorsOfPieces(order, item, colorsOf));
     return {
       ...order,
       spools: order.items.map((item) =>
         filamentOf(order, item, this.book, colorsOf).map(
-          ({ spool }) => inUse(this.book, 'spools', spool) ?? spool,
+          ({ spool }) => stockInUse(this.book, 'spools', spool) ?? spool,
         ),
       ),
       colors: [...new Set(chosen.flatMap(({ colors }) => wordsOf(colors) || []))],
@@ -130,21 +136,22 @@ export class Shop {
     };
   }
 
-  /** Moves the order, with whatever else was changed about it, to a step. */
+  /** Moves an order to a step, and saves whatever else was changed about it. */
   move(order: ShopOrder, step: unknown, auto = false): { order: OrderView; low: LowStockItem[] } {
     if (!isStep(step)) throw new PlainError('Unknown order step.');
     this.store.check();
-    // One that two computers made once more may be there already, and yet bring what was just printed.
+    // An order that is at this step already may still bring changes, such as a new print. Only an unchanged order is
+    // left alone.
     if (order.status === step && order === this.order(order.id)) return { order: this.view(order), low: [] };
-    const low = this.change(changeOrder(this.book, this.order(order.id), onStep(order, step, this.now())));
-    this.farm?.wake();
+    const low = this.change(changeOrder(this.book, this.order(order.id), atStep(order, step, this.now())));
+    this.follower?.wake();
     this.emit({ what: 'changed', order: order.id, status: step, auto });
     return { order: this.view(this.order(order.id)), low };
   }
 
   remove(order: ShopOrder): void {
     this.change(withoutOrder(this.book, order));
-    this.farm?.wake();
+    this.follower?.wake();
   }
 
   private liveOf({ file }: ShopOrder): OrderView['live'] {
@@ -156,14 +163,17 @@ export class Shop {
     );
   }
 
-  /** Does ahead what the next look at the shop and the next change would take long for. */
+  /** Fills the caches that opening the shop and saving the next change need. */
   async warm(pace: Pace): Promise<void> {
     await this.store.prepare(this.book, pace);
-    await this.count(pace);
+    await this.warmSums(pace);
   }
 
-  /** Works out what every order earns. Of years of orders that takes long, and again whenever a price has changed. */
-  async count(pace: Pace): Promise<void> {
+  /**
+   * Works out what every order earns. That takes long after years of orders, and is needed again whenever a price
+   * changes.
+   */
+  async warmSums(pace: Pace): Promise<void> {
     for (const [i, order] of this.book.orders.entries()) {
       this.sums.of(this.book).money(order);
       if (i % 50 === 0) await pace(i / this.book.orders.length);

@@ -6,15 +6,18 @@ import { build } from 'esbuild';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { ShopBook } from '../core/book.js';
-import { usedBy } from '../core/used.js';
+import { stockUsedBy } from '../core/stock_entries.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 
-/** Brings in overlapping files, prints, finishes and takes back, without a pause; says how many orders are in. */
+/**
+ * A process that imports overlapping files, prints, finishes orders and takes steps back without a pause. It writes
+ * how many orders it has.
+ */
 const SELLER = `
   import { good, openShop } from '../fixtures/open_shop.js';
   import { myShop } from './api.js';
 
-  // Every save finds the last backup old enough for a new one.
+  // The clock runs fast, so that every save makes a backup.
   const clock = Date.now;
   let later = 0;
   Date.now = () => clock() + (later += 700_000);
@@ -31,7 +34,7 @@ const SELLER = `
   }
 `;
 
-test('killed again and again, whatever it does, the shop has lost nothing and counted nothing twice', async () => {
+test('a shop that is killed at any moment loses nothing and counts nothing twice', async () => {
   const program = join(tempDir(), 'seller.mjs');
   await build({
     stdin: { contents: SELLER, resolveDir: import.meta.dirname, sourcefile: 'seller.ts', loader: 'ts' },
@@ -49,7 +52,7 @@ test('killed again and again, whatever it does, the shop has lost nothing and co
     for (let kill = first; kill < 60; kill += 4) {
       const child = spawn(process.execPath, [program, dir], { stdio: ['ignore', 'pipe', 'inherit'] });
       let said = '';
-      // Its second word: by then it has finished orders too.
+      // Waits for its second output. By then it has finished orders, too.
       const works = new Promise<void>((done) =>
         child.stdout.on('data', (text) => (said += text).split('\n').length > 2 && done()),
       );
@@ -61,7 +64,7 @@ test('killed again and again, whatever it does, the shop has lost nothing and co
       expect(orders.map(({ ref }) => ref)).toEqual(orders.map((_, i) => `${1000 + i}`));
       expect(orders.length).toBeGreaterThanOrEqual(Number(said.trim().split('\n').at(-1)));
       const finished = orders.filter(({ status }) => status === 'done');
-      expect(finished.flatMap(usedBy)).toHaveLength(finished.length);
+      expect(finished.flatMap(stockUsedBy)).toHaveLength(finished.length);
       expect(spools[0]!.grams).toBe(100_000 - 10 * finished.length);
       taken += finished.length;
     }

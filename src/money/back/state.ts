@@ -2,8 +2,8 @@ import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
-import { madeToday } from '../core/in_use.js';
-import { doubtsOf } from '../core/joined_order.js';
+import { recipeToday } from '../core/recipe_stock.js';
+import { doubtsOf } from '../core/merge_orders.js';
 import { byDate, isShipped } from '../core/orders.js';
 import { isOnPrinter, isToPrint } from '../core/plates.js';
 import { newerModel } from './changed_models.js';
@@ -14,7 +14,6 @@ import { summarize } from './summary.js';
 const TWO_WEEKS = 14 * 86_400_000;
 const MOST_CARDS = 600;
 
-/** Everything that the page shows at once. */
 export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<ShopState> {
   const newer = new Map(
     await Promise.all(shop.book.products.map(async (one) => [one.id, await newerModel(one)] as const)),
@@ -41,7 +40,7 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
     gone,
     products: products.map((product) => ({
       ...product,
-      recipe: madeToday(product.recipe, book),
+      recipe: recipeToday(product.recipe, book),
       cost: cost(product),
       newer: newer.get(product.id) ?? '',
     })),
@@ -63,14 +62,17 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
   };
 }
 
-/** Where there are too many cards, shipped ones give way first: an order that still has work must not vanish. */
+/**
+ * Returns the orders on the board. If there are too many, shipped ones are left out first, so that no order with open
+ * work disappears.
+ */
 function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
-  const isOver = (order: ShopOrder) => isShipped(order.status) && !isToPrint(order);
+  const isDone = (order: ShopOrder) => isShipped(order.status) && !isToPrint(order);
   const isOld = ({ history, added, cameIn = added }: ShopOrder) =>
     now - Math.max(history.at(-1)?.at ?? 0, cameIn) >= TWO_WEEKS;
   const cards = orders
-    .filter((order) => order.status !== 'cancelled' && !(isOver(order) && isOld(order)))
+    .filter((order) => order.status !== 'cancelled' && !(isDone(order) && isOld(order)))
     .sort(byDate);
   let tooMany = cards.length - MOST_CARDS;
-  return cards.filter((order) => !isOver(order) || tooMany-- <= 0).slice(-MOST_CARDS);
+  return cards.filter((order) => !isDone(order) || tooMany-- <= 0).slice(-MOST_CARDS);
 }

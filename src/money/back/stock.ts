@@ -7,14 +7,13 @@ import {
   type StockLeft,
   type StockLine,
 } from '../core/orders.js';
-import { leftOf, likeOf, nameOf } from '../core/in_use.js';
-import { thousandths } from '../core/used.js';
+import { leftOf, nameKeyOf, nameOf } from '../core/recipe_stock.js';
+import { thousandths } from '../core/stock_entries.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
 
 const isSpool = (item: Spool | StockItem): item is Spool => 'grams' in item;
 
-/** The item with that much more, or less, in stock. */
 export function withMore<T extends Spool | StockItem>(item: T, amount: number): T {
   const left = thousandths(leftOf(item) + amount);
   return isSpool(item) ? { ...item, grams: left } : { ...item, qty: left };
@@ -25,8 +24,8 @@ export function lowStock(book: ShopBook): LowStockItem[] {
     book[kind].flatMap((item): LowStockItem[] => {
       const lowAt = item.lowAt ?? (kind === 'spools' ? book.settings.lowGrams : book.settings.lowCount);
       const left = leftOf(item);
-      // Who has bought the next roll has enough.
-      const isSame = (one: Spool | StockItem) => likeOf(kind, one) === likeOf(kind, item);
+      // Another roll of the same filament is enough.
+      const isSame = (one: Spool | StockItem) => nameKeyOf(kind, one) === nameKeyOf(kind, item);
       if (left > lowAt || book[kind].some((one) => leftOf(one) > lowAt && isSame(one))) return [];
       return [{ kind, id: item.id, name: nameOf(item), left, unit: kind === 'spools' ? 'g' : 'pcs', lowAt }];
     }),
@@ -43,39 +42,39 @@ export const inStock = (book: ShopBook): StockLeft[] =>
     })),
   );
 
-/** What has just run low. It is reported again only after it was filled up. */
+/** Returns stock that has just run low, and notes it in the book. It's reported again only after it was refilled. */
 export function noteLow(book: ShopBook): { book: ShopBook; fresh: LowStockItem[] } {
   const low = lowStock(book);
-  const known = new Set(book.alerted);
-  const fresh = low.filter(({ id }) => !known.has(id));
-  const still = new Set(low.map(({ id }) => id));
-  if (fresh.length === 0 && book.alerted.every((id) => still.has(id))) return { book, fresh };
-  const alerted = [...book.alerted.filter((id) => still.has(id)), ...fresh.map(({ id }) => id)];
+  const reported = new Set(book.alerted);
+  const fresh = low.filter(({ id }) => !reported.has(id));
+  const stillLow = new Set(low.map(({ id }) => id));
+  if (fresh.length === 0 && book.alerted.every((id) => stillLow.has(id))) return { book, fresh };
+  const alerted = [...book.alerted.filter((id) => stillLow.has(id)), ...fresh.map(({ id }) => id)];
   return { book: { ...book, alerted }, fresh };
 }
 
-/** "Teal PLA: 120 g, Magnet: 4 left and 2 more" */
+/** Returns a text such as "Teal PLA: 120 g, Magnet: 4 left and 2 more". */
 export function lowWords(items: readonly LowStockItem[]): string {
   const named = items.slice(0, 3).map((item) => `${item.name}: ${leftWords(item)}`);
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
-/** The stock where these lines are used in place of those `before`; what is gone from it is passed over. */
-export function usedInstead<B extends Stocked>(
+/** Returns the book's stock after `before` was returned and `lines` were taken. Stock that was removed is ignored. */
+export function replaceUsed<B extends Stocked>(
   book: B,
   before: readonly StockLine[],
   lines: readonly StockLine[],
 ): B {
-  const more = new Map<string, number>();
-  for (const { id, amount } of before) more.set(id, (more.get(id) ?? 0) + amount);
-  for (const { id, amount } of lines) more.set(id, (more.get(id) ?? 0) - amount);
-  if ([...more.values()].every((amount) => amount === 0)) return book;
-  const moved = <T extends Spool | StockItem>(items: readonly T[]) =>
-    items.map((item) => (more.get(item.id) ? withMore(item, more.get(item.id)!) : item));
+  const differences = new Map<string, number>();
+  for (const { id, amount } of before) differences.set(id, (differences.get(id) ?? 0) + amount);
+  for (const { id, amount } of lines) differences.set(id, (differences.get(id) ?? 0) - amount);
+  if ([...differences.values()].every((amount) => amount === 0)) return book;
+  const corrected = <T extends Spool | StockItem>(items: readonly T[]) =>
+    items.map((item) => (differences.get(item.id) ? withMore(item, differences.get(item.id)!) : item));
   return {
     ...book,
-    spools: moved(book.spools),
-    parts: moved(book.parts),
-    packaging: moved(book.packaging),
+    spools: corrected(book.spools),
+    parts: corrected(book.parts),
+    packaging: corrected(book.packaging),
   };
 }

@@ -5,9 +5,9 @@ import { fields } from '../../base/core/read.js';
 import type { GoneStock, Recipe, ShopBook, Spool, StockItem } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
-import { inUse, leftOf, likeOf, madeToday } from '../core/in_use.js';
+import { stockInUse, leftOf, nameKeyOf, recipeToday } from '../core/recipe_stock.js';
 import { STOCK_KINDS, type StockKind } from '../core/orders.js';
-import { thousandths } from '../core/used.js';
+import { thousandths } from '../core/stock_entries.js';
 import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, PREFIX } from './records.js';
 import type { Shop } from './shop.js';
 import { lowStock, withMore } from './stock.js';
@@ -73,9 +73,9 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
         gone: [...book.gone.filter((one) => one.id !== id), asGone(dayKey(shop.now()), of, item)],
         [of]: itemsOf(book, of).filter((one) => one !== item),
       };
-      const isLast = inUse(next, of, item.id) === undefined;
+      const isLast = stockInUse(next, of, item.id) === undefined;
       const usedBy = book.products.filter(
-        ({ recipe }) => isLast && takes(madeToday(recipe, book), of, item.id),
+        ({ recipe }) => isLast && takes(recipeToday(recipe, book), of, item.id),
       );
       shop.change(next);
       return { ok: true, usedBy: usedBy.slice(0, 5).map(({ name }) => name) };
@@ -121,13 +121,13 @@ const takes = (recipe: Recipe, kind: StockKind, id: string): boolean =>
 
 const asGone = (on: string, kind: StockKind, item: Spool | StockItem): GoneStock => ({
   id: item.id,
-  like: likeOf(kind, item),
+  like: nameKeyOf(kind, item),
   ...('grams' in item && { material: item.material }),
   price: 'grams' in item ? item.costPerKg : item.unitCost,
   on,
 });
 
-/** Nobody weighs finer than a tenth of a gram. */
+/** Rounds an amount that the seller typed. Scales don't show more than a tenth of a gram. */
 function typed(item: Spool | StockItem, left: number): number {
   return 'grams' in item ? Math.round(left * 10) / 10 : thousandths(left);
 }

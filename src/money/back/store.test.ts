@@ -5,7 +5,7 @@ import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { pathsOf } from '../../sync/core/portable.js';
 import { BOOK_VERSION } from '../core/book_version.js';
-import { usedBy } from '../core/used.js';
+import { stockUsedBy } from '../core/stock_entries.js';
 import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
 
 const MINUTE = 60_000;
@@ -30,7 +30,7 @@ const put = (name: string, content: unknown) =>
 const get = (name: string) => JSON.parse(readFileSync(join(dir, name), 'utf8')) as Record<string, unknown>;
 const names = () => readdirSync(dir).sort();
 const parts = (name: string) => ({ v: BOOK_VERSION, parts: [{ id: 'pa00000000', name }] });
-/** A file that is there but can't be opened, also for root: a link to itself. */
+/** Makes a file that exists but can't be opened, not even by root: a link to itself. */
 const lock = (name: string) => {
   rmSync(join(dir, name), { force: true });
   symlinkSync(name, join(dir, name));
@@ -73,7 +73,7 @@ test.each([
     'bak1',
     ['one'],
   ],
-])('a damaged book is set aside for %s', (_, files, recovered, found) => {
+])('a damaged book is kept and replaced by %s', (_, files, recovered, found) => {
   for (const [name, content] of Object.entries(files)) put(name, content);
   const opened = store();
   expect(opened.open().parts.map(({ name }) => name)).toEqual(found);
@@ -105,10 +105,49 @@ test('a book of a newer version is shown and never written', () => {
   expect(get('money.json')).toMatchObject({ v: BOOK_VERSION + 1 });
 });
 
-test('an earlier book is brought up to date, and kept as it was', () => {
+test('the oldest books are brought up to date, and kept as they were', () => {
+  const old = {
+    v: 1.5,
+    stock: [{ color: 'Red', left: 12.345, price: 18 }],
+    sales: [{ name: 'Vase', date: '2025-02-03', amount: 20 }],
+    fees: { tiktok: { referralPct: 6 }, etsy: { note: 'x', listing: 99 } },
+  };
+  put('money.json', old);
+  const { spools, orders, fees } = store().open();
+  expect(spools).toMatchObject([{ color: 'Red', grams: 12.345, costPerKg: 18 }]);
+  expect(orders).toMatchObject([{ status: 'shipped', date: '2025-02-03', items: [{ qty: 1, total: 20 }] }]);
+  expect([fees.tiktok.referralPct, fees.etsy.listing, fees.etsy.note]).toEqual([
+    8,
+    10,
+    expect.stringMatching(/^Based/),
+  ]);
+  expect(get(`money.json.before-v${BOOK_VERSION}`)).toEqual(old);
+  expect(get('money.json')).toMatchObject({ v: BOOK_VERSION, spools });
+});
+
+test.each([
+  [{ status: 'file', sent: false }, 'todo'],
+  [{ status: 'printing', sent: true }, 'printing'],
+  [{ status: 'done', sent: true }, 'printed'],
+])('in a book without plates, the print file of an order with %j becomes one plate: %s', (order, state) => {
+  const file = { stl: '/a.stl', sliced: null, name: 'a', grams: 5, seconds: 60, kind: 'gcode' };
+  put('money.json', { v: 2, orders: [{ ...order, id: 'or00000001', file }] });
+  const plate = () => store().open().orders[0]!.file!.plates;
+  expect(plate()).toMatchObject([{ id: 'pl00000001', stl: '/a.stl', grams: 5, state }]);
+  expect(plate()).toEqual(plate());
+});
+
+test('an order keeps the `printState` that it was stored with', () => {
+  const printState = { state: 'printing', progress: 40, at: 1, problem: false };
+  put('money.json', { v: 4, orders: [{ id: 'or00000001', printState }] });
+  expect(store().open().orders).toMatchObject([{ printState }]);
+  expect(get('money.json').orders).toMatchObject([{ printState }]);
+});
+
+test('a book of version 4 is brought up to date, and kept as it was', () => {
   const line = (id: string, amount: number, kind = 'spools') => ({ kind, id, amount });
   const [teal, vase] = ['sp00000001', 'pd00000001'];
-  // Two vases that were sent, of which one is printed once more; the other print of it failed.
+  // Two vases were sent, and one of them is printed once more. Another print of it had failed.
   const order = {
     id: 'or00000001',
     status: 'done',
@@ -123,7 +162,7 @@ test('an earlier book is brought up to date, and kept as it was', () => {
       a: [line(teal, 40)],
       b: [line(teal, 102)],
       'sent pl1': [line(teal, 200), line('pk00000001', 2, 'packaging'), line(vase, 2, 'packaging')],
-      // The seller took back that it was printed.
+      // The seller had said that this plate was printed, and took it back.
       pl000000000002: [line(teal, 0)],
     },
     history: [{ s: 'done', at: 1 }],
@@ -133,14 +172,14 @@ test('an earlier book is brought up to date, and kept as it was', () => {
   const { orders, spools } = store().open();
   expect(spools[0]!.grams).toBe(658);
   expect(orders[0]!.file!.earlier).toEqual([{ id: 'pl1', pieces: { [vase]: { made: 2, sent: 2 } } }]);
-  const used = usedBy(orders[0]!);
+  const used = stockUsedBy(orders[0]!);
   const sumOf = (id: string) => used.reduce((sum, one) => sum + (one.id === id ? one.amount : 0), 0);
   expect([sumOf(teal), sumOf('pk00000001'), sumOf(vase)]).toEqual([340, 3, 0]);
   expect(get(`money.json.before-v${BOOK_VERSION}`)).toEqual(old);
   expect(get('money.json')).toMatchObject({ v: BOOK_VERSION, spools });
 });
 
-test('one backup in ten minutes, five in all', () => {
+test('there is one backup every ten minutes, and five in all', () => {
   const opened = store();
   const labels = () =>
     names()
@@ -153,7 +192,7 @@ test('one backup in ten minutes, five in all', () => {
   expect(labels()).toEqual([7, 6, 5, 4, 3]);
 });
 
-test('a save that fails changes nothing, costs no backup and leaves no rest', () => {
+test('a failed save changes nothing, keeps all backups and leaves no temporary file', () => {
   for (let i = 1; i <= 5; i++) put(`money.json.bak${i}`, parts(`${i}`));
   utimesSync(join(dir, 'money.json.bak1'), 0, 0);
   put('money.json', parts('now'));
@@ -175,7 +214,7 @@ test('a save that fails changes nothing, costs no backup and leaves no rest', ()
   expect(get('money.json.bak5')).toEqual(parts('4'));
 });
 
-test('a book that loses its first orders keeps all others', () => {
+test('saving fewer orders keeps the right ones', () => {
   const orders = Array.from({ length: 600 }, (_, i) => ({
     id: `or${String(i).padStart(8, '0')}`,
     ref: `${i}`,

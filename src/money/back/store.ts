@@ -30,26 +30,26 @@ export const IO_MSG =
   "Pelmora couldn't open your shop book just now (another program, like a backup tool or antivirus, may be using it). Nothing was changed or lost. It's shown read-only: close My shop and open it again in a minute.";
 
 const BACKUPS = ['bak1', 'bak2', 'bak3', 'bak4', 'bak5'];
-/** A busy day must not push yesterday's backups out. */
+/** Milliseconds. More backups on a busy day would replace those of the day before. */
 const BACKUP_EVERY = 10 * 60_000;
 const WAITS = [120, 240];
 
-/** How the book was found. */
-interface Found {
+/** The opened book, and what went wrong. */
+interface Opened {
   book: ShopBook;
-  /** Why nothing may be saved; empty when it may. */
+  /** Why the book can't be saved, or an empty string if it can. */
   readOnlyMsg: string;
-  /** The backup that was opened in place of a damaged book; "none" when there was none to open. */
+  /** The name of the backup that was opened because the book was damaged. "none" if there was none to open. */
   recovered: string | null;
-  /** The file is there, but can't be opened now. */
+  /** The error's code if the file exists but can't be opened now. */
   ioError: string | null;
 }
 
-/** The one file of My shop. */
+/** Opens and saves the shop's book, and keeps its backups. */
 export class MoneyStore {
   private readonly dir: string;
   private readonly path: string;
-  private found: Found | null = null;
+  private current: Opened | null = null;
 
   constructor(
     private readonly data: Pick<DataFolder, 'DATA' | 'paths'>,
@@ -64,7 +64,7 @@ export class MoneyStore {
   get readOnlyMsg(): string {
     return this.opened().readOnlyMsg;
   }
-  /** Another program holds the book: what is shown is its backup. */
+  /** Whether another program blocks the book's file. Then its backup is shown. */
   get isHeld(): boolean {
     return this.opened().ioError !== null;
   }
@@ -76,13 +76,13 @@ export class MoneyStore {
     return this.opened().book;
   }
 
-  /** Tries a file again that couldn't be opened. */
+  /** Tries again to open the file if that failed before. */
   retry(): ShopBook {
-    if (this.found?.ioError) this.found = null;
+    if (this.current?.ioError) this.current = null;
     return this.open();
   }
 
-  /** What failed to be saved hasn't happened: the book stays as it was, here and on the disk. */
+  /** If saving fails, this throws, and the book in memory stays as it was. */
   save(book: ShopBook): void {
     this.check();
     this.write(book);
@@ -90,21 +90,21 @@ export class MoneyStore {
   }
 
   reread(): void {
-    this.found = null;
+    this.current = null;
   }
 
-  /** Throws the owner's sentence when a backup's book can't take this one's place. */
+  /** Throws if a backup's book can't replace this one. The error's message can be shown to the seller. */
   checkNext(raw: object): void {
     this.check();
     if (this.bookIn(raw).newer) throw new PlainError(NEWER_MSG);
   }
 
-  /** Does most of the work of a save ahead. */
+  /** Prepares most of a save ahead, so that it is fast. */
   prepare(book: ShopBook, pace: Pace): Promise<void> {
     return prepareBytes(book, this.data.paths, pace);
   }
 
-  /** Throws the owner's sentence while nothing may be changed. */
+  /** Throws while the book can't be changed. The error's message can be shown to the seller. */
   check(): void {
     if (this.readOnlyMsg) throw new PlainError(this.readOnlyMsg);
   }
@@ -113,29 +113,29 @@ export class MoneyStore {
     return readBook(this.data.paths.fromFile(raw));
   }
 
-  private opened(): Found {
-    if (this.found) return this.found;
+  private opened(): Opened {
+    if (this.current) return this.current;
     const { raw, recovered = null, ioError = null } = this.read();
     const { book, from, newer } = this.bookIn(raw);
     const readOnlyMsg = ioError ? IO_MSG : newer ? NEWER_MSG : '';
-    this.found = { book, readOnlyMsg, recovered, ioError };
-    if (ioError) return this.found;
+    this.current = { book, readOnlyMsg, recovered, ioError };
+    if (ioError) return this.current;
     const synced = (recovered || !raw) && reopened(this.dir, 'shop', 'older', raw ? book : undefined);
 
     if (!book.settings.started)
-      this.found.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };
+      this.current.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };
     if (from !== null && from < BOOK_VERSION) this.putInPlace(`.before-v${BOOK_VERSION}`);
-    // Sync brings back what the backup lacks, but not without a book to bring it to.
+    // Sync adds what the backup lacks, but it needs a book in the file's place for that.
     else if (synced && raw) this.putInPlace();
-    return this.found;
+    return this.current;
   }
 
   private putInPlace(keepAs?: string): void {
     try {
       if (keepAs && existsSync(this.path)) copyFileSync(this.path, `${this.path}${keepAs}`);
-      this.write(this.found!.book);
+      this.write(this.current!.book);
     } catch (error) {
-      // The next save writes it.
+      // The next save writes the book.
       this.log('money open', error);
     }
   }
@@ -154,7 +154,7 @@ export class MoneyStore {
       const error = this.setAside();
       if (error) return { raw: this.newestBackup()?.raw, ioError: error };
     }
-    // Also when the book is gone: Pelmora may have been ended between setting it aside and the next save.
+    // The book may also be missing because Pelmora was ended right after it had moved a damaged book away.
     const backup = this.newestBackup();
     if (backup) return { raw: backup.raw, recovered: backup.name };
     return opened.state === 'read' ? { raw: null, recovered: 'none' } : { raw: null };
@@ -169,7 +169,10 @@ export class MoneyStore {
     return null;
   }
 
-  /** Why a damaged book couldn't be kept under another name: then it must not be replaced either. */
+  /**
+   * Keeps a damaged book under another name. Returns the error's code if that fails: then the file must not be
+   * replaced.
+   */
   private setAside(): string | null {
     const aside = `${this.path}.damaged-${this.now()}`;
     try {
@@ -194,14 +197,15 @@ export class MoneyStore {
     return `${this.path}.${process.pid}.${randomBytes(3).toString('hex')}.tmp`;
   }
 
-  /** A failure here only means fewer backups. */
+  /** Makes a backup of the last saved book. If that fails, saving goes on. */
   private rotate(): void {
     const newest = `${this.path}.bak1`;
     const part = this.part();
     try {
       const last = statSync(newest, { throwIfNoEntry: false })?.mtimeMs ?? 0;
       if (!existsSync(this.path) || Math.abs(this.now() - last) < BACKUP_EVERY) return;
-      // The copy comes first: on a full disk, moving the others along would lose one backup with every try.
+      // The copy is made before the older backups are renamed. Otherwise every try on a full disk would lose one of
+      // them.
       copyFileSync(this.path, part);
       const time = new Date(this.now());
       utimesSync(part, time, time);
@@ -229,7 +233,7 @@ function parse(text: string): unknown {
   }
 }
 
-/** Without this, a power cut may undo the renaming. Windows opens no folders, and doesn't need it. */
+/** Makes sure that a renamed file survives a power cut. Windows can't do this with a folder, and doesn't need it. */
 function flushFolder(dir: string): void {
   try {
     const folder = openSync(dir, 'r');
@@ -239,6 +243,6 @@ function flushFolder(dir: string): void {
       closeSync(folder);
     }
   } catch {
-    // The book itself is saved.
+    // The book itself was saved before.
   }
 }

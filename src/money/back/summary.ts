@@ -8,7 +8,7 @@ import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
 
-/** Whether a date lies in the range; an end that is no date is open. */
+/** Returns a function that tells whether a date is in the range. A missing or invalid end leaves the range open. */
 export function inRange({ from, to }: { from?: unknown; to?: unknown }): (date: string) => boolean {
   const first = day(from) ?? '0000-00-00';
   const last = day(to) ?? '9999-99-99';
@@ -89,7 +89,10 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     slowProducts: [...products].sort((a, b) => a.qty - b.qty || a.revenue - b.revenue).slice(0, 5),
   };
 
-  /** Each product gets the part of the order's money that its items have in the order's sales; canceled ones were paid back. */
+  /**
+   * Shares an order's money out to its products, in proportion to their prices. Canceled pieces get nothing, because
+   * they were refunded.
+   */
   function shareOut(order: ShopOrder, { revenue, fees }: { revenue: number; fees: number }): void {
     const soldFor = (item: ShopOrder['items'][number]) => (item.total * wantedOf(item)) / item.qty;
     const sales = order.items.reduce((sum, item) => sum + soldFor(item), 0) || 1;
@@ -109,7 +112,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
   }
 }
 
-/** Rounds one part after the other to cents, so that together they are what their sum is. */
+/** Returns a function that rounds each part to cents. Together, the rounded parts are the rounded sum. */
 function inCents(): (part: number) => number {
   let sum = 0;
   return (part) => {

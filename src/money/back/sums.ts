@@ -1,40 +1,40 @@
 import type { Product, Recipe, ShopBook, ShopOrder, Spool, StockItem } from '../core/book.js';
 import { codeColors } from '../../personalize/back/api.js';
-import { filamentOf } from '../core/filament_of.js';
-import { inUse, likeIn, usedOn } from '../core/in_use.js';
+import { filamentOf } from '../core/item_filament.js';
+import { stockInUse, nameKeyIn, stockInUseOn } from '../core/recipe_stock.js';
 import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
-import { isFinished, type StockKind } from '../core/orders.js';
+import { isFinished, type StockKind, type StockLine } from '../core/orders.js';
 import { countsOf } from '../core/counts.js';
-import { usedBy } from '../core/used.js';
+import { stockUsedBy } from '../core/stock_entries.js';
 import { needsToFinish } from './needs.js';
 
 type Order = Readonly<ShopOrder>;
 
-/** Where a recipe's line comes from, each with its part of it. */
-type Whence = (kind: StockKind, id: string) => { id: string; part: number }[];
+/** Returns the stock that a recipe's line was taken from, each with its share of the line. */
+type SourcesOf = (kind: StockKind, id: string) => { id: string; part: number }[];
 
 interface Counted {
   money: OrderMoney;
-  /** What a piece of each item costs, in the colors that its buyer chose; undefined without a product. */
+  /** The cost of one piece of each item, in the colors that the buyer chose. Undefined without a product. */
   pieces: readonly (PieceCost | undefined)[];
 }
 
-/** What orders earn and pieces cost, worked out once for as long as no price changes. */
+/** Caches what orders earn and pieces cost, until a price changes. */
 export class Sums {
   private orders = new WeakMap<Order, Counted>();
-  /** By recipe. */
+  /** By the recipe, as JSON. */
   private costs = new Map<string, PieceCost>();
   private products = new Map<string, Product>();
   private prices: ShopBook | null = null;
   private colorsOf = codeColors();
 
-  /** Both must be asked for orders and products of this book. */
+  /** The functions that are returned only work for orders and products of this book. */
   of(book: ShopBook): {
     money: (order: Order) => OrderMoney;
     cost: (product: Product) => PieceCost;
     pieces: (order: Order) => Counted['pieces'];
   } {
-    // Labels of fees carry the shop's currency.
+    // The labels of fees include the shop's currency symbol.
     setSymbol(book.settings.currency);
     if (!this.prices || this.colorsOf !== codeColors() || !samePrices(this.prices, book)) {
       this.orders = new WeakMap();
@@ -58,40 +58,12 @@ export class Sums {
   private sum(book: ShopBook, order: Order): Counted {
     const { settings, fees } = book;
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
-    const isOver = isFinished(order.status);
-    const used = isOver ? usedBy(order) : [...usedBy(order), ...needsToFinish(book, order)];
+    const used = [...stockUsedBy(order), ...(isFinished(order.status) ? [] : needsToFinish(book, order))];
     const colors = order.items.map((item) => filamentOf(order, item, { ...book, products }, this.colorsOf));
-    // What was bought, renamed or removed since doesn't change which filament it took: of that, what is left for such a color.
-    const others = () => {
-      const asked = new Map<string, number>();
-      const ask = (like: string, grams: number) => asked.set(like, (asked.get(like) ?? 0) + grams);
-      for (const [i, item] of order.items.entries()) {
-        const { printed } = countsOf(order, item).all;
-        for (const { spool, grams } of colors[i]!) ask(likeIn(book, 'spools', spool), grams * printed);
-      }
-      const left = used.map((line) => {
-        const like = likeIn(book, line.kind, line.id);
-        const own = Math.min(line.amount, asked.get(like) ?? 0);
-        ask(like, -own);
-        return { ...line, amount: line.amount - own };
-      });
-      // Grams are rounded.
-      return left.filter(({ kind, amount }) => kind === 'spools' && amount > 0.1);
-    };
-    const whence: Whence = (kind, id) => {
-      const like = likeIn(book, kind, id);
-      const same = used.filter((line) => line.kind === kind && likeIn(book, kind, line.id) === like);
-      const lines = kind === 'spools' && same.length === 0 ? others() : same;
-      const amounts = new Map<string, number>();
-      for (const line of lines) amounts.set(line.id, (amounts.get(line.id) ?? 0) + line.amount);
-      const all = [...amounts.values()].reduce((sum, amount) => sum + amount, 0);
-      if (all > 0) return [...amounts].map(([own, amount]) => ({ id: own, part: amount / all }));
-      const now = isOver ? usedOn(order.date, book, kind, id) : inUse(book, kind, id);
-      return [{ id: now ?? '', part: 1 }];
-    };
+    const sourcesOf = sourcesIn(book, order, used, colors);
     const pieces = order.items.map(({ productId }, i) => {
       const product = products.find(({ id }) => id === productId);
-      return product && this.cost(book, { ...product.recipe, colors: colors[i]! }, whence);
+      return product && this.cost(book, { ...product.recipe, colors: colors[i]! }, sourcesOf);
     });
     const costOf = (_: unknown, i: number) => pieces[i]!;
     return { money: orderMoney(order, { products, costOf, settings, fees }), pieces };
@@ -100,14 +72,14 @@ export class Sums {
   private cost(
     book: ShopBook,
     { colors, parts, packaging, ...work }: Recipe,
-    whence: Whence = (kind, id) => [{ id: inUse(book, kind, id) ?? '', part: 1 }],
+    sourcesOf: SourcesOf = (kind, id) => [{ id: stockInUse(book, kind, id) ?? '', part: 1 }],
   ): PieceCost {
     const things = (kind: 'parts' | 'packaging', lines: Recipe['parts']) =>
-      lines.flatMap(({ id, qty }) => whence(kind, id).map((one) => ({ id: one.id, qty: qty * one.part })));
+      lines.flatMap(({ id, qty }) => sourcesOf(kind, id).map((one) => ({ id: one.id, qty: qty * one.part })));
     const made = {
       ...work,
       colors: colors.flatMap(({ spool, grams }) =>
-        whence('spools', spool).map(({ id, part }) => ({ spool: id, grams: grams * part })),
+        sourcesOf('spools', spool).map(({ id, part }) => ({ spool: id, grams: grams * part })),
       ),
       parts: things('parts', parts),
       packaging: things('packaging', packaging),
@@ -128,8 +100,53 @@ export class Sums {
   }
 }
 
+/**
+ * Returns a function that finds the stock which an order's items were made from. `colors`: the filament of each item.
+ */
+function sourcesIn(
+  book: ShopBook,
+  order: Order,
+  used: readonly StockLine[],
+  colors: readonly Recipe['colors'][],
+): SourcesOf {
+  const keyOf = ({ kind, id }: Pick<StockLine, 'kind' | 'id'>) => nameKeyIn(book, kind, id);
+  return (kind, id) => {
+    const sameName = used.filter((line) => line.kind === kind && keyOf(line) === keyOf({ kind, id }));
+    const lines = kind === 'spools' && sameName.length === 0 ? unexplainedFilament() : sameName;
+    const amounts = new Map<string, number>();
+    for (const line of lines) amounts.set(line.id, (amounts.get(line.id) ?? 0) + line.amount);
+    const total = [...amounts.values()].reduce((sum, amount) => sum + amount, 0);
+    if (total > 0) return [...amounts].map(([usedId, amount]) => ({ id: usedId, part: amount / total }));
+    const probable = isFinished(order.status)
+      ? stockInUseOn(order.date, book, kind, id)
+      : stockInUse(book, kind, id);
+    return [{ id: probable ?? '', part: 1 }];
+  };
+
+  /**
+   * Returns the filament that the order used beyond what its items ask for by name. If an item's own filament isn't
+   * among what was used, it was renamed or replaced since, and the item was made from this.
+   */
+  function unexplainedFilament(): StockLine[] {
+    const asked = new Map<string, number>();
+    const ask = (key: string, grams: number) => asked.set(key, (asked.get(key) ?? 0) + grams);
+    for (const [i, item] of order.items.entries()) {
+      const { printed } = countsOf(order, item).all;
+      for (const { spool, grams } of colors[i]!) ask(keyOf({ kind: 'spools', id: spool }), grams * printed);
+    }
+    const left = used.map((line) => {
+      const explained = Math.min(line.amount, asked.get(keyOf(line)) ?? 0);
+      ask(keyOf(line), -explained);
+      return { ...line, amount: line.amount - explained };
+    });
+    // A tenth of a gram may be left by rounding.
+    return left.filter(({ kind, amount }) => kind === 'spools' && amount > 0.1);
+  }
+}
+
 function samePrices(a: ShopBook, b: ShopBook): boolean {
-  // What is used up gives way to the next of the same name, and what buyers chose may be another spool's by now.
+  // Empty stock is replaced by other stock of the same name, and a buyer's color may match another spool now. So
+  // costs also depend on names, and on what is empty.
   const price = (item: Spool | StockItem) =>
     'grams' in item
       ? [item.costPerKg, item.material, item.color, item.hex, item.grams > 0].join()

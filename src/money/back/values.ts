@@ -1,11 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import { r2 } from '../core/moneycalc.js';
 
-/** Control characters, and those that turn the writing direction around. Joiners stay: emoji are made with them. */
+/**
+ * Control characters, and characters that change the writing direction. Joiners are allowed, because some emoji need
+ * them.
+ */
 const UNSEEN = /[\0-\b\v\f\x0e-\x1f\x7f\u202a-\u202e\u2066-\u2069]/g;
 const ID = /^[a-z]{1,3}[0-9a-f]{8,16}$/;
 export const DAY = /^\d{4}-\d\d-\d\d$/;
-/** Far beyond any time in milliseconds. */
+/** Latest time that is accepted, in milliseconds. */
 export const LATEST = 9e15;
 
 export function str(value: unknown, cap = 120): string {
@@ -13,7 +16,9 @@ export function str(value: unknown, cap = 120): string {
   return String(value).replace(UNSEEN, '').trim().slice(0, cap).trimEnd();
 }
 
-/** A number between two bounds; what is none gives the fallback, but null and empty text count as 0. */
+/**
+ * Returns a number within the bounds, or the fallback if the value isn't a number. Null and an empty text count as 0.
+ */
 export function within<F>(value: unknown, low: number, high: number, fallback: F): number | F {
   const n = typeof value === 'object' && value !== null ? NaN : Number(value);
   return Number.isFinite(n) ? Math.min(high, Math.max(low, n)) : fallback;
@@ -27,13 +32,13 @@ export function amount(value: unknown, high = 1e8, fallback = 0, low = 0): numbe
   return r2(within(value, low, high, fallback));
 }
 
-/** Null where nothing was said: no number, null, an empty field. */
+/** Returns null if the value is missing, null or an empty text. */
 export function maybe(value: unknown, read: (value: unknown) => number | null): number | null {
   return value === undefined || value === null || value === '' ? null : read(value);
 }
 
 export function day(value: unknown): string | null {
-  // Who types 12/31/26 into a date field gets the year 26.
+  // A date field turns 12/31/26 into the year 26.
   return typeof value === 'string' && DAY.test(value) ? value.replace(/^00/, '20') : null;
 }
 
@@ -41,7 +46,7 @@ export function oneOf<T extends string>(value: unknown, choices: readonly T[], f
   return choices.includes(value as T) ? (value as T) : fallback;
 }
 
-/** A name that another record goes by; nobody checks that it is still there. */
+/** Whether a value looks like the id of a record. The record needn't exist. */
 export function isId(value: unknown): value is string {
   return typeof value === 'string' && ID.test(value);
 }

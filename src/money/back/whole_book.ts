@@ -2,7 +2,7 @@ import { list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { ShopBook } from '../core/book.js';
 import { BOOK_VERSION } from '../core/book_version.js';
-import { asToday } from '../core/version4.js';
+import { upgradedBook, versionOf } from '../core/upgrades.js';
 import {
   CAP,
   cleanFees,
@@ -14,18 +14,18 @@ import {
   cleanThing,
 } from './records.js';
 import { withoutOldest } from './orders.js';
-import { settled } from './used.js';
+import { withMissingEntries } from './enter_stock.js';
 import { isId } from './values.js';
 
-/** The book as a file holds it, also one of an earlier version; a new one when there is none. */
+/** Returns the book that a file of any version holds, or a new one if there is no file (then `from` is null). */
 export function readBook(raw: unknown): { book: ShopBook; from: number | null; newer: boolean } {
   if (!isRecord(raw)) return { book: cleanBook({}), from: null, newer: false };
-  const from = Number.isInteger(raw.v) ? (raw.v as number) : 0;
-  return { book: cleanBook(asToday(raw)), from, newer: from > BOOK_VERSION };
+  const from = versionOf(raw);
+  return { book: cleanBook(upgradedBook(raw)), from, newer: from > BOOK_VERSION };
 }
 
 function cleanBook(raw: Fields): ShopBook {
-  const book = settled({
+  const book = withMissingEntries({
     v: BOOK_VERSION,
     settings: cleanSettings(raw.settings),
     fees: cleanFees(raw.fees),

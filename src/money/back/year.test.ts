@@ -9,7 +9,7 @@ interface Tracked extends Sale {
 
 afterEach(() => void vi.useRealTimers());
 
-test('a year of sales, refunds, reprints and overlapping imports agrees with a plain sum of what happened', async () => {
+test('after a year of sales, refunds, reprints and overlapping imports, the totals are what simple arithmetic gives', async () => {
   const DAY = 86_400_000;
   const start = new Date(2026, 0, 1, 12).getTime();
   vi.useFakeTimers({ toFake: ['Date'], now: start });
@@ -65,7 +65,7 @@ test('a year of sales, refunds, reprints and overlapping imports agrees with a p
         use(sale, 1);
         sale.step = 'done';
         if (chance > 0) continue;
-        // It broke: back to the printer, and what the first try used is gone.
+        // The piece broke and is printed again. What the first print used is gone.
         await move(sale, 'printing');
         await move(sale, 'done');
         good(await shop.calls.stock_add('spools', spool, -12.5));
@@ -77,7 +77,7 @@ test('a year of sales, refunds, reprints and overlapping imports agrees with a p
       } else if (sale.step === 'shipped' && chance === 9 && roll(8) === 0 && sale.source !== 'manual') {
         sale.refund = 300;
       } else if (chance === 8 && roll(12) === 0 && sale.step !== 'unseen' && sale.step !== 'shipped') {
-        // Marketplaces tell it with the next file; only hand-made sales and Etsy's are the seller's to move.
+        // A marketplace's cancellation comes with the next file. The seller only moves typed sales and Etsy's orders.
         sale.cancelled = true;
         if (sale.source !== 'tiktok') {
           await move(sale, 'cancelled');
@@ -102,14 +102,14 @@ test('a year of sales, refunds, reprints and overlapping imports agrees with a p
       if (first) await shop.bringIn(etsyOrders(of('etsy').filter((sale) => !sale.cancelled)));
       for (const sale of recent) {
         if (sale.step === 'unseen') sale.step = 'new';
-        // The file brings the cancellation, and with it the stock.
+        // The file cancels the order, which returns its stock.
         if (sale.cancelled && sale.source === 'tiktok' && sale.step === 'done') use(sale, -1);
         if (sale.cancelled) sale.step = 'new';
       }
     }
 
     if (!first || i === 0) continue;
-    // Refunds change months that were counted before.
+    // Refunds also change earlier months, so all of them are compared.
     for (let month = 0; month < new Date(now).getMonth(); month++) {
       const from = dayKey(new Date(2026, month, 1));
       const to = dayKey(new Date(2026, month + 1, 0));

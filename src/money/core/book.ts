@@ -5,18 +5,31 @@ import type { MATERIALS, OrderMoney, SOURCES } from './moneycalc.js';
 import type { EarlierFile, MadePiece } from './counts.js';
 
 /*
- * The shop's book: stock, products and orders. It is kept as a bookkeeper keeps one: what is in stock is what was bought or
- * counted, less what orders used, and each order holds its own entries (`used`). The life of an order:
+ * The shop's book holds stock, products and orders. What is in stock is what was bought or counted, minus what orders
+ * used. Each order keeps its own entries of what it used (`ShopOrder.used`), like a bookkeeper's ledger.
  *
- * 1. It comes in, typed or from an orders file. Its items are sold; a product's recipe says what one of its pieces takes.
- * 2. It gets a print file: the plates that its pieces are laid out on.
- * 3. Each print enters what its plate took, when it ends: all of it, or as far as it came. What was printed is gone.
- * 4. Finishing the order enters what it needs beyond its prints: parts, boxes, and filament that no printer told of.
- * 5. Going back, canceling and removing strike that entry out. The prints stay.
- * 6. Something broke or got lost: it gets another print file. The earlier one's pieces, and what they used, are remembered.
+ * The life of an order:
+ * 1. It comes in: the seller types it, or imports an orders file from a marketplace. Each item is linked to a
+ * product, whose recipe says what one piece takes from stock.
+ * 2. It gets a print file: its pieces, laid out on plates.
+ * 3. When a print ends, it enters what its plate used: all of it, or the part that was printed. That filament is gone
+ * for good.
+ * 4. Finishing the order enters what it needs beyond its prints: parts, packaging, and filament if no printer has
+ * reported a print.
+ * 5. Going back a step, canceling or removing the order takes the entry for finishing away. The entries of prints
+ * stay.
+ * 6. If something breaks or gets lost, the order gets another print file. It remembers the pieces of the earlier
+ * file, and what they used.
  *
- * A *piece* is what a buyer gets, a *plate* what one print makes, a *print* one run of a plate on a printer, a *print file* all
- * plates made for an order. *Used* is what was taken from stock, *needs* what would be.
+ * The words for it:
+ * - Seller: the owner of the shop. Buyer: their customer.
+ * - Item: one line of an order. Piece: one thing that a buyer gets. An item such as "Set of 3" is several pieces.
+ * - Plate: the pieces that are printed together. Print: one run of a plate on a printer.
+ * - Print file: all plates made for an order.
+ * - Code: the text "QX1-…" that tells what a buyer wants on a personalized piece. Design: what it is made from.
+ * - Used: taken from stock. Needs: what would be taken from stock.
+ * - Finished: at a step where the order has taken everything that it needs.
+ * - Doubt: a question about an order that only the seller can answer.
  */
 
 type Material = (typeof MATERIALS)[number];
@@ -24,12 +37,12 @@ export type Source = keyof typeof SOURCES;
 
 export interface ShopSettings {
   currency: string;
-  /** Electricity per kWh, the printer's watts, and percent of prints that fail. */
+  /** The price of electricity, the printer's watts, and the percentage of prints that fail. */
   kwh: number;
   power: number;
   failure: number;
   labourRate: number;
-  /** For filament whose spool is gone. */
+  /** The price per kilo of filament whose spool isn't known anymore. */
   priceKg: number;
   lowGrams: number;
   lowCount: number;
@@ -37,7 +50,10 @@ export interface ShopSettings {
   started: string | null;
 }
 
-/** Each under a name of its own. One below zero is what an order had printed that was removed long ago. */
+/**
+ * Grams or pieces that were added, by the refill's id. A negative one is what an order had printed that was removed
+ * long ago (see `withoutOldest`).
+ */
 export type Refills = Record<string, number>;
 
 export interface Spool {
@@ -47,15 +63,15 @@ export interface Spool {
   hex: string;
   brand: string;
   grams: number;
-  /** With them, sync tells a refill from a count, and one computer's from another's. */
+  /** Sync adds up what was refilled on two computers. Without this list, only the later amount would remain. */
   refills?: Refills;
   full: number;
   costPerKg: number;
-  /** Null: the settings' line holds. */
+  /** Stock at or below this is reported as low. Null: the shop's setting applies. */
   lowAt: number | null;
 }
 
-/** A part or a piece of packaging. */
+/** A part, such as a magnet, or packaging. */
 export interface StockItem {
   id: string;
   name: string;
@@ -65,14 +81,14 @@ export interface StockItem {
   lowAt: number | null;
 }
 
-/** What is remembered of stock that was removed, for the sales that it was made into. */
+/** Stock that was removed. The costs of sales that used it are still worked out from this. */
 export interface GoneStock {
   id: string;
-  /** The same for all of that name. */
+  /** The same for all stock of one name (see `nameKeyOf`). */
   like: string;
-  /** Of a spool. */
+  /** Only for a spool. */
   material?: Material;
-  /** Of a kilo, or of one piece. */
+  /** Per kilo of filament, or per piece of anything else. */
   price: number;
   /** The day on which it was removed. */
   on: string;
@@ -91,49 +107,54 @@ export interface Product {
   id: string;
   name: string;
   price: number;
-  /** Names, SKUs and listing ids by which imported items find this product. */
+  /** Names, SKUs and listing ids by which items of orders find this product. */
   match: string[];
   recipe: Recipe;
-  /** The STL to print, inside the Models folder, and the name of the file that the seller picked. */
+  /** The path of the STL to print, inside the Models folder. `modelName` is the file that the seller picked. */
   model: string | null;
   modelName: string;
-  /** Sold with and without a buyer's name: an order that says nothing of one gets its own 3D file. */
+  /** Sold with and without a buyer's name. An order without a code gets the product's own 3D file. */
   nameOptional?: boolean;
   created: string | null;
 }
 
-/** "unknown": only the seller can say how its print ended. */
+/** "unknown": nobody saw how the print ended, so the seller has to say. */
 export const PLATE_STATES = ['todo', 'printing', 'printed', 'stopped', 'failed', 'unknown'] as const;
 export type PlateState = (typeof PLATE_STATES)[number];
 
-/** What one print makes of an order. */
+/** One build plate with pieces of an order. */
 export interface Plate {
-  /** A plate that is to be printed anew gets another one: no earlier print speaks for it. */
+  /**
+   * Changes when the plate has to be printed again, so that its earlier prints don't count for it (see `reprintId`).
+   */
   id: string;
   stl: string | null;
-  /** The same with its colors, for the owner's own slicer. */
+  /** The same pieces with their colors, for the seller's own slicer. */
   colored: string | null;
-  /** The printer module's job, known until Pelmora closes. */
+  /** The id of the printer module's job. It's valid until Pelmora closes. */
   sliced: string | null;
   name: string;
   grams: number | null;
   seconds: number | null;
-  /** What it was sliced for; empty while it wasn't. */
+  /** What it is printed in, such as "PLA" or "ABS / ASA". Empty if that isn't known. */
   material: string;
   state: PlateState;
-  /** The print that the state tells of. Another computer's record may have it. */
+  /** The id of the print that `state` is about. Another computer may have made this print. */
   print?: string;
-  /** Prints that another computer made of it at the same time. */
+  /** Other prints of this plate that are still running, because another computer started one at the same time. */
   alsoPrints?: string[];
-  /** While it is printed again: an earlier print that nobody saw end, on whichever computer. */
+  /** While the plate is printed again: an earlier print whose end nobody saw. */
   unseen?: string;
-  /** Another computer prints it for an order that has its file from elsewhere. */
+  /**
+   * The plate belongs to another print file of this order, which another computer is still printing (see
+   * `mergePrintFiles`).
+   */
   extra?: true;
 }
 
-/** What a print file holds, and what its order asked for when it was made. */
+/** What a print file holds, and what its order asked for when the file was made. */
 export interface MadeFor {
-  /** Buyers' names in the note, and a refund that may stand for a piece. */
+  /** A hash of the buyers' codes in the order's note, and of a refund that may stand for a canceled piece. */
   note: string;
   items: AskedItem[];
   pieces: MadePiece[];
@@ -141,20 +162,26 @@ export interface MadeFor {
 
 export interface AskedItem {
   count: number;
-  /** Buyers' names in its own text. */
+  /** A hash of the codes in the item's own text. */
   names: string;
-  /** The 3D file that it is printed from; empty for a buyer's code, and where its product is gone. */
+  /**
+   * The end of the path of the product's 3D file. Empty if the item was made from a code, or its product was removed.
+   */
   file: string;
 }
 
-/** The print file made for an order. */
 export interface OrderFile {
-  /** Null where that isn't known. */
+  /** Null if it isn't known. */
   madeFor: MadeFor | null;
   plates: Plate[];
-  /** Made for an order that was sent already, and goes on being so while it is printed once more. */
+  /**
+   * The order had been sent already when this file was made. It keeps its step while something is printed once more.
+   */
   again?: boolean;
-  /** The files that it took the place of, oldest first, and when the first of them all began to be printed. */
+  /**
+   * The print files that this one replaced, the oldest first. `begun` is when the first of them all began to be
+   * printed.
+   */
   earlier?: EarlierFile[];
   begun?: number;
 }
@@ -162,57 +189,68 @@ export interface OrderFile {
 export interface ShopOrder {
   id: string;
   source: Source;
-  /** The marketplace's order number. */
+  /** The marketplace's order number, without "#". */
   ref: string;
   date: string;
   buyer: string;
   items: OrderItem[];
-  /** Empty: the shop's own. */
+  /** Empty: the shop's own currency. */
   currency: string;
   shipping: number;
   tax: number;
   discount: number;
   giftWrap: number;
-  /** The discount as the seller wrote it, without refunds that came later. */
+  /** The discount as the seller typed it. `discount` also includes refunds that came later. */
   discountTyped?: number;
-  /** What of the discount went back to the buyer, as far as a file told it; missing where none did. */
+  /** How much of `discount` was paid back to the buyer. Missing if no orders file has told. */
   refunded?: number;
-  /** What a marketplace's order had sold for before the seller first changed its items. */
+  /** The price of all items of a marketplace's order, before the seller first changed them. */
   soldFor?: number;
   processingActual: number | null;
-  /** Typed in by the seller; used instead of the fee tables. */
+  /** The fees as the seller typed them. They replace those from the fee tables. */
   feesOverride: number | null;
   /** Sold through an Etsy Offsite Ad. */
   offsite: boolean;
   status: OrderStatus;
-  /** Where its next plate is to be printed. */
+  /** The printer for its next plate. */
   printer: string | null;
   tracking: string;
   note: string;
   codes: string[];
   file: OrderFile | null;
   /**
-   * What it took from stock, by what took it: each print, good or bad; `FINISHING` it; and having finished an earlier print
-   * file. It used the sum of them.
+   * What the order took from stock, by what caused it: the id of a print, `FINISHING`, or "file pl1" for having
+   * finished the order with the earlier print file "pl1". Altogether, the order used the sum of these entries.
    */
   used: Record<string, StockLine[]>;
+  /** Nothing in Pelmora sets or shows this. It is stored again as it was read. */
+  printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
   history: Step[];
   shippedOn: string | null;
-  /** When it came into the book; for a marketplace's order, the day on which it was sold. */
+  /**
+   * When it came into the book. A marketplace's order gets a time from its own date, so that it's the same on every
+   * computer.
+   */
   added: number;
-  /** When an orders file brought it in here. */
+  /** When an orders file brought it in on this computer. */
   cameIn?: number;
-  /** What the seller changed by hand: no orders file changes it back. */
+  /** Fields that the seller changed by hand. No orders file changes them back. */
   byHand?: HandField[];
-  /** When the seller wrote a field, the last time at the end. */
+  /** When the seller typed each field, the last time at the end (see `editTimes`). */
   written?: Record<string, number[]>;
-  /** What two computers knew differently, and only the owner can decide; empty once they have. */
+  /**
+   * Questions that only the seller can answer, such as which of two notes is right. Once a question is settled, its
+   * text is empty.
+   */
   doubts?: Record<string, string>;
-  /** What had been done to it when it was removed. With more than that it is an order again. */
+  /**
+   * Everything that had been done to the order when it was removed. If another computer has done more to it, the
+   * order comes back.
+   */
   forgone?: string[];
 }
 
-/** What other features may read of an order. My shop's own record holds more. */
+/** What other features may read about an order. */
 export interface OrderSummary {
   id: string;
   date: string;
@@ -226,11 +264,11 @@ export interface OrderSummary {
   money: OrderMoney;
 }
 
-/** By name, as they are put together. */
+/** Sorted by name, because merging two orders sorts them, too. */
 export const HAND_FIELDS = ['date', 'discount', 'items', 'note', 'shipping', 'status', 'tax'] as const;
 type HandField = (typeof HAND_FIELDS)[number];
 
-/** The whole shop. Never changed in place: a change makes a new book, which counts once it is saved. */
+/** The whole shop. It's never changed in place: a change makes a new book, which counts once it is saved. */
 export interface ShopBook {
   readonly v: number;
   readonly settings: Readonly<ShopSettings>;
@@ -240,10 +278,10 @@ export interface ShopBook {
   readonly packaging: readonly Readonly<StockItem>[];
   readonly gone: readonly Readonly<GoneStock>[];
   readonly products: readonly Readonly<Product>[];
-  /** In the order they were added. */
+  /** In the order in which they were added. */
   readonly orders: readonly Readonly<ShopOrder>[];
-  /** Another computer may have gone on with one, or brought it in by itself. */
+  /** Removed orders are kept, because another computer may go on with one or import it again. */
   readonly removed: readonly Readonly<ShopOrder>[];
-  /** Stock that was reported as low and hasn't been filled up since. */
+  /** Ids of stock that was reported as low and hasn't been refilled since. */
   readonly alerted: readonly string[];
 }

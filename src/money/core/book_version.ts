@@ -2,33 +2,42 @@ import type { ShopBook } from './book.js';
 import type { Currency } from './moneycalc.js';
 
 /**
- * What came into the shop's book after version 35: a member of a record, or a word that one may say, with the version that
- * first had it. It doesn't compile without its line here, which takes the next version after `BOOK_VERSION`. An earlier
- * Pelmora would drop it, or read another word for it, and save and sync that; so it leaves a book of a later version alone.
+ * The version in which each member of a record, and each value that it may have, was added to the book. Only those
+ * after version 35 are listed.
+ *
+ * A new member doesn't compile without a line here. Give it the version after `BOOK_VERSION`. An earlier Pelmora
+ * doesn't know the member: it would drop it, and sync the book without it. The new version makes it leave the book
+ * alone.
  */
-const SINCE: Record<Exclude<Told, AtFirst>, number> = {};
+const SINCE: Record<Exclude<MemberOrValue, InVersion35>, number> = {};
 
 /** The version of the shop's book that this Pelmora writes. */
 export const BOOK_VERSION = Math.max(35, ...Object.values<number>(SINCE));
 
-/** As "spools.brand" and "material.PLA". Removed orders are like the others. */
-type Told = In<Omit<ShopBook, 'removed'>, 'book'> | `currency.${Currency}`;
-type In<T, Name extends string> = T extends string
+/**
+ * All members and values, such as "spools.brand" and "material.PLA". Removed orders have the same members as the
+ * others.
+ */
+type MemberOrValue = MembersIn<Omit<ShopBook, 'removed'>, 'book'> | `currency.${Currency}`;
+type MembersIn<T, Name extends string> = T extends string
   ? string extends T
     ? never
     : `${Name}.${T}`
   : T extends readonly (infer One)[]
-    ? In<One, Name>
+    ? MembersIn<One, Name>
     : T extends object
       ? string extends keyof T
-        ? In<T[keyof T], Name>
-        : { [K in keyof T & string]-?: `${Name}.${K}` | In<T[K], K> }[keyof T & string]
+        ? MembersIn<T[keyof T], Name>
+        : { [K in keyof T & string]-?: `${Name}.${K}` | MembersIn<T[K], K> }[keyof T & string]
       : never;
 
-type Words<T extends string> = T extends `${infer One} ${infer More}` ? One | Words<More> : T;
-type AtFirst = { [Name in keyof Version35]: `${Name}.${Words<Version35[Name]>}` }[keyof Version35];
+type WordsIn<T extends string> = T extends `${infer One} ${infer More}` ? One | WordsIn<More> : T;
+type InVersion35 = { [Name in keyof Version35]: `${Name}.${WordsIn<Version35[Name]>}` }[keyof Version35];
 
-/** Never changes. Versions 5 to 34 never were in a file: shops synced under such numbers. */
+/**
+ * The members and values of version 35. Never change this list. Versions 5 to 34 were never in a file: only synced
+ * shops had such numbers.
+ */
 interface Version35 {
   book: 'alerted fees gone orders packaging parts products settings spools v';
   byHand: 'date discount items note shipping status tax';
@@ -44,12 +53,13 @@ interface Version35 {
   kind: 'packaging parts spools';
   madeFor: 'items note pieces';
   material: 'ABS ASA Other PETG PLA Resin TPU';
-  orders: 'added buyer byHand cameIn codes currency date discount discountTyped doubts feesOverride file forgone giftWrap history id items note offsite printer processingActual ref refunded shippedOn shipping soldFor source status tax tracking used written';
+  orders: 'added buyer byHand cameIn codes currency date discount discountTyped doubts feesOverride file forgone giftWrap history id items note offsite printState printer processingActual ref refunded shippedOn shipping soldFor source status tax tracking used written';
   other: 'checked fixed note pct';
   packaging: 'id lowAt name qty refills unitCost';
   parts: 'id lowAt name qty refills unitCost';
   pieces: 'code count design made name productId sent';
   plates: 'alsoPrints colored extra grams id material name print seconds sliced state stl unseen';
+  printState: 'at problem progress state';
   products: 'created id match model modelName name nameOptional price recipe';
   recipe: 'colors hours labourMin packaging parts';
   s: 'cancelled done file new packed printing shipped';

@@ -18,21 +18,21 @@ import type { OrderMoney, PieceCost } from './moneycalc.js';
 import type { OrderPieces } from './order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderStatus, PlateLive, StockKind } from './orders.js';
 
-/** An order as the page gets it: with its money worked out and what printers last said. */
+/** An order as the page shows it, with its money and what its printers last reported. */
 export interface OrderView extends ShopOrder {
   money: OrderMoney;
-  /** By plate: those that are on a printer of this computer's. */
+  /** By the plate's id. Only plates on a printer that this computer follows. */
   live: Readonly<Record<string, PlateLive>>;
-  /** By item: the spools to load. */
+  /** The ids of the spools to load, for each item. */
   spools: readonly (readonly string[])[];
-  /** The colors that its buyer chose for the pieces, in words. */
+  /** The names of the colors that the buyer chose. */
   colors: readonly string[];
   statusWord: string;
 }
 
 interface ShopProduct extends Product {
   cost: PieceCost;
-  /** What to tell of a newer version of its 3D file. */
+  /** Tells the seller that there's a newer version of the 3D file. Empty if there's none. */
   newer: string;
 }
 
@@ -45,10 +45,10 @@ export interface ShopPrinter {
 }
 
 export interface ShopState {
-  /** Nothing can be changed; `readOnlyWhy` is the sentence to show. */
+  /** Whether the book can't be changed now. `readOnlyWhy` tells the seller why. */
   readOnly: boolean;
   readOnlyWhy: string;
-  /** The book was damaged: the backup that was opened instead, or "none" when none could be read. */
+  /** The backup that was opened because the book was damaged, or "none" if no backup could be read. */
   recovered: string | null;
   settings: ShopSettings;
   fees: FeeTables;
@@ -58,29 +58,34 @@ export interface ShopState {
   packaging: StockItem[];
   gone: readonly GoneStock[];
   products: ShopProduct[];
-  /** At most 600: neither cancelled, nor shipped more than two weeks ago. `orders` finds the others. */
+  /**
+   * The orders on the board, at most 600: those that are neither canceled, nor shipped more than two weeks ago.
+   * `orders` finds the others.
+   */
   board: OrderView[];
-  /** Canceled orders that two computers disagree about, or that are still being printed. */
+  /**
+   * Canceled orders that the seller has to look at: two computers disagree about them, or they're still being
+   * printed.
+   */
   asked: OrderView[];
-  /** Orders whose pieces were changed in the 3D Workshop after their file was made. */
+  /** Ids of orders with a piece that the seller has changed in the 3D Workshop after the print file was made. */
   mended: readonly string[];
   orderCount: number;
   low: LowStockItem[];
-  /** Empty without the printer module. */
   printers: ShopPrinter[];
   today: string;
   reports: Record<'month' | 'lastMonth' | 'year' | 'all', MoneySummary>;
 }
 
 /**
- * Without an id, or with one that is gone, the record is added. Send only what was typed: what is left out keeps its
- * value, so that a form opened before an order took its filament doesn't put the old grams back.
+ * Without the id of an existing record, a new one is added. Send only what the seller typed, because every field
+ * replaces the saved one: an order may have used filament since the form was opened.
  */
 type StockForm = Partial<Spool> | Partial<StockItem>;
 export type ProductForm = Partial<Omit<Product, 'model' | 'modelName' | 'created' | 'recipe'>> & {
   recipe?: Partial<Recipe>;
 };
-/** What is left out keeps its value; `feesOverride: null` goes back to the fee tables. */
+/** Missing fields keep their values. `feesOverride: null` goes back to the fee tables. */
 export interface OrderForm {
   id?: string;
   source?: Source;
@@ -95,19 +100,19 @@ export interface OrderForm {
   note?: string;
   tracking?: string;
   feesOverride?: number | null;
-  /** The owner has decided what two computers knew differently. */
+  /** The seller has answered the order's doubts. */
   settled?: true;
 }
 
 export type ImportKind = 'etsy_items' | 'etsy_orders' | 'tiktok';
 
 export interface SkippedRow {
-  /** As a spreadsheet counts, blank lines left out: the header is 1. */
+  /** The line's number in a spreadsheet, without blank lines. The header is line 1. */
   line: number;
   reason: string;
 }
 
-/** What an orders file would bring in. Nothing is saved yet; the file's orders wait under `token`. */
+/** What an orders file would change. Nothing is saved until `import_commit` gets the `token`. */
 export interface ImportPreview {
   token: string;
   kind: ImportKind;
@@ -115,21 +120,24 @@ export interface ImportPreview {
   file: string;
   rows: number;
   range: { from: string; to: string } | null;
-  /** Orders of the book that the file lacks and that may have been cancelled. */
+  /** Numbers of orders that the file lacks, so that they may have been canceled. */
   missing: string[];
   orders: number;
-  /** New ones, known ones that the file changes, and the other known ones. */
+  /** How many orders are new, how many known ones change, and how many stay the same. */
   fresh: number;
   update: number;
   same: number;
-  /** Numbers that the book has too, on sales typed by hand: in none of these counts until the seller says whether they are one. */
+  /**
+   * Numbers of orders that the seller may have typed before, as a sale of the same number. They aren't counted above
+   * until the seller says whether these are the same.
+   */
   typedToo: string[];
-  /** How many of the new ones are cancelled. */
+  /** How many of the new orders are canceled. */
   cancelled: number;
   skipped: SkippedRow[];
   skippedCount: number;
   warnings: string[];
-  /** Item names that lead to no product yet; `import_commit` takes the seller's choice for them. */
+  /** Names of items without a product. The seller can choose one, which `import_commit` takes as `links`. */
   unmatched: { name: string; qty: number }[];
   sample: {
     ref: string;
@@ -143,12 +151,15 @@ export interface ImportPreview {
   codes: number;
 }
 
-/** Calls that open a dialog answer `canceled` without a sentence when the owner closes it. */
+/** If the seller closes a dialog without choosing, the call returns `canceled` and no error text. */
 export interface MoneyCalls {
   state(): Result<ShopState>;
   low(): Result<{ low: LowStockItem[] }>;
   report(from: string | null, to: string | null): Result<{ report: MoneySummary }>;
-  /** The newest 300 orders, of every step and the oldest first, whose number, buyer or items hold the text; or the one with that id. */
+  /**
+   * Returns the order with this id, or those whose number, buyer or items contain the text: the newest 300, the
+   * oldest of them first.
+   */
   orders(search?: string): Result<{ orders: OrderView[] }>;
 
   settings(patch: Partial<ShopSettings>): Result<{ settings: ShopSettings }>;
@@ -156,30 +167,30 @@ export interface MoneyCalls {
   fees_reset(table: keyof FeeTables): Result<{ fees: FeeTables }>;
 
   stock_save(kind: StockKind, item: StockForm): Result<{ item: Spool | StockItem }>;
-  /** `usedBy`: names of the first products whose recipe still has it. */
+  /** `usedBy`: the names of up to five products whose recipes still need it. */
   stock_remove(kind: StockKind, id: string): Result<{ usedBy: string[] }>;
-  /** Below 0 takes away. */
+  /** A negative amount takes stock away. */
   stock_add(kind: StockKind, id: string, amount: number): Result<{ item: Spool | StockItem }>;
 
-  /** `linked`: how many items of earlier orders now lead to it. */
+  /** `linked`: how many items of existing orders were linked to the product. */
   product_save(product: ProductForm): Result<{ product: Product; linked: number }>;
   product_remove(id: string): Result;
-  /** Asks for the product's STL. `size`: about how large it prints, in millimetres. */
+  /** Lets the seller pick the product's STL. `size` is its size in millimeters. */
   product_model(id: string): Result<{ modelName: string; size: Size }>;
-  /** Asks for a sliced file and reads its numbers for the product form; saves nothing. */
+  /** Lets the seller pick a sliced file, and returns its numbers for the product form. Saves nothing. */
   product_from_slice(): Result<{
     grams: number;
     hours: number;
     colors: { grams: number | null; hex: string | null }[];
-    /** Of so many, these are the first one's numbers. */
+    /** The number of plates in the file, if there are several. All other numbers are those of the first plate. */
     plates?: number;
   }>;
 
   order_save(order: OrderForm): Result<{ order: OrderView }>;
   order_remove(id: string): Result;
-  /** `low`: the stock that ran low by this move. */
+  /** `low`: stock that has just run low. */
   order_status(id: string, step: OrderStatus): Result<{ order: OrderView; low: LowStockItem[] }>;
-  /** `remember`: the product takes items of that name or SKU from now on, and those of earlier orders. */
+  /** `remember`: also links other items of that name or SKU, in existing orders and in new ones. */
   order_link(
     id: string,
     item: number,
@@ -187,12 +198,12 @@ export interface MoneyCalls {
     remember?: boolean,
   ): Result<{ order: OrderView }>;
   order_printer(id: string, printer: string | null): Result<{ order: OrderView; preset: PresetFor | null }>;
-  /** What the order's print file has to hold, from its products and its buyer's codes. */
+  /** Returns what the order's print file has to hold. */
   order_pieces(id: string): Result<OrderPieces>;
   /**
-   * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what it
-   * holds, and what the order asked for when that began. `from`: the order's step then; what was printed since isn't made
-   * anew.
+   * Saves the print file that was made for an order, and moves the order to "File ready". `madeFor`: what the file
+   * holds, and what the order asked for when making it began. `from`: the order's step at that time. If it has been
+   * printed since, the call fails.
    */
   order_file(
     id: string,
@@ -205,30 +216,39 @@ export interface MoneyCalls {
     plate: string,
     sliced: { job: string; grams: number | null; seconds: number | null; material: string },
   ): Result<{ order: OrderView }>;
-  /** The seller's own word: it is printed, or is to be printed anew, whatever is known of earlier prints. */
+  /**
+   * Saves what the seller says about a plate: that it is printed, or has to be printed again. This counts more than
+   * what the printers reported.
+   */
   plate_is(id: string, plate: string, state: 'printed' | 'todo'): Result<{ order: OrderView }>;
-  /** What to send of a plate that is still to be printed. Nulls when it has to be sliced again. */
+  /**
+   * Returns what to send to the printer for a plate. The job and the printer are null if the plate has to be sliced
+   * again.
+   */
   plate_job(id: string, plate: string): Result<{ job: string | null; gap?: string } & PlateOf>;
 
-  /** Asks for an orders file; "progress" events tell how far reading is. */
+  /** Lets the seller pick an orders file. "progress" events tell how much of it was read. */
   import_pick(): Result<ImportPreview>;
-  /** `links`: item name to product id, for the preview's `unmatched`. `typedToo`: those sales are the file's orders. */
+  /**
+   * `links`: the ids of products, by the item names in the preview's `unmatched`. `typedToo`: the sales in the
+   * preview's `typedToo` are the same as the file's orders.
+   */
   import_commit(
     token: string,
     links?: Record<string, string>,
     typedToo?: boolean,
   ): Result<{ added: number; updated: number }>;
-  /** Asks where to save the accountant's file. */
+  /** Lets the seller choose where to save the file for their accountant. */
   export(from: string | null, to: string | null): Result<{ rows: number; name: string }>;
 }
 
 export type MoneyEvent =
   | { what: 'alert'; kind: 'low'; items: LowStockItem[] }
   | { what: 'live'; order: string; plate: string; live: PlateLive }
-  /** `auto`: a printer began or finished it. */
+  /** `auto`: the order moved because a printer began or finished it. */
   | { what: 'changed'; order: string; status: OrderStatus; auto: boolean }
   | { what: 'changed'; import: true }
-  /** An orders file is being read or brought in; 0 to 100. */
+  /** An orders file is being read or imported. In percent. */
   | { what: 'progress'; pct: number };
 
 export const MONEY_EVENT = event<MoneyEvent>('z48:money:event');

@@ -22,7 +22,7 @@ test.each([
     } as OrderFile;
     const order = { items: [item], file, refunded };
     expect(countsOf(order, item).all.printed).toBe(qty * each);
-    // Once more for what got lost on its way: money that went back changes nothing about what was made.
+    // The pieces got lost in the mail and were made again. Then a refund says nothing about how many were made.
     const earlier = [{ id: 'pl', pieces: { a: { made: 8, sent: 8 } } }];
     const { now, all } = countsOf({ ...order, file: { ...file, earlier } }, item);
     expect([now.printed, all.printed]).toEqual([count, count + 8]);
@@ -37,7 +37,7 @@ test('sets of several sizes are sold together', () => {
   const made = (...earlier: EarlierFile[]) =>
     items.map((item) => countsOf({ items, file: { ...file, earlier } }, item).all);
   expect(made().map(({ printed }) => printed)).toEqual([8, 4, 2]);
-  // All of them broke.
+  // All pieces broke and were made again.
   const again = made({ id: 'pl', pieces: { a: { made: 14, sent: 0 } } });
   expect(again).toMatchObject([
     { printed: 16, fitted: 8 },

@@ -1,8 +1,8 @@
 import { refundLeft, wantedOf, type OrderItem, type Refunded } from './orders.js';
-import { choiceIn } from './said.js';
+import { parseVariations } from './variations.js';
 
-/** So many pieces of a product. */
-export interface Sold {
+/** An item of an order, as far as it decides how many pieces are made. */
+export interface SoldItem {
   productId?: string | null;
   name?: string;
   qty: number;
@@ -14,69 +14,81 @@ export interface Sold {
 
 /** A piece that a print file holds. */
 export interface MadePiece extends Pick<OrderItem, 'name' | 'productId'> {
-  /** The buyer's. */
+  /** The buyer's code. Null: it was made from the product's own 3D file. */
   code: string | null;
   count: number;
-  /** Its design; null: it is the product's own 3D file. Missing where several products leave open whose the code was. */
+  /**
+   * The name of the code's design; null without a code. Missing if the code may have been for another product of the
+   * order.
+   */
   design?: string | null;
 }
 
-/** A print file that another one took the place of. */
+/** A print file that was replaced by another one. */
 export interface EarlierFile {
-  /** Its first plate's; the order's where that was made without a file. */
+  /** The id of its first plate. If the order had no print file, the order's id. */
   id: string;
-  /** By product: how many pieces it made, and how many left in its parcel, with those that had waited for it. */
+  /**
+   * By the product's id: how many pieces it made, and how many were in its parcel. A parcel also takes the pieces
+   * that earlier files had left.
+   */
   pieces: Record<string, { made: number; sent: number }>;
 }
 
-export interface SoldIn extends Refunded {
-  items?: readonly Sold[];
+export interface SoldOrder extends Refunded {
+  items?: readonly SoldItem[];
   file?: {
     madeFor: { pieces: readonly MadePiece[] } | null;
     earlier?: readonly EarlierFile[];
   } | null;
 }
 
-/** Pieces that were printed, got their parts, and boxes that were packed. */
+/** How many pieces were printed, how many got their parts, and how many boxes were packed. */
 export interface Counts {
   printed: number;
   fitted: number;
   packed: number;
 }
 
-/** How many pieces of a product each of an order's earlier files made and sent, where it made any. */
-export const madeEarlier = (
-  { file }: Pick<SoldIn, 'file'>,
+/**
+ * Returns how many pieces of a product each earlier print file made and sent. Files without such pieces are left out.
+ */
+export const piecesOfEarlierFiles = (
+  { file }: Pick<SoldOrder, 'file'>,
   productId: string | null | undefined,
 ): EarlierFile['pieces'][string][] =>
   (file?.earlier ?? []).flatMap(({ pieces }) => pieces[productId ?? ''] ?? []);
 
 /**
- * What the order's file makes of a product, and that with all that earlier ones made: it may hold only what broke or got lost.
- * `held`: pieces in the file. `of`: how many of the order's pieces each of the product's items is.
+ * Returns how many pieces of a product an order takes: `now` for its current print file, and `all` with those of
+ * earlier files. The current file may hold only what broke or got lost.
+ *
+ * `held`: pieces in the current file. `of`: how many pieces each item of this product is.
  */
 export function countsOfProduct(
-  order: SoldIn,
-  productId: Sold['productId'],
-): { now: Counts; all: Counts; held: number; of: Map<Sold, number> } {
+  order: SoldOrder,
+  productId: SoldItem['productId'],
+): { now: Counts; all: Counts; held: number; of: Map<SoldItem, number> } {
   const { items = [], file } = order;
-  const same = items.filter((item) => item.productId === productId);
-  const sold = sumOf(same.map(wantedOf));
-  const held = file?.madeFor?.pieces.length ? heldOf(order, same) : sold;
-  const earlier = madeEarlier(order, productId);
-  const isFirst = earlier.length === 0;
+  const ofProduct = items.filter((item) => item.productId === productId);
+  const sold = sumOf(ofProduct.map(wantedOf));
+  const held = file?.madeFor?.pieces.length ? piecesHeld(order, ofProduct) : sold;
+  const earlier = piecesOfEarlierFiles(order, productId);
+  const isFirstFile = earlier.length === 0;
   const sent = earlier.map((one) => one.sent);
-  // They go with the next parcel.
+  // Pieces of earlier files that weren't sent yet. They go into the next parcel.
   const waiting = earlier.slice(sent.findLastIndex(Boolean) + 1).map(({ made }) => made);
-  const sums = [held, held + sumOf(waiting), ...earlier.map((one) => one.sent || one.made)];
-  const sets = isFirst && held <= sold ? undefined : setsOf(same, sums);
+  // If more pieces were made than sold, the items may be sets. Then their sizes explain one of these numbers.
+  const made = [held, held + sumOf(waiting), ...earlier.map((one) => one.sent || one.made)];
+  const sets = isFirstFile && held <= sold ? undefined : piecesInSets(ofProduct, made);
 
-  const price = sumOf(same.map(({ total = 0 }) => total));
-  const isLeftOut = isFirst && refundLeft(order) > ((1 - held / sold) * price) / 2;
-  // Pieces may lie ready from before, or be made by hand.
+  // Pieces that the file lacks were canceled if at least half of their price was refunded.
+  const price = sumOf(ofProduct.map(({ total = 0 }) => total));
+  const isLeftOut = isFirstFile && refundLeft(order) > ((1 - held / sold) * price) / 2;
+  // The file may hold fewer pieces than were ordered, because some were ready before or are made by hand.
   const ordered = sets ? sumOf(sets) : isLeftOut ? Math.min(held, sold) : sold;
-  const printed = isFirst ? ordered : held;
-  // What broke gave its parts to the next one.
+  const printed = isFirstFile ? ordered : held;
+  // A piece that broke passes its parts on to the next one, so these aren't counted twice.
   const fitted = Math.max(sent.some(Boolean) ? held : ordered, ...waiting);
   const boxes = (pieces: number) => Math.min(sold, pieces);
   return {
@@ -87,12 +99,12 @@ export function countsOfProduct(
       packed: boxes(fitted) + sumOf(sent.map(boxes)),
     },
     held,
-    of: new Map(same.map((item, i) => [item, sets?.[i] ?? wantedOf(item)])),
+    of: new Map(ofProduct.map((item, i) => [item, sets?.[i] ?? wantedOf(item)])),
   };
 }
 
-/** The same for one item: several may share the pieces of one product. */
-export function countsOf(order: SoldIn, item: Sold): { now: Counts; all: Counts } {
+/** Returns the counts for one item. Several items may share the pieces of one product. */
+export function countsOf(order: SoldOrder, item: SoldItem): { now: Counts; all: Counts } {
   const { now, all, of } = countsOfProduct(order, item.productId);
   const pieces = sumOf([...of.values()]);
   const part = (count: number) => (pieces > 0 ? (count * (of.get(item) ?? 0)) / pieces : 0);
@@ -106,23 +118,27 @@ export function countsOf(order: SoldIn, item: Sold): { now: Counts; all: Counts 
 
 const sumOf = (amounts: readonly number[]): number => amounts.reduce((sum, amount) => sum + amount, 0);
 
-/** The pieces of one product in the order's file. */
-function heldOf({ items = [], file }: SoldIn, same: readonly Sold[]): number {
-  // Its product may have come later.
-  const isOf = ({ productId, name }: Pick<Sold, 'productId' | 'name'>) =>
-    productId === same[0]?.productId ||
-    (same.some((one) => one.name === name) && !items.some((one) => one.productId === productId));
+/** Returns how many pieces of one product are in the order's print file. */
+function piecesHeld({ items = [], file }: SoldOrder, ofProduct: readonly SoldItem[]): number {
+  // If the item was linked to its product only after the file was made, the names have to match.
+  const isOf = ({ productId, name }: Pick<SoldItem, 'productId' | 'name'>) =>
+    productId === ofProduct[0]?.productId ||
+    (ofProduct.some((one) => one.name === name) && !items.some((one) => one.productId === productId));
   return sumOf((file?.madeFor?.pieces ?? []).filter(isOf).map(({ count }) => count));
 }
 
 /**
- * How many pieces each of these items is, where their choices explain one of those sums: a recipe tells of one piece, and the
- * buyer may have chosen a "Set of 3". Sets of several sizes all say it in the same place.
+ * Returns how many pieces each item is if its choices explain one of these sums, such as "Set of 3". A recipe says
+ * only what one piece takes.
+ *
+ * If an order has sets of several sizes, their numbers all stand in the same place of the text.
  */
-export function setsOf(same: readonly Sold[], sums: readonly number[]): number[] | undefined {
-  const sizes = same.map(({ variations = '' }) => choiceIn(variations, []).chosen.match(/\d+/g) ?? []);
+export function piecesInSets(items: readonly SoldItem[], sums: readonly number[]): number[] | undefined {
+  const sizes = items.map(
+    ({ variations = '' }) => parseVariations(variations, []).chosen.match(/\d+/g) ?? [],
+  );
   return sizes
     .flat()
-    .map((_, i) => same.map((item, n) => wantedOf(item) * Number(sizes[n]![i] ?? 1)))
+    .map((_, i) => items.map((item, n) => wantedOf(item) * Number(sizes[n]![i] ?? 1)))
     .find((pieces) => sums.includes(sumOf(pieces)));
 }

@@ -12,7 +12,7 @@ export const SHOP_BOOK = dataFile({
     ['settings', 'fees'],
     ({ v }) => v === undefined || (Number.isInteger(v) && Number(v) >= 0 && Number(v) <= 999),
   ),
-  // The first versions had `sales` and `stock`.
+  // Version 0 had `sales` and `stock`.
   holds: ({ orders, sales, products, spools, stock, parts, packaging }) => [
     some(orders ?? sales, 'order'),
     some(products, 'product'),

@@ -1,4 +1,4 @@
-/** What each marketplace charges, as far as the seller hasn't changed it. */
+/** What each marketplace charges, unless the seller has typed other numbers. */
 export const FEE_DEFAULTS = {
   etsy: {
     listing: 0.2,

@@ -35,7 +35,7 @@ test.each([
   [' ', true],
   ['zoe vase', false],
   ['october 2025', false],
-  // March 25
+  // March 25, and not the year 2025.
   ['03/25', false],
 ])('%j finds the order: %j', (typed, is) => {
   expect(orderFinder(typed)(ORDER)).toBe(is);

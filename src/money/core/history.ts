@@ -1,12 +1,11 @@
 import { isMade, isOpen, STATUSES, type OrderStatus } from './orders.js';
 
-/** One step that an order took. */
 export interface Step {
   s: OrderStatus;
   at: number;
-  /** An orders file told it. */
+  /** It came from an orders file. */
   file?: true;
-  /** Another computer took it without knowing of the last one. */
+  /** Another computer took this step without knowing the one before it. */
   also?: true;
 }
 
@@ -14,59 +13,71 @@ type History = readonly Step[];
 
 export const stepKey = ({ s, at }: Step): string => `${s} ${at}`;
 
-/** What an order stands on: its last step, and those that other computers took without knowing of it. */
-const standing = (history: History): Step[] =>
+/**
+ * Returns the steps that no computer has gone on from: the last one, and those that other computers took without
+ * knowing it.
+ */
+const openSteps = (history: History): Step[] =>
   history.filter(({ also }, i) => also === true || i === history.length - 1);
 
-const isSent = ({ s, file }: Step): boolean => s === 'shipped' && file === true;
+const isShippedByFile = ({ s, file }: Step): boolean => s === 'shipped' && file === true;
 
-/** How far it is. An orders file that has it as shipped may not know yet that the seller has canceled it. */
-const placeOf = (step: Step): number =>
-  STATUSES.indexOf(isSent(step) ? 'cancelled' : step.s) - Number(isSent(step)) / 2;
+/**
+ * Ranks a step. A "shipped" from an orders file ranks just below "canceled", because the marketplace may not know yet
+ * that the seller has canceled the order.
+ */
+const rankOf = (step: Step): number =>
+  STATUSES.indexOf(isShippedByFile(step) ? 'cancelled' : step.s) - Number(isShippedByFile(step)) / 2;
 
-const furthest = (steps: History): Step | undefined => steps.toSorted((a, b) => placeOf(b) - placeOf(a))[0];
+const furthest = (steps: History): Step | undefined => steps.toSorted((a, b) => rankOf(b) - rankOf(a))[0];
 
 const isBegun = (step: Step): boolean =>
-  placeOf(step) >= STATUSES.indexOf('printing') && step.s !== 'cancelled' && !step.file;
+  rankOf(step) >= STATUSES.indexOf('printing') && step.s !== 'cancelled' && !step.file;
 
-/** Whether one computer has canceled the order and another has made or sent it, neither knowing of the other. */
+/** Whether one computer canceled the order while another made or sent it, and neither knew of the other. */
 export function isCanceledAndMade(history: History): boolean {
-  const steps = standing(history);
+  const steps = openSteps(history);
   return steps.some(({ s }) => s === 'cancelled') && steps.some(isBegun);
 }
 
-/** Whether the seller has canceled it, and not just a file. */
+/** Whether the seller canceled the order, and not just an orders file. */
 export const isCanceledByHand = (history: History): boolean =>
-  standing(history).some(({ s, file }) => s === 'cancelled' && !file);
+  openSteps(history).some(({ s, file }) => s === 'cancelled' && !file);
 
-/** When its seller went on with an order that was printed, as to print a piece once more. */
+/** Returns when the seller last moved a finished order back to be printed, such as to print a piece once more. */
 export const reopenedAt = (history: History): number | undefined =>
   history.findLast(({ s }, i) => i > 0 && isOpen(s) && isMade(history[i - 1]!.s))?.at;
 
-function alone(step: Step): Step {
+function withoutAlso(step: Step): Step {
   const { also: _, ...rest } = step;
   return rest;
 }
 
-/** The order with one step more. It is later than those before, whatever the clocks say, and decides what they left open. */
+/**
+ * Returns the history with one more step. Its time is always later than those before, even if a clock is wrong. It
+ * replaces all steps that other computers had left open.
+ */
 export const nextStep = (history: History, step: Step): Step[] => [
-  ...history.map(alone),
+  ...history.map(withoutAlso),
   { ...step, at: Math.max(step.at, (history.at(-1)?.at ?? 0) + 1) },
 ];
 
-/** The steps of both computers, and the furthest of those that nobody went on from. */
-export function joinedSteps(a: History, b: History): { status: OrderStatus | undefined; history: Step[] } {
-  const left = new Set(
+/**
+ * Returns the steps of both computers. The status is the one that is furthest among the steps that no computer has
+ * gone on from.
+ */
+export function mergeSteps(a: History, b: History): { status: OrderStatus | undefined; history: Step[] } {
+  const replaced = new Set(
     [a, b].flatMap((history) => {
-      const on = new Set(standing(history));
-      return history.filter((step) => !on.has(step)).map(stepKey);
+      const open = new Set(openSteps(history));
+      return history.filter((step) => !open.has(step)).map(stepKey);
     }),
   );
   const steps = [...new Map([...a, ...b].map((step) => [stepKey(step), step])).values()]
     .toSorted((x, y) => x.at - y.at || STATUSES.indexOf(x.s) - STATUSES.indexOf(y.s))
     .map((step, i, all) => ({
-      ...alone(step),
-      ...(i < all.length - 1 && !left.has(stepKey(step)) && { also: true as const }),
+      ...withoutAlso(step),
+      ...(i < all.length - 1 && !replaced.has(stepKey(step)) && { also: true as const }),
     }));
-  return { status: furthest(standing(steps))?.s, history: steps };
+  return { status: furthest(openSteps(steps))?.s, history: steps };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Product, ShopOrder, Spool } from './book.js';
-import { isOutdated, madeOf } from './made_for.js';
+import { isOutdated, madeForPieces } from './made_for.js';
 import type { OrderItem } from './orders.js';
 
 const recipe = (spool: string) => ({ colors: [{ spool, grams: 9 }] });
@@ -25,7 +25,10 @@ const PIECES = [
   { name: 'sign', productId: 'sign', code: CODE, design: 'Sign', count: 2 },
 ];
 const plate = (state: 'todo' | 'printing') => ({ state, material: 'PLA' });
-const FILE = { madeFor: madeOf(ORDER, PIECES, BOOK.products), plates: [plate('todo')] } as ShopOrder['file'];
+const FILE = {
+  madeFor: madeForPieces(ORDER, PIECES, BOOK.products),
+  plates: [plate('todo')],
+} as ShopOrder['file'];
 const [vase, sign] = ORDER.items as [OrderItem, OrderItem];
 const changed = (order: Partial<ShopOrder>, book = BOOK) =>
   isOutdated({ id: 'or1', ...ORDER, status: 'file', file: FILE, ...order }, book);

@@ -1,10 +1,15 @@
 import { fnv1a } from '../../personalize/core/text.js';
 import type { Product, ShopBook } from './book.js';
+import { editTimes } from './edits.js';
 import { isStep, isSummaryLine, type OrderItem } from './orders.js';
-import { choiceIn } from './said.js';
-import { timesOf } from './written.js';
+import { parseVariations } from './variations.js';
 
-interface Named {
+/*
+ * Links items of orders to products. A product's `match` lists the names by which its items are found: names, SKUs
+ * and listing ids. The seller adds one whenever they pick an item's product and want it remembered.
+ */
+
+interface ListedItem {
   name: string;
   sku: string;
   listingId: string;
@@ -12,15 +17,19 @@ interface Named {
   codes: readonly string[];
 }
 
+/** Longest name in `match`, in characters. */
 const LONGEST = 200;
 
-/** "Name sign Large": one listing may sell several products. Empty where nothing was to be chosen but colors. */
-function asChosen({ name, variations, codes }: Named): string {
-  const { chosen } = choiceIn(variations, codes);
+/**
+ * Returns an item's name with what the buyer chose, such as "Name sign Large", because one listing may sell several
+ * products. Empty if the buyer chose nothing but colors.
+ */
+function nameWithChoice({ name, variations, codes }: ListedItem): string {
+  const { chosen } = parseVariations(variations, codes);
   return chosen && `${name} ${chosen}`.slice(0, LONGEST);
 }
 
-/** A name without its case, accents, spaces and punctuation. */
+/** Returns a name without case, accents, spaces and punctuation, so that it can be compared. */
 export function normKey(text: string): string {
   return text
     .toLowerCase()
@@ -28,13 +37,13 @@ export function normKey(text: string): string {
     .replace(/[^\p{L}\p{N}]+/gu, '');
 }
 
-type Called = Pick<Product, 'id' | 'name' | 'match'>;
+type NamedProduct = Pick<Product, 'id' | 'name' | 'match'>;
 
 /**
- * Finds the product that an item is sold as: by what was chosen of it, by its SKU, by its listing, and only then by its name.
- * What the seller said of such a name comes before a product that is called so.
+ * Returns a function that finds an item's product: by its name with the buyer's choice, then by its SKU, its listing
+ * and its name. A name in a product's `match` counts more than another product that happens to be called so.
  */
-export function matcher(products: readonly Called[]): (item: Named) => string | null {
+export function productMatcher(products: readonly NamedProduct[]): (item: ListedItem) => string | null {
   const remembered = new Map<string, string>();
   for (const { id, match } of products)
     for (const key of match.map(normKey)) if (!remembered.has(key)) remembered.set(key, id);
@@ -42,124 +51,153 @@ export function matcher(products: readonly Called[]): (item: Named) => string | 
   for (const { id, name } of products) if (!ids.has(normKey(name))) ids.set(normKey(name), id);
   ids.delete('');
   remembered.delete('');
-  const known = new Map<string, string | undefined>();
+  const cache = new Map<string, string | undefined>();
   const idOf = (text: string) => {
-    if (!known.has(text)) known.set(text, ids.get(normKey(text)));
-    return known.get(text);
+    if (!cache.has(text)) cache.set(text, ids.get(normKey(text)));
+    return cache.get(text);
   };
   return (item) => {
     const { sku, listingId, name } = item;
-    return remembered.get(normKey(asChosen(item))) ?? idOf(sku) ?? idOf(listingId) ?? idOf(name) ?? null;
+    return (
+      remembered.get(normKey(nameWithChoice(item))) ?? idOf(sku) ?? idOf(listingId) ?? idOf(name) ?? null
+    );
   };
 }
 
 /**
- * The products, of which that one is what such items are sold as from now on; null: none of them. `slip`: what the seller had
- * said before of this very item.
+ * Returns the products after the seller has said which one such items are from now on. Null: none of them. `mistake`:
+ * the product that the seller had picked for this item before, if they correct that now.
  */
-export function remembering(
+export function withItemRemembered(
   products: ShopBook['products'],
   id: string | null,
-  item: Named,
-  slip: string | null,
+  item: ListedItem,
+  mistake: string | null,
 ): ShopBook['products'] {
-  const chosen = asChosen(item);
-  // Another size may be another product, which the listing goes on leading to.
-  const others = chosen && matcher(products)({ ...item, variations: '' });
+  const choice = nameWithChoice(item);
   const listing = item.sku || item.name;
-  const last = products.find((one) => goesBy(one, chosen))?.match.slice(-2);
-  // A slip that has led the whole listing there noted it right behind the size.
-  const isOfOthers =
-    others && (others !== slip || (last && normKey(last.join()) !== normKey(chosen + listing)));
-  const names = [chosen, isOfOthers ? '' : listing, chosen ? '' : item.listingId];
+  // Other sizes of this listing may be another product. Then only this choice gets a new product, and the listing
+  // keeps its own.
+  const listingProduct = choice && productMatcher(products)({ ...item, variations: '' });
+  // If the mistake itself linked the whole listing, the listing's name was added right after the choice. It's
+  // corrected, too.
+  const lastNames = products.find((product) => hasName(product, choice))?.match.slice(-2);
+  const isLinkedByMistake =
+    listingProduct === mistake && (!lastNames || normKey(lastNames.join()) === normKey(choice + listing));
+  const keepsListing = listingProduct && !isLinkedByMistake;
+  const names = [choice, keepsListing ? '' : listing, choice ? '' : item.listingId];
   return names.reduce(
     (known, name) =>
-      name && (name === chosen || matcher(name === listing ? products : known)(item) !== id)
-        ? goingBy(known, id, name)
+      name && (name === choice || productMatcher(name === listing ? products : known)(item) !== id)
+        ? withNameRemembered(known, id, name)
         : known,
     products,
   );
 }
 
-/** What a new product for an item is called, and goes by: its listing may lead to another one, of another size. */
-export function calledFor(item: Named, products: readonly Called[]): Pick<Product, 'name' | 'match'> {
-  const chosen = matcher(products)({ ...item, variations: '' }) && asChosen(item);
-  return { name: (chosen || item.name).slice(0, 80), match: [chosen || item.sku || item.name] };
+/** Returns the name and `match` for a new product that is added for an item. */
+export function namesForNewProduct(
+  item: ListedItem,
+  products: readonly NamedProduct[],
+): Pick<Product, 'name' | 'match'> {
+  // If the listing leads to another product already, the new one is only for this choice.
+  const choice = productMatcher(products)({ ...item, variations: '' }) && nameWithChoice(item);
+  return { name: (choice || item.name).slice(0, 80), match: [choice || item.sku || item.name] };
 }
 
-const goesBy = ({ match }: Called, name: string): boolean =>
+const hasName = ({ match }: NamedProduct, name: string): boolean =>
   match.some((known) => normKey(known) === normKey(name));
 
-/** The products, of which only that one is sold under the name: what was said last holds. */
-export function goingBy(
+/** Returns the products with a name that leads to this one only. Null: the name leads to none. */
+export function withNameRemembered(
   products: ShopBook['products'],
   id: string | null,
   name: string,
 ): ShopBook['products'] {
-  // It would become the product of every order that isn't known better.
+  // Many orders share this name, because Etsy's Orders file doesn't say what was sold. They aren't all the same
+  // product.
   if (isSummaryLine(name)) return products;
-  return onlyBy(products, id, name).map((one) =>
-    one.id === id && !goesBy(one, name) ? { ...one, match: [...one.match, name.slice(0, LONGEST)] } : one,
+  return withoutNameElsewhere(products, id, name).map((product) =>
+    product.id === id && !hasName(product, name)
+      ? { ...product, match: [...product.match, name.slice(0, LONGEST)] }
+      : product,
   );
 }
 
-/** The products, of which none but that one is remembered by the name. */
-export const onlyBy = (
+/** Returns the products after the name was removed from the `match` of all others. */
+export const withoutNameElsewhere = (
   products: ShopBook['products'],
   id: string | null,
   name: string,
 ): ShopBook['products'] =>
-  products.map((one) => {
-    const match = one.id === id ? one.match : one.match.filter((known) => normKey(known) !== normKey(name));
-    return match.length < one.match.length ? { ...one, match } : one;
+  products.map((product) => {
+    if (product.id === id || !hasName(product, name)) return product;
+    return { ...product, match: product.match.filter((known) => normKey(known) !== normKey(name)) };
   });
 
-/** Whether a product is found by its name, and orders call it so: they will go on when it has another one. */
+/**
+ * Whether items are linked to a product by its name. Marketplaces go on using this name if the seller renames the
+ * product.
+ */
 export function isSoldAs(
   { id, name }: Product,
   { orders, products }: Pick<ShopBook, 'orders' | 'products'>,
 ): boolean {
-  const isFound = matcher(products)({ name, sku: '', listingId: '', variations: '', codes: [] }) === id;
-  const isIt = (item: OrderItem) => item.productId === id && normKey(item.name) === normKey(name);
-  return isFound && orders.some(({ items }) => items.some(isIt));
+  const isFound =
+    productMatcher(products)({ name, sku: '', listingId: '', variations: '', codes: [] }) === id;
+  const isSold = (item: OrderItem) => item.productId === id && normKey(item.name) === normKey(name);
+  return isFound && orders.some(({ items }) => items.some(isSold));
 }
 
-type Answered = Pick<OrderItem, 'name' | 'variations'>;
+/**
+ * Returns the key under which an order's `written` notes when the seller picked an item's product. `isNone`: the key
+ * for saying that it has none.
+ */
+export const pickKey = (
+  { name, variations }: Pick<OrderItem, 'name' | 'variations'>,
+  isNone = false,
+): string => `${isNone ? 'none' : 'product'} ${fnv1a(`${name} ${variations}`).toString(36)}`;
 
-/** How an order notes that its seller has picked an item's product, or said that it has none. */
-export const pickOf = ({ name, variations }: Answered, isNone = false): string =>
-  `${isNone ? 'none' : 'product'} ${fnv1a(`${name} ${variations}`).toString(36)}`;
-
-/** Nothing of it is made yet. */
-export const isWaiting = ({ status, file }: { status?: unknown; file?: unknown }): boolean =>
+/** Whether nothing was made for an order yet. */
+export const isUntouched = ({ status, file }: { status?: unknown; file?: unknown }): boolean =>
   !file && (!isStep(status) || status === 'new' || status === 'cancelled');
 
 /**
- * Says which product an order's item is, once products go by other names: one of `only`, where it had none, or the one that
- * its name was given to since. What the seller has picked stays, and so does what an order was made of, unless the answer
- * that linked it then, given `at` that time, is taken back.
+ * Returns a function that finds the product of an order's item again, after the names of products have changed.
+ * `changed`: the ids of these products, or null if the seller said that a name leads to none.
+ *
+ * An item keeps its product if the seller picked it for this very item, or if the order is being made already. The
+ * latter may change if the seller takes back an earlier answer: `correctedAt` is when they gave that.
  */
-export function relinker(
-  before: readonly Called[],
-  products: readonly Called[],
-  only: readonly (string | null)[],
-  at?: number,
-): (order: Parameters<typeof isWaiting>[0], item: Named & { productId: string | null }) => string | null {
-  const [was, find] = [matcher(before), matcher(products)];
-  // Who gives a product another's former name doesn't speak of orders that are there.
-  const said = matcher(products.map((one) => ({ ...one, name: '' })));
-  // A product that was removed and added again is another one.
-  const [old, there] = [before, products].map((all) => new Set(all.map(({ id }) => id)));
+export function productRelinker(
+  before: readonly NamedProduct[],
+  products: readonly NamedProduct[],
+  changed: readonly (string | null)[],
+  correctedAt?: number,
+): (
+  order: Parameters<typeof isUntouched>[0],
+  item: ListedItem & { productId: string | null },
+) => string | null {
+  const findBefore = productMatcher(before);
+  const find = productMatcher(products);
+  // Only `match` counts here. A product that is renamed to another one's former name doesn't take over its orders.
+  const findRemembered = productMatcher(products.map((product) => ({ ...product, name: '' })));
+  const idsBefore = new Set(before.map(({ id }) => id));
+  const ids = new Set(products.map(({ id }) => id));
   return (order, item) => {
     const { productId } = item;
-    const [picked = 0, none = 0] = [false, true].map((isNone) => timesOf(order, pickOf(item, isNone)).at(-1));
-    if (!there!.has(productId ?? '')) {
+    const pickedAt = editTimes(order, pickKey(item)).at(-1) ?? 0;
+    const saidNoneAt = editTimes(order, pickKey(item, true)).at(-1) ?? 0;
+    if (!ids.has(productId ?? '')) {
       const found = find(item);
-      // A new product may be the one that was missing.
-      return found && only.includes(found) && (none <= picked || !old!.has(found)) ? found : productId;
+      // If the seller said that the item has no product, they may have meant that it was still missing. A new one may
+      // be it.
+      const mayLink = saidNoneAt <= pickedAt || !idsBefore.has(found ?? '');
+      return found && changed.includes(found) && mayLink ? found : productId;
     }
-    if (picked || was(item) !== productId) return productId;
-    if (!isWaiting(order) && (!at || timesOf(order, 'products').at(-1) !== at)) return productId;
-    return only.includes(null) ? find(item) : (said(item) ?? productId);
+    if (pickedAt || findBefore(item) !== productId) return productId;
+    const isCorrected = correctedAt && editTimes(order, 'products').at(-1) === correctedAt;
+    if (!isUntouched(order) && !isCorrected) return productId;
+    return changed.includes(null) ? find(item) : (findRemembered(item) ?? productId);
   };
 }

@@ -33,13 +33,13 @@ test.each([
   expect(pyFloat(text)).toBe(value);
 });
 
-test('a field that is no number takes its default, an endless one its bound', () => {
+test('a field that isn’t a number gets its default, and an infinite one its bound', () => {
   expect(num({ a: '12abc' }, 'a', 7, 0, 10)).toBe(7);
   expect(num({ a: '-inf' }, 'a', 7, 0, 10)).toBe(0);
   expect(num({}, 'toString', 7)).toBe(7);
 });
 
-test('the price calculator gives the engine’s own figures to the last digit', () => {
+test('the price calculator gives the same numbers as the 3D engine, to the last digit', () => {
   const sums = printCost({ grams: 50, hours: 2 });
   expect(sums).toMatchObject({
     c_mat: 1,
@@ -80,7 +80,7 @@ describe('fees', () => {
     });
   });
 
-  test('Etsy’s own processing figure replaces the estimate, and 0 leaves no line', () => {
+  test('Etsy’s real processing fee replaces the estimate, and a fee of 0 has no line', () => {
     const processing = (processingActual: number) =>
       feesFor({ ...sale, processingActual }).lines.filter((l) => l.actual);
     expect(processing(0.95)).toEqual([
@@ -89,7 +89,7 @@ describe('fees', () => {
     expect(feesFor({ ...sale, processingActual: 0 }).lines).toHaveLength(2);
   });
 
-  test('Offsite Ads stop at their cap; TikTok charges its referral fee alone', () => {
+  test('the fee for Offsite Ads has a maximum, and TikTok only charges its referral fee', () => {
     expect(feesFor({ ...sale, items: 2000, offsite: true }).lines.at(-1)).toMatchObject({
       label: 'Offsite Ads 15%',
       amount: 100,
@@ -110,7 +110,7 @@ describe('an order’s money', () => {
     settings: { failure: 10 },
   };
 
-  test('counts costs per piece and what the seller typed for fees', () => {
+  test('costs are counted per piece, and typed fees replace the tables', () => {
     const order = {
       source: 'manual',
       items: [{ qty: 2, total: 40, productId: 'pd1' }],
@@ -133,7 +133,7 @@ describe('an order’s money', () => {
     });
   });
 
-  test('unknown products cost nothing and are counted; a discount never eats the shipping', () => {
+  test('pieces without a product cost nothing but are counted, and a discount never lowers the shipping', () => {
     const order = { source: 'manual', items: [{ qty: 3, total: 10 }], shipping: 4, discount: 99 };
     expect(orderMoney(order, context)).toMatchObject({ revenue: 4, costs: 0, unknown: 3, profit: 4 });
     expect(orderMoney({ source: 'etsy' }, {})).toMatchObject({
@@ -142,7 +142,7 @@ describe('an order’s money', () => {
     });
   });
 
-  test('what is shown adds up to the cent', () => {
+  test('all shown amounts add up to the cent', () => {
     const recipe = { colors: [{ spool: 'sp1', grams: 117.4 }], hours: 1.3, labourMin: 1 };
     for (let qty = 1; qty < 40; qty++) {
       const order = { source: 'etsy', items: [{ qty, total: 100, productId: 'pd1' }] };
@@ -159,12 +159,12 @@ describe('an order’s money', () => {
     expect(partsInCents(piece, 0.74)).toEqual({ ...piece, power: 0.03, failure: 0.01 });
   });
 
-  test('a suggested price leaves twice the cost, also of a small piece', () => {
+  test('a suggested price leaves twice the cost, even for a small piece', () => {
     const price = suggestPrice(0.1, 9.5, 100, 0.45);
     expect(price - feesFor({ source: 'etsy', items: price, qty: 1 }).total).toBeCloseTo(0.2, 1);
   });
 
-  test('a spool that is gone is priced from the settings and reported once', () => {
+  test('filament without a spool has the price from the settings, and is reported once', () => {
     const colors = [
       { spool: 'x', grams: 500 },
       { spool: 'y', grams: 500 },
@@ -188,14 +188,14 @@ describe('an order’s money', () => {
     expect(lacksFilament(pieceCost(recipe, stock), Array(spools))).toBe(lacks);
   });
 
-  test('costs are missing once a part was removed from stock, not a spool', () => {
+  test('costs are missing after a part was removed from stock, but not after a spool was', () => {
     const recipe = { colors: [{ spool: 'red', grams: 5 }], parts: [{ id: 'ring', qty: 1 }] };
     const parts = [{ id: 'ring', unitCost: 0.4 }];
     expect([{ parts }, {}].map((stock) => lacksCosts(pieceCost(recipe, stock), []))).toEqual([false, true]);
   });
 });
 
-test('amounts are written the way the shop’s currency is', () => {
+test('amounts have the symbol of the shop’s currency', () => {
   expect([money(1234.5, 'EUR'), money(-1234.5), money(-0.004)]).toEqual(['€1,234.50', '-$1,234.50', '$0.00']);
   expect([setSymbol('GBP'), money(1), setSymbol('JPY')]).toEqual(['£', '£1.00', '$']);
   expect(suggestPrice(9, 10, 100)).toBeCloseTo(20);

@@ -1,11 +1,11 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { FEE_DEFAULTS, type FeeTables } from './fees.js';
 import { paidBackFor, wantedOf } from './orders.js';
-import { countsOf, type Counts, type Sold, type SoldIn } from './counts.js';
+import { countsOf, type Counts, type SoldItem, type SoldOrder } from './counts.js';
 
-/**
- * The one place where My shop turns numbers into money. Page and back end load the same functions, so a
- * number shown while the seller types is the number that is stored. Nothing here throws.
+/*
+ * All amounts of My shop are worked out here. The page and the back end use the same functions, so the seller sees
+ * the same numbers while typing that are saved later. Nothing here throws.
  */
 
 export { FEE_DEFAULTS } from './fees.js';
@@ -13,9 +13,7 @@ export { FEE_DEFAULTS } from './fees.js';
 /** Grams per cm³. */
 export const DENSITY = Object.freeze({ PLA: 1.24, PETG: 1.27, ABS: 1.04, ASA: 1.07, TPU: 1.21, Resin: 1.1 });
 export const MATERIALS = Object.freeze(['PLA', 'PETG', 'ABS', 'ASA', 'TPU', 'Resin', 'Other'] as const);
-/** Where an order was sold. */
 export const SOURCES = Object.freeze({ etsy: 'Etsy', tiktok: 'TikTok Shop', manual: 'Other / by hand' });
-/** The table that has their fees. */
 const FEES_OF: Readonly<Record<keyof typeof SOURCES, keyof FeeTables>> = {
   etsy: 'etsy',
   tiktok: 'tiktok',
@@ -36,7 +34,7 @@ export interface Recipe {
   colors?: readonly { spool: string; grams: number }[];
   parts?: readonly { id: string; qty: number }[];
   packaging?: readonly { id: string; qty: number }[];
-  /** Print hours and hands-on minutes per piece. */
+  /** Print time and manual work for one piece. */
   hours?: number;
   labourMin?: number;
 }
@@ -52,7 +50,10 @@ interface CostSettings {
   labourRate?: number;
   priceKg?: number;
 }
-/** What a piece costs, and which of an order's pieces cost it. Every sum, list and file has these parts, in this order. */
+/**
+ * The parts of a piece's cost. `of` says which of an order's pieces have this cost. Every sum, list and file shows
+ * these parts in this order.
+ */
 export const COSTS = {
   material: { word: 'Filament', of: 'printed' },
   power: { word: 'Electricity', of: 'printed' },
@@ -72,7 +73,7 @@ const allOf = (cost: CostParts) => COST_PARTS.reduce((sum, part) => sum + cost[p
 export interface PieceCost extends CostParts {
   grams: number;
   hours: number;
-  /** Hands-on. */
+  /** Minutes of manual work. */
   minutes: number;
   total: number;
   missing: ('spool' | 'part' | 'packaging')[];
@@ -80,7 +81,7 @@ export interface PieceCost extends CostParts {
 export interface FeeLine {
   label: string;
   amount: number;
-  /** The marketplace's own figure or typed in; false for an estimate. */
+  /** False for an estimate. True if the marketplace told the amount, or the seller typed it. */
   actual: boolean;
 }
 export interface FeeBreakdown {
@@ -89,7 +90,7 @@ export interface FeeBreakdown {
 }
 interface Sale {
   source: string;
-  /** After all discounts. */
+  /** The price of all items, after discounts. */
   items?: number;
   shipping?: number;
   giftWrap?: number;
@@ -103,9 +104,9 @@ interface Paid {
   shipping: number;
   giftWrap: number;
 }
-interface OrderSums extends SoldIn {
+interface OrderSums extends SoldOrder {
   source: string;
-  items?: readonly (Sold & { total: number })[];
+  items?: readonly (SoldItem & { total: number })[];
   shipping?: number;
   giftWrap?: number;
   tax?: number;
@@ -119,11 +120,11 @@ export interface CalcContext {
   stock?: Stock;
   settings?: CostSettings;
   fees?: Partial<FeeTables>;
-  /** What a piece of an item costs; without it, all are made as their recipes say. */
-  costOf?: (item: Sold, i: number) => PieceCost;
+  /** Returns what one piece of an item costs. If missing, the cost is worked out from the product's recipe. */
+  costOf?: (item: SoldItem, i: number) => PieceCost;
 }
 export interface OrderMoney {
-  /** What was taken off the items and the shipping, refunds too. */
+  /** What was taken off the items and the shipping, including refunds. */
   discount: number;
   revenue: number;
   fees: number;
@@ -138,7 +139,10 @@ export interface OrderMoney {
 
 let symbol = '$';
 
-/** Reads a value as the engine's own scripts do: 1_000.5, ".25" and "inf" are numbers, "1,5" and "0x1A" are not. */
+/**
+ * Reads a number like the Python scripts of the 3D engine: 1_000.5, ".25" and "inf" are numbers, "1,5" and "0x1A"
+ * aren't.
+ */
 export function pyFloat(value: unknown): number | null {
   if (typeof value === 'number') return value;
   if (typeof value === 'boolean') return value ? 1 : 0;
@@ -154,7 +158,7 @@ export function pyFloat(value: unknown): number | null {
   return Number(text.replaceAll('_', ''));
 }
 
-/** A field read with pyFloat and kept between its bounds. */
+/** Reads a field with `pyFloat`, and keeps it within the bounds. */
 export function num(
   record: unknown,
   key: string,
@@ -166,7 +170,10 @@ export function num(
   return Math.min(high, Math.max(low, value === null || Number.isNaN(value) ? fallback : value));
 }
 
-/** The Price calculator's sums. The order of the operations decides the last digits: leave it as it is. */
+/**
+ * Works out the numbers of the Price calculator. Don't change the order of the operations, because the last digits
+ * depend on it.
+ */
 export function printCost(
   input: unknown,
 ): Record<'c_mat' | 'c_power' | 'c_labour' | 'c_fail' | 'cost' | 'price' | 'fee_amt' | 'profit', number> {
@@ -194,7 +201,6 @@ export function printCost(
   return { c_mat, c_power, c_labour, c_fail, cost, price, fee_amt, profit: price - fee_amt - cost };
 }
 
-/** What one printed piece costs the seller. */
 export function pieceCost(
   recipe?: Recipe | null,
   stock?: Stock | null,
@@ -242,40 +248,43 @@ export function costOf(piece: PieceCost, counts: Counts): CostParts & { total: n
 }
 
 /**
- * What is cut or sewn is made of parts, in no print time. In a shop that prints it takes hands-on minutes, too: with a key
- * ring alone, a print still lacks its filament.
+ * Whether a recipe probably lacks its filament. A product that is cut or sewn needs none: it has parts, and no print
+ * time. In a shop that also prints, it needs manual work as well. A print with a key ring alone would look the same
+ * otherwise.
  */
 export const lacksFilament = (
   { grams, hours, minutes, parts }: PieceCost,
   spools: readonly unknown[],
 ): boolean => grams === 0 && (hours > 0 || parts === 0 || (spools.length > 0 && minutes === 0));
 
-/** A piece costs more than is known. A spool that was removed still counts, at the usual price. */
+/**
+ * Whether a piece costs more than its recipe tells. Removed spools don't matter, because their filament is counted at
+ * the usual price.
+ */
 export const lacksCosts = (cost: PieceCost, spools: readonly unknown[]): boolean =>
   lacksFilament(cost, spools) || cost.missing.some((kind) => kind !== 'spool');
 
-/** A profit as it is told: while costs are missing, there is less of it. */
+/** Returns a profit as text. While costs are missing (`isRough`), the real profit is lower. */
 export const atMost = (profit: string, isRough = false): string => (isRough ? `at most ${profit}` : profit);
 
-/** `fixed`: what the marketplace takes of each piece besides its percentage. */
+/** `fixed`: the marketplace's fee per piece, besides its percentage. */
 export function suggestPrice(cost: number, feePct: number, markupPct: number, fixed = 0): number {
   return (cost * (1 + pos(markupPct, 1000) / 100) + pos(fixed)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));
 }
 
 /**
- * The parts of a cost in cents, adding up to its total in cents. The part that lost most by rounding takes what is left: a
- * box of 50 cents never costs 51.
+ * Rounds the parts of a cost to cents, so that they add up to the rounded total. The difference goes to the part that
+ * was rounded most. So a box of 50 cents never shows as 51.
  */
 export function partsInCents(cost: CostParts, total: number): CostParts {
   const rows = COST_PARTS.map((part) => ({ part, amount: cost[part], cents: r2(cost[part]) }));
-  const left = r2(r2(total) - rows.reduce((sum, { cents }) => sum + cents, 0));
-  const lost = ({ amount, cents }: (typeof rows)[0]) => (amount - cents) * Math.sign(left);
-  const most = rows.reduce((one, row) => (lost(row) > lost(one) ? row : one));
-  most.cents = r2(most.cents + left);
+  const difference = r2(r2(total) - rows.reduce((sum, { cents }) => sum + cents, 0));
+  const lost = ({ amount, cents }: (typeof rows)[0]) => (amount - cents) * Math.sign(difference);
+  const roundedMost = rows.reduce((one, row) => (lost(row) > lost(one) ? row : one));
+  roundedMost.cents = r2(roundedMost.cents + difference);
   return Object.fromEntries(rows.map(({ part, cents }) => [part, cents])) as CostParts;
 }
 
-/** What the marketplace keeps of one order. */
 export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBreakdown {
   const items = pos(sale.items);
   const shipping = pos(sale.shipping);
@@ -328,8 +337,8 @@ export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBrea
 }
 
 /**
- * What is left of an order's money after a part refund. It counts as a discount; but a discount can only take off what
- * the items cost, so the rest comes off the shipping.
+ * Takes a partial refund off an order's amounts. It's added to the discount as far as the items cost that much. The
+ * rest is taken off the shipping and the gift wrap.
  */
 export function lessRefund(items: number, paid: Paid, refund: number): Paid {
   const off = (most: number) => {
@@ -344,9 +353,9 @@ export function lessRefund(items: number, paid: Paid, refund: number): Paid {
   };
 }
 
-/** What an order earns. Its status is not looked at: callers decide what a cancelled order counts for. */
+/** Returns what an order earns, whatever its status is. Callers decide how a canceled order counts. */
 export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
-  const most = 100_000_000;
+  const highest = 100_000_000;
   const parts = eachCost(() => 0);
   let qty = 0;
   let unknown = 0;
@@ -355,20 +364,20 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   for (const [i, item] of (order.items ?? []).entries()) {
     const pieces = Math.round(pos(wantedOf(item), 100_000));
     qty += pieces;
-    sales += pos(item.total, most);
+    sales += pos(item.total, highest);
     const product = item.productId ? context.products?.find((p) => p.id === item.productId) : undefined;
     if (!product) {
       unknown += pieces;
       continue;
     }
     const cost = context.costOf?.(item, i) ?? pieceCost(product.recipe, context.stock, context.settings);
-    const all = costOf(cost, countsOf(order, item).all);
-    costs += all.total;
-    for (const part of COST_PARTS) parts[part] += all[part];
+    const itemCost = costOf(cost, countsOf(order, item).all);
+    costs += itemCost.total;
+    for (const part of COST_PARTS) parts[part] += itemCost[part];
   }
-  const charged = { shipping: pos(order.shipping, most), giftWrap: pos(order.giftWrap, most) };
-  const off = pos(pos(order.discount, most) - paidBackFor(order));
-  // Who gives back more than the items cost gives back shipping.
+  const charged = { shipping: pos(order.shipping, highest), giftWrap: pos(order.giftWrap, highest) };
+  const off = pos(pos(order.discount, highest) - paidBackFor(order));
+  // If a typed discount is higher than the price of the items, the rest is taken off the shipping.
   const over = order.byHand?.includes('discount') ? off - sales : 0;
   const { shipping, giftWrap } =
     over > 0 ? lessRefund(sales, { ...charged, discount: sales }, over) : charged;
@@ -378,8 +387,8 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   const typed = order.feesOverride == null ? NaN : Number(order.feesOverride);
   const fees: FeeBreakdown = Number.isFinite(typed)
     ? {
-        total: r2(pos(typed, most)),
-        lines: [{ label: 'Fees (typed in)', amount: r2(pos(typed, most)), actual: true }],
+        total: r2(pos(typed, highest)),
+        lines: [{ label: 'Fees (typed in)', amount: r2(pos(typed, highest)), actual: true }],
       }
     : feesFor({ ...order, items, shipping, giftWrap, qty, offsite: Boolean(order.offsite) }, context.fees);
 
@@ -390,15 +399,15 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
     feeLines: fees.lines,
     costs: r2(costs),
     costParts: partsInCents(parts, costs),
-    // Of what is shown beside it, so that it adds up.
+    // Worked out from the rounded amounts, so that the shown numbers add up.
     profit: r2(r2(revenue) - fees.total - r2(costs)),
     qty,
     unknown,
-    tax: r2(pos(order.tax, most)),
+    tax: r2(pos(order.tax, highest)),
   };
 }
 
-/** Rounds to cents, halves away from zero, also where a half like 1.005 is stored a little below it. */
+/** Rounds to cents, and half a cent away from zero. 1.005 is stored as slightly less, but still rounds to 1.01. */
 export function r2(value: unknown): number {
   const n = Number(value);
   if (!Number.isFinite(n)) return 0;
@@ -406,7 +415,7 @@ export function r2(value: unknown): number {
   return cents === 0 ? 0 : (Math.sign(n) * cents) / 100;
 }
 
-/** Made once: a full board writes hundreds of amounts with every redraw. */
+/** Created only once, because it is slow and a full board formats hundreds of amounts. */
 const CENTS = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 export function money(value: unknown, currency?: string): string {
@@ -415,7 +424,7 @@ export function money(value: unknown, currency?: string): string {
   return `${amount < 0 ? '-' : ''}${currency ? symbolOf(currency) : symbol}${digits}`;
 }
 
-/** Sets the symbol that amounts are written with from now on. */
+/** Sets the currency symbol for all amounts from now on. */
 export function setSymbol(currency: string): string {
   return (symbol = symbolOf(currency));
 }
@@ -428,7 +437,7 @@ function fmt(amount: number): string {
   return symbol + amount.toFixed(2);
 }
 
-/** A number between 0 and a cap; anything that is no number counts as 0. */
+/** Returns a number between 0 and `cap`. Anything else counts as 0. */
 function pos(value: unknown, cap = 1e9): number {
   const n = Number(value);
   return Number.isFinite(n) ? Math.min(cap, Math.max(0, n)) : 0;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StandingCode } from '../../personalize/core/order_row.js';
-import { madeSoFar, type Past } from './kinds.js';
-import { madeOf } from './made_for.js';
+import { learnPastPieces, type PastPiecesOf } from './past_pieces.js';
+import { madeForPieces } from './made_for.js';
 import { piecesOf, wantedPieces } from './order_pieces.js';
 
 const PRODUCTS = [
@@ -11,7 +11,7 @@ const PRODUCTS = [
   { id: 'ring', name: 'Ring', model: 'another buyer.stl' },
 ];
 
-/** "2 sign < Ava, Ben": two of them, with these codes or words in the item's own text. */
+/** Reads "2 sign < Ava, Ben": two signs, with these codes or words in the item's own text. */
 function item(line: string) {
   const [, qty, name, codes = ''] = /^(\d+) ([^<]*[^< ])(?: < (.*))?$/.exec(line)!;
   const productId = PRODUCTS.find(({ id }) => id === name)?.id ?? null;
@@ -28,7 +28,7 @@ function item(line: string) {
   };
 }
 
-/** "2x Eve, tag:Rex, typo": a code for each word, perhaps of another design than a sign. */
+/** Reads "2x Eve, tag:Rex, typo": one code for each word. The design is a sign, unless the word names another. */
 function read(text: string) {
   const codes = new Map<string, StandingCode>();
   for (const one of text.split(/, /).filter((part) => part && !/Personali|Engraving/.test(part))) {
@@ -40,12 +40,12 @@ function read(text: string) {
   return [...codes.values()];
 }
 
-/** Vases were made from their file before, signs and rings from a code for a sign. */
+/** An earlier order. Vases were made from their own 3D file, and signs and rings from a code for a sign. */
 const made = (line: string, design: string | null) => {
   const items = [item(`1 ${line}`)];
   const { name } = items[0]!;
   const piece = { name, productId: items[0]!.productId, design, code: design && 'Mia', count: 1 };
-  return { items, file: { madeFor: madeOf({ items, note: '' }, [piece], PRODUCTS) } };
+  return { items, file: { madeFor: madeForPieces({ items, note: '' }, [piece], PRODUCTS) } };
 };
 const ORDERS = [
   made('vase', null),
@@ -54,7 +54,7 @@ const ORDERS = [
   made('ring', 'Sign'),
   made('name', 'Sign'),
 ];
-const PAST = madeSoFar(ORDERS, true);
+const PAST = learnPastPieces(ORDERS, true);
 const decided = (items: string[], note: string, refunded = 0) =>
   piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, PAST);
 const shown = (items: string[], note: string) =>
@@ -105,12 +105,12 @@ test.each([
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],
   ['words in another language', ['1 vase < Farbe:Blau,Personalisierung:Ava'], '', '1 vase'],
   ['what is to be engraved', ['1 vase < Size:7,Engraving:Forever'], '', '1 vase'],
-])('asks about %s, with what is likely', (_what, items, note, pieces) => {
+])('the seller is asked about %s, and gets the likely pieces', (_what, items, note, pieces) => {
   expect(decided(items, note).doubt).toBeTruthy();
   expect(shown(items, note)).toBe(pieces);
 });
 
-test('several products that are sold for the first time are one question', () => {
+test('several products that are made for the first time cause one question', () => {
   const items = ['1 cup', '2 mug', '1 sign'].map(item);
   const products = [...PRODUCTS, { id: 'mug', name: 'Mug', model: 'mug.stl' }];
   items[1]!.productId = 'mug';
@@ -120,52 +120,52 @@ test('several products that are sold for the first time are one question', () =>
   expect(doubt).toContain('no code for "sign"');
 });
 
-test('what was answered for a product holds for the next order, whatever was bought with it', () => {
+test('an answer about a product counts for the next order, whatever else was bought with it', () => {
   const items = [item('1 name'), item('1 vase')];
-  const order = (past: Past) => piecesOf({ items, note: 'tag:Rex' }, PRODUCTS, read, past);
-  const first = order(madeSoFar([made('vase', null)], true));
+  const order = (past: PastPiecesOf) => piecesOf({ items, note: 'tag:Rex' }, PRODUCTS, read, past);
+  const first = order(learnPastPieces([made('vase', null)], true));
   expect(first.doubt).toContain('"name" is made for the first time');
-  const file = { madeFor: madeOf({ items, note: '' }, first.pieces, PRODUCTS) };
-  expect(order(madeSoFar([{ items, file }], true)).doubt).toBeUndefined();
+  const file = { madeFor: madeForPieces({ items, note: '' }, first.pieces, PRODUCTS) };
+  expect(order(learnPastPieces([{ items, file }], true)).doubt).toBeUndefined();
 });
 
-test('a long text is quoted to its end, which is copied from there', () => {
+test('a long text is quoted completely, so that the seller can copy it', () => {
   const { doubt } = decided([`1 sign < Personalization:${'All you need is '.repeat(20)}love`], '');
   expect(doubt).toContain('is love". If that changes a piece');
 });
 
-/** The order after another print file of the vase. */
+/** The order after its vase got another print file. */
 const again = (order: ReturnType<typeof made>, one: { made: number; sent: number }) => ({
   ...order,
   file: { ...order.file, earlier: [{ id: 'pl', pieces: { vase: one } }] },
 });
 
-test('one of a set that was made once more says nothing about how many are in a set', () => {
+test('reprinting one piece of a set doesn’t change how many pieces are in the set', () => {
   const order = made('vase < Set of 4', null);
-  // The others were sent, or are still there.
+  // The other pieces of the set were sent, or are still in the shop.
   for (const sent of [4, 0]) {
-    const past = madeSoFar([again(order, { made: 4, sent })], true);
+    const past = learnPastPieces([again(order, { made: 4, sent })], true);
     const { pieces } = piecesOf({ ...order, note: '' }, PRODUCTS, () => [], past);
     expect(pieces).toMatchObject([{ count: 4 }]);
   }
 });
 
-test('only the first file says how many pieces one gets', () => {
+test('only an order’s first print file tells how many pieces an item is', () => {
   const doubtAfter = (pieces: number, order = made('vase', null)) => {
-    const past = madeSoFar([again(order, { made: pieces, sent: 0 })], true);
+    const past = learnPastPieces([again(order, { made: pieces, sent: 0 })], true);
     return piecesOf({ ...order, note: '' }, PRODUCTS, () => [], past).doubt;
   };
-  // One was made before, and this file may be for a market.
+  // One vase was made before. The new file may be for a market.
   expect(doubtAfter(1)).toContain('first time');
-  // With this one it may be a set of four, not all of which were printed.
+  // Together with this file, four pieces were made. So it may be one set, of which the first file printed only three.
   expect(doubtAfter(3, made('vase < Size:3 inch,Quantity:Set of 4', null))).toContain('first time');
 });
 
 test.each([true, false])(
-  '"Rose" is another flower where "Lily" was sold, and a filament elsewhere (offers: %s)',
+  '"Rose" is a flower where "Lily" was sold, and a filament elsewhere (offers: %s)',
   (isOffering) => {
     const doubt = (sold: string, chosen: string) => {
-      const past = madeSoFar([made(`vase < ${sold}`, null)], isOffering, ['Rose', 'Cosmic swirl']);
+      const past = learnPastPieces([made(`vase < ${sold}`, null)], isOffering, ['Rose', 'Cosmic swirl']);
       const items = [item(`1 vase < ${chosen}`)];
       return piecesOf({ items, note: '' }, PRODUCTS, () => [], past).doubt;
     };
@@ -175,21 +175,21 @@ test.each([true, false])(
   },
 );
 
-test('designs of two offers are two designs, though both are called alike', () => {
+test('designs of two offers are different, even if they have the same name', () => {
   const sold = (name: string, offer: string) => {
     const order = { items: [item(`1 ${name}`)], note: '' };
     const piece = { name, productId: order.items[0]!.productId, design: 'Sign', count: 1 };
     const pieces = [{ ...piece, code: `QX1-${offer}-0-Mia-CE` }];
-    return { ...order, file: { madeFor: madeOf(order, pieces, PRODUCTS) } };
+    return { ...order, file: { madeFor: madeForPieces(order, pieces, PRODUCTS) } };
   };
-  const past = madeSoFar([sold('sign', 'AAAA'), sold('ring', 'BBBB')], true);
+  const past = learnPastPieces([sold('sign', 'AAAA'), sold('ring', 'BBBB')], true);
   const doubt = (offer: string) =>
     piecesOf({ items: [item(`1 sign < QX1-${offer}-0-Leo-CE`)], note: '' }, PRODUCTS, read, past).doubt;
   expect(['AAAA', 'BBBB', 'CCCC'].map((offer) => Boolean(doubt(offer)))).toEqual([false, true, false]);
 });
 
-test('of a product that is sold with and without a name, the owner can say that no code means no name', () => {
-  const past = madeSoFar([made('vase', null), made('vase', 'Sign')], true);
+test('for a product that is sold with and without a name, the seller can say that no code means no name', () => {
+  const past = learnPastPieces([made('vase', null), made('vase', 'Sign')], true);
   const order = (note: string, nameOptional: boolean, words = '') =>
     piecesOf({ items: [item(`1 vase < ${words}`)], note }, [{ ...PRODUCTS[0]!, nameOptional }], read, past);
   expect(order('', false)).toMatchObject({ doubt: expect.any(String), optional: [{ id: 'vase' }] });
@@ -202,14 +202,17 @@ test.each([
   [['1 vase', '1 name'], '1 vase, 1 Ava'],
   [['1 vase', '1 mug < Kim'], '1 vase, 1 Ava'],
   [['1 vase'], '1 Ava'],
-])('the first order of a new shop, %j, has its code for what is made from codes: %s', (items, pieces) => {
-  const order = { items: items.map(item), note: 'Ava' };
-  const { pieces: made } = piecesOf(order, PRODUCTS, read, madeSoFar([], true));
-  const wanted = made.filter(({ count }) => count > 0);
-  expect(wanted.map(({ code, name, count }) => `${count} ${code ?? name}`).join(', ')).toBe(pieces);
-});
+])(
+  'in the first order of a new shop, %j, a code is assigned to the item that is made from codes: %s',
+  (items, pieces) => {
+    const order = { items: items.map(item), note: 'Ava' };
+    const { pieces: made } = piecesOf(order, PRODUCTS, read, learnPastPieces([], true));
+    const wanted = made.filter(({ count }) => count > 0);
+    expect(wanted.map(({ code, name, count }) => `${count} ${code ?? name}`).join(', ')).toBe(pieces);
+  },
+);
 
-test('what was canceled is not made, and its code is asked about', () => {
+test('canceled pieces are not made, and the seller is asked about their codes', () => {
   const items = [item('1 vase'), { ...item('2 sign'), canceled: 2 }];
   const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, PAST);
   expect(order('')).toEqual({ pieces: [expect.objectContaining({ name: 'vase', count: 1 })] });
@@ -219,18 +222,18 @@ test('what was canceled is not made, and its code is asked about', () => {
   expect([refund(20).doubt, refund(32).doubt]).toEqual([undefined, expect.any(String)]);
 });
 
-test('another choice is another kind, made as it was the last time', () => {
+test('items with another choice are made as such items were the last time', () => {
   const order = (qty: number) => ({
     items: [{ ...item(`${qty} vase`), variations: 'Quantity:Set of 4' }],
     note: '',
   });
-  const made = (past: Past) => piecesOf(order(2), PRODUCTS, () => [], past);
+  const made = (past: PastPiecesOf) => piecesOf(order(2), PRODUCTS, () => [], past);
   expect(made(PAST).doubt).toContain('"vase" with "Set of 4"');
   const piece = { name: 'vase', productId: 'vase', design: null, code: null, count: 4 };
-  const file = { madeFor: madeOf(order(1), [piece], PRODUCTS) };
-  const past = madeSoFar([...ORDERS, { ...order(1), file }], true);
+  const file = { madeFor: madeForPieces(order(1), [piece], PRODUCTS) };
+  const past = learnPastPieces([...ORDERS, { ...order(1), file }], true);
   expect(made(past)).toEqual({ pieces: [{ ...piece, count: 8 }] });
-  // One sign has no code yet.
+  // There is a code for one of the two signs.
   const open = [order(2), { items: [item('2 sign < Ava'), item('1 vase')], note: '' }];
   const readSigns = (text: string) => (text.includes('Set') ? [] : read(text));
   expect([...wantedPieces(open, (one) => piecesOf(one, PRODUCTS, readSigns, past))]).toEqual([
@@ -239,7 +242,7 @@ test('another choice is another kind, made as it was the last time', () => {
   ]);
 });
 
-test('words that may change a piece are asked about, and small talk is not', () => {
+test('the seller is asked about words that may change a piece, but not about small talk', () => {
   const code = 'QX1-TYE5-0-Leo-CE';
   const readOne = (text: string) => (text.includes(code) ? read(code) : []);
   const doubt = (words: string, note: string) =>
@@ -256,15 +259,15 @@ test('words that may change a piece are asked about, and small talk is not', () 
   expect(doubt(code, 'Thanks! In blue please')).toContain('In blue please');
 });
 
-test("who sells nothing personalized is asked nothing, but about what is made to a buyer's words by hand", () => {
-  const plain = madeSoFar([], false);
+test("a seller without offers is only asked about products that are made by hand to a buyer's words", () => {
+  const plain = learnPastPieces([], false);
   const doubt = (name: string) =>
     piecesOf({ items: [{ ...item('1 cup'), name }], note: '' }, PRODUCTS, read, plain).doubt;
   expect(doubt('Cup')).toBeUndefined();
   expect(doubt('Custom cup')).toBeTruthy();
 });
 
-test('part of the money went back: which of several pieces is still wanted is asked', () => {
+test('after a partial refund, the seller is asked which pieces are still wanted', () => {
   expect(decided(['2 vase'], '', 5).doubt).toBeTruthy();
   expect(decided(['1 vase'], '', 5).doubt).toBeTruthy();
   expect(decided(['1 vase'], '', 1).doubt).toBeUndefined();

@@ -2,40 +2,42 @@ import { listed } from '../../base/core/listed.js';
 import type { StandingCode } from '../../personalize/core/order_row.js';
 import { saidIn } from '../../personalize/core/small_talk.js';
 import type { ShopBook } from './book.js';
-import type { Kind, Past } from './kinds.js';
 import { refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
-import { choiceIn, designFor } from './said.js';
+import type { PastPieces, PastPiecesOf } from './past_pieces.js';
+import { designFor, parseVariations } from './variations.js';
 
 interface Order extends Refunded {
   items: readonly OrderItem[];
   note: string;
 }
+type Products = readonly Pick<ShopBook['products'][number], 'id' | 'name' | 'model' | 'nameOptional'>[];
 
 export interface WantedPiece {
-  /** The buyer's code to make it from, and its design's name; null: it is the product's own 3D file. */
+  /** The buyer's code that it is made from. Null: it is made from the product's own 3D file. */
   code: string | null;
+  /** The name of the code's design. */
   design: string | null;
   productId: string | null;
-  /** What the order calls it. */
+  /** The name of its item in the order. */
   name: string;
-  /** 0: it stands in the order, but doesn't seem to be meant. */
+  /** 0: the order mentions this piece, but the buyer probably doesn't want it. */
   count: number;
 }
 
-/** What the order's print file has to hold. */
+/** What the print file of an order has to hold. */
 export interface OrderPieces {
   pieces: WantedPiece[];
-  /** Why the owner has to look at it: the counts are only likely. */
+  /** Questions to the seller. While there are any, the counts of the pieces are only likely. */
   doubt?: string;
-  /** Products that were made with and without a name. The owner may say that no code means no name. */
+  /** Products that were sold with and without a buyer's name. The seller may say that no code means no name. */
   optional?: { id: string; name: string }[];
 }
 
 export type PiecesOf = (order: Order) => OrderPieces;
 
 /**
- * How many pieces of each product those orders need, by its id: one sold may be a "Set of 4". What its buyer hasn't sent the
- * code of is needed, too.
+ * Returns how many pieces of each product these orders need, by the product's id. One item sold may be several
+ * pieces, such as a "Set of 4". Items whose buyer hasn't sent a code yet are counted, too.
  */
 export function wantedPieces(orders: readonly Order[], piecesOf: PiecesOf): ReadonlyMap<string, number> {
   const wanted = new Map<string, number>();
@@ -51,207 +53,272 @@ export function wantedPieces(orders: readonly Order[], piecesOf: PiecesOf): Read
   return wanted;
 }
 
-/** Items of one kind. */
-interface Line extends OrderItem {
-  key: unknown;
-  /** What the buyer chose of it, and what such items were made as; missing where there were none yet. */
+/** An item with what `parseVariations` found in its text. */
+interface ParsedItem {
+  item: OrderItem;
   chosen: string;
-  kind: Kind | undefined;
+  typed: string;
+}
+
+/** Items of an order with the same product and the same choices. */
+interface ItemGroup extends OrderItem {
+  key: unknown;
+  chosen: string;
+  /** What such items were made as. Undefined if none were made yet. */
+  past: PastPieces | undefined;
   hasFile: boolean;
-  /** The owner has said that no code means no name. */
+  /** Whether the seller has said that such an item without a code gets no name. */
   isNameless: boolean;
-  /** It stands in the order several times: one's code may have been pasted twice, and the other's forgotten. */
+  /**
+   * Whether it is several lines of the order. The code of one may have been pasted twice, and that of another
+   * forgotten.
+   */
   isSplit: boolean;
-  /** Its own codes, and those of the note that are for it. */
+  /** Codes in the items' own texts. */
   own: StandingCode[];
+  /** Codes in the order's note that are probably for these items. */
   noted: StandingCode[];
 }
 
-const PASTE = "paste it into the order's note (Edit order)";
-
 /**
- * Decides what is printed for an order. It is settled when everything in it is explained: each item is of a kind that was
- * made before, and gets what that was made as; each code is for one of them, in the right number and of a design that it
- * was made from; and nothing else is said but small talk. Otherwise the owner is asked, with the likely pieces.
+ * Decides which pieces are printed for an order. There is no question if everything in the order is explained: such
+ * items were made before, each has as many codes as it needs, their designs were used for such items, and the buyer
+ * wrote nothing else but small talk. Otherwise the seller is asked, and gets the likely pieces.
  */
 export function piecesOf(
   order: Order,
-  products: readonly Pick<ShopBook['products'][number], 'id' | 'name' | 'model' | 'nameOptional'>[],
+  products: Products,
   read: (text: string) => StandingCode[],
-  past: Past,
+  past: PastPiecesOf,
 ): OrderPieces {
   const { items, note } = order;
-  // A damaged code that a right one follows was sent again.
-  const codesIn = (text: string) =>
-    read(text).filter((code, i, all) => isRead(code) || !all.slice(i).some(isRead));
   const texts = [note, ...items.map(({ variations }) => variations)];
   const codes = texts.flatMap(read).map(({ code }) => code);
-  const said = [saidIn(note, codes)];
-  const lines: Line[] = [];
-  for (const item of wantedIn(items)) {
-    const { name, productId, qty, variations } = item;
-    const { chosen, typed } = choiceIn(variations, codes);
-    said.push(typed);
-    const own = codesIn(variations);
-    // Codes in the note may be for any items of a kind; those in an item's own text are for that one alone.
-    const key = own.length > 0 ? item : `${productId ?? name}\n${chosen}`;
-    const same = lines.find((line) => line.key === key);
-    // What they share: their colors may differ.
-    if (same) Object.assign(same, { qty: same.qty + qty, isSplit: true, variations: chosen });
-    else {
-      const product = products.find(({ id }) => id === productId);
-      const hasFile = Boolean(product?.model);
-      const isNameless = product?.nameOptional === true;
-      const kind = past(item, chosen, hasFile);
-      lines.push({ ...item, key, chosen, kind, hasFile, isNameless, isSplit: false, own, noted: [] });
-    }
-  }
+  const parsed = wantedIn(items).map((item) => ({ item, ...parseVariations(item.variations, codes) }));
+  // If a readable code follows a damaged one, the buyer has sent it again.
+  const codesIn = (text: string) =>
+    read(text).filter((code, i, all) => isReadable(code) || !all.slice(i).some(isReadable));
+  const groups = groupsOf(parsed, products, codesIn, past);
   const noted = codesIn(note);
-  const left = noted.filter((code) => !giveOut(code, lines));
-  const strange = lines.flatMap((line) =>
-    codesOf(line).flatMap((code) => {
-      const design = designFor(line.variations, code);
-      return (line.kind ? fits(line, code) : design === code.design) ? [] : { ...code, design };
-    }),
-  );
-  const lacking = lines.filter((line) => lacksCode(line, noted));
-  const first = lines.filter(isFirst);
-  const firstNames = [...new Set(first.map(soldAs))];
-  const isBare = first.some((line) => codesOf(line).length === 0);
-  const words = said.filter(Boolean).join(', ').slice(0, 2000);
-  // "2x" says how many, and what is pasted twice doesn't.
+  const unassigned = noted.filter((code) => !assignCode(code, groups));
+  const lacking = groups.filter((group) => lacksCode(group, noted));
+  // "2x" says how many pieces are wanted. A code that was only pasted twice doesn't.
   const isCounted = /\b\d+ ?[x×]\b|\b[x×] ?\d+\b/i.test(texts.join('\n'));
   const doubts = [
-    words &&
-      `This order says "${words}". If that changes a piece, make a code of it in Sell personalized > Etsy fields, and ${PASTE}.`,
-    first.length > 0 &&
-      `${listed(firstNames)} ${firstNames.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again.${isBare ? ` If your buyer wants a name, ask for its code, and ${PASTE}.` : ''}`,
-    ...lacking.map(
-      (line) =>
-        `This order has no code for ${soldAs(line)}${line.kind?.designs.has(null) ? ', which is sold with and without a name. Does your buyer want one? Then ask' : '. Ask your buyer'} for it, and ${PASTE}.`,
-    ),
-    ...[...left, ...strange].map(
-      ({ design }) =>
-        `${design ? `A code for "${design}"` : "A code that can't be read"} is new for what was ordered. Is it the right one, or for another order of your buyer's?`,
-    ),
-    ...lines
-      .filter((line) => isUneven(line, isCounted))
-      .map(
-        (line) =>
-          `${soldAs(line)} was ordered ${line.qty === 1 ? 'once' : `${line.qty} times`}. Which pieces are for it?`,
-      ),
+    aboutWords([saidIn(note, codes), ...parsed.map(({ typed }) => typed)]),
+    aboutFirstTime(groups.filter(isFirstTime)),
+    ...lacking.map(aboutMissingCode),
+    ...[...unassigned, ...groups.flatMap(unusualCodes)].map(aboutNewDesign),
+    ...groups.filter((group) => isCountUnclear(group, isCounted)).map(aboutCount),
     noted.length > 0 &&
       items.some(({ canceled }) => canceled) &&
       'A piece was canceled. Was one of the codes for it?',
     refundForPieces(order) > priceOfCanceled(items) &&
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
   ].filter(Boolean);
-  const pieces = new Map<string, WantedPiece>();
   const productId = items[0]?.productId ?? null;
-  for (const piece of [
-    ...lines.flatMap(likelyPieces),
-    ...left.map(({ code, design }) => ({ code, design, productId, name: design || code, count: 0 })),
-  ]) {
-    const key = JSON.stringify([piece.code, piece.productId, piece.name]);
-    pieces.set(key, { ...piece, count: piece.count + (pieces.get(key)?.count ?? 0) });
-  }
-  const all = [...pieces.values()];
-  if (doubts.length === 0) return { pieces: all.filter(({ count }) => count > 0) };
+  const pieces = added([
+    ...groups.flatMap(likelyPieces),
+    ...unassigned.map(({ code, design }) => ({ code, design, productId, name: design || code, count: 0 })),
+  ]);
+  if (doubts.length === 0) return { pieces: pieces.filter(({ count }) => count > 0) };
   const optional = products
     .filter(({ id }) =>
-      lacking.some((line) => line.productId === id && !line.isNameless && line.kind?.designs.has(null)),
+      lacking.some((group) => group.productId === id && !group.isNameless && group.past?.designs.has(null)),
     )
     .map(({ id, name }) => ({ id, name }));
-  return { pieces: all, doubt: [...new Set(doubts)].join(' '), ...(optional.length > 0 && { optional }) };
+  return { pieces, doubt: [...new Set(doubts)].join(' '), ...(optional.length > 0 && { optional }) };
 }
 
-/** Of their refund nobody has to be asked what it is for. */
+function groupsOf(
+  parsed: readonly ParsedItem[],
+  products: Products,
+  codesIn: (text: string) => StandingCode[],
+  past: PastPiecesOf,
+): ItemGroup[] {
+  const groups: ItemGroup[] = [];
+  for (const { item, chosen } of parsed) {
+    const { name, productId, qty, variations } = item;
+    const own = codesIn(variations);
+    // A code in an item's own text is for that item alone, so the item gets a group of its own. A code in the note
+    // may be for any item of a group.
+    const key = own.length > 0 ? item : `${productId ?? name}\n${chosen}`;
+    const known = groups.find((group) => group.key === key);
+    if (known) {
+      // The items may differ in color, so only the choices that they share are kept.
+      Object.assign(known, { qty: known.qty + qty, isSplit: true, variations: chosen });
+      continue;
+    }
+    const product = products.find(({ id }) => id === productId);
+    const hasFile = Boolean(product?.model);
+    groups.push({
+      ...item,
+      key,
+      chosen,
+      past: past(item, chosen, hasFile),
+      hasFile,
+      isNameless: product?.nameOptional === true,
+      isSplit: false,
+      own,
+      noted: [],
+    });
+  }
+  return groups;
+}
+
+/** Returns the pieces with equal ones put together. */
+function added(pieces: readonly WantedPiece[]): WantedPiece[] {
+  const byKey = new Map<string, WantedPiece>();
+  for (const piece of pieces) {
+    const key = JSON.stringify([piece.code, piece.productId, piece.name]);
+    byKey.set(key, { ...piece, count: piece.count + (byKey.get(key)?.count ?? 0) });
+  }
+  return [...byKey.values()];
+}
+
+const PASTE = "paste it into the order's note (Edit order)";
+
+function aboutWords(said: readonly string[]): string {
+  const words = said.filter(Boolean).join(', ').slice(0, 2000);
+  return (
+    words &&
+    `This order says "${words}". If that changes a piece, make a code of it in Sell personalized > Etsy fields, and ${PASTE}.`
+  );
+}
+
+function aboutFirstTime(groups: readonly ItemGroup[]): string {
+  if (groups.length === 0) return '';
+  const names = [...new Set(groups.map(soldAs))];
+  const hasNoCode = groups.some((group) => codesOf(group).length === 0);
+  return `${listed(names)} ${names.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again.${hasNoCode ? ` If your buyer wants a name, ask for its code, and ${PASTE}.` : ''}`;
+}
+
+const aboutMissingCode = (group: ItemGroup): string =>
+  `This order has no code for ${soldAs(group)}${group.past?.designs.has(null) ? ', which is sold with and without a name. Does your buyer want one? Then ask' : '. Ask your buyer'} for it, and ${PASTE}.`;
+
+const aboutNewDesign = ({ design }: Pick<StandingCode, 'design'>): string =>
+  `${design ? `A code for "${design}"` : "A code that can't be read"} is new for what was ordered. Is it the right one, or for another order of your buyer's?`;
+
+const aboutCount = (group: ItemGroup): string =>
+  `${soldAs(group)} was ordered ${group.qty === 1 ? 'once' : `${group.qty} times`}. Which pieces are for it?`;
+
+/** The refund for canceled pieces, and half a cent for rounding. The seller needn't be asked what it was for. */
 const priceOfCanceled = (items: Order['items']): number =>
   items.reduce((sum, { qty, total, canceled = 0 }) => sum + (total * canceled) / qty, 0.005);
 
-const isRead = ({ asks }: StandingCode): boolean => asks !== null;
+const isReadable = ({ asks }: StandingCode): boolean => asks !== null;
 const isIn = (code: StandingCode, codes: readonly StandingCode[]): boolean =>
-  codes.some((one) => (one.asks ?? one.code) === (code.asks ?? code.code));
-const codesOf = ({ own, noted }: Line): StandingCode[] => (noted.length > 0 ? noted : own);
-const timesOf = (codes: readonly StandingCode[]): number => codes.reduce((sum, { times }) => sum + times, 0);
-const needOf = ({ qty, kind }: Line): number => qty * (kind?.each ?? 1);
-const soldAs = ({ name, chosen }: Line): string => `"${name}"${chosen && ` with "${chosen.slice(0, 200)}"`}`;
+  codes.some((other) => (other.asks ?? other.code) === (code.asks ?? code.code));
+const codesOf = ({ own, noted }: ItemGroup): StandingCode[] => (noted.length > 0 ? noted : own);
+const timesIn = (codes: readonly StandingCode[]): number => codes.reduce((sum, { times }) => sum + times, 0);
+const neededPieces = ({ qty, past }: ItemGroup): number => qty * (past?.each ?? 1);
+const soldAs = ({ name, chosen }: ItemGroup): string =>
+  `"${name}"${chosen && ` with "${chosen.slice(0, 200)}"`}`;
 
-/** Such items were made from that design. One that can't be read may be for whatever is made from codes. */
+/**
+ * Whether such items were made from the code's design. A code that can't be read fits all items that were made from
+ * codes.
+ */
 const fits = (
-  { kind, variations }: Line,
+  { past, variations }: ItemGroup,
   code: StandingCode,
   design = designFor(variations, code, true),
 ): boolean =>
   code.asks === null
-    ? [...(kind?.designs ?? [])].some(Boolean)
-    : kind?.designs.has(design) === true && !kind.isOther?.(code.asks, code.design);
+    ? [...(past?.designs ?? [])].some(Boolean)
+    : past?.designs.has(design) === true && !past.isOther?.(code.asks, code.design);
 
-/** Gives a code of the note to the items that it is most likely for; false where it seems to be for none. */
-function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
-  const isFree = (line: Line) => !line.kind || line.noted.length < needOf(line);
-  const fresh = lines.filter(
-    ({ kind, own }) => !kind && own.every(({ design }) => !design || design === code.design),
+/**
+ * Returns the codes whose design such items weren't made from yet, or that differ from what the buyer chose in the
+ * listing.
+ */
+const unusualCodes = (group: ItemGroup): { design: string }[] =>
+  codesOf(group).flatMap((code) => {
+    const design = designFor(group.variations, code);
+    return (group.past ? fits(group, code) : design === code.design) ? [] : { design };
+  });
+
+/** Adds a code from the note to the items that it is most likely for. Returns false if it seems to be for none. */
+function assignCode(code: StandingCode, groups: readonly ItemGroup[]): boolean {
+  const needsMore = (group: ItemGroup) => !group.past || group.noted.length < neededPieces(group);
+  const firstTimes = groups.filter(
+    ({ past, own }) => !past && own.every(({ design }) => !design || design === code.design),
   );
-  const free = lines.filter((line) => fits(line, code) && isFree(line));
-  // It came later, and replaces no other's while an item waits for one.
-  const isLater = free[0]?.own.some(isRead);
-  const home =
-    free.find(({ own }) => isIn(code, own)) ??
-    (isLater ? free.find(({ own, kind }) => own.length === 0 && !kind?.designs.has(null)) : null) ??
-    free[0] ??
-    lines.find((line) => fits(line, code, code.design) && isFree(line)) ??
-    lines.find((line) => fits(line, code, code.design)) ??
-    // What has a 3D file and no code of its own is rather made from that.
-    fresh.find(({ own, hasFile }) => own.length > 0 || !hasFile) ??
-    // Its offer may have a new design.
-    lines.find((line) => line.kind?.designs.has(null) === false && line.own.length === 0 && isFree(line)) ??
-    fresh[0];
-  home?.noted.push(code);
-  return home !== undefined;
+  const fitting = groups.filter((group) => fits(group, code) && needsMore(group));
+  // A code in the note was sent later. If another item has no code at all, the new one is probably for that item, and
+  // doesn't correct the first one.
+  const hasOwnCode = fitting[0]?.own.some(isReadable);
+  const group =
+    fitting.find(({ own }) => isIn(code, own)) ??
+    (hasOwnCode ? fitting.find(({ own, past }) => own.length === 0 && !past?.designs.has(null)) : null) ??
+    fitting[0] ??
+    groups.find((other) => fits(other, code, code.design) && needsMore(other)) ??
+    groups.find((other) => fits(other, code, code.design)) ??
+    // A product with a 3D file and without a code is probably made from the file.
+    firstTimes.find(({ own, hasFile }) => own.length > 0 || !hasFile) ??
+    // The offer may have got a new design since.
+    groups.find(
+      (other) => other.past?.designs.has(null) === false && other.own.length === 0 && needsMore(other),
+    ) ??
+    firstTimes[0];
+  group?.noted.push(code);
+  return group !== undefined;
 }
 
-/** Nobody has said yet what it is made as. Making it says that it has no 3D file, or a damaged code. */
-const isFirst = (line: Line): boolean =>
-  !line.kind && (codesOf(line).length > 0 ? codesOf(line).some(isRead) : line.hasFile || line.chosen !== '');
+/**
+ * Whether the seller has to confirm the pieces, because such items were never made. If the product has no 3D file, or
+ * only a damaged code, making the file asks about that instead.
+ */
+const isFirstTime = (group: ItemGroup): boolean =>
+  !group.past &&
+  (codesOf(group).length > 0 ? codesOf(group).some(isReadable) : group.hasFile || group.chosen !== '');
 
-/** Its code was forgotten or given to another item, or it is meant without a name. */
-const lacksCode = (line: Line, noted: readonly StandingCode[]): boolean =>
-  line.kind !== undefined &&
-  codesOf(line).length === 0 &&
-  (!line.kind.designs.has(null) ||
-    noted.some((code) => fits(line, code, code.design)) ||
-    (line.kind.designs.size > 1 && !line.isNameless));
+/**
+ * Whether a code may be missing. The buyer may have forgotten it, it may have been assigned to another item, or the
+ * piece is wanted without a name.
+ */
+const lacksCode = (group: ItemGroup, noted: readonly StandingCode[]): boolean =>
+  group.past !== undefined &&
+  codesOf(group).length === 0 &&
+  (!group.past.designs.has(null) ||
+    noted.some((code) => fits(group, code, code.design)) ||
+    (group.past.designs.size > 1 && !group.isNameless));
 
-/** It was ordered in another number than it has codes, or some may stand for others. */
-function isUneven(line: Line, isCounted: boolean): boolean {
-  const { own, noted, kind, isSplit } = line;
-  if (!kind) return false;
-  const codes = codesOf(line);
+/** Whether the number of codes doesn't match the number of pieces, or one code may replace another. */
+function isCountUnclear(group: ItemGroup, isCounted: boolean): boolean {
+  const { own, noted, past, isSplit } = group;
+  if (!past) return false;
+  const codes = codesOf(group);
+  const need = neededPieces(group);
   const isRepeated = own.length === noted.length && own.every((code) => isIn(code, noted));
-  const isFromOnePlace = noted.length === 0 || !own.some(isRead) || isRepeated;
-  // Each as often as it is written; or each once, where all of them were pasted again.
-  const isAgain =
-    codes.length === needOf(line) && codes.every(({ times }) => times === codes[0]!.times) && !isCounted;
-  const isWhole = codes.length === 0 || isAgain || (timesOf(codes) === needOf(line) && !isSplit);
-  const isLater = needOf(line) > 1 && noted.some(({ instead }) => instead);
-  return !kind.isSure || !isFromOnePlace || !isWhole || isLater;
+  const isFromOnePlace = noted.length === 0 || !own.some(isReadable) || isRepeated;
+  // All codes were pasted equally often, and there is one for each piece.
+  const isOneEach =
+    codes.length === need && codes.every(({ times }) => times === codes[0]!.times) && !isCounted;
+  const isMatch = codes.length === 0 || isOneEach || (timesIn(codes) === need && !isSplit);
+  const mayReplace = need > 1 && noted.some(({ instead }) => instead);
+  return !past.isSure || !isFromOnePlace || !isMatch || mayReplace;
 }
 
-/** All that items could be printed as. What was written last is likely what the buyer means. */
-function likelyPieces(line: Line): WantedPiece[] {
-  const { name, productId, own, noted, hasFile, kind } = line;
-  const need = needOf(line);
-  const all = [...own, ...noted.filter((code) => !isIn(code, own))];
-  // Several names in one place may be for one piece that is sold as a set.
-  const isSet = (noted.length === 0 || (!kind && own.length === 0)) && !all.some(({ instead }) => instead);
+/** Returns all pieces that the items could be made as. Where there are too many codes, the last ones count. */
+function likelyPieces(group: ItemGroup): WantedPiece[] {
+  const { name, productId, own, noted, hasFile, past } = group;
+  const need = neededPieces(group);
+  const codes = [...own, ...noted.filter((code) => !isIn(code, own))];
+  // Several codes in one place may all be wanted, for an item that is sold as a set.
+  const isSet = (noted.length === 0 || (!past && own.length === 0)) && !codes.some(({ instead }) => instead);
   const countOf = ({ times }: StandingCode, i: number) => {
-    if (timesOf(all) === need) return times;
-    return all.length === 1 ? need : Number(isSet || i >= all.length - need);
+    if (timesIn(codes) === need) return times;
+    return codes.length === 1 ? need : Number(isSet || i >= codes.length - need);
   };
-  const asItIs = { code: null, design: null, productId, name, count: all.length === 0 ? need : 0 };
+  const fromFile = { code: null, design: null, productId, name, count: codes.length === 0 ? need : 0 };
   return [
-    ...all.map((one, i) => ({ ...asItIs, code: one.code, design: one.design, count: countOf(one, i) })),
-    ...(all.length === 0 || hasFile ? [asItIs] : []),
+    ...codes.map((code, i) => ({
+      ...fromFile,
+      code: code.code,
+      design: code.design,
+      count: countOf(code, i),
+    })),
+    ...(codes.length === 0 || hasFile ? [fromFile] : []),
   ];
 }

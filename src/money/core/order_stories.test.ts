@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StandingCode } from '../../personalize/core/order_row.js';
-import type { Past } from './kinds.js';
+import type { PastPiecesOf } from './past_pieces.js';
 import { piecesOf } from './order_pieces.js';
 
 const DESIGNS = ['Name keychain', 'Pet tag', 'Door sign'];
@@ -13,7 +13,7 @@ const EVENTS = [
   'one forgotten',
 ] as const;
 
-/** One product in a basket, and what happens to it. */
+/** One product in an order, and what happens to its codes. */
 interface Bought {
   kind: 'named' | 'unnamed' | 'plain';
   hasFile: boolean;
@@ -35,7 +35,7 @@ const WAYS = [1, 2].flatMap((qty): Bought[] => [
 ]);
 const BASKETS = WAYS.flatMap((a) => [[a], ...WAYS.flatMap((b) => [[a, b], ...WAYS.map((c) => [a, b, c])])]);
 
-/** A code is its design's place and a name: "1:Ava". */
+/** Reads codes such as "1:Ava": the number of a design, and a name. */
 function read(text: string): StandingCode[] {
   const found = text.split(' ').filter(Boolean);
   return [...new Set(found)].map((code) => {
@@ -45,7 +45,10 @@ function read(text: string): StandingCode[] {
   });
 }
 
-/** The codes that come with the order, those that the seller pastes later, and what the buyer wants in the end. */
+/**
+ * Returns the codes that come with the order, those that the seller pastes later, and the pieces that the buyer wants
+ * in the end.
+ */
 function told({ kind, qty, event }: Bought, place: number) {
   if (kind === 'plain') return { sent: [], later: [], wanted: Array<string>(qty).fill(`file ${place}`) };
   const codes = (...names: string[]) => names.slice(0, qty).map((name) => `${place}:${name}`);
@@ -69,7 +72,7 @@ function play(basket: readonly Bought[], market: string) {
     name: products[place]!.name,
     sku: '',
     listingId: '',
-    // TikTok has no field for it: everything stands in the buyer's message.
+    // TikTok has no field for codes, so they are in the buyer's message.
     variations: market === 'Etsy' ? stories[place]!.sent.join(' ') : '',
     qty,
     unit: 5,
@@ -81,7 +84,7 @@ function play(basket: readonly Bought[], market: string) {
     ...stories.flatMap(({ sent }) => (market === 'Etsy' ? [] : sent)),
     ...stories.flatMap(({ later }) => later),
   ].join(' ');
-  const past: Past = ({ productId }) => ({
+  const past: PastPiecesOf = ({ productId }) => ({
     each: 1,
     isSure: true,
     designs: new Set([basket[Number(productId)]!.kind === 'plain' ? null : DESIGNS[Number(productId)]!]),
@@ -92,7 +95,7 @@ function play(basket: readonly Bought[], market: string) {
   );
   const wanted = stories.flatMap((story) => story.wanted);
   return {
-    // Making a product without a file says that it has none.
+    // Making a product without a 3D file also asks the seller, because it reports the missing file.
     isAsked:
       Boolean(doubt) || pieces.some((one) => one.code === null && !basket[Number(one.productId)]!.hasFile),
     isTrue: made.toSorted().join() === wanted.toSorted().join(),

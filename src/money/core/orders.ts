@@ -1,18 +1,18 @@
-import { timesOf } from './written.js';
+import { editTimes } from './edits.js';
 
 interface Step {
   word: string;
-  /** On the button that leads an order here; null where only its panel does. */
+  /** The text of the button that moves an order to this step. Null: only the order's panel does. */
   button: string | null;
-  /** Stands over its column of the board; null: it has none. */
+  /** The icon of the step's column on the board. Null: it has no column. */
   icon: string | null;
-  /** Whether an order has used its stock by then. */
+  /** Whether the stock that the order needs is taken by this step. */
   usesStock: boolean;
 }
 
 /**
- * The steps in the order in which they are taken. Of two computers' steps the later one stands: what is canceled must not
- * be made, and what was sent can't be canceled anymore.
+ * The steps in their usual order. If two computers took different steps, the later one here wins: a canceled order
+ * must not be made, and an order that was sent can't be canceled anymore.
  */
 export const STEPS = {
   new: { word: 'New', button: null, icon: 'sheet', usesStock: false },
@@ -36,14 +36,13 @@ export const isStep = (value: unknown): value is OrderStatus => STATUSES.include
 export const isFinished = (step: OrderStatus): boolean => STEPS[step].usesStock;
 export const isBefore = (step: OrderStatus, other: OrderStatus): boolean =>
   STATUSES.indexOf(step) < STATUSES.indexOf(other);
-/** Still to be printed. */
+/** Whether the order still has to be printed. */
 export const isOpen = (step: OrderStatus): boolean => !isBefore('printing', step);
 export const isMade = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isOpen(step);
-/** Where an order goes by itself once it is printed. */
+/** The step to which an order moves by itself once all its plates are printed. */
 export const PRINTED = COLUMNS.find(isMade)!;
-/** Where it takes its stock. */
+/** The first step at which an order takes its stock. */
 export const FINISHED = COLUMNS.find(isFinished)!;
-/** Its parcel has left the shop. */
 export const isShipped = (step: OrderStatus): boolean => !isBefore(step, 'shipped');
 
 interface Dated {
@@ -52,7 +51,7 @@ interface Dated {
   ref: string;
 }
 
-/** The oldest first. Where an order stands in the book says nothing: Etsy's files begin with the newest. */
+/** Sorts the oldest first. The position in the book doesn't tell, because Etsy's files begin with the newest order. */
 export function byDate(a: Dated, b: Dated): number {
   if (a.date !== b.date) return a.date < b.date ? -1 : 1;
   return a.added - b.added || (a.ref < b.ref ? -1 : Number(a.ref > b.ref));
@@ -60,25 +59,25 @@ export function byDate(a: Dated, b: Dated): number {
 
 const MOST_NAMED = 10;
 
-/** "#8001, #8002" */
+/** Returns the numbers as text: "#8001, #8002". */
 export const namedOrders = (refs: readonly string[]): string =>
   refs
     .slice(0, MOST_NAMED)
     .map((ref) => `#${ref}`)
     .join(', ') + (refs.length > MOST_NAMED ? ' and more' : '');
 
-/** The one line of an order whose items its file didn't name. */
+/** The name of the only item of an order if its orders file doesn't name the items. */
 export const summaryLine = (pieces: number): string =>
   `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;
 export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy order (');
 
-/** Letters in an order's note and in an item's text: room for the codes of a whole wedding. */
+/** Longest note of an order, and longest text of an item, in characters. The codes of a whole wedding fit in. */
 export const MOST_WORDS = 5000;
 
 export const STOCK_KINDS = ['spools', 'parts', 'packaging'] as const;
 export type StockKind = (typeof STOCK_KINDS)[number];
 
-/** Grams of a spool, or a count of the others. */
+/** An amount of one piece of stock: grams of a spool, or the number of anything else. */
 export interface StockLine {
   kind: StockKind;
   id: string;
@@ -94,20 +93,20 @@ export interface OrderItem {
   unit: number;
   total: number;
   productId: string | null;
-  /** Buyers' codes of personalized offers found in the line. */
+  /** The buyers' codes in `variations`. */
   codes: string[];
-  /** How many of them were canceled. */
+  /** How many of `qty` were canceled. */
   canceled?: number;
 }
 
-/** What is remembered of an item goes by its product; or by its name, while it has none. */
+/** Identifies what an item is sold as: its product, or its name if it has none. */
 export const keyOf = ({ productId, name }: Pick<OrderItem, 'productId' | 'name'>): string =>
   productId ?? name;
 
 export const wantedOf = ({ qty, canceled = 0 }: Pick<OrderItem, 'qty' | 'canceled'>): number =>
   Math.max(0, qty - canceled);
 
-/** What is to be made and sent: the items without their canceled pieces. */
+/** Returns the items without their canceled pieces. */
 export const wantedIn = (items: readonly OrderItem[]): OrderItem[] =>
   items.flatMap(({ canceled, ...item }) => {
     const qty = wantedOf({ ...item, canceled });
@@ -124,58 +123,60 @@ export interface Refunded {
 type Sale = Refunded & { items?: readonly { total?: number }[] };
 
 /**
- * The price of what the seller has taken out of an order because its money went back: with the refund it would be taken off
- * twice. Marketplaces tell of one for a piece as for a late parcel, so it has to be at least half of that price.
+ * Returns the price of the items that the seller has taken out of an order because they were refunded. The refund
+ * must not be taken off the order's money a second time.
+ *
+ * Marketplaces don't say what a refund was for. One below half of that price was probably for something else, such as
+ * a late parcel.
  */
 export function paidBackFor(order: Sale): number {
   const { items = [], soldFor = 0, refunded = 0, discount = 0, discountTyped = discount } = order;
   const out = soldFor - items.reduce((all, { total = 0 }) => all + total, 0);
-  const lastTyped = (field: string) => timesOf(order, field).at(-1) ?? -1;
-  // A discount that was typed since then is for what is left.
+  const lastTyped = (field: string) => editTimes(order, field).at(-1) ?? -1;
+  // A discount that was typed after the items only counts for what is left.
   const back = lastTyped('discount') >= lastTyped('items') ? discount - discountTyped : refunded;
   return out > 0.005 && back >= out / 2 ? out : 0;
 }
 
-/** What else went back. */
+/** Returns the rest of the refund, without what `paidBackFor` returns. */
 export const refundLeft = (order: Sale): number =>
   Math.max(0, Math.round(((order.refunded ?? 0) - paidBackFor(order)) * 100) / 100);
 
-/** Money that went back where it may stand for a canceled piece: no orders file says which one that is. */
+/** Returns a refund that may be for a canceled piece. No orders file says which piece that is. */
 export function refundForPieces(order: Refunded & { items: readonly OrderItem[] }): number {
   const { items } = order;
   const refunded = refundLeft(order);
   const pieces = items.reduce((all, item) => all + wantedOf(item), 0);
   const price = items.reduce((all, { total }) => all + total, 0);
-  // Of a single piece, some of the price may be for a late parcel.
+  // For an order of one piece, a small refund is probably for something else, such as a late parcel.
   return pieces > 1 || refunded >= price / 2 ? refunded : 0;
 }
 
-/** What was last heard of a plate that is on a printer; never saved. */
+/** What a printer last reported about a plate. Never saved. */
 export interface PlateLive {
   printer: string;
-  /** Its file only lies there, and can be started on the printer. */
+  /** The file is on the printer, but its print wasn't started yet. */
   waits: boolean;
   state?: string;
   progress?: number | null;
   minutesLeft?: number | null;
-  /** Why the printer didn't tell. */
+  /** Why the printer didn't answer. */
   error: string | null;
 }
 
 export interface StockLeft {
   kind: StockKind;
   name: string;
-  /** Grams of a spool, else pieces. */
+  /** Grams of a spool, or pieces of anything else. */
   left: number;
-  /** Of a spool. */
+  /** Only for a spool. */
   costPerKg?: number;
 }
 
-/** "120 g" or "2.5 left": half a kilo of wax isn't one. */
+/** Returns "120 g" or "2.5 left". Fractions matter, as for wax that is counted in kilos. */
 export const leftWords = ({ kind, left }: StockLeft): string =>
   kind === 'spools' ? `${Math.round(left)} g` : `${left} left`;
 
-/** One line of stock at or below its low line. */
 export interface LowStockItem extends StockLeft {
   id: string;
   unit: 'g' | 'pcs';
@@ -190,7 +191,7 @@ export interface ProductNumbers {
   profit: number;
 }
 
-/** The money of a range of days, both included. */
+/** The money of all orders from one day to another, both included. */
 export interface MoneySummary {
   from: string | null;
   to: string | null;
@@ -202,14 +203,14 @@ export interface MoneySummary {
   costs: number;
   profit: number;
   tax: number;
-  /** What of it no marketplace collected. */
+  /** The part of `tax` that no marketplace has collected. */
   taxByHand: number;
-  /** Pieces without a product, and the newest orders that hold them. */
+  /** The number of pieces without a product, and the ids of the newest orders with such pieces. */
   unmatched: number;
   unmatchedOrders: string[];
-  /** Sales typed by hand whose number a marketplace's order has too: typed on one computer, brought in on another. */
+  /** Typed sales with the number of a marketplace's order. If these are the same, they're counted twice. */
   twice: { id: string; ref: string }[];
-  /** Orders that are in another currency than the shop's, by currency. Their amounts are in the sums as they are. */
+  /** The number of orders in each currency other than the shop's. Their amounts are added up without conversion. */
   foreign: Record<string, number>;
   open: number;
   perProduct: ProductNumbers[];

@@ -1,16 +1,16 @@
-/** Nothing converts money: what was paid in another currency is counted as if it were the shop's. */
+/* Amounts are never converted. What was paid in another currency counts as if it were the shop's. */
 
-/** The currency that an order was paid in where that isn't the shop's, else ''. */
+/** Returns the order's currency if it isn't the shop's, or else an empty string. */
 export const otherCurrency = (order: { currency: string }, shop: { currency: string }): string =>
   order.currency === shop.currency ? '' : order.currency;
 
-/** Stands beside the amounts of one such order. */
+/** Returns the note next to the amounts of an order in another currency. */
 export function countedAs(order: { currency: string }, shop: { currency: string }): string {
   const paidIn = otherCurrency(order, shop);
   return paidIn && `Your buyer paid in ${paidIn}. It's counted as if it were ${shop.currency}.`;
 }
 
-/** What everybody has to know who is shown sums that hold such orders, by currency. */
+/** Returns the notes next to sums that include orders in other currencies. */
 export const mixedSums = (orders: Readonly<Record<string, number>>, own: string): string[] =>
   Object.entries(orders).map(
     ([code, n]) =>

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { joined } from './joined_order.js';
+import { mergeOrders } from './merge_orders.js';
 import { otherValue } from './other_value.js';
 
-test('what gave way on a merged order can be put back as it was typed', () => {
+test('a value that lost when two orders were merged can be restored as it was typed', () => {
   const typed = { note: 'He said "red".\nNot blue', tracking: '9400 11', shipping: 4.5 };
   const order = (at: number, more: object) => ({
     id: 'or00000001',
@@ -12,7 +12,7 @@ test('what gave way on a merged order can be put back as it was typed', () => {
     written: Object.fromEntries(Object.keys(typed).map((field) => [field, [at]])),
     ...more,
   });
-  const one = joined(order(1, typed), order(2, { note: 'Blue', tracking: '9400 22', shipping: 7 }));
+  const one = mergeOrders(order(1, typed), order(2, { note: 'Blue', tracking: '9400 22', shipping: 7 }));
   const doubts = Object.entries((one as { doubts?: Record<string, string> }).doubts!);
   expect(Object.assign({}, ...doubts.map(([key, words]) => otherValue(key, words)))).toEqual(typed);
 });

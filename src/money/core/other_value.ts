@@ -3,7 +3,10 @@ import type { OrderForm } from './channels.js';
 const TEXTS = ['date', 'buyer', 'note', 'tracking'];
 const AMOUNTS = ['shipping', 'tax', 'discount', 'feesOverride'];
 
-/** What another computer had, for one click to put in place of the order's own: the doubt's words quote it whole. */
+/**
+ * Returns the value that another computer had, so that the seller can take it over with one click. It's read from the
+ * doubt's text, which quotes the whole value.
+ */
 export function otherValue(doubt: string, words: string): OrderForm | null {
   const [field = ''] = doubt.split(' ');
   const value = /^[^"]*"(.*)"\.$/s.exec(words)?.[1];

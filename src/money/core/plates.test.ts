@@ -5,7 +5,7 @@ import { filamentFor } from './plates.js';
 test.each([
   ['PLA', 'pla'],
   ['ASA', 'abs'],
-  // As a plate has it once it was sliced.
+  // The material of a plate that was sliced.
   ['ABS / ASA', 'abs'],
   ['TPU', undefined],
 ])('a plate of %s is sliced for %s', (material, filament) => {

@@ -1,14 +1,14 @@
 import { fields, list, text } from '../../base/core/read.js';
 import type { ShopOrder } from './book.js';
-import { wrote } from './written.js';
+import { withEdits } from './edits.js';
 
 /*
- * A removed order is kept with the names of all that was done to it until then. Whatever else another computer does to it,
- * or has done meanwhile, brings it back.
+ * A removed order is kept with a list of everything that had been done to it (`forgone`). If another computer has
+ * done anything else to it, the order comes back.
  */
 
-/** Everything that was done to an order by hand, or printed of it. */
-function deedsOn(order: object): string[] {
+/** Returns a name for each thing that was done to an order: steps and edits by the seller, and prints. */
+function changesOf(order: object): string[] {
   const { history, written, used, doubts } = fields(order);
   return [
     ...list(history).flatMap((step) => {
@@ -19,7 +19,7 @@ function deedsOn(order: object): string[] {
       list(times).map((at) => `${field} ${Number(at)}`),
     ),
     ...Object.keys(fields(used)),
-    // What the other computer had written is only there anymore.
+    // An edit that lost against another computer's is only left as a doubt.
     ...Object.keys(fields(doubts)).filter((doubt) => /^[a-z]+ \d/i.test(doubt)),
   ];
 }
@@ -27,15 +27,17 @@ function deedsOn(order: object): string[] {
 export function isRemoved(order: object): boolean {
   const { forgone } = fields(order);
   if (!Array.isArray(forgone)) return false;
-  const known = new Set(forgone);
-  return deedsOn(order).every((deed) => known.has(deed));
+  const before = new Set(forgone);
+  return changesOf(order).every((change) => before.has(change));
 }
 
-/** The order as one that is removed, knowing all of this. */
 export const asRemoved = <O extends { forgone?: string[] }>(order: O): O => ({
   ...order,
-  forgone: [...new Set([...(order.forgone ?? []), ...deedsOn(order)])].sort(),
+  forgone: [...new Set([...(order.forgone ?? []), ...changesOf(order)])].sort(),
 });
 
-/** A removed order that is wanted again: that is a deed, too. */
-export const broughtBack = <O extends ShopOrder>(order: O, now: number): O => wrote(order, ['back'], now);
+/**
+ * Returns a removed order that the seller wants back. The edit "back" isn't in `forgone`, so the order counts as an
+ * existing one again.
+ */
+export const asRestored = <O extends ShopOrder>(order: O, now: number): O => withEdits(order, ['back'], now);

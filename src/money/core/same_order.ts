@@ -2,7 +2,7 @@ import { fnv1a } from '../../personalize/core/text.js';
 import type { ShopOrder } from './book.js';
 import { r2 } from './moneycalc.js';
 
-/** What tells one order from another, whatever the book it stands in calls it. */
+/** What identifies an order on any computer, even if the ids differ. */
 export interface Numbered {
   id: string;
   source: string;
@@ -12,42 +12,46 @@ export interface Numbered {
 
 export type Amounts = { readonly [A in (typeof AMOUNTS)[number]]?: unknown };
 
-/** They belong together: a refund may come off any of them. */
+/** A refund may have been taken off any of these amounts. So they're always taken from the same file or computer. */
 export const AMOUNTS = ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual', 'refunded'] as const;
-/** What an orders file may correct later, unless the seller typed it. */
-export const CORRECTED = ['date', 'shipping', 'tax', 'discount', 'items', 'note'] as const;
+/** Fields that a later orders file may correct, unless the seller has typed them. */
+export const CORRECTABLE = ['date', 'shipping', 'tax', 'discount', 'items', 'note'] as const;
 
-/** The number of a sale that was typed without saying where it was sold. Perhaps a marketplace has it too. */
+/** Returns the number of a sale that the seller typed without a marketplace. It may still be a marketplace's order. */
 export const typedNumber = ({ source, ref }: Pick<Numbered, 'source' | 'ref'>): string =>
   source === 'manual' ? ref.trim().replace(/^#\s*/, '') : '';
 
-/** The marketplace and its order number, however that was typed: "#8001" is 8001. Empty: nobody but this book knows it. */
+/**
+ * Returns the marketplace with its order number. "#8001" and "8001" are the same order. Empty for a sale that no
+ * marketplace knows.
+ */
 export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): string {
   const number = ref.trim().replace(/^#\s*/, '');
   return number && source !== 'manual' ? `${source}:${number}` : '';
 }
 
-/** Where an order's doubts remember that the seller has taken a buyer's code out. */
-export const outOf = (code: string): string => `code ${fnv1a(code).toString(36)}`;
-export const isLeftOut = ({ doubts = {} }: Pick<ShopOrder, 'doubts'>, code: string): boolean =>
-  outOf(code) in doubts;
+/** Returns the key in an order's doubts which notes that the seller has taken out a buyer's code. */
+export const removedCodeKey = (code: string): string => `code ${fnv1a(code).toString(36)}`;
+export const isCodeRemoved = ({ doubts = {} }: Pick<ShopOrder, 'doubts'>, code: string): boolean =>
+  removedCodeKey(code) in doubts;
 
-/** Whether an order's file told its real fee, or a refund, that the other one's didn't. */
+/** Whether the first amounts include a real fee or a refund that the others lack. */
 export function knowsMore(a: Amounts, b: Amounts): boolean {
   const fee = ({ processingActual }: Amounts) => typeof processingActual === 'number';
   if (fee(a) !== fee(b)) return fee(a);
   const by = (amount: 'refunded' | 'discount' | 'shipping') =>
     (Number(a[amount]) || 0) - (Number(b[amount]) || 0);
-  // Older books don't say what was refunded, but it came off the items. Else less shipping is a column that a file lacked.
-  const known = typeof a.refunded === 'number' && typeof b.refunded === 'number';
-  return ((known && by('refunded')) || by('discount') || by('shipping')) > 0;
+  // Older books don't tell the refund, but have it in the discount. A lower shipping alone may come from a file
+  // without that column.
+  const areRefundsKnown = typeof a.refunded === 'number' && typeof b.refunded === 'number';
+  return ((areRefundsKnown && by('refunded')) || by('discount') || by('shipping')) > 0;
 }
 
-/** A discount that the seller typed, with what a file says was refunded since. */
-export function typedDiscount(typed: Amounts, told: Amounts): number {
-  const [discount, back] = [Number(typed.discount) || 0, Number(told.refunded) || 0];
-  const more = back - (Number(typed.refunded) || 0);
-  // It may have been typed because of that refund.
-  const isIn = typed.refunded === undefined ? discount >= back : discount === back;
-  return more <= 0 || isIn || discount === told.discount ? discount : r2(discount + more);
+/** Returns a discount that the seller typed, plus what a file says was refunded since. */
+export function typedDiscount(typed: Amounts, fromFile: Amounts): number {
+  const [discount, refunded] = [Number(typed.discount) || 0, Number(fromFile.refunded) || 0];
+  const newRefund = refunded - (Number(typed.refunded) || 0);
+  // The seller may have typed the discount because of this refund. Then it's included already.
+  const isIncluded = typed.refunded === undefined ? discount >= refunded : discount === refunded;
+  return newRefund <= 0 || isIncluded || discount === fromFile.discount ? discount : r2(discount + newRefund);
 }

@@ -51,11 +51,11 @@ addFeature({
     document.getElementById('shopBtn')?.append(' ', dot);
     on(MONEY_EVENT, (event) => {
       if (event.what === 'alert') void lookForLow();
-      // A note such as "Sent to…" is over once the order is somewhere else.
+      // A note such as "Sent to…" describes the order's last step, so it's removed when the order changes.
       if (event.what === 'changed' && 'order' in event && ST.work.get(event.order)?.is !== 'busy')
         ST.work.delete(event.order);
     });
-    // The start of the office has more urgent things to ask.
+    // Waits until the office has started and asked its own questions.
     setTimeout(() => void lookForLow(), 1500);
   },
 });

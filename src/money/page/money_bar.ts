@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { MoneySummary } from '../core/orders.js';
 
-/** Where each dollar went. In a loss the part that no money came in for is hatched. */
+/** A bar with the shares of fees, costs and profit. At a loss, the part that no income covers is hatched. */
 export function moneyBar({
   revenue,
   fees,

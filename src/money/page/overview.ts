@@ -39,9 +39,9 @@ function moneyCard(report: MoneySummary): Drawn {
     report;
   const sold = report.perProduct.filter(({ qty }) => qty > 0).map(({ id }) => ({ productId: id }));
   const isRough = unmatched > 0 || costsMissing(sold);
-  const part = `${Math.round((profit / revenue) * 100)}% of money in`;
-  const known = atMost(part, isRough) + (isRough ? ': some costs are missing' : ', before postage');
-  const share = isRough && costs === 0 ? "before its costs, which aren't known yet" : known;
+  const percent = `${Math.round((profit / revenue) * 100)}% of money in`;
+  const percentNote = atMost(percent, isRough) + (isRough ? ': some costs are missing' : ', before postage');
+  const profitNote = isRough && costs === 0 ? "before its costs, which aren't known yet" : percentNote;
   return card(
     {
       key: 'money',
@@ -54,7 +54,7 @@ function moneyCard(report: MoneySummary): Drawn {
       tile('Money in', money(revenue), 'items + shipping, after discounts'),
       tile('Marketplace fees', money(fees), 'estimated from your fee tables', 'fees'),
       tile('Costs', money(costs), 'filament, power, parts, packaging', 'costs'),
-      tile('Profit', money(profit), revenue === 0 ? '' : share, profit < 0 ? 'profit loss' : 'profit'),
+      tile('Profit', money(profit), revenue === 0 ? '' : profitNote, profit < 0 ? 'profit loss' : 'profit'),
     ),
     moneyBar(report),
     el(
@@ -90,7 +90,7 @@ function moneyCard(report: MoneySummary): Drawn {
         mixedSums(foreign, report.currency).map((line) => el('p', { key: line }, line)),
         tax > 0 && el('p.hint', `Sales tax (not your money, not counted above): ${listed(taxesOf(report))}.`),
       ),
-      el('div.row', ways()),
+      el('div.row', moneyButtons()),
     ),
   );
 }
@@ -111,17 +111,20 @@ function tile(label: string, value: string, about: string, look = ''): Drawn {
   );
 }
 
-/** The main button is what most likely comes next: bringing orders in, later handing them on. */
-function ways(): Drawn {
-  const some = shop().orderCount > 0;
+/**
+ * The buttons below the sums. The highlighted one is the likely next step: importing orders in a new shop, and saving
+ * the accountant's file later on.
+ */
+function moneyButtons(): Drawn {
+  const hasOrders = shop().orderCount > 0;
   const byHand = press('Add a sale by hand', () => openSale(), '', { key: 'hand' });
-  const bringIn = press('Import orders from Etsy or TikTok', pickOrders, some ? '' : 'primary', {
+  const bringIn = press('Import orders from Etsy or TikTok', pickOrders, hasOrders ? '' : 'primary', {
     key: 'import',
   });
-  const save = press('Save for my accountant (CSV)', saveForAccountant, some ? 'primary' : '', {
+  const save = press('Save for my accountant (CSV)', saveForAccountant, hasOrders ? 'primary' : '', {
     key: 'csv',
   });
-  return some ? [byHand, bringIn, save] : [save, byHand, bringIn];
+  return hasOrders ? [byHand, bringIn, save] : [save, byHand, bringIn];
 }
 
 function saveForAccountant(): Promise<unknown> {
@@ -129,13 +132,16 @@ function saveForAccountant(): Promise<unknown> {
   return change(back.export(from, to), ({ rows, name }) => `Saved ${count(rows, 'order')} to ${name}.`);
 }
 
-const earned = ({ id }: ProductNumbers, profit: number): string =>
+const profitText = ({ id }: ProductNumbers, profit: number): string =>
   atMost(money(profit), costsMissing([{ productId: id }]));
 
-/** What the table lacks to the sums above it: items without a product, and shipping of what was given away. */
-function otherSales({ perProduct: all, items, revenue, profit }: MoneySummary): ProductNumbers {
+/**
+ * Returns the difference between the table and the totals above it: items without a product, and shipping that the
+ * buyers paid for free items.
+ */
+function restOfSales({ perProduct: lines, items, revenue, profit }: MoneySummary): ProductNumbers {
   const rest = (whole: number, key: 'qty' | 'revenue' | 'profit') =>
-    r2(whole - all.reduce((sum, line) => sum + line[key], 0));
+    r2(whole - lines.reduce((sum, line) => sum + line[key], 0));
   return {
     id: '',
     name: 'Everything else',
@@ -147,11 +153,11 @@ function otherSales({ perProduct: all, items, revenue, profit }: MoneySummary): 
 
 function perProduct(report: MoneySummary): Drawn {
   const products = report.perProduct.filter(({ qty }) => qty > 0);
-  const other = otherSales(report);
+  const rest = restOfSales(report);
   const sold =
-    products.length > 0 && (other.qty || other.revenue || other.profit) ? [...products, other] : products;
-  const most = Math.max(...sold.map(({ revenue }) => revenue), 0.01);
-  const width = (amount: number) => ({ width: `${(Math.max(0, amount) / most) * 100}%` });
+    products.length > 0 && (rest.qty || rest.revenue || rest.profit) ? [...products, rest] : products;
+  const highest = Math.max(...sold.map(({ revenue }) => revenue), 0.01);
+  const width = (amount: number) => ({ width: `${(Math.max(0, amount) / highest) * 100}%` });
   return card(
     { key: 'products', title: 'Per product' },
     sold.length === 0
@@ -195,9 +201,9 @@ function perProduct(report: MoneySummary): Drawn {
                 ),
                 el(
                   'td.num',
-                  el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, earned(line, profit)),
+                  el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, profitText(line, profit)),
                 ),
-                el('td.num', qty > 0 && earned(line, profit / qty)),
+                el('td.num', qty > 0 && profitText(line, profit / qty)),
               );
             }),
           ),
@@ -207,9 +213,9 @@ function perProduct(report: MoneySummary): Drawn {
 
 function goodToKnow({ topProducts: [best], slowProducts }: MoneySummary): Drawn {
   const { low, reports } = shop();
-  // On the first of a month, last month's orders still wait.
+  // Counts open orders from all time, because orders from last month may still be open.
   const { open } = reports.all;
-  const still = slowProducts.filter(({ qty }) => qty === 0).map(({ name }) => name);
+  const unsold = slowProducts.filter(({ qty }) => qty === 0).map(({ name }) => name);
   const line = (picture: Sign, title: string, words: string) =>
     el('li', { key: title }, sign(picture), el('span', el('b', title), ' ', words));
   return card(
@@ -220,9 +226,9 @@ function goodToKnow({ topProducts: [best], slowProducts }: MoneySummary): Drawn 
         line(
           'star',
           'Best earner:',
-          `${best.name}, ${earned(best, best.profit)} profit before postage from ${best.qty} sold.`,
+          `${best.name}, ${profitText(best, best.profit)} profit before postage from ${best.qty} sold.`,
         ),
-      still.length > 0 && line('moon', 'Not selling in this period:', `${still.join(', ')}.`),
+      unsold.length > 0 && line('moon', 'Not selling in this period:', `${unsold.join(', ')}.`),
       open > 0 && line('printer', 'Still to finish:', `${count(open, 'order')} on the board.`),
       low.length > 0 &&
         line(

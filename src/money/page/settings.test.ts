@@ -6,7 +6,7 @@ import { FEE_DEFAULTS } from '../core/fees.js';
 import { settingsTab } from './settings.js';
 import { own, ST } from './state.js';
 
-test('power costs what the bill says, which is finer than cents', () => {
+test('the price of electricity can have fractions of a cent', () => {
   const costs = { kwh: 0.2, power: 120, failure: 5, labourRate: 0, priceKg: 20, lowGrams: 150, lowCount: 5 };
   const settings = { currency: 'USD', ...costs };
   ST.d = { settings, fees: FEE_DEFAULTS, feeDefaults: FEE_DEFAULTS } as unknown as ShopState;

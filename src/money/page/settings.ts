@@ -5,10 +5,10 @@ import { card } from '../../base/page/kit/places.js';
 import type { ShopSettings } from '../core/book.js';
 import type { FeeTables } from '../core/fees.js';
 import { CURRENCIES } from '../core/moneycalc.js';
-import { dropSaved } from './sends.js';
+import { dropSaved } from './form_props.js';
 import { back, change, own, shop, ST } from './state.js';
 import { hasTyped } from './unsaved.js';
-import { FOR_ALL_SALES, when } from './words.js';
+import { FOR_ALL_SALES, longDate } from './words.js';
 
 type NumberKey = {
   [K in keyof ShopSettings]: ShopSettings[K] extends number ? K : never;
@@ -60,7 +60,7 @@ const FEES: { [T in keyof FeeTables]: { title: string; fields: [key: string, lab
 
 const IN_MONEY = ['kwh', 'labourRate', 'priceKg', 'listing', 'processingFixed', 'offsiteCap', 'fixed'];
 
-const rowOf = (key: string, parts: NumberParts): Drawn =>
+const numberRow = (key: string, parts: NumberParts): Drawn =>
   IN_MONEY.includes(key) ? moneyOf({ ...parts, currency: shop().settings.currency }) : numberOf(parts);
 
 export function settingsTab(): Drawn {
@@ -91,7 +91,7 @@ function costsCard(): Drawn {
     own.redraw();
   };
   const row = ([key, label]: [NumberKey, string]) =>
-    rowOf(key, {
+    numberRow(key, {
       label,
       unit: key === 'lowGrams' ? 'g' : undefined,
       ...(key === 'kwh' && { decimals: 3 }),
@@ -125,7 +125,7 @@ function costsCard(): Drawn {
       LOW.map(row),
     ),
     tickOf('Also tell my paired phones', settings.phoneAlerts, (phoneAlerts) => set({ phoneAlerts })),
-    el('div.row.end', unsaved(ST.settings), press('Save', save, 'primary')),
+    el('div.row.end', unsavedHint(ST.settings), press('Save', save, 'primary')),
   );
 }
 
@@ -133,9 +133,9 @@ function feeCard(table: keyof FeeTables): Drawn {
   const { title, fields } = FEES[table];
   const { fees, feeDefaults, today } = shop();
   const typed: Record<string, unknown> = (ST.fees[table] ??= {});
-  const now: Record<string, unknown> = { ...fees[table], ...typed };
+  const values: Record<string, unknown> = { ...fees[table], ...typed };
   const defaults: Record<string, unknown> = feeDefaults[table];
-  const checked = String(now.checked);
+  const checked = String(values.checked);
   const set = (more: Record<string, unknown>) => {
     Object.assign(typed, more);
     own.redraw();
@@ -151,29 +151,29 @@ function feeCard(table: keyof FeeTables): Drawn {
     delete ST.fees[table];
     await change(back.fees_reset(table), 'Reset.');
   };
-  const numbers = fields.filter(([key]) => typeof now[key] === 'number');
-  const ticks = fields.filter(([key]) => typeof now[key] === 'boolean');
+  const numbers = fields.filter(([key]) => typeof values[key] === 'number');
+  const ticks = fields.filter(([key]) => typeof values[key] === 'boolean');
   return card(
     {
       key: table,
       title: `${title} fees`,
       beside: checked
-        ? el('span.tag.good', `Last checked ${when(checked)}`)
+        ? el('span.tag.good', `Last checked ${longDate(checked)}`)
         : el('span.tag.warn', 'Never checked'),
     },
-    el('p.hint', String(now.note)),
+    el('p.hint', String(values.note)),
     el(
       'div.number-rows',
       numbers.map(([key, label]) =>
-        rowOf(key, {
+        numberRow(key, {
           label,
-          value: now[key] as number,
+          value: values[key] as number,
           placeholder: String(defaults[key]),
           onvalue: (value) => set({ [key]: value ?? 0 }),
         }),
       ),
     ),
-    ticks.map(([key, label]) => tickOf(label, now[key] as boolean, (on) => set({ [key]: on }))),
+    ticks.map(([key, label]) => tickOf(label, values[key] as boolean, (on) => set({ [key]: on }))),
     el(
       'div.row.last-checked',
       fieldOf(
@@ -193,9 +193,9 @@ function feeCard(table: keyof FeeTables): Drawn {
         'push',
       ),
     ),
-    el('div.row.end', unsaved(typed), press('Reset', reset, 'quiet'), press('Save', save)),
+    el('div.row.end', unsavedHint(typed), press('Reset', reset, 'quiet'), press('Save', save)),
   );
 }
 
-/** What was typed weeks ago must not pass for what the sums use. */
-const unsaved = (typed: object): Drawn => hasTyped(typed) && el('span.hint', 'Changed, not saved yet');
+/** Without this hint, unsaved values from weeks ago would look like the ones that My shop calculates with. */
+const unsavedHint = (typed: object): Drawn => hasTyped(typed) && el('span.hint', 'Changed, not saved yet');

@@ -3,7 +3,10 @@ import { button } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
 
-/** One step over the shop. It is made anew each time, so that nothing of the last one is in it. */
+/**
+ * Opens a dialog above My shop, and returns a function that closes it. It is created anew each time, so that nothing
+ * remains from the last one.
+ */
 export function openSheet(parts: {
   id: string;
   title: string;
@@ -11,7 +14,7 @@ export function openSheet(parts: {
   body: Child;
   foot: Child;
   onclose?: () => void;
-  /** Asked before the owner leaves it. */
+  /** Called when the owner cancels. If it returns false, the dialog stays open. */
   mayLeave?: () => Promise<boolean>;
 }): () => void {
   const { onclose, mayLeave, ...others } = parts;

@@ -1,7 +1,7 @@
 import type { VNode } from 'preact';
 import { el } from '../../base/page/draw.js';
 
-/** Painted pixel by pixel; each letter is a color. */
+/** Pixel art: rows are separated by spaces, and each letter is a color in `COLORS`. A dot is transparent. */
 const SIGNS = {
   coin: '...aaaaaa... .aabbbbbbaa. .abwwbbbbba. abwbbaabbbba abbbaaaabbda abbbaabbbbda abbbbaaabbda abbbbbaaabda abbbaaaabbda .abbbaabdda. .aabdddddaa. ...aaaaaa...',
   sheet:
@@ -35,21 +35,24 @@ const COLORS: Record<string, string> = {
   w: '#fffaf1',
 };
 
-const drawn = new Map<Sign, [color: string, path: string][]>();
+const pathCache = new Map<Sign, [color: string, path: string][]>();
 
 function paths(sign: Sign): [color: string, path: string][] {
-  const known = drawn.get(sign);
-  if (known) return known;
+  const cachedPaths = pathCache.get(sign);
+  if (cachedPaths) return cachedPaths;
   const byColor: Record<string, string> = {};
   for (const [y, row] of SIGNS[sign].split(' ').entries())
     for (const { 0: run, index: x } of row.matchAll(/([a-z])\1*/g))
       byColor[run[0]!] = `${byColor[run[0]!] ?? ''}M${x} ${y}h${run.length}v1h-${run.length}z`;
-  const made = Object.entries(byColor).map(([letter, path]): [string, string] => [COLORS[letter]!, path]);
-  drawn.set(sign, made);
-  return made;
+  const colorPaths = Object.entries(byColor).map(([letter, path]): [string, string] => [
+    COLORS[letter]!,
+    path,
+  ]);
+  pathCache.set(sign, colorPaths);
+  return colorPaths;
 }
 
-/** 12 pixels wide and high, each `scale` of the screen's. */
+/** An icon of 12 × 12 pixels. `scale` is the size of each on the screen. */
 export function sign(name: Sign, scale = 2): VNode {
   const rows = SIGNS[name].split(' ');
   const [wide, high] = [rows[0]!.length, rows.length];
@@ -67,7 +70,7 @@ export function sign(name: Sign, scale = 2): VNode {
   );
 }
 
-/** Arrows of the system's fonts look different everywhere. */
+/** Drawn, because the arrow characters of system fonts look different on each system. */
 export function arrow(to: 'left' | 'right'): VNode {
   const d = to === 'right' ? 'M0 0h2v1h2v1h1v1h1v2H5v1H4v1H2v1H0z' : 'M6 0H4v1H2v1H1v1H0v2h1v1h1v1h2v1h2z';
   return el(

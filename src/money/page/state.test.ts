@@ -10,7 +10,7 @@ test.each<[string, boolean, object, string?]>([
   ["its buyer's code came into its note", false, { codes: ['QX1-TYE5-0-Leo-CE'] }],
   ['its buyer asked for gift wrap', true, { note: 'Gift wrap, please' }],
   ['its printer was picked', true, { printer: 'pr1' }],
-])('after %s, a card still says why its order could not be made: %s', async (_, isTold, change, model) => {
+])('after %s, the card still shows why its order could not be made: %s', async (_, isTold, change, model) => {
   const state = (order: object, products: object[] = []) => ({
     board: [order],
     products,

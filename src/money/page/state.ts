@@ -13,14 +13,14 @@ import { toast } from './toast.js';
 export type ShopTab = 'overview' | 'orders' | 'stock' | 'products' | 'settings';
 export type Period = keyof ShopState['reports'];
 
-/** Making an order's print file, or sending it. */
+/** The state of making an order's print file, or of sending it to a printer. */
 export type Work =
   { is: 'busy'; line: string } | { is: 'done'; note: string } | { is: 'failed'; error: string };
 
 /**
- * What the dialog shows. It stays while the dialog is closed, and ends with the page, but for what unsaved.ts keeps.
- * Forms keep only what was typed into them (`typed`): the rest is always the book's, also when an order takes filament
- * while a form is open.
+ * The state of the dialog. It is kept while the dialog is closed, but not when the page closes; `unsaved.ts` stores
+ * what the owner has typed. A form's `typed` has only the fields that the owner has changed. The others always come
+ * from `d`, because an order may use filament while a spool's form is open.
  */
 export const ST = {
   open: false,
@@ -28,26 +28,26 @@ export const ST = {
   d: null as ShopState | null,
   period: 'month' as Period,
   q: '',
-  /** What the search finds beside the board. */
-  older: [] as OrderView[],
-  /** The order whose panel is open; `away` is that order while it isn't on the board. */
+  /** Orders that match the search but aren't on the board. */
+  found: [] as OrderView[],
+  /** The id of the order whose panel is open. `away` is that order if it isn't on the board. */
   order: null as string | null,
   away: null as OrderView | null,
-  /** The card that the Tab key comes to. */
+  /** The id of the card that can be reached with the Tab key. */
   card: null as string | null,
-  /** Where cards were just put, until the book says so too. */
+  /** Steps to which orders were just moved, by order id, until `d` has them too. */
   moved: new Map<string, { to: OrderStatus }>(),
   tracking: new Map<string, string>(),
   work: new Map<string, Work>(),
-  /** How far an orders file is; null while there is none. */
+  /** Progress of reading an orders file, in percent. Null while none is read. */
   importing: null as number | null,
-  /** Work that Escape must not leave behind. */
+  /** How many tasks are running. Meanwhile, Escape doesn't close the dialog. */
   busy: 0,
 
   spool: null as { id: string | null; typed: Partial<Spool>; paid: number | null; error: string } | null,
-  /** `id`: null for a product that is still to be saved. */
+  /** `id` is null for a new product. */
   product: null as { id: string | null; typed: ProductForm; error: string } | null,
-  /** Forms that were left without saving, by the product's id; '' for a new one. */
+  /** Product forms with unsaved changes, by product id. The key for a new product is ''. */
   products: new Map<string, { id: string | null; typed: ProductForm; error: string }>(),
   settings: {} as Partial<ShopSettings>,
   fees: {} as { [T in keyof FeeTables]?: Partial<FeeTables[T]> },
@@ -57,13 +57,16 @@ export const own = {} as {
   office: OfficeApi;
   redraw: () => void;
   showLow: (items: number) => void;
-  /** Draws the sheet that shows how far an import is. */
+  /** Redraws the import dialog while it is open. */
   sheet: (() => void) | null;
 };
 
 export const back = calls<MoneyCalls>('money');
 
-/** The book as it was last read. Nothing that draws runs before there is one. */
+/**
+ * The shop's data as last loaded. Only call this in code that runs after the first load, such as everything that
+ * draws a tab.
+ */
 export const shop = (): ShopState => ST.d!;
 
 export const stepOf = ({ id, status }: OrderView): OrderStatus => ST.moved.get(id)?.to ?? status;
@@ -76,32 +79,38 @@ export function orderOf(id: string | null): OrderView | null {
 export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
   printerIn(order, shop().printers);
 
-/** A profit is only about right: an item has no product, or that one lacks filament or a part. */
+/**
+ * Whether the profit of these items is too high because costs are missing: an item has no product, or the product's
+ * recipe lacks filament or a part.
+ */
 export const costsMissing = (items: readonly { productId: string | null }[]): boolean =>
   items.some(
     ({ productId }) =>
       !shop().products.some(({ id, cost }) => id === productId && !lacksCosts(cost, shop().spools)),
   );
 
-/** Tells why a call failed; a file window that was closed is no failure. */
-export function worked<T extends object>(answer: Result<T>): answer is { ok: true } & T {
+/**
+ * Whether a call succeeded. If it failed, a toast shows why. Closing a file dialog isn't an error, so it shows
+ * nothing.
+ */
+export function succeeded<T extends object>(answer: Result<T>): answer is { ok: true } & T {
   if (!answer.ok && !answer.canceled) toast(answer.error || 'Something went wrong.', 'bad');
   return answer.ok;
 }
 
-let asked = 0;
-let latest: Promise<void> = Promise.resolve();
+let loadCount = 0;
+let latestLoad: Promise<void> = Promise.resolve();
 
-/** Reads the book again and draws it. An answer that a later question has overtaken is left alone. */
+/** Loads the shop's data again and redraws. If another load starts meanwhile, the older answer is ignored. */
 export function reload(): Promise<void> {
-  return (latest = load(++asked));
+  return (latestLoad = load(++loadCount));
 }
 
 async function load(turn: number): Promise<void> {
   const answer = await attempt(back.state());
   const away = answer.ok ? await awayOrder(answer.board) : null;
-  if (turn !== asked) return latest;
-  if (!worked(answer)) return;
+  if (turn !== loadCount) return latestLoad;
+  if (!succeeded(answer)) return;
   dropOldFailures(answer);
   ST.d = answer;
   setSymbol(answer.settings.currency);
@@ -113,22 +122,25 @@ async function load(turn: number): Promise<void> {
   own.redraw();
 }
 
-/** Why an order couldn't be made or sent is no news once that was mended, or it has gone on, as on another computer. */
+/**
+ * Removes error messages from cards of orders that have changed. The cause may be fixed, or another computer may have
+ * continued with the order.
+ */
 function dropOldFailures(next: ShopState): void {
-  const stateIn = (d: ShopState | null, id: string): string => {
+  const summaryOf = (d: ShopState | null, id: string): string => {
     const order = d?.board.find((one) => one.id === id);
-    // With the 3D file that a product was missing.
-    const linked = order?.items.map(({ productId }) => [
+    // The reason may have been a product without a 3D file, so picking one also counts as a change.
+    const models = order?.items.map(({ productId }) => [
       productId,
       d?.products.find((one) => one.id === productId)?.model,
     ]);
-    return [order?.status, order?.codes, linked, order?.file?.plates.map((plate) => plate.id)].join();
+    return [order?.status, order?.codes, models, order?.file?.plates.map((plate) => plate.id)].join();
   };
   for (const [id, { is }] of ST.work)
-    if (is === 'failed' && stateIn(ST.d, id) !== stateIn(next, id)) ST.work.delete(id);
+    if (is === 'failed' && summaryOf(ST.d, id) !== summaryOf(next, id)) ST.work.delete(id);
 }
 
-/** The open order, where it has left the board. */
+/** Loads the open order if it isn't on the board anymore. */
 async function awayOrder(board: readonly OrderView[]): Promise<OrderView | null> {
   const id = ST.order;
   if (!id || board.some((order) => order.id === id)) return null;
@@ -136,38 +148,38 @@ async function awayOrder(board: readonly OrderView[]): Promise<OrderView | null>
   return answer.ok ? (answer.orders.find((order) => order.id === id) ?? null) : ST.away;
 }
 
-/** A change of the book: says what was done, and shows the book as it is now. Null when it failed. */
+/** Saves a change: shows `message` in a toast and loads the shop's data again. Returns null if it failed. */
 export function change<T extends object>(
   call: Promise<Result<T>>,
-  said?: string | ((answer: T) => string),
+  message?: string | ((answer: T) => string),
 ): Promise<({ ok: true } & T) | null> {
-  const running = make(call, said).finally(() => changes.delete(running));
+  const running = runChange(call, message).finally(() => changes.delete(running));
   changes.add(running);
   return running;
 }
 
 const changes = new Set<Promise<unknown>>();
 
-/** What was just chosen, such as an order's printer, is in the book before something is done with it. */
-export const settled = (): Promise<unknown> => Promise.allSettled(changes);
+/** Waits until all running changes are saved, such as a printer that was just picked. */
+export const changesSaved = (): Promise<unknown> => Promise.allSettled(changes);
 
-async function make<T extends object>(
+async function runChange<T extends object>(
   call: Promise<Result<T>>,
-  said?: string | ((answer: T) => string),
+  message?: string | ((answer: T) => string),
 ): Promise<({ ok: true } & T) | null> {
   const answer = await attempt(call);
-  if (!worked(answer)) {
-    // What was refused must not look like the book's.
+  if (!succeeded(answer)) {
+    // Shows the saved value again instead of the rejected one.
     own.redraw();
     return null;
   }
-  const words = typeof said === 'function' ? said(answer) : said;
-  if (words) toast(words);
+  const text = typeof message === 'function' ? message(answer) : message;
+  if (text) toast(text);
   await reload();
   return answer;
 }
 
-/** Work during which Escape leaves the dialog open. */
+/** Runs `work`. Meanwhile, Escape doesn't close the dialog. */
 export async function whileBusy<T>(work: () => Promise<T>): Promise<T> {
   ST.busy++;
   own.redraw();

@@ -4,7 +4,7 @@ const line = h('div#shopToast', { role: 'status' });
 document.body.append(line);
 let timer = 0;
 
-/** What has just happened, over every dialog; what needs care stays longer. */
+/** Shows a short message above every dialog. Warnings and errors stay longer. */
 export function toast(text: string, look: '' | 'bad' | 'warn' = ''): void {
   clearTimeout(timer);
   line.textContent = text;

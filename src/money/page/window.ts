@@ -23,7 +23,7 @@ import { isShipped, leftWords, PRINTED, STEPS } from '../core/orders.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { orderPanel } from './orders/order_panel.js';
-import { readCodesAgain } from './orders/pieces.js';
+import { forgetCodes } from './orders/buyer_pieces.js';
 import { overviewTab } from './overview.js';
 import { productsTab } from './products/products.js';
 import { settingsTab } from './settings.js';
@@ -31,22 +31,22 @@ import { sign } from './signs.js';
 import { own, reload, shop, show, ST, stepOf, type ShopTab } from './state.js';
 import { stockTab } from './stock/stock.js';
 import { toast } from './toast.js';
-import { bringUnsaved, keepUnsaved } from './unsaved.js';
+import { keepUnsaved, restoreUnsaved } from './unsaved.js';
 
 const coin = h('span');
 draw(coin, sign('coin', 3));
 
-const here = h('span');
+const whereKept = h('span');
 
-/** Why this shop and the one on the owner's other computer differ for longer. */
+/** What sync asks the owner, and why it fails. While either is set, the owner's other computer may have other data. */
 let question: SyncState['question'] = null;
-let trouble = '';
+let syncError = '';
 
 const layer = dialog({
   id: 'shopBox',
   prefix: 'shop',
   title: 'My shop',
-  about: ["What each sale really earns, what's running low, and your print queue.", here],
+  about: ["What each sale really earns, what's running low, and your print queue.", whereKept],
   sign: coin,
   size: 'full',
   beside: button('Import orders', pickOrders),
@@ -56,24 +56,24 @@ const layer = dialog({
 const body = layer.querySelector('.modal-body')!;
 const closer = layer.querySelector('#shopClose')!;
 
-bringUnsaved();
+restoreUnsaved();
 
 own.redraw = () => {
   keepUnsaved();
   if (!ST.open) return;
-  here.textContent = staysHere(sysText` Kept on this PC only.`);
+  whereKept.textContent = staysHere(sysText` Kept on this PC only.`);
   own.sheet?.();
   closer.toggleAttribute('data-escape', ST.busy === 0);
   if (!ST.d) return draw(body, el('p.message.spinner.shelf', 'Opening your shop book…'));
   const { board, low, products } = shop();
-  const open = board.filter((order) => !isShipped(stepOf(order))).length;
+  const openCount = board.filter((order) => !isShipped(stepOf(order))).length;
   draw(
     body,
     tabs(
       'My shop',
       [
         { id: 'overview', label: 'Overview' },
-        { id: 'orders', label: 'Orders', count: open || undefined },
+        { id: 'orders', label: 'Orders', count: openCount || undefined },
         { id: 'stock', label: 'Stock', count: low.length || undefined, look: 'warn' },
         { id: 'products', label: 'Products', count: products.length || undefined },
         { id: 'settings', label: 'Fees & settings' },
@@ -104,7 +104,7 @@ own.redraw = () => {
   );
 };
 
-/** The first of what the owner should know, whatever they came for. */
+/** The most important message for the owner, shown above each tab. */
 function banner(): Drawn {
   const { readOnly, readOnlyWhy, recovered, low } = shop();
   const strip = (look: string, title: string, ...words: Drawn[]) =>
@@ -131,13 +131,13 @@ function banner(): Drawn {
         press(label, () => plm.sync.mass(choice), 'small', { key: choice }),
       ),
     );
-  if (trouble) return strip('', 'Not in sync with your other computer.', trouble);
+  if (syncError) return strip('', 'Not in sync with your other computer.', syncError);
   if (low.length === 0) return null;
-  const named = low.map((item) => `${item.name} (${leftWords(item)})`);
+  const lowItems = low.map((item) => `${item.name} (${leftWords(item)})`);
   return strip(
     '',
     'Running low:',
-    el('span', someOf(named)),
+    el('span', someOf(lowItems)),
     ST.tab !== 'stock' && press('See stock', () => show({ tab: 'stock', order: null }), 'small'),
   );
 }
@@ -146,41 +146,44 @@ export async function open(tab?: ShopTab): Promise<void> {
   if (tab) ST.tab = tab;
   ST.open = true;
   layer.hidden = false;
-  readCodesAgain();
+  forgetCodes();
   own.redraw();
-  void plm.sync.status().then(hearSync, () => {});
+  void plm.sync.status().then(onSyncStatus, () => {});
   await reload();
 }
 
-function hearSync(status: SyncState): void {
-  trouble = status.stuck ? status.trouble : '';
-  tellGaveWay(status.gaveWay);
+function onSyncStatus(status: SyncState): void {
+  syncError = status.stuck ? status.trouble : '';
+  reportReplaced(status.gaveWay);
   const { kinds = {} } = status.question ?? {};
   question = ['orders', 'products', 'spools', 'parts', 'packaging'].some((kind) => kind in kinds)
     ? status.question
     : null;
   own.redraw();
 }
-plm.sync.onStatus(hearSync);
+plm.sync.onStatus(onSyncStatus);
 
-const TOLD = 'pelmora.gaveWay';
+const REPORTED_KEY = 'pelmora.gaveWay';
 
-/** Once: a count or a price may not be the one that was typed here. */
-function tellGaveWay(gaveWay: SyncState['gaveWay']): void {
-  if (!ST.open || !gaveWay || kept(TOLD) === gaveWay.file) return;
-  keep(TOLD, gaveWay.file);
-  const things = someOf(gaveWay.about);
-  toast(`Changed on two computers at once: ${things}. Settings > Sync across computers says more.`, 'warn');
+/** Tells the owner once if sync has replaced values that were changed on two computers at the same time. */
+function reportReplaced(gaveWay: SyncState['gaveWay']): void {
+  if (!ST.open || !gaveWay || kept(REPORTED_KEY) === gaveWay.file) return;
+  keep(REPORTED_KEY, gaveWay.file);
+  const records = someOf(gaveWay.about);
+  toast(`Changed on two computers at once: ${records}. Settings > Sync across computers says more.`, 'warn');
 }
 
-/** What is being made or sent goes on. */
+/** Closes the dialog. Making and sending files continues. */
 export function close(): void {
   ST.open = false;
   ST.order = null;
   layer.hidden = true;
 }
 
-/** Left open over the end of a month, it would go on calling that one "This month". */
+/**
+ * Reloads the data after midnight. Otherwise, on the first of a month, an open shop would still show last month as
+ * "This month".
+ */
 let day = dayKey();
 window.setInterval(() => {
   if (day === dayKey()) return;
@@ -188,15 +191,18 @@ window.setInterval(() => {
   if (ST.open) void reload();
 }, 60_000);
 
-/** Many orders may move at once, as at the end of a plate. */
-let soon = 0;
+/** Waits a moment before loading, because many orders may change at once, such as when a plate is finished. */
+let reloadTimer = 0;
 function reloadSoon(): void {
-  clearTimeout(soon);
-  soon = window.setTimeout(() => void reload(), 60);
+  clearTimeout(reloadTimer);
+  reloadTimer = window.setTimeout(() => void reload(), 60);
 }
 
-/** A large file tells how far it is a hundred times, in a few seconds. */
-let redrawing = 0;
+/**
+ * Redraws at most ten times a second, because reading a large file reports its progress a hundred times within
+ * seconds.
+ */
+let redrawTimer = 0;
 
 on(PRINTERS_CHANGED, () => {
   if (ST.open) reloadSoon();
@@ -205,8 +211,8 @@ on(PRINTERS_CHANGED, () => {
 on(MONEY_EVENT, (event) => {
   if (event.what === 'progress') {
     ST.importing = event.pct;
-    redrawing ||= window.setTimeout(() => {
-      redrawing = 0;
+    redrawTimer ||= window.setTimeout(() => {
+      redrawTimer = 0;
       own.redraw();
     }, 100);
   }
@@ -220,10 +226,10 @@ on(MONEY_EVENT, (event) => {
       'warn',
     );
   if (event.what === 'live') {
-    const told = (order: OrderView): OrderView =>
+    const withLive = (order: OrderView): OrderView =>
       order.id === event.order ? { ...order, live: { ...order.live, [event.plate]: event.live } } : order;
-    ST.d = { ...shop(), board: shop().board.map(told) };
-    ST.away &&= told(ST.away);
+    ST.d = { ...shop(), board: shop().board.map(withLive) };
+    ST.away &&= withLive(ST.away);
     own.redraw();
   }
   if (event.what === 'changed') {

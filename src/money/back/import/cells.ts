@@ -2,23 +2,24 @@ import { unesc } from '../../../base/core/esc.js';
 import { UNSEEN } from '../../../base/core/unseen.js';
 import { r2 } from '../../core/moneycalc.js';
 
-/** A cell as it may be shown. Etsy writes some characters the way web pages do: O&#39;Brien. */
+/** Returns a cell's text. Etsy writes some characters as web pages do: O&#39;Brien. */
 export function clean(value: string, most = 300): string {
   return unesc(value).replace(UNSEEN, '').replace(/\s+/g, ' ').trim().slice(0, most);
 }
 
-/** A column's name as files of all ages and programs agree on it: "Order ID", "order_id". */
+/** Returns a column's name in one form: "Order ID" and "order_id" are the same. */
 export function norm(name: string): string {
   return name.toLowerCase().replace(/[^a-z0-9]+/g, '');
 }
 
-/** An amount with any currency and either decimal mark; null for what is none. */
+/** Reads an amount in any currency, with a decimal point or comma. Returns null if it isn't an amount. */
 export function parseMoney(cell: string): number | null {
   let text = cell.trim();
   const inBrackets = /^\((.*)\)$/s.exec(text);
   text = (inBrackets?.[1] ?? text)
     .replace(/[\s\u00a0\u202f]/g, '')
-    // Only capitals: "04. Mai" is what a German spreadsheet makes of 4.05.
+    // A currency's code has only capitals. "04. Mai" isn't one: a German spreadsheet makes this date of the amount
+    // 4.05.
     .replace(/^[A-Z]{3}|[A-Z]{3}$/g, '')
     .replace(/(?:NZ|US|MX|C|A|R)?[$€£¥]/g, '');
   const [, sign, digits] = /^([+-]?)([\d.,]*\d)$/.exec(text) ?? [];
@@ -29,7 +30,7 @@ export function parseMoney(cell: string): number | null {
   return r2((sign === '-') !== Boolean(inBrackets) ? -value : value);
 }
 
-/** The digits with a point for the decimal mark, whichever that was. */
+/** Returns the digits with a decimal point. */
 function withPoint(digits: string): string | null {
   const comma = digits.lastIndexOf(',');
   const point = digits.lastIndexOf('.');
@@ -43,35 +44,35 @@ function withPoint(digits: string): string | null {
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
 
-/** YYYY-MM-DD of any way to write a date. Of 3/7/2026, `dayFirst` says which number is the day. */
+/** Returns a date as YYYY-MM-DD. `dayFirst`: 3/7/2026 is the 3rd of July. */
 export function parseDate(cell: string, dayFirst = false): string | null {
   const text = cell.trim();
   const iso = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?=$|[T\s])/.exec(text);
-  if (iso) return made(iso[1], iso[2], iso[3]);
+  if (iso) return isoDate(iso[1], iso[2], iso[3]);
   const short = SHORT_DATE.exec(text);
   if (short) {
     const [a, b] = [Number(short[1]), Number(short[2])];
     const year = short[3]!.length === 2 ? `20${short[3]}` : short[3];
-    return a > 12 || (dayFirst && b <= 12) ? made(year, b, a) : made(year, a, b);
+    return a > 12 || (dayFirst && b <= 12) ? isoDate(year, b, a) : isoDate(year, a, b);
   }
   const word = /^([A-Z][a-z]{2})[a-z]*\.?\s+(\d{1,2}),?\s+(\d{4})/i.exec(text);
-  if (word) return made(word[3], monthOf(word[1]), word[2]);
+  if (word) return isoDate(word[3], monthOf(word[1]), word[2]);
   const words = /^(\d{1,2})\s+([A-Z][a-z]{2})[a-z]*\.?,?\s+(\d{4})/i.exec(text);
-  return words && made(words[3], monthOf(words[2]), words[1]);
+  return words && isoDate(words[3], monthOf(words[2]), words[1]);
 }
 const SHORT_DATE = /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4}|\d{2})(?=$|[\s,T])/;
 
 const monthOf = (word = '') => MONTHS.indexOf(word.toLowerCase()) + 1;
 
-function made(year: unknown, month: unknown, day: unknown): string | null {
+function isoDate(year: unknown, month: unknown, day: unknown): string | null {
   const [y, m, d] = [year, month, day].map(Number) as [number, number, number];
   if (y < 2000 || y > 2100 || m < 1 || m > 12 || d < 1 || d > new Date(y, m, 0).getDate()) return null;
   return `${y}-${String(m).padStart(2, '0')}-${String(d).padStart(2, '0')}`;
 }
 
 /**
- * Whether a file writes the day first. Numbers above 12 tell; without any, a clock does: American times have
- * AM and PM.
+ * Whether a file's dates begin with the day. A number above 12 must be the day. Without one, times may help
+ * (`byClock`): American ones have AM and PM.
  */
 export function isDayFirst(cells: readonly string[], byClock = false): boolean {
   const found = cells.flatMap((cell) => {
@@ -87,14 +88,14 @@ export function isDayFirst(cells: readonly string[], byClock = false): boolean {
   );
 }
 
-/** A long number that a spreadsheet shortened: 9.99E+17. */
+/** Whether a spreadsheet has shortened a long number, such as 9.99E+17. */
 export function isShortened(cell: string): boolean {
   return /^\d+(?:[.,]\d+)?E\+\d+$/i.test(cell.trim());
 }
 
-/** An order number as text; the reason when it can't be one. */
+/** Returns an order number, or the reason why the cell has none. */
 export function parseId(cell: string): { id: string } | { bad: 'excel' | 'format' | 'empty' } {
-  // Cut first: on a long run of blanks the search for its end takes minutes.
+  // The text is cut first. With a very long run of spaces, the regular expression would take minutes.
   const id = cell
     .trim()
     .slice(0, 100)

@@ -15,11 +15,11 @@ export interface Table {
   header: string[];
   rows: string[][];
   warnings: string[];
-  /** Whether the last line is ended, which a download that broke off isn't. */
+  /** Whether the last line ends with a line break. It doesn't if a download was interrupted. */
   isEnded: boolean;
 }
 
-/** Separated values as spreadsheets write them, however broken: it never fails on what a file holds. */
+/** Reads a CSV file. It accepts anything, even a damaged file. */
 export async function parseCSV(source: string, pace: Pace): Promise<Table> {
   if (source.length > LIM.bytes) throw new PlainError(TOO_BIG);
   const text = source.replace(/^\ufeff/, '');
@@ -94,7 +94,7 @@ export async function parseCSV(source: string, pace: Pace): Promise<Table> {
   }
 }
 
-/** What separates the cells of the first line that has several; quoted ones may hold anything. */
+/** Guesses the separator from the first line with several cells. Separators in quotes don't count. */
 function sniff(text: string): string {
   const marks = [',', ';', '\t'];
   let best = { mark: ',', count: 0 };
@@ -106,7 +106,7 @@ function sniff(text: string): string {
     if (marks.includes(char)) counts[marks.indexOf(char)]!++;
     if (char !== '\n' && char !== '\r') continue;
     for (const [i, count] of counts.entries()) if (count > best.count) best = { mark: marks[i]!, count };
-    // A title above the columns may hold a comma or two.
+    // A line with one or two separators may be a title above the columns.
     if (best.count > 2) break;
     counts = marks.map(() => 0);
   }

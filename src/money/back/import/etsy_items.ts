@@ -6,7 +6,7 @@ import type { ImportedOrder, Row, RowReader } from './rows.js';
 const CANCELLED =
   "Etsy's Order Items file doesn't say which orders were canceled or refunded. Also import the Orders file for the same dates (Etsy: Shop Manager > Settings > Options > Download Data > Orders): canceled and refunded orders are then marked, and the Orders file's status wins.";
 
-/** One row for each item sold. */
+/** Reads Etsy's Order Items file. It has a row for each item sold. */
 export function etsyItems(): RowReader {
   const seen = new Set<string>();
   const doubtful = new Set<string>();
@@ -23,7 +23,8 @@ export function etsyItems(): RowReader {
       if (transaction) seen.add(transaction);
 
       const order = known ?? start(row, ref, date);
-      // They stand on one of the order's rows only, and the seller may have sorted the file.
+      // Only one row of an order has these amounts. It needn't be the first, because the seller may have sorted the
+      // file.
       for (const [field, ...names] of ORDER_AMOUNTS) {
         if (row.spoilt(...names)) doubtful.add(ref);
         order[field] = Math.max(order[field] ?? 0, Math.abs(row.amount(...names) ?? 0));
@@ -47,7 +48,7 @@ export function etsyItems(): RowReader {
 const ORDER_AMOUNTS = [
   ['shipping', 'ordershipping', 'orderdelivery'],
   ['tax', 'ordersalestax'],
-  // Not "Shipping Discount": the shipping is what is left after it.
+  // "Shipping Discount" doesn't count, because it's taken off the shipping already.
   ['discount', 'discountamount'],
 ] as const;
 

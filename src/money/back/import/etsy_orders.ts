@@ -7,7 +7,7 @@ const NEWEST =
   "Etsy's Orders file can leave out the newest orders (about the last 2 weeks). Import it again later to catch them.";
 const SHIPPING = ['shipping', 'delivery'];
 
-/** One row for each order, with its money but without its items. */
+/** Reads Etsy's Orders file. It has a row for each order, with its amounts but without its items. */
 export function etsyOrders(): RowReader {
   const doubtful = new Set<string>();
 
@@ -20,8 +20,9 @@ export function etsyOrders(): RowReader {
       const qty = row.pieces('numberofitems');
       const shipped = row.raw('dateshipped', 'dateposted') !== '';
       const status = row.raw('status');
-      // Where only a part of the money went back, the rest is still to be made.
-      const isOff = /cancel/i.test(status) || (/^(?!.*part).*refund/i.test(status) && amounts.refunded === 0);
+      // After a partial refund, the rest of the order still has to be made.
+      const isCanceled =
+        /cancel/i.test(status) || (/^(?!.*part).*refund/i.test(status) && amounts.refunded === 0);
       return {
         source: 'etsy',
         ref,
@@ -29,7 +30,7 @@ export function etsyOrders(): RowReader {
         buyer: known?.buyer || row.text(80, 'fullname', 'buyer'),
         currency: row.text(3, 'currency').toUpperCase(),
         ...amounts,
-        status: isOff ? 'cancelled' : shipped ? 'shipped' : 'new',
+        status: isCanceled ? 'cancelled' : shipped ? 'shipped' : 'new',
         shippedOn: row.date('dateshipped', 'dateposted'),
         codes: [],
         items:
@@ -54,13 +55,15 @@ export function etsyOrders(): RowReader {
 }
 
 /**
- * The order's amounts. "Adjusted Order Total" is 0.00 in every order, so it says nothing; after a part refund the
- * other adjusted amounts are filled in. Without one they are 0.00 too, and must not replace the real fee.
+ * Returns the order's amounts, or the reason why they can't be read.
+ *
+ * Etsy fills in the "adjusted" amounts only after a partial refund. Otherwise they're 0.00 and must not replace the
+ * real ones. "Adjusted Order Total" is always 0.00.
  */
 function moneyOf(row: Row) {
   const read = {
     value: row.amount('ordervalue'),
-    // "Shipping Discount" is taken off already.
+    // "Shipping Discount" is taken off this already.
     shipping: row.amount(...SHIPPING),
     tax: row.amount('salestax'),
     discount: row.amount('discountamount'),
@@ -76,41 +79,41 @@ function moneyOf(row: Row) {
     row.spoilt('discountamount') && 'discount',
   ].filter((name) => name !== false) as (keyof typeof read)[];
   const sum = () => (read.value ?? 0) - Math.abs(read.discount ?? 0) + (read.shipping ?? 0) + (read.tax ?? 0);
-  // One amount that can't be read is what the others leave of the payment.
-  const [lost] = spoilt;
-  const found = spoilt.length === 1 && paid !== null;
-  if (lost && found) read[lost] = Math.abs(r2(paid - sum()));
-  if (spoilt.includes('value') && !found) return spoiltAmount(row.raw('ordervalue'));
+  // If a single amount can't be read, it's the difference between the payment and the other amounts.
+  const [unreadable] = spoilt;
+  const canRestore = spoilt.length === 1 && paid !== null;
+  if (unreadable && canRestore) read[unreadable] = Math.abs(r2(paid - sum()));
+  if (spoilt.includes('value') && !canRestore) return spoiltAmount(row.raw('ordervalue'));
 
   const total = row.amount('ordertotal');
   const adjustedFee = row.amount('adjustedcardprocessingfees');
   const adjusted = r2((adjustedFee ?? 0) + (row.amount('adjustednetorderamount') ?? 0));
-  // The order total holds sales tax that never reaches the seller; the factor takes it out.
+  // The order total includes sales tax that the seller never gets. So only this share of the difference is a refund.
   const refund =
     adjusted > 0 && total && paid !== null ? Math.max(0, ((total - adjusted) * paid) / total) : 0;
-  const gift = paid === null || read.value === null || lost ? 0 : r2(paid - sum());
+  const gift = paid === null || read.value === null || unreadable ? 0 : r2(paid - sum());
   const actual = adjusted > 0 ? adjustedFee : fee;
-  const left = lessRefund(
+  const afterRefund = lessRefund(
     read.value ?? 0,
     {
       discount: Math.abs(read.discount ?? 0),
       shipping: read.shipping ?? 0,
-      // In no column, but paid.
+      // Gift wrap has no column. It's what was paid beyond all other amounts.
       giftWrap: gift > 0.01 ? gift : 0,
     },
     refund,
   );
-  // Missing rather than 0: it may be known from an earlier import.
+  // An unreadable amount is left out. An earlier import may have told it, and 0 would replace that.
   const known = (name: keyof typeof read, amount: number) =>
-    spoilt.includes(name) && !found ? undefined : amount;
+    spoilt.includes(name) && !canRestore ? undefined : amount;
   return {
     value: read.value,
-    shipping: known('shipping', left.shipping),
+    shipping: known('shipping', afterRefund.shipping),
     tax: known('tax', read.tax ?? 0),
-    discount: known('discount', left.discount),
-    giftWrap: left.giftWrap,
+    discount: known('discount', afterRefund.discount),
+    giftWrap: afterRefund.giftWrap,
     refunded: r2(refund),
     processingActual: row.spoilt('cardprocessingfees') ? undefined : actual && Math.abs(actual),
-    unread: spoilt.length > 0 && !found,
+    unread: spoilt.length > 0 && !canRestore,
   };
 }

@@ -27,7 +27,7 @@ test.each([
   ['24. Sep', null],
   ['--', null],
   ['2000000000', null],
-])('the amount %j is %j', (cell, amount) => {
+])('the amount %j is read as %j', (cell, amount) => {
   expect(parseMoney(cell)).toBe(amount);
 });
 
@@ -41,11 +41,11 @@ test.each([
   ['09/13/2026 10:17:29 PM\t', '2026-09-13'],
   ['2/30/2026', null],
   ['1999-12-31', null],
-])('the date %j is %j', (cell, date) => {
+])('the date %j is read as %j', (cell, date) => {
   expect(parseDate(cell)).toBe(date);
 });
 
-test('numbers above 12 tell which comes first, then the clock', () => {
+test('numbers above 12 tell whether a date begins with the day, or else the times do', () => {
   expect(isDayFirst(['5/7/2026', '13/7/2026'])).toBe(true);
   expect(isDayFirst(['13/7/2026', '7/13/2026'])).toBe(false);
   expect(isDayFirst(['04/09/2026 12:45:05'], true)).toBe(true);
@@ -59,7 +59,7 @@ test.each([
   ['9,99E+17', { bad: 'excel' }],
   ['a b', { bad: 'format' }],
   [' ', { bad: 'empty' }],
-])('the order number %j is %j', (cell, id) => {
+])('the order number %j is read as %j', (cell, id) => {
   expect(parseId(cell)).toEqual(id);
 });
 
@@ -67,7 +67,7 @@ describe('files', () => {
   const bytes = (content: Uint8Array) => readOrders(content, async () => {});
   const read = (text: string) => bytes(Buffer.from(text));
 
-  test('quotes, line ends and separators of every kind', async () => {
+  test('a CSV file may have any quotes, line ends and separators', async () => {
     const text =
       'Order ID;Item Name;"Listing ID,a,b,c";Transaction ID;Date Paid\r1;"a ""b""\r\nc;d";x;9;1/2/26\r\n\n2;e "f";;8;1/2/26';
     const { orders } = await read(text);
@@ -77,7 +77,7 @@ describe('files', () => {
   test.each([
     ['The Millers\r\nEst. 2024\n', 'The Millers ↵ Est. 2024'],
     ['QX1-TYE5-0-Ava\n_Rose-CE', 'QX1-TYE5-0-Ava _Rose-CE'],
-  ])('the lines that a buyer typed can be told apart, but no code is cut: %j', async (typed, variations) => {
+  ])('line breaks that a buyer typed are marked, but not inside a code: %j', async (typed, variations) => {
     const text = `Order ID,Item Name,Transaction ID,Date Paid,Variations\n1,Sign,9,1/2/26,"${typed}"`;
     const { orders } = await read(text);
     expect(orders[0]!.items).toMatchObject([{ variations }]);
@@ -108,7 +108,7 @@ describe('files', () => {
     await expect(read(text)).rejects.toThrow(why);
   });
 
-  test('numbers that a spreadsheet rounded or shortened make no orders', async () => {
+  test('rows are skipped if a spreadsheet has rounded or shortened their order numbers', async () => {
     const { orders, skipped } = await read(sample('TikTok-orders-damaged-by-spreadsheet.csv'));
     expect([orders, skipped.length]).toEqual([[], 4]);
     expect((await read(sample(ORDERS).replace(/\b9000000/g, '900000000'))).orders).toHaveLength(5);
@@ -116,7 +116,7 @@ describe('files', () => {
     expect((await read(`${head}\n${only!.replace(/^\d+/, '576461413038785000')}\n`)).orders).toHaveLength(1);
   });
 
-  test('a SKU that a spreadsheet shortened tells nothing, and "2,00" are two pieces', async () => {
+  test('a SKU that a spreadsheet has shortened is ignored, and "2,00" means two pieces', async () => {
     const damaged = sample(ITEMS).replace(
       '"Mara Testwell (maratestwell)",1,',
       '"Mara Testwell (maratestwell)","2,00",',
@@ -126,7 +126,7 @@ describe('files', () => {
     expect(orders[0]!.items).toMatchObject([{ sku: '', listingId: '9100000031', qty: 2 }]);
   });
 
-  test('orders that are in two TikTok files under one another count once, as the later one has them', async () => {
+  test('if two TikTok files were joined, an order in both of them counts once, as the later file has it', async () => {
     const [head, ...rows] = sample(TIKTOK).trimEnd().split('\n');
     const older = rows.map((row) => row.replace('Shipped,In transit', 'To ship,Awaiting shipment'));
     const { orders } = await read(`${[head, ...rows].join('\n')}\n`);
@@ -139,7 +139,7 @@ describe('files', () => {
   });
 
   test.each([1, 2])(
-    'an order that ends one TikTok file and begins the next counts once, with all of %s equal lines',
+    'if two TikTok files were joined, an order at the end of one and the start of the next counts once, with all of %s equal lines',
     async (equal) => {
       const [head, line] = sample(TIKTOK).split('\n');
       const paid = line!.replace(',62.69,', `,${(18 * equal + 4.99 + 0.28 + 3.92).toFixed(2)},`);
@@ -152,7 +152,7 @@ describe('files', () => {
     },
   );
 
-  test('two months that were put under one another may have other columns', async () => {
+  test('files of two months that were joined may have different columns', async () => {
     const month = sample(TIKTOK).trimEnd();
     const later = month
       .replace(/^\ufeff/, '')
@@ -168,7 +168,7 @@ describe('files', () => {
     );
   });
 
-  test('a download that broke off has no half order as its last', async () => {
+  test('the last row of an interrupted download is skipped', async () => {
     const whole = sample(ITEMS);
     const half = whole.indexOf(',online', whole.indexOf('Lee Nobody'));
     for (const end of [half - 3, whole.indexOf('"Lee Nobody') + 4]) {
@@ -177,22 +177,22 @@ describe('files', () => {
       expect(skipped).toEqual([{ line: 5, reason: 'The file ends in the middle of this row.' }]);
       expect(warnings).toContainEqual(expect.stringContaining('more orders may be missing'));
     }
-    // Some spreadsheets leave the last line without an end, but never without its cells.
+    // Some spreadsheets write no line break after the last line. But it has all its cells.
     expect((await read(whole.trimEnd())).skipped).toEqual([]);
   });
 
-  test('an Etsy order of which only a part was refunded isn’t canceled', async () => {
+  test('a partly refunded Etsy order isn’t canceled', async () => {
     const part = sample(ORDERS).replace(',81.32,,', ',81.32,Partially Refunded,');
     const { orders } = await read(part.replace(',39.00,,', ',39.00,Refunded,'));
     expect(orders.map(({ status }) => status)).toMatchObject({ 2: 'cancelled', 3: 'shipped' });
     const untold = await read(part.replace('2.11,59.95', '0.00,0.00'));
     expect(untold.orders[3]!.status).toBe('shipped');
-    // Something was kept of it, as its shipping.
+    // The seller kept a part of the money, such as the shipping.
     const off = await read(part.replace('Partially Refunded', 'Canceled'));
     expect(off.orders[3]!.status).toBe('cancelled');
   });
 
-  test('dates that a spreadsheet turned around are pointed out', async () => {
+  test('the seller is warned if a spreadsheet has swapped days and months', async () => {
     const { warnings } = await read(sample(ORDERS).replace('09/04/25', '2009-04-25'));
     expect(warnings[0]).toContain('from 2009-04-25 to 2025-09-23');
   });
@@ -202,14 +202,14 @@ describe('in the shop', () => {
   let shop: ReturnType<typeof openShop>;
   beforeEach(() => void (shop = openShop()));
 
-  /** Order number to what is wanted of it. */
+  /** Returns something about each order, by its number. */
   const book = async <T>(look: (order: Awaited<ReturnType<typeof all>>[number]) => T) =>
     Object.fromEntries((await all()).map((order) => [order.ref.slice(-3), look(order)]));
   const all = async () => good(await shop.calls.orders()).orders;
 
-  test('Etsy: what reached the seller is the revenue, gift wrap and part refunds included', async () => {
+  test('Etsy: the revenue is what the seller received, including gift wrap and minus partial refunds', async () => {
     await shop.bringIn(ORDERS);
-    // The payment before Etsy's fee, less the refund: "Card Processing Fees" + "Order Net".
+    // The payment before Etsy's fee, minus the refund: "Card Processing Fees" + "Order Net".
     expect(await book(({ money, tax }) => Math.round((money.revenue + tax) * 100) / 100)).toEqual({
       101: 22.51,
       102: 53.1,
@@ -221,7 +221,7 @@ describe('in the shop', () => {
     expect(await book(({ status }) => status)).toMatchObject({ 101: 'shipped', 104: 'shipped', 105: 'new' });
   });
 
-  test('the accountant sees how sales, discounts and shipping make the revenue, with gift wrap and refunds', async () => {
+  test('in the accountant’s file, sales, discounts and shipping add up to the revenue, even with gift wrap and refunds', async () => {
     await shop.bringIn(ORDERS);
     const file = join(shop.dir, 'sales.csv');
     shop.pick(file);
@@ -235,7 +235,7 @@ describe('in the shop', () => {
       expect(sales - discount + shipping).toBeCloseTo(revenue, 5);
   });
 
-  test('sales tax of a sale by hand is told apart from what the marketplaces collected', async () => {
+  test('sales tax of typed sales is listed apart from what the marketplaces collected', async () => {
     await shop.bringIn(ORDERS);
     await shop.bringIn(TIKTOK);
     good(await shop.calls.order_save({ tax: 2.1, items: [{ name: 'Vase', total: 30 }] }));
@@ -243,7 +243,7 @@ describe('in the shop', () => {
     expect(report).toMatchObject({ tax: 8.7, taxByHand: 2.1 });
   });
 
-  test('Etsy in British words', async () => {
+  test('Etsy files with British words are read', async () => {
     const { preview } = await shop.bringIn('EtsySoldOrders2020-british.csv');
     expect(preview.warnings).toContainEqual(expect.stringContaining('2 orders are in GBP'));
     expect(await book((order) => [order.shipping, order.status, order.money.revenue])).toEqual({
@@ -252,7 +252,7 @@ describe('in the shop', () => {
     });
   });
 
-  test('both Etsy files make one order each, whichever comes first, and the same again adds nothing', async () => {
+  test('both Etsy files together make each order once, in whichever order they are imported, and importing them again adds nothing', async () => {
     const wanted = { items: ['Planter "Wave", small', 'Desk Tidy, hexagon'], revenue: 53.1, fee: 1.97 };
     const second = () =>
       book((order) => ({
@@ -274,7 +274,7 @@ describe('in the shop', () => {
     expect(await second()).toMatchObject({ 102: wanted });
   });
 
-  test('an order that Etsy calls new stays where it is; a shipped one moves on; a cancelled one stays cancelled', async () => {
+  test('a file moves an order to Shipped, but never back to New, and a canceled order stays canceled', async () => {
     const spool = good(await shop.calls.stock_save('spools', {})).item.id;
     const recipe = { colors: [{ spool, grams: 20 }] };
     good(await shop.calls.product_save({ name: 'Desk Tidy, hexagon', recipe }));
@@ -285,7 +285,7 @@ describe('in the shop', () => {
     good(await shop.calls.order_status(ids[103]!, 'cancelled'));
     const posted = sample(ITEMS).replace('09/15/2025,,', '09/15/2025,09/17/2025,');
     const { preview } = await shop.bringIn(posted);
-    // It takes no stock on this way, which the seller hears before.
+    // An order that a file moves to Shipped takes no stock. The seller is warned before.
     expect(preview.warnings).toContainEqual(expect.stringContaining('1 order on your board is shipped'));
     expect(await book(({ status }) => status)).toMatchObject({
       101: 'done',
@@ -295,7 +295,7 @@ describe('in the shop', () => {
     });
   });
 
-  test('codes come to orders that had none, and what the seller made of a note stays', async () => {
+  test('orders without codes get them from a file, but a note that the seller has edited stays', async () => {
     const typed = { items: [{ name: 'Keychain', total: 18 }] };
     good(await shop.calls.order_save({ ...typed, ref: '9000000101', note: 'Pink bag' }));
     good(await shop.calls.order_save({ ...typed, ref: '999000000000000101' }));
@@ -307,7 +307,7 @@ describe('in the shop', () => {
     const etsy = [`Pink bag · Primary color:Teal,Personalization:${code}`, 1];
     expect(await notes()).toEqual([etsy, [`My code: ${code}`, 1]]);
 
-    // More was written on the marketplace, and then the seller chose.
+    // The buyer has written more, and then the seller has chosen a code.
     const both = `My code: ${code} Sorry: QX1-TYE5-0-Eva_Rose-7H`;
     const added = sample(TIKTOK).replaceAll(`My code: ${code}`, both);
     await shop.bringIn(added);
@@ -318,7 +318,7 @@ describe('in the shop', () => {
     expect(await notes()).toEqual([etsy]);
   });
 
-  test('TikTok: a note that grows keeps what was there, and one that stays the same changes nothing', async () => {
+  test('TikTok: new text is added to a note, and an unchanged note changes nothing', async () => {
     const code = 'QX1-TYE5-0-Ava_Rose-CE';
     const noted = (seller: string) => sample(TIKTOK).replaceAll(/(Credit card,,,\t),/g, `$1,${seller}`);
     const note = async () => (await book((order) => order.note))[101];
@@ -329,7 +329,7 @@ describe('in the shop', () => {
     expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue bag`);
   });
 
-  test('another code for a known order is pointed out once, and asked about when the order is made', async () => {
+  test('another code for a known order causes one warning, and a question when the order is made', async () => {
     const [ava, eva] = ['QX1-TYE5-0-Ava_Rose-CE', 'QX1-TYE5-0-Eva_Rose-7H'];
     await shop.bringIn(ITEMS);
     const corrected = sample(ITEMS).replace(ava, eva);
@@ -339,23 +339,23 @@ describe('in the shop', () => {
     const known = async () => (await book(({ id, codes, note }) => ({ id, codes, note })))[101]!;
     expect(await known()).toMatchObject({ codes: [ava, eva], note: expect.stringContaining(eva) });
 
-    // The seller has asked the buyer.
+    // The seller has asked the buyer and emptied the note.
     good(await shop.calls.order_save({ id: (await known()).id, note: '' }));
     expect(await warnings(corrected)).not.toContain('than your book');
     expect(await known()).toMatchObject({ codes: [ava], note: '' });
 
-    // Read where its offer isn't saved, it had more to it.
+    // Where the offer isn't saved, the code was read with the next word.
     shop = openShop();
     await shop.bringIn(sample(ITEMS).replace(ava, `${ava.replace('-', ' - ')}-thanks`));
     expect(await warnings(ITEMS)).not.toContain('than your book');
 
-    // Cut off, it may be for any name.
+    // A code that was cut off may be for any name.
     shop = openShop();
     await shop.bringIn(ITEMS);
     expect(await warnings(sample(ITEMS).replace(ava, 'QX1-TYE5-0'))).toContain('than your book');
   });
 
-  test('TikTok: amounts on every line count once, refunds and cancellations count, and stock comes back', async () => {
+  test('TikTok: amounts that every line repeats count once, refunds are subtracted, and canceled orders return their stock', async () => {
     const spool = good(await shop.calls.stock_save('spools', { grams: 1000 })).item.id;
     const recipe = { colors: [{ spool, grams: 100 }] };
     good(await shop.calls.product_save({ name: 'Cookie cutter set', recipe }));
@@ -374,7 +374,7 @@ describe('in the shop', () => {
     expect([(await money())[103]![0], await grams()]).toEqual(['cancelled', 1000]);
   });
 
-  test('TikTok: an order of which some pieces were canceled is still to be made', async () => {
+  test('TikTok: an order with some canceled pieces still has to be made', async () => {
     const part = sample(TIKTOK)
       .replace(
         ',Awaiting shipment,,Normal,999100000000001011',
@@ -387,10 +387,10 @@ describe('in the shop', () => {
     expect(await canceled()).toMatchObject({ 101: 1 });
     await shop.bringIn(TIKTOK);
     expect(await canceled()).toMatchObject({ 101: 0 });
-    // Its variation may be called otherwise by then.
+    // The variation may have been renamed since.
     await shop.bringIn(part.replace(',Small,', ',S (5 in),'));
     expect(await canceled()).toMatchObject({ 101: 1 });
-    // What the seller has typed back in stays.
+    // If the seller adds the piece again, it stays.
     const order = good(await shop.calls.orders()).orders.find(({ ref }) => ref.endsWith('101'))!;
     good(
       await shop.calls.order_save({
@@ -402,7 +402,7 @@ describe('in the shop', () => {
     expect(await canceled()).toMatchObject({ 101: 0 });
   });
 
-  test('TikTok: of two lines that read the same, only the one is canceled that a later file has so', async () => {
+  test('TikTok: if a later file cancels one of two equal lines, the other stays', async () => {
     const [, line] = /^(.*999100000000001010.*\r\n)/m.exec(sample(TIKTOK))!;
     const twice = sample(TIKTOK).replace(line!, line! + line!);
     const wanted = () =>
@@ -419,20 +419,20 @@ describe('in the shop', () => {
     expect(await wanted()).toMatchObject({ 101: 3 });
   });
 
-  test('TikTok: an order whose buyer wished to cancel is back once a later file has it as wanted', async () => {
+  test('TikTok: an order whose buyer asked to cancel comes back if a later file has it as open', async () => {
     const asked = sample(TIKTOK).replaceAll('Awaiting shipment,,', 'Awaiting shipment,Cancel,');
     await shop.bringIn(TIKTOK);
     good(await shop.calls.order_status((await book(({ id }) => id))[101]!, 'file'));
     expect((await shop.bringIn(asked)).preview).toMatchObject({ update: 1, same: 2 });
     const status = () => book((order) => order.status);
     expect(await status()).toMatchObject({ 101: 'cancelled' });
-    // It may be older.
+    // The file may be older than the last one.
     await shop.bringIn(TIKTOK);
     expect(await status()).toMatchObject({ 101: 'cancelled' });
     const later = sample(TIKTOK).replace('09/11/2026 12:30', '09/11/2099 12:30');
     expect((await shop.bringIn(later)).preview).toMatchObject({ update: 2 });
     expect(await status()).toEqual({ 101: 'new', 102: 'shipped', 103: 'cancelled' });
-    // Made by then, it isn't made again.
+    // What was made before the order was canceled isn't made again.
     await shop.calls.order_status((await book(({ id }) => id))[101]!, 'packed');
     await shop.bringIn(asked);
     expect(await status()).toMatchObject({ 101: 'cancelled' });
@@ -440,7 +440,7 @@ describe('in the shop', () => {
     expect(await status()).toMatchObject({ 101: 'packed' });
   });
 
-  test('TikTok: a part refund comes off the money in, and the seller hears that tax may be in it', async () => {
+  test('TikTok: a partial refund lowers the revenue, and the seller is told that it may include tax', async () => {
     const { preview } = await shop.bringIn(sample(TIKTOK).replace('62.69,,', '62.69,10,'));
     expect(preview.warnings).toContainEqual(
       expect.stringContaining('1 order with sales tax was partly refunded'),
@@ -448,7 +448,7 @@ describe('in the shop', () => {
     expect(await book(({ money, tax }) => [money.revenue, tax])).toMatchObject({ 101: [52.99, 4.2] });
   });
 
-  test('TikTok in another language: days come first, and times tell the step', async () => {
+  test('TikTok files in other languages are read: dates begin with the day, and the times tell the status', async () => {
     await shop.bringIn('TikTok-orders-day-first-other-language.csv');
     expect(await book((order) => [order.date, order.status])).toEqual({
       201: ['2026-09-04', 'shipped'],
@@ -457,7 +457,7 @@ describe('in the shop', () => {
     });
   });
 
-  test('an amount that a spreadsheet spoilt is worked out, asked about or left out, never 0 in silence', async () => {
+  test('an amount that a spreadsheet has damaged is restored, left out or reported, but never silently 0', async () => {
     const { preview } = await shop.bringIn('EtsySoldOrderItems-saved-by-german-spreadsheet.csv');
     expect(preview.warnings.join('\n')).toContain('shipping, tax or discount of 2 orders');
     expect(await book(({ items }) => [items[0]!.name, items[0]!.total])).toEqual({
@@ -466,7 +466,7 @@ describe('in the shop', () => {
     });
     await shop.bringIn(ORDERS);
     const right = await all();
-    // The other amounts of the row tell what it was; with two gone they don't.
+    // One damaged amount follows from the others in its row. Two of them don't.
     await shop.bringIn(sample(ORDERS).replace(',18.00,,,0.00,0,4.51', ',18. Mai,,,0.00,0,4.51'));
     expect(await all()).toEqual(right);
     const spoilt = await shop.bringIn(
@@ -476,7 +476,7 @@ describe('in the shop', () => {
     expect(await all()).toEqual(right);
   });
 
-  test('a healthy file mends what a damaged one brought in, but nothing that was changed by hand', async () => {
+  test('importing an undamaged file corrects a damaged one, but nothing that the seller typed', async () => {
     const facts = () =>
       book(({ date, shipping, items, money }) => [date, shipping, items.length, money.revenue]);
     await shop.bringIn(ITEMS);
@@ -499,12 +499,12 @@ describe('in the shop', () => {
 
     expect((await shop.bringIn(ITEMS)).preview).toMatchObject({ fresh: 0, update: 5, same: 1 });
     expect(await facts()).toEqual({ ...right, 103: ['2025-01-02', 1, 1, 31] });
-    // The planters and the tidy that was missing among them.
+    // This includes the tidy that was missing in the first file.
     expect(good(await shop.calls.state()).spools[0]!.grams).toBe(700);
     expect((await shop.bringIn(ITEMS)).preview.same).toBe(6);
   });
 
-  test('an order canceled by hand stays canceled, whatever older file comes in', async () => {
+  test('an order that the seller canceled stays canceled when an older file is imported', async () => {
     await shop.bringIn(ORDERS);
     const [first] = await all();
     good(await shop.calls.order_status(first!.id, 'cancelled'));
@@ -512,7 +512,7 @@ describe('in the shop', () => {
     expect((await all())[0]).toMatchObject({ status: 'cancelled' });
   });
 
-  test('canceled orders at the edge of a month are named, and newer ones than Etsy gives out are not', async () => {
+  test('orders missing at the start or end of a month are listed as maybe canceled, but not those too new for Etsy’s files', async () => {
     const etsy = (ref: string, date: string) =>
       shop.calls.order_save({ source: 'etsy', ref, date, items: [{ name: 'Vase', total: 5 }] });
     for (const date of ['2025-08-31', '2025-09-01', '2025-09-30', '2025-10-01']) good(await etsy(date, date));
@@ -523,7 +523,7 @@ describe('in the shop', () => {
     expect(await missing()).toEqual(['2025-09-01']);
   });
 
-  test('an older file undoes neither a refund nor a return, and a typed discount swallows no refund', async () => {
+  test('an older file undoes neither a refund nor a return, and a refund is added to a typed discount', async () => {
     const before = sample(TIKTOK)
       .replace(',48,12,', ',48,0,')
       .replace('Canceled,Canceled,Cancel,', 'Shipped,,,')
@@ -550,14 +550,14 @@ describe('in the shop', () => {
     expect(await all()).toEqual(right);
   });
 
-  test('a refund of more than the items cost comes off the shipping too', async () => {
-    // Of 72 for the items and 4 for shipping, 74 went back.
+  test('a refund higher than the price of the items also lowers the shipping', async () => {
+    // Of $72 for the items and $4 for shipping, $74 were refunded.
     const back = sample(ORDERS).replace('0.00,2.11,59.95', '0.00,0.50,1.64');
     await shop.bringIn(back);
     expect((await book(({ money }) => money.revenue))[104]).toBe(2);
   });
 
-  test('what the seller takes out of an order is paid back once, whether the file told it before or after', async () => {
+  test('an item that the seller takes out of an order is refunded once, whether the file told the refund before or after', async () => {
     const back = sample(TIKTOK).replace(',62.69,,', ',62.69,18,');
     const order = async () => (await all()).find(({ ref }) => ref.endsWith('101'))!;
     for (const [before, after] of [
@@ -569,14 +569,14 @@ describe('in the shop', () => {
       const { id, items } = await order();
       good(await shop.calls.order_save({ id, items: items.slice(1) }));
       await shop.bringIn(after);
-      // Of 63 for the items, less 5, and 4.99 for shipping.
+      // $63 for the items, minus a discount of $5, and $4.99 for shipping.
       expect((await order()).money).toMatchObject({ revenue: 44.99, discount: 5 });
       good(await shop.calls.order_save({ id, discount: 7 }));
       expect((await order()).money.revenue).toBe(42.99);
     }
   });
 
-  test('the line of an order whose items are unknown becomes nobody’s product', async () => {
+  test('an order whose items aren’t known is never linked to a product', async () => {
     const { product } = good(await shop.calls.product_save({ name: 'Tidy' }));
     const { preview } = await shop.bringIn(ORDERS);
     expect([preview.unmatched, preview.warnings.at(-1)]).toEqual([
@@ -588,7 +588,7 @@ describe('in the shop', () => {
     expect((await all()).filter(({ money }) => money.unknown === 0)).toHaveLength(1);
   });
 
-  test('the seller says once which product an item is', async () => {
+  test('the seller chooses an item’s product only once', async () => {
     const { product } = good(await shop.calls.product_save({ name: 'Tidy' }));
     const { preview } = await shop.bringIn(ITEMS, { 'Desk Tidy, hexagon': product.id });
     expect(preview.unmatched).toContainEqual({ name: 'Desk Tidy, hexagon', qty: 2 });
@@ -599,7 +599,7 @@ describe('in the shop', () => {
     expect(await tidies()).toBe(4);
   });
 
-  test('a large file holds nothing up, and what changes meanwhile is kept', async () => {
+  test('importing a large file doesn’t block anything, and changes made meanwhile are kept', async () => {
     const rows = Array.from({ length: 20_000 }, (_, i) => `1/2/26,${i},${i},Vase,1,5`);
     writeFileSync(
       join(shop.dir, 'big.csv'),
@@ -618,7 +618,7 @@ describe('in the shop', () => {
     expect(Math.min(turns, told.length)).toBeGreaterThan(9);
   });
 
-  test('a file that finds no room waits until there is some, and comes in once', async () => {
+  test('a file that the book has no room for can be imported later, and only once', async () => {
     const orders = Array.from({ length: 19_998 }, (_, i) => ({ id: `or${String(i).padStart(8, '0')}` }));
     writeFileSync(join(shop.dir, 'money.json'), JSON.stringify({ v: 2, orders }));
     shop.pick(join(SAMPLES, TIKTOK));

@@ -4,39 +4,51 @@ import type { ImportKind } from '../../core/channels.js';
 import { isMade, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
 import {
   AMOUNTS,
-  isLeftOut,
+  isCodeRemoved,
   knowsMore,
   numberOf,
   typedDiscount,
   typedNumber,
 } from '../../core/same_order.js';
 import { nextStep, reopenedAt } from '../../core/history.js';
-import { goingBy, matcher } from '../../core/match.js';
-import { linkOrders, newOrderId, withRemoved } from '../orders.js';
-import { hasUsed, withStock } from '../used.js';
+import { withNameRemembered, productMatcher } from '../../core/match.js';
+import { linkOrders, newOrderId, withRestored } from '../orders.js';
+import { hasUsedStock, updateStock } from '../enter_stock.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
 import { NOTE_PARTS, type ImportedOrder } from './rows.js';
 
-/** An order of a file, and what the book would hold of it if it were new. */
+/** An order of a file (`from`), and the record that the book would have for it if it were new (`clean`). */
 export interface Incoming {
   from: ImportedOrder;
   clean: ShopOrder;
 }
 
-export function incoming(from: ImportedOrder, now: number): Incoming {
+export function asIncoming(from: ImportedOrder, now: number): Incoming {
   return { from, clean: cleanOrder(from, now) };
 }
 
 export interface Choices {
-  /** Item names to the ids of products. */
+  /** The ids of products that the seller chose, by the names of the items. */
   links: Readonly<Record<string, unknown>>;
-  /** Sales typed by hand with an order's number are that order. */
+  /** Whether typed sales with an order's number are the same as that order. */
   typedToo: boolean;
 }
 
-/** The book with the file's orders: new ones added, known ones brought up to date. Each order is there once. */
+type Items = ShopOrder['items'];
+
+/** What is needed to compare the orders of one file with the book. */
+interface FileMerge {
+  kind: ImportKind;
+  /** The date of the file's last order. */
+  newest: string;
+  now: number;
+  /** Returns items of the file with their products. */
+  linked: (items: Items) => Items;
+}
+
+/** Returns the book with a file's orders. New orders are added, and known ones are updated. */
 export async function mergeFile(
   before: ShopBook,
   file: readonly Incoming[],
@@ -46,71 +58,50 @@ export async function mergeFile(
   pace: Pace,
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
   const typed = new Map(typedToo ? before.orders.map((order, place) => [typedNumber(order), place]) : []);
-  // What was removed as the double of a typed sale stays away.
+  // If the seller removed an order because they had typed it as a sale before, it doesn't come back.
   const wanted = before.removed.length > 0 ? file.filter(({ from }) => !typed.has(from.ref)) : [];
   const numbers = new Set(wanted.map(({ from }) => numberOf(from)));
-  const book = withRemoved(before, (order) => numbers.has(numberOf(order)), now);
+  const book = withRestored(before, (order) => numbers.has(numberOf(order)), now);
   const products = withLinks(book.products, links);
-  const find = matcher(products);
-  const linked = (items: ShopOrder['items']): ShopOrder['items'] =>
-    items.map((item) => ({ ...item, productId: find(item) ?? chosen(item.name) }));
+  const find = productMatcher(products);
   const chosen = (name: string) =>
     products.find(({ id }) => Object.hasOwn(links, name) && links[name] === id)?.id ?? null;
+  const merge: FileMerge = {
+    kind,
+    newest: newestOf(file.map(({ from }) => from)),
+    now,
+    linked: (items) => items.map((item) => ({ ...item, productId: find(item) ?? chosen(item.name) })),
+  };
 
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [numberOf(order), place]));
   const ids = new Set([...orders, ...book.removed].map(({ id }) => id));
-  const newest = newestOf(file.map(({ from }) => from));
   let stocked = book;
   let updated = 0;
-  for (const [i, { from, clean }] of file.entries()) {
+  for (const [i, incoming] of file.entries()) {
     if (i % 100 === 0) await pace(i / file.length);
+    const { from, clean } = incoming;
     const place = places.get(numberOf(from)) ?? typed.get(from.ref);
     if (place === undefined) {
-      // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.
-      const id = newOrderId(clean, ids);
-      // The same on every computer that brings it in, so that there is nothing to put together.
-      const added = noonOf(clean.date) - DAY;
-      const at = clean.status === 'cancelled' ? noonOf(newest) : added;
-      const history = [{ s: clean.status, at, file: true as const }];
-      orders.push({
-        ...clean,
-        id,
-        items: linked(clean.items),
-        history,
-        added,
-        cameIn: now,
-      });
+      orders.push({ ...addedOrder(clean, merge), id: newOrderId(clean, ids) });
       continue;
     }
     const order = orders[place]!;
-    const patch = news(order, file[i]!, kind, newest);
-    if (order.source !== from.source) patch.source = from.source;
-    const lines = missingLines(order, clean, kind);
-    if (lines.length > 0) {
-      patch.items = [...named(order), ...linked(lines)];
-      patch.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
-    }
-    // What was canceled of a finished order was made all the same, so its stock stays as it is.
-    const isTyped = order.source !== 'manual' && order.byHand?.includes('items');
-    const isTold = from.items.some(({ canceled }) => canceled !== undefined);
-    if (isTold && !isTyped && [...order.items, ...clean.items].some(({ canceled }) => canceled))
-      patch.items = lessCanceled(patch.items ?? order.items, clean.items);
-    if (patch.status) patch.history = nextStep(order.history, { s: patch.status, at: now, file: true });
-    const changed = { ...order, ...patch };
-    // What a file has as shipped takes no stock, but for an order that has begun to.
-    if (patch.status === 'shipped' && !hasUsed(order)) orders[place] = changed;
-    else if (patch.status || patch.items) [stocked, orders[place]] = withStock(stocked, order, changed);
-    else if (Object.keys(patch).length > 0) orders[place] = changed;
+    const changes = allChanges(order, incoming, merge);
+    const changed = { ...order, ...changes };
+    // An order that the file has as shipped takes no stock, unless it has taken some before.
+    const takesStock = changes.status === 'shipped' ? hasUsedStock(order) : changes.status || changes.items;
+    if (takesStock) [stocked, orders[place]] = updateStock(stocked, order, changed);
+    else if (Object.keys(changes).length > 0) orders[place] = changed;
     updated++;
   }
-  // What the seller has said of an item holds for earlier orders, too.
-  const told = products.flatMap(({ id }) => (Object.values(links).includes(id) ? [id] : []));
-  const merged = linkOrders({ ...stocked, orders }, products, told).book;
+  // The products that the seller has just chosen are also linked to items of earlier orders.
+  const chosenIds = products.flatMap(({ id }) => (Object.values(links).includes(id) ? [id] : []));
+  const merged = linkOrders({ ...stocked, orders }, products, chosenIds).book;
   return { book: merged, added: orders.length - before.orders.length, updated };
 }
 
-/** The day of the last order; empty where there is none. */
+/** Returns the date of the last order, or an empty string if there are none. */
 export const newestOf = (orders: readonly ImportedOrder[]): string =>
   orders.reduce((last, { date }) => (date > last ? date : last), '');
 
@@ -118,104 +109,164 @@ const DAY = 86_400_000;
 const noonOf = (date: string): number => Date.parse(`${date}T12:00Z`);
 
 /**
- * What the file knows better than the book, its items aside. What the seller changed by hand stays. `newest`: the day
- * of the file's last order.
+ * Returns the record of a new order. It takes no stock, even if it's shipped already: what it used was gone before the
+ * book knew of it. All times but `cameIn` are the same on every computer that imports the order, so that sync has
+ * nothing to merge.
  */
-export function news(
+function addedOrder(order: ShopOrder, { newest, now, linked }: FileMerge): ShopOrder {
+  const { status } = order;
+  const added = noonOf(order.date) - DAY;
+  const at = status === 'cancelled' ? noonOf(newest) : added;
+  return {
+    ...order,
+    items: linked(order.items),
+    history: [{ s: status, at, file: true }],
+    added,
+    cameIn: now,
+  };
+}
+
+function allChanges(order: ShopOrder, incoming: Incoming, merge: FileMerge): Partial<ShopOrder> {
+  const { from, clean } = incoming;
+  const { kind, newest, now, linked } = merge;
+  const changes = changesFrom(order, incoming, kind, newest);
+  if (order.source !== from.source) changes.source = from.source;
+  const lines = missingLines(order, clean, kind);
+  if (lines.length > 0) {
+    changes.items = [...namedItems(order), ...linked(lines)];
+    changes.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
+  }
+  const areItemsTyped = order.source !== 'manual' && isTyped(order, 'items');
+  const tellsCanceled = from.items.some(({ canceled }) => canceled !== undefined);
+  if (tellsCanceled && !areItemsTyped && [...order.items, ...clean.items].some(({ canceled }) => canceled))
+    changes.items = withCanceled(changes.items ?? order.items, clean.items);
+  if (changes.status) changes.history = nextStep(order.history, { s: changes.status, at: now, file: true });
+  return changes;
+}
+
+const isTyped = ({ byHand = [] }: ShopOrder, field: string): boolean =>
+  byHand.some((typed) => typed === field);
+
+/**
+ * Returns what the file knows better than the book, except the items. Fields that the seller typed stay. `newest`: the
+ * date of the file's last order.
+ */
+export function changesFrom(
   order: ShopOrder,
   incoming: Incoming,
   kind: ImportKind,
   newest: string,
 ): Partial<ShopOrder> {
   const { from } = incoming;
-  const patch: Partial<ShopOrder> = {};
-  const free = (field: string) => !order.byHand?.some((one) => one === field);
-  const told = Object.fromEntries(AMOUNTS.map((key) => [key, free(key) ? order[key] : from[key]]));
-  // An older file must not undo a refund.
-  if (!knowsMore(told, from)) {
-    for (const key of AMOUNTS) {
-      const amount = from[key];
-      // Etsy's Order Items file tells neither refunds nor real fees. It only fills in what an earlier one hadn't.
-      const better = kind !== 'etsy_items' || (order[key] === 0 && order.processingActual === null);
-      if (amount != null && amount !== order[key] && better && free(key)) patch[key] = amount;
-    }
-    const discount = typedDiscount(order, from);
-    if (!free('discount') && discount !== order.discount) patch.discount = discount;
-  }
-  if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
+  const changes = changedAmounts(order, from, kind);
+  if (from.date !== order.date && !from.datesMoved && !isTyped(order, 'date')) changes.date = from.date;
   const note = str(noteOf(order, incoming, kind), MOST_WORDS);
   if (note !== order.note) {
-    patch.note = note;
-    patch.codes = [...new Set([...order.codes, ...newCodes(order, from.codes)])].slice(0, CAP.codes);
+    changes.note = note;
+    changes.codes = [...new Set([...order.codes, ...newCodes(order, from.codes)])].slice(0, CAP.codes);
   }
-  if (from.buyer && !order.buyer) patch.buyer = str(from.buyer, 80);
-  if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
-  // The same spreadsheet has moved both dates.
-  if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && patch.date)
-    patch.shippedOn = from.shippedOn;
-
-  // Nothing that was returned is sold again, but a buyer's wish to cancel may have been refused: then it was posted later.
-  const canceled = order.history.findLast(({ s }) => s === 'cancelled');
-  const isSentBefore = (at: number) => !from.shippedOn || from.shippedOn <= dayKey(at);
-  const revived = order.status === 'cancelled' && (!free('status') || !canceled || isSentBefore(canceled.at));
-  // A parcel that had left, or only had its label, says nothing of what is printed since.
-  const reopened = reopenedAt(order.history);
-  const isLeft = reopened !== undefined && (isSentBefore(reopened) || from.shippedOn === order.shippedOn);
-  if (from.status === 'shipped' && !isMade(order.status) && !revived && !isLeft) {
-    patch.status = 'shipped';
-    if (from.shippedOn) patch.shippedOn = from.shippedOn;
-  }
-  if (from.status === 'cancelled' && order.status !== 'cancelled') patch.status = 'cancelled';
-  // TikTok names a buyer's wish to cancel too. A file from after that day says whether it was refused.
-  const isWanted = kind === 'tiktok' && from.status === 'new' && free('status');
-  if (order.status === 'cancelled' && isWanted && canceled && newest > dayKey(canceled.at)) {
-    const before = order.history[order.history.indexOf(canceled) - 1]?.s ?? 'new';
-    // What was made by then needn't be made again.
-    patch.status = isMade(before) ? before : 'new';
-  }
-  return patch;
+  if (from.buyer && !order.buyer) changes.buyer = str(from.buyer, 80);
+  if (from.tracking && !order.tracking) changes.tracking = str(from.tracking, 60);
+  // A spreadsheet had changed both dates of this order. The new file corrects them.
+  if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && changes.date)
+    changes.shippedOn = from.shippedOn;
+  return { ...changes, ...changedStatus(order, from, kind, newest) };
 }
 
-/** Those that the order lacks, but for what the seller has taken out of it. */
+function changedAmounts(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
+  const known = AMOUNTS.map((field) => [field, isTyped(order, field) ? from[field] : order[field]]);
+  // The file may be older than the last one. Then it must not undo a refund.
+  if (knowsMore(Object.fromEntries(known), from)) return {};
+  const changes: Partial<ShopOrder> = {};
+  for (const field of AMOUNTS) {
+    const amount = from[field];
+    // Etsy's Order Items file has neither refunds nor real fees. So it only fills in amounts that are missing.
+    const isBetter = kind !== 'etsy_items' || (order[field] === 0 && order.processingActual === null);
+    if (amount != null && amount !== order[field] && isBetter && !isTyped(order, field))
+      changes[field] = amount;
+  }
+  const discount = typedDiscount(order, from);
+  if (isTyped(order, 'discount') && discount !== order.discount) changes.discount = discount;
+  return changes;
+}
+
+function changedStatus(
+  order: ShopOrder,
+  from: ImportedOrder,
+  kind: ImportKind,
+  newest: string,
+): Pick<Partial<ShopOrder>, 'status' | 'shippedOn'> {
+  const { status, history } = order;
+  const isCanceled = status === 'cancelled';
+  const isCanceledByHand = isCanceled && isTyped(order, 'status');
+  const canceled = history.findLast(({ s }) => s === 'cancelled');
+  if (from.status === 'cancelled') return isCanceled ? {} : { status: 'cancelled' };
+  if (from.status === 'shipped') {
+    const isSentBefore = (at: number) => !from.shippedOn || from.shippedOn <= dayKey(at);
+    // A returned order stays canceled. But if the buyer only asked to cancel, and the seller refused, the order was
+    // shipped later.
+    const staysCanceled = isCanceled && (isCanceledByHand || !canceled || isSentBefore(canceled.at));
+    // If the seller has reopened the order to print something again, an earlier parcel says nothing about that.
+    const reopened = reopenedAt(history);
+    const isEarlierParcel =
+      reopened !== undefined && (isSentBefore(reopened) || from.shippedOn === order.shippedOn);
+    if (isMade(status) || staysCanceled || isEarlierParcel) return {};
+    return { status: 'shipped', ...(from.shippedOn && { shippedOn: from.shippedOn }) };
+  }
+  // TikTok also marks an order as canceled if its buyer only asked for that. A file from a later day shows whether it
+  // was refused. Then the order goes on, and what was made before needn't be made again.
+  if (kind !== 'tiktok' || !isCanceled || isCanceledByHand || !canceled || newest <= dayKey(canceled.at))
+    return {};
+  const before = history[history.indexOf(canceled) - 1]?.s ?? 'new';
+  return { status: isMade(before) ? before : 'new' };
+}
+
+/** Returns the codes that the order lacks, except those that the seller has taken out. */
 export const newCodes = (order: ShopOrder, codes: readonly string[]): string[] =>
-  codes.filter((code) => !order.codes.some((known) => isSameCode(known, code)) && !isLeftOut(order, code));
+  codes.filter(
+    (code) => !order.codes.some((known) => isSameCode(known, code)) && !isCodeRemoved(order, code),
+  );
 
 /**
- * A code whose offer wasn't saved stands in the book as it was typed, with its gaps and the word behind it. One that ends in
- * the two letters of its check is whole: what only begins like it was cut off, and may be another name.
+ * Whether two codes are the same. If a code's offer isn't saved on this computer, the book has the code as it was
+ * typed, with its spaces and perhaps the next word. So the beginning is enough.
+ *
+ * A known code that ends with its two check letters is complete. A shorter one with the same beginning was cut off,
+ * and may be for another name.
  */
 const isSameCode = (known: string, code: string): boolean =>
   bare(known) === bare(code) || (!/-\s*\w\w$/.test(known) && bare(known).startsWith(bare(code)));
 const bare = (code: string): string => code.replace(/[^a-z\d]/gi, '');
 
 /**
- * The order's note with what only the file tells: what was written there since, and the codes of items that the book has
- * otherwise. Which of them count is asked when the order is made.
+ * Returns the order's note, plus what the buyer wrote since, and the texts of items with new codes. The seller is
+ * asked which codes count when the order is made.
  */
 function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): string {
   const { note, source, byHand = [] } = order;
   const isFree = (field: 'note' | 'items') => source === 'manual' || !byHand.includes(field);
   if (!isFree('note')) return note;
-  const added = missingLines(order, clean, kind).flatMap(({ codes }) => codes);
+  const codesOfNewLines = missingLines(order, clean, kind).flatMap(({ codes }) => codes);
   const items = isFree('items') ? from.items : [];
   const coded = items.flatMap(({ codes, variations }) =>
-    newCodes(order, codes).some((code) => !added.includes(code)) ? variations : [],
+    newCodes(order, codes).some((code) => !codesOfNewLines.includes(code)) ? variations : [],
   );
-  const told = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
-  // Its buyer has gone on writing.
-  const longer = (part: string) => told.find((one) => part && !told.includes(part) && one.startsWith(part));
+  const inFile = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
+  // The buyer may have added to a text since.
+  const longer = (part: string) =>
+    inFile.find((text) => part && !inFile.includes(part) && text.startsWith(part));
   const known = note.split(NOTE_PARTS).map((part) => longer(part) ?? part);
-  const more = told.filter((one) => !known.some((part) => part.includes(one)));
-  return [...known, ...more].filter(Boolean).join(NOTE_PARTS);
+  const added = inFile.filter((text) => !known.some((part) => part.includes(text)));
+  return [...known, ...added].filter(Boolean).join(NOTE_PARTS);
 }
 
-/** The order's items without the line of an Orders file, which only knows how many there were. */
-const named = ({ items }: ShopOrder): ShopOrder['items'] =>
+/** Returns the order's items. Empty if an Orders file only told how many there are. */
+const namedItems = ({ items }: ShopOrder): Items =>
   items.every(({ name }) => isSummaryLine(name)) ? [] : items;
 
-/** Items of the file that the book lacks, as where a damaged row was left out before. */
-export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKind): ShopOrder['items'] {
-  const known = named(order);
+/** Returns items of the file that the book lacks. For example, an earlier import may have left out a damaged row. */
+export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKind): Items {
+  const known = namedItems(order);
   if (kind === 'etsy_orders' ? order.items.length > 0 : known.length > 0 && order.byHand?.includes('items'))
     return [];
   const left = [...known];
@@ -224,35 +275,35 @@ export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKin
     if (place >= 0) left.splice(place, 1);
     return place < 0;
   });
-  // What is left has another name by now.
+  // Items of the book without a match were probably renamed, so as many of the file aren't missing.
   return missing.slice(left.length);
 }
 
 const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
   a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
 
-/** The items with as many canceled pieces as the file has. The seller may have taken them out already. */
-function lessCanceled(items: ShopOrder['items'], file: ShopOrder['items']): ShopOrder['items'] {
+/** Returns the items with as many canceled pieces as the file has. The seller may have taken these out already. */
+function withCanceled(items: Items, file: Items): Items {
   const lines = file.map((line) => ({ line, left: wantedOf(line) }));
-  // What the book doesn't know may have another variation's name by now.
+  // A line that the book lacks may be a known item whose variation was renamed.
   const fresh = lines.filter(({ line }) => !items.some((item) => isSameLine(line, item)));
   return items.map((item) => {
     const exact = lines.filter(({ line }) => isSameLine(line, item));
     const renamed = fresh.filter(({ line }) => isSameLine({ ...line, variations: item.variations }, item));
-    const same = exact.length > 0 ? exact : renamed;
-    if (same.length === 0) return item;
-    if (!same.some(({ line }) => line.canceled)) return { ...item, canceled: 0 };
+    const matching = exact.length > 0 ? exact : renamed;
+    if (matching.length === 0) return item;
+    if (!matching.some(({ line }) => line.canceled)) return { ...item, canceled: 0 };
     let canceled = item.qty;
-    for (const one of same) {
-      const wanted = Math.min(one.left, canceled);
-      one.left -= wanted;
+    for (const match of matching) {
+      const wanted = Math.min(match.left, canceled);
+      match.left -= wanted;
       canceled -= wanted;
     }
     return { ...item, canceled };
   });
 }
 
-/** The products, going by the item names that the seller has given to them. */
+/** Returns the products with the item names that the seller has linked to them. */
 function withLinks(
   products: ShopBook['products'],
   links: Readonly<Record<string, unknown>>,
@@ -260,5 +311,5 @@ function withLinks(
   return Object.entries(links)
     .slice(0, 200)
     .filter(([, id]) => products.some((one) => one.id === id))
-    .reduce((known, [name, id]) => goingBy(known, String(id), str(name, 200)), products);
+    .reduce((known, [name, id]) => withNameRemembered(known, String(id), str(name, 200)), products);
 }

@@ -24,7 +24,7 @@ interface OrdersFile {
 }
 
 interface FileKind {
-  /** By what it is known: one column of each list. */
+  /** The file is of this kind if it has at least one column of each list. */
   columns: string[][];
   read: () => RowReader;
 }
@@ -35,7 +35,7 @@ export const KIND_NAMES: Readonly<Record<ImportKind, string>> = {
   tiktok: 'TikTok Shop orders',
 };
 
-/** What fits two kinds is the first of them. */
+/** A file that fits several kinds is the first of them. */
 const KINDS: Readonly<Record<ImportKind, FileKind>> = {
   tiktok: {
     columns: [
@@ -55,10 +55,10 @@ const KINDS: Readonly<Record<ImportKind, FileKind>> = {
   },
 };
 
-/** Spreadsheets write so many lines at most above the columns' names: "sep=;", "Table 1", blank ones. */
+/** How many lines may be above the columns' names. Spreadsheets add lines such as "sep=;", "Table 1" or blank ones. */
 const MOST_ABOVE = 10;
 
-/** What the file is, and its table from the line on that names the columns. */
+/** Returns the kind of the file, and its table without the lines above the columns' names. */
 function detect(table: Table): { kind: ImportKind; table: Table } | undefined {
   for (const [above, names] of [table.header, ...table.rows.slice(0, MOST_ABOVE)].entries()) {
     const header = names.map((name) => name.trim());
@@ -71,7 +71,7 @@ function detect(table: Table): { kind: ImportKind; table: Table } | undefined {
   return undefined;
 }
 
-/** The orders of a file that a marketplace made, and what is to be said about them. */
+/** Reads an orders file of any marketplace. Throws if it isn't one. */
 export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersFile> {
   const start = [...bytes.subarray(0, 4)].join();
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);

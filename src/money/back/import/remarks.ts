@@ -1,13 +1,14 @@
 import { CURRENCIES } from '../../core/moneycalc.js';
 import { FINISHED, namedOrders, STEPS } from '../../core/orders.js';
 
-/** What the seller should know before the orders come in, because the file and the book together are less than they seem. */
+/* Warnings that the seller gets before an orders file is imported. */
+
 export const UNNAMED =
   "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
 
 const orders = (n: number): string => (n === 1 ? '1 order' : `${n} orders`);
 
-/** Nothing is converted: a shop that still counts in dollars would show pounds as dollars. */
+/** Amounts aren't converted. A shop that still counts in dollars would show pounds as dollars. */
 export function inOtherCurrency(code: string, n: number, own: string): string {
   const way = Object.hasOwn(CURRENCIES, code)
     ? `If you sell in ${code}, choose it under Fees & settings.`
@@ -15,22 +16,19 @@ export function inOtherCurrency(code: string, n: number, own: string): string {
   return `${orders(n)} ${n === 1 ? 'is' : 'are'} in ${code}, but your shop counts in ${own}, and amounts aren't converted. ${way}`;
 }
 
-/** Sales of the same day and price stand in the book without a number. */
 export const typedWithoutNumber = (refs: readonly string[]): string =>
   `You typed sales of the same day and price without an order number: compare them with ${namedOrders(refs)}. If one is the same, it would count twice: press Cancel, type its number there (Edit order), then import the file again.`;
 
-/** Shipped on the marketplace, but never finished here. */
 export function stockNotTaken(n: number): string {
   const [are, them, their] = n === 1 ? ['is', 'it', 'its'] : ['are', 'them', 'their'];
   const step = STEPS[FINISHED].word;
   return `${orders(n)} on your board ${are} shipped in this file but never got to ${step}, so ${their} filament and parts are still counted in your stock. To take them off, press Cancel, move ${them} to ${step}, then import the file again.`;
 }
 
-/** Canceled on the marketplace, and a printer is at work on it. */
 export const stillPrinted = (refs: readonly string[]): string =>
   `Canceled in this file, but being printed now: ${namedOrders(refs)}. Stop the print at its printer.`;
 
-/** The marketplaces call an order shipped as soon as its label is bought. */
+/** Marketplaces mark an order as shipped as soon as its label is bought. */
 export function shippedEarly(refs: readonly string[], isBegun: boolean): string {
   const [goes, it] = refs.length === 1 ? ['It goes', 'it'] : ['They go', 'them'];
   const [how, step, rest] = isBegun
@@ -39,6 +37,6 @@ export function shippedEarly(refs: readonly string[], isBegun: boolean): string 
   return `Shipped in this file, but ${how}: ${namedOrders(refs)}. ${goes} to Shipped. If you only bought the label early, move ${it} back to ${step} and print ${rest}.`;
 }
 
-/** Lines that the book has already are never replaced: the file may be older than what the seller knows. */
+/** Known items keep their codes, because the file may be older than what the seller has typed. */
 export const otherCodes = (refs: readonly string[]): string =>
   `This file has another personalization code than your book for ${namedOrders(refs)}. Ask your buyer which one is right, and paste it into the order's note (Edit order).`;

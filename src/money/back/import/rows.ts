@@ -12,15 +12,15 @@ const MOST_ITEMS = 200;
 
 type ImportedItem = Omit<OrderItem, 'productId'> & Partial<Pick<OrderItem, 'productId'>>;
 
-/** Between what the buyer and the seller wrote to an order. */
+/** Separates what the buyer and the seller wrote in an order's note. */
 export const NOTE_PARTS = ' · ';
 
-/** An order as a marketplace's file tells it. Amounts that the file doesn't have are missing. */
+/** An order as it is in a marketplace's file. Amounts that the file lacks are missing. */
 export interface ImportedOrder {
   source: Exclude<Source, 'manual'>;
   ref: string;
   date: string;
-  /** A spreadsheet seems to have changed the file's dates. */
+  /** Whether a spreadsheet seems to have changed the file's dates. */
   datesMoved?: boolean;
   buyer: string;
   items: ImportedItem[];
@@ -38,7 +38,10 @@ export interface ImportedOrder {
   codes: string[];
 }
 
-/** The cells of one row, by their columns' names. The first name that has anything in it counts. */
+/**
+ * One row of a file. Cells are read by the names of their columns. If several names are given, the first one with a
+ * value counts.
+ */
 export class Row {
   constructor(
     readonly columns: ReadonlyMap<string, number>,
@@ -56,13 +59,16 @@ export class Row {
   text(most: number, ...names: string[]): string {
     return clean(this.raw(...names), most);
   }
-  /** What a buyer typed, with marks where its lines end: they may be those of a sign, or one name or answer each. */
+  /**
+   * Returns a text that a buyer typed, with "↵" between its lines. They may be the lines of a sign, or separate
+   * names.
+   */
   lines(most: number, name: string): string {
     const typed = this.raw(name).trim();
-    // A code may have been broken in two.
+    // A line break may be inside a code, so a text with a code gets no marks.
     return clean(/qx/i.test(typed) ? typed : typed.replace(/[\r\n]+/g, ' ↵ '), most);
   }
-  /** What tells one thing from another. Shortened by a spreadsheet, several would share it. */
+  /** Returns an id. If a spreadsheet has shortened it, it's left out, because several items would have the same. */
   mark(most: number, name: string): string {
     const mark = this.text(most, name);
     return isShortened(mark) ? '' : mark;
@@ -70,7 +76,7 @@ export class Row {
   amount(...names: string[]): number | null {
     return parseMoney(this.raw(...names));
   }
-  /** Something stands there that isn't an amount anymore: it must not count as 0. */
+  /** Whether the cell should have an amount, but can't be read. It must not count as 0. */
   spoilt(...names: string[]): boolean {
     const cell = this.raw(...names).trim();
     return cell !== '' && cell !== '--' && parseMoney(cell) === null;
@@ -84,11 +90,13 @@ export class Row {
   }
 }
 
-/** Takes the rows of one kind of file. */
 export interface RowReader {
-  /** Why the row was left out, if it was. `order` is what earlier rows made of its order. */
+  /**
+   * Adds a row to its order and returns the order. Returns the reason if the row can't be used, and null if it's a
+   * repeated one. `order`: what earlier rows have told about it.
+   */
   take(row: Row, order: ImportedOrder | undefined, ref: string, date: string): ImportedOrder | string | null;
-  /** After the last row: remarks for the seller. */
+  /** Called after the last row. Returns remarks for the seller. */
   end(): string[];
 }
 
@@ -109,7 +117,10 @@ export function columnsOf({ header }: Pick<Table, 'header'>): Map<string, number
 
 const NUMBERS = /^\s*order.?id\s*$/i;
 
-/** Each row's columns. Of months that were put under one another, each may have others; a row that names them has none. */
+/**
+ * Returns the columns of each row. If the seller has joined several files, each may have its own columns. Null for a
+ * row that only names the columns.
+ */
 function columnsIn(table: Table): (ReadonlyMap<string, number> | null)[] {
   const first = columnsOf(table);
   let columns = first;
@@ -162,9 +173,9 @@ export async function toOrders(
   function take(row: Row, first: boolean): string | null {
     const number = parseId(row.raw('orderid'));
     if ('bad' in number) {
-      // Some TikTok files describe their columns in a row of their own.
-      const describes = kind === 'tiktok' && first && !/\d/.test(row.raw('orderid'));
-      return describes ? null : BAD_ID[number.bad];
+      // In some TikTok files, the first row describes the columns.
+      const isDescription = kind === 'tiktok' && first && !/\d/.test(row.raw('orderid'));
+      return isDescription ? null : BAD_ID[number.bad];
     }
     if (rounded && isRounded(number.id)) return DAMAGED;
     const date = row.date(...DATES);
@@ -183,8 +194,11 @@ export async function toOrders(
 const isRounded = (id: string) => /^\d{13,}000$/.test(id);
 
 /**
- * Spreadsheets keep 15 digits and fill up with zeros, which looks right and makes one order of many. Where TikTok's tab still
- * stands behind a number, it is TikTok's own: one in a thousand ends in such zeros.
+ * Whether a spreadsheet has rounded the order numbers. It keeps only 15 digits and adds zeros, so that many orders
+ * get the same number.
+ *
+ * One in a thousand of TikTok's own numbers ends with such zeros, too. These still have the tab that TikTok puts
+ * behind each number.
  */
 function areRounded(cells: string[]): boolean {
   const long = cells.filter((cell) => /^ *\d{16,} *$/.test(cell)).map((cell) => cell.trim());

@@ -6,7 +6,7 @@ export function spoiltAmount(cell: string): string {
   return `A spreadsheet changed an amount in this row (it shows as "${clean(cell, 30)}"). ${AGAIN}`;
 }
 
-/** The remark about orders that came in with an amount missing. */
+/** Returns a remark about orders with an amount that can't be read. */
 export function unsure(orders: number): string[] {
   if (orders === 0) return [];
   const which = orders === 1 ? '1 order' : `${orders} orders`;
@@ -15,14 +15,20 @@ export function unsure(orders: number): string[] {
   ];
 }
 
-/** Items whose SKU became 4.00638E+12, which those of other products may be, too. */
+/**
+ * Returns a remark about items with a shortened SKU, such as 4.00638E+12. Other products may have the same shortened
+ * SKU, so it isn't used.
+ */
 export function shortenedSkus(items: number): string[] {
   if (items === 0) return [];
   const [which, them] = items === 1 ? ['1 item', 'it is'] : [`${items} items`, 'they are'];
   return [`A spreadsheet shortened the SKU of ${which}, so ${them} known by name only. ${AGAIN}`];
 }
 
-/** A download covers a year at most; when its dates lie further apart, a program has turned some around. */
+/**
+ * Returns a remark if a program has changed the file's dates. A download covers one year at most, so its dates can't
+ * be further apart.
+ */
 export function movedDates(first: string, last: string): string[] {
   const apart = Date.parse(last) - Date.parse(first);
   return apart > 2 * 366 * 86_400_000

@@ -5,7 +5,7 @@ import { spoiltAmount, unsure } from './spoilt.js';
 
 interface Line {
   item: ImportedOrder['items'][number];
-  /** Of several files that were put under one another, the last one that had it. */
+  /** The seller may have joined several files. This is the number of the last one with this line. */
   file: number;
   cancelled: boolean;
   refund: number;
@@ -15,7 +15,7 @@ interface Line {
   goods: number | null;
 }
 
-/** What the lines of one order say about the whole of it. */
+/** Everything that the lines of one order tell about it. */
 interface Whole {
   order: ImportedOrder;
   lines: Line[];
@@ -24,7 +24,10 @@ interface Whole {
   spoilt: boolean;
 }
 
-/** One row for each product of an order; what belongs to the order may stand on every row, or be split over them. */
+/**
+ * Reads TikTok's orders file. It has a row for each product of an order. Amounts of the whole order are repeated in
+ * every row, or shared out to them.
+ */
 export function tiktok(): RowReader {
   const wholes = new Map<string, Whole>();
   let file = 0;
@@ -39,7 +42,8 @@ export function tiktok(): RowReader {
       const { order } = whole;
       const [cancelled, refund] = [isCancelled(row), Math.abs(row.amount('orderrefundamount') ?? 0)];
       whole.shipped ||= isShipped(row);
-      // An order's lines stand together: what is there again, or after all that was paid for, came with another file.
+      // The lines of an order always follow each other. If it appears again later, or after all that was paid for,
+      // another file begins here.
       const isNext = before?.ref !== ref || before.columns !== row.columns;
       if (isNext || (item.goods && !item.line.canceled && isWhole(whole, file))) file++;
       before = { ref, columns: row.columns };
@@ -132,7 +136,7 @@ function itemOf(row: Row) {
       canceled: isCancelled(row) ? qty : Math.min(qty, row.amount('skuquantityofreturn') ?? 0),
     },
     goods: after,
-    // TikTok pays its own discounts back, so only the seller's counts.
+    // TikTok pays for its own discounts, so only the seller's counts.
     discount: before === null ? 0 : Math.abs(row.amount('skusellerdiscount') ?? 0),
   };
 }
@@ -157,13 +161,13 @@ function start(row: Row, ref: string, date: string): Whole {
   return { order, lines: [], amount: null, shipped: false, spoilt: false };
 }
 
-/** Some countries' files write it before each amount. */
+/** In some countries' files, the currency is only in front of the amounts. */
 function currencyOf(row: Row): string {
   const inAmount = /^\s*([A-Z]{3})\s*[\d.,-]/.exec(row.raw('orderamount', 'skuunitoriginalprice'));
   return row.text(3, 'currency').toUpperCase() || (inAmount?.[1] ?? '');
 }
 
-// The words of a step follow the seller's language, the times don't.
+// The status is in the seller's language, so the times tell more.
 function isCancelled(row: Row): boolean {
   const type = row.text(60, 'cancelationreturntype', 'cancellationreturntype');
   if (/cancel/i.test(`${row.text(40, 'orderstatus')} ${row.text(60, 'ordersubstatus')}`)) return true;
@@ -178,7 +182,7 @@ function isShipped(row: Row): boolean {
   );
 }
 
-/** What belongs to the order and not to its lines, and whether all adds up to what TikTok says was paid. */
+/** Returns the amounts of the whole order. `adds`: whether they add up to what TikTok says was paid. */
 function amountsOf({ lines, amount }: Whole) {
   const goods = lines.every((line) => line.goods !== null)
     ? lines.reduce((sum, line) => sum + line.goods!, 0)
@@ -197,29 +201,34 @@ function amountsOf({ lines, amount }: Whole) {
   return { goods, money, adds: fits(money) };
 }
 
-/** Whether that file has already told all that was paid for. What was canceled may be in the amount or not. */
+/**
+ * Whether this file has told everything that was paid for. If a piece was canceled, that can't be known, because the
+ * amount may include it or not.
+ */
 function isWhole(whole: Whole, file: number): boolean {
   const { goods, adds } = amountsOf(whole);
   const isTold = whole.lines.every((line) => line.file === file && !line.item.canceled);
   return isTold && whole.amount !== null && goods !== null && adds;
 }
 
-/** Works out the order's own amounts. False when they don't add up to what TikTok says was paid. */
+/** Sets the order's amounts and status. Returns false if the amounts don't add up to what TikTok says was paid. */
 function settle(whole: Whole): boolean {
   const { order, lines, amount, shipped, spoilt } = whole;
   const refund = refundIn(lines);
   const { goods, money, adds } = amountsOf(whole);
   const paid = amount ?? (goods === null ? null : r2(goods + money.shipping + money.tax));
-  const all = refund > 0 && paid !== null && refund >= paid - 0.01;
-  order.status = lines.every(({ cancelled }) => cancelled) || all ? 'cancelled' : shipped ? 'shipped' : 'new';
-  // Who brings a canceled order back wants all of it.
+  const isRefundedFully = refund > 0 && paid !== null && refund >= paid - 0.01;
+  order.status =
+    lines.every(({ cancelled }) => cancelled) || isRefundedFully ? 'cancelled' : shipped ? 'shipped' : 'new';
+  // If the seller brings a canceled order back, all its pieces are wanted.
   if (order.status === 'cancelled') for (const item of order.items) item.canceled = 0;
   const items = order.items.reduce((sum, item) => sum + item.total, 0);
   const { discount, shipping } = lessRefund(
     items,
     { discount: order.discount ?? 0, shipping: money.shipping, giftWrap: 0 },
-    all ? 0 : refund,
+    isRefundedFully ? 0 : refund,
   );
-  if (!spoilt) Object.assign(order, { discount, shipping, tax: money.tax, refunded: all ? 0 : refund });
+  if (!spoilt)
+    Object.assign(order, { discount, shipping, tax: money.tax, refunded: isRefundedFully ? 0 : refund });
   return adds;
 }

@@ -4,10 +4,10 @@ import type { OrderView } from '../../core/channels.js';
 import { orderFinder } from '../../core/find.js';
 import { byDate, COLUMNS, STEPS, type Column } from '../../core/orders.js';
 import { boardKeys } from './board_keys.js';
-import { goesOn, partOf } from './column_part.js';
-import { dropTarget } from './drag.js';
+import { cardsToDraw, drawMore } from './column_part.js';
+import { dropProps } from './drag.js';
 import { pickOrders } from './import_sheet.js';
-import { olderOrders } from './older.js';
+import { ordersOffBoard } from './older.js';
 import { orderCard } from './order_card.js';
 import { openSale } from './sale_sheet.js';
 import { sign } from '../signs.js';
@@ -39,7 +39,7 @@ export function boardTab(): Drawn {
       ),
       el('span.hint.push', `${board.length} on the board · shipped orders leave it after 14 days`),
     ),
-    olderOrders(),
+    ordersOffBoard(),
     el(
       'div.board',
       { key: 'board', class: ST.order ? 'beside-panel' : '', onkeydown: boardKeys },
@@ -48,7 +48,7 @@ export function boardTab(): Drawn {
   ];
 }
 
-/** The orders that the search finds, the newest first. */
+/** Groups the orders that match the search by column, newest first. */
 function byStep(board: readonly OrderView[]): Record<Column, OrderView[]> {
   const columns = Object.fromEntries(COLUMNS.map((step): [string, OrderView[]] => [step, []])) as Record<
     Column,
@@ -63,13 +63,13 @@ function column(step: Column, orders: readonly OrderView[]): Drawn {
   const { word, icon } = STEPS[step];
   return el(
     'section.column',
-    { key: step, 'aria-label': word, ...dropTarget(step) },
+    { key: step, 'aria-label': word, ...dropProps(step) },
     el('h3', sign(icon), el('span.grow', word), el('span.num', orders.length)),
     orders.length > 0
       ? el(
           'ul',
-          { 'data-step': step, onscroll: (event: Event) => goesOn(step, event) },
-          partOf(step, orders).map(orderCard),
+          { 'data-step': step, onscroll: (event: Event) => drawMore(step, event) },
+          cardsToDraw(step, orders).map(orderCard),
         )
       : el('p.hint', { key: 'none' }, step === 'new' ? 'New orders land here.' : '—'),
   );

@@ -1,10 +1,10 @@
-import { goBack, goOn } from './order_card.js';
-import { showWhole } from './column_part.js';
+import { moveBack, moveForward } from './order_card.js';
+import { drawAll } from './column_part.js';
 import type { Column } from '../../core/orders.js';
 import { openOrder } from './open_order.js';
 import { orderOf, own, ST, stepOf } from '../state.js';
 
-/** Arrows go from card to card; with Shift, left and right move the card itself. */
+/** Arrow keys move the focus between cards. With Shift, left and right move the card itself to the next column. */
 export function boardKeys(event: KeyboardEvent): void {
   const card = event.target as HTMLElement;
   const { id } = card.dataset;
@@ -15,8 +15,9 @@ export function boardKeys(event: KeyboardEvent): void {
     if (event.key !== 'ArrowRight' && event.key !== 'ArrowLeft') return;
     event.preventDefault();
     if (event.repeat) return;
-    void (event.key === 'ArrowRight' ? goOn : goBack)(order);
-    // The card that has moved is another element, and the panel may have taken the focus.
+    void (event.key === 'ArrowRight' ? moveForward : moveBack)(order);
+    // In its new column, the card is a new element, so it has to be focused again. If the move has opened the order's
+    // panel, the focus belongs there.
     if (ST.order !== id) focusCard(id);
     return;
   }
@@ -25,30 +26,33 @@ export function boardKeys(event: KeyboardEvent): void {
     void openOrder(id);
     return;
   }
-  if (event.key === 'End') showWhole(stepOf(order) as Column);
-  const to = neighbour(card, event.key);
-  if (to === undefined) return;
+  if (event.key === 'End') drawAll(stepOf(order) as Column);
+  const next = cardTowards(card, event.key);
+  if (next === undefined) return;
   event.preventDefault();
-  if (to) focusCard(to);
+  if (next) focusCard(next);
 }
 
-/** Undefined for keys that go nowhere; null at the board's edge. */
-function neighbour(card: HTMLElement, key: string): string | null | undefined {
+/**
+ * Returns the id of the card that this key leads to. Null: there is no card in that direction. Undefined: the key has
+ * nothing to do with the board.
+ */
+function cardTowards(card: HTMLElement, key: string): string | null | undefined {
   const columns = [...document.querySelectorAll('#shopBox .column > ul')].map((list) => [
     ...list.querySelectorAll<HTMLElement>('.order-card'),
   ]);
-  const at = columns.findIndex((cards) => cards.includes(card));
-  const place = columns[at]!.indexOf(card);
-  const beside = (cards: HTMLElement[] | undefined) => cards?.[Math.min(place, cards.length - 1)];
-  const to = {
-    ArrowDown: () => columns[at]![place + 1],
-    ArrowUp: () => columns[at]![place - 1],
-    ArrowRight: () => beside(columns[at + 1]),
-    ArrowLeft: () => beside(columns[at - 1]),
-    Home: () => columns[at]![0],
-    End: () => columns[at]!.at(-1),
+  const column = columns.findIndex((cards) => cards.includes(card));
+  const row = columns[column]!.indexOf(card);
+  const cardBeside = (cards: HTMLElement[] | undefined) => cards?.[Math.min(row, cards.length - 1)];
+  const towards = {
+    ArrowDown: () => columns[column]![row + 1],
+    ArrowUp: () => columns[column]![row - 1],
+    ArrowRight: () => cardBeside(columns[column + 1]),
+    ArrowLeft: () => cardBeside(columns[column - 1]),
+    Home: () => columns[column]![0],
+    End: () => columns[column]!.at(-1),
   }[key];
-  return to && (to()?.dataset.id ?? null);
+  return towards && (towards()?.dataset.id ?? null);
 }
 
 function focusCard(id: string): void {

@@ -11,15 +11,15 @@ import { count } from '../words.js';
 
 export interface Choice {
   label: string;
-  /** The item that it stands for, or how it is made. */
+  /** The order's item that the piece is for, or how the piece is made. */
   about: string;
   picture: PreviewOf | undefined;
   count: number;
 }
 
 /**
- * Asks how many of each piece an order needs, where that isn't sure; and for which products it needn't be asked again.
- * Null when the seller leaves.
+ * Asks the seller how many of each piece to make, if the order doesn't make that clear. `settled` has the ids of
+ * products that the seller doesn't want to be asked about again. Returns null if the seller cancels.
  */
 export function choosePieces(
   { doubt = '', optional = [] }: OrderPieces,

@@ -3,29 +3,29 @@ import type { Column } from '../../core/orders.js';
 import { own, ST } from '../state.js';
 
 /*
- * A column may hold hundreds of cards, and a slow computer would take seconds to make them all. It begins with as many
- * as anybody sees, and goes on where it is scrolled or walked through by keyboard.
+ * A column may hold hundreds of cards, and a slow computer would take seconds to draw them all. So a column draws
+ * only its first cards, and more when the seller scrolls or moves down with the keyboard.
  */
 
-const FIRST = 25;
-const parts = new Map<Column, number>();
+const BATCH = 25;
+const drawnCounts = new Map<Column, number>();
 
-export function partOf(step: Column, orders: readonly OrderView[]): readonly OrderView[] {
-  const reached = orders.findIndex(({ id }) => id === ST.card);
+export function cardsToDraw(step: Column, orders: readonly OrderView[]): readonly OrderView[] {
+  const focused = orders.findIndex(({ id }) => id === ST.card);
   const opened = orders.findIndex(({ id }) => id === ST.order);
-  return orders.slice(0, Math.max(parts.get(step) ?? FIRST, reached + FIRST, opened + FIRST));
+  return orders.slice(0, Math.max(drawnCounts.get(step) ?? BATCH, focused + BATCH, opened + BATCH));
 }
 
-export function goesOn(step: Column, { currentTarget }: Event): void {
+export function drawMore(step: Column, { currentTarget }: Event): void {
   const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;
   const shown = (currentTarget as HTMLElement).childElementCount;
-  if (scrollHeight - scrollTop - clientHeight > 2 * clientHeight || (parts.get(step) ?? FIRST) > shown)
+  if (scrollHeight - scrollTop - clientHeight > 2 * clientHeight || (drawnCounts.get(step) ?? BATCH) > shown)
     return;
-  parts.set(step, shown + FIRST);
+  drawnCounts.set(step, shown + BATCH);
   own.redraw();
 }
 
-export function showWhole(step: Column): void {
-  parts.set(step, Infinity);
+export function drawAll(step: Column): void {
+  drawnCounts.set(step, Infinity);
   own.redraw();
 }

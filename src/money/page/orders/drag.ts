@@ -4,11 +4,11 @@ import { orderOf, stepOf } from '../state.js';
 
 const TYPE = 'text/x-plm-order';
 
-const light = (column: EventTarget | null, on: boolean) =>
+const highlight = (column: EventTarget | null, on: boolean) =>
   (column as HTMLElement | null)?.classList.toggle('over', on);
 
-/** The card in the hand is tilted; its old place pales until it is put down. */
-export function dragged(id: string): Record<string, unknown> {
+/** Makes a card draggable. The picture under the pointer is tilted, and the card itself is pale until it is dropped. */
+export function dragProps(id: string): Record<string, unknown> {
   return {
     draggable: true,
     ondragstart(event: DragEvent) {
@@ -17,17 +17,17 @@ export function dragged(id: string): Record<string, unknown> {
       if (!dataTransfer) return;
       dataTransfer.setData(TYPE, id);
       dataTransfer.effectAllowed = 'move';
-      const hand = document.createElement('div');
-      hand.className = 'card-in-hand';
+      const dragImage = document.createElement('div');
+      dragImage.className = 'card-in-hand';
       const copy = card.cloneNode(true) as HTMLElement;
       copy.style.width = `${card.offsetWidth}px`;
-      hand.append(copy);
-      document.body.append(hand);
+      dragImage.append(copy);
+      document.body.append(dragImage);
       const { left, top } = card.getBoundingClientRect();
-      dataTransfer.setDragImage(hand, event.clientX - left + 20, event.clientY - top + 20);
-      // The browser takes its picture when this event is over.
+      dataTransfer.setDragImage(dragImage, event.clientX - left + 20, event.clientY - top + 20);
+      // The browser takes the drag picture right after this event, so the copy has to exist until then.
       setTimeout(() => {
-        hand.remove();
+        dragImage.remove();
         card.classList.add('picked-up');
       });
     },
@@ -35,21 +35,21 @@ export function dragged(id: string): Record<string, unknown> {
   };
 }
 
-export function dropTarget(step: Column): Record<string, unknown> {
-  const mine = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes(TYPE) ?? false;
+export function dropProps(step: Column): Record<string, unknown> {
+  const hasOrder = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes(TYPE) ?? false;
   return {
     ondragover(event: DragEvent) {
-      if (!mine(event)) return;
+      if (!hasOrder(event)) return;
       event.preventDefault();
-      light(event.currentTarget, true);
+      highlight(event.currentTarget, true);
     },
     ondragleave({ currentTarget, relatedTarget }: DragEvent) {
-      if (!(currentTarget as Element).contains(relatedTarget as Node | null)) light(currentTarget, false);
+      if (!(currentTarget as Element).contains(relatedTarget as Node | null)) highlight(currentTarget, false);
     },
     ondrop(event: DragEvent) {
-      if (!mine(event)) return;
+      if (!hasOrder(event)) return;
       event.preventDefault();
-      light(event.currentTarget, false);
+      highlight(event.currentTarget, false);
       const order = orderOf(event.dataTransfer!.getData(TYPE));
       if (order && stepOf(order) !== step) void move(order.id, step);
     },

@@ -9,40 +9,40 @@ import { money } from '../../core/moneycalc.js';
 import { namedOrders } from '../../core/orders.js';
 import { openSheet } from '../sheet.js';
 import { arrow } from '../signs.js';
-import { back, costsMissing, own, reload, shop, ST, whileBusy, worked } from '../state.js';
+import { back, costsMissing, own, reload, shop, ST, succeeded, whileBusy } from '../state.js';
 import { toast } from '../toast.js';
-import { count, when } from '../words.js';
+import { count, longDate } from '../words.js';
 
-/** Asks for an orders file and shows what it would bring in. */
+/** Lets the seller pick an orders file, and shows what importing it would change. */
 export async function pickOrders(): Promise<void> {
   const answer = await whileBusy(() => attempt(back.import_pick()));
   ST.importing = null;
   own.redraw();
-  if (!worked(answer)) return;
+  if (!succeeded(answer)) return;
   if (!ST.open) await globalThis.PLM_SHOP.open('orders');
   openImport(answer);
 }
 
 function openImport(preview: ImportPreview): void {
   const { token, kindName, file, update, same, typedToo } = preview;
-  const links = new Map<string, string>();
-  let isOne = true;
+  const productOf = new Map<string, string>();
+  let areSame = true;
   const body = h('div.stack.import');
   const foot = h('div.kept');
 
   function show(): void {
-    const fresh = preview.fresh + (isOne ? 0 : typedToo.length);
-    const known = update + same + (isOne ? typedToo.length : 0);
+    const newCount = preview.fresh + (areSame ? 0 : typedToo.length);
+    const knownCount = update + same + (areSame ? typedToo.length : 0);
     draw(
       body,
-      tiles(preview, fresh, known),
+      tiles(preview, newCount, knownCount),
       notes(preview),
       typedToo.length > 0 &&
-        sameSales(typedToo, isOne, (one) => {
-          isOne = one;
+        sameSales(typedToo, areSame, (answer) => {
+          areSame = answer;
           show();
         }),
-      whichProducts(preview, links, show),
+      whichProducts(preview, productOf, show),
       sample(preview),
       skipped(preview),
     );
@@ -53,19 +53,19 @@ function openImport(preview: ImportPreview): void {
           'div.grow',
           running({ part: ST.importing / 100, line: 'Bringing the orders in…', clock: `${ST.importing}%` }),
         ),
-      press(fresh > 0 ? `Import ${count(fresh, 'order')}` : 'Update the orders', commit, 'primary', {
+      press(newCount > 0 ? `Import ${count(newCount, 'order')}` : 'Update the orders', commit, 'primary', {
         id: 'mnyImportGo',
-        disabled: fresh + known === 0,
+        disabled: newCount + knownCount === 0,
       }),
     );
   }
 
   async function commit(): Promise<void> {
     const answer = await whileBusy(() =>
-      attempt(back.import_commit(token, Object.fromEntries(links), isOne)),
+      attempt(back.import_commit(token, Object.fromEntries(productOf), areSame)),
     );
     ST.importing = null;
-    if (!worked(answer)) return show();
+    if (!succeeded(answer)) return show();
     close();
     const { added, updated } = answer;
     ST.tab = 'orders';
@@ -104,35 +104,38 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
   const dates =
     range &&
     (range.from === range.to
-      ? `Orders from ${when(range.from)}.`
-      : `Orders from ${when(range.from)} to ${when(range.to)}. If these dates look wrong, check the file's date format.`);
-  const gone =
+      ? `Orders from ${longDate(range.from)}.`
+      : `Orders from ${longDate(range.from)} to ${longDate(range.to)}. If these dates look wrong, check the file's date format.`);
+  const canceledNote =
     cancelled === 1
       ? "1 of the new orders was canceled: it's kept for your records but not counted."
       : cancelled > 1 &&
         `${cancelled} of the new orders were canceled: they're kept for your records but not counted.`;
-  const [is, them] = missing.length === 1 ? ["isn't", 'it'] : ["aren't", 'them'];
+  const [verb, them] = missing.length === 1 ? ["isn't", 'it'] : ["aren't", 'them'];
   return [
-    el('p.hint', { key: 'dates' }, [dates, gone].filter(Boolean).join(' ')),
+    el('p.hint', { key: 'dates' }, [dates, canceledNote].filter(Boolean).join(' ')),
     warnings.map((words, i) => el('p.notice', { key: `warning${i}` }, words)),
     missing.length > 0 &&
       el(
         'p.notice',
         { key: 'missing' },
-        `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves canceled orders out, so check ${them} on Etsy: ${namedOrders(missing)}.`,
+        `${count(missing.length, 'order')} you imported from an Order Items file ${verb} in this Orders file. Etsy leaves canceled orders out, so check ${them} on Etsy: ${namedOrders(missing)}.`,
       ),
   ];
 }
 
-/** Counted twice, a sale would make the year's money wrong. */
-function sameSales(numbers: readonly string[], isOne: boolean, choose: (isOne: boolean) => void): Drawn {
-  const [named, they, them] =
+/**
+ * Asks if sales typed by hand are the same as orders with the same numbers in the file. If a sale was counted twice,
+ * the year's profit would be wrong.
+ */
+function sameSales(numbers: readonly string[], areSame: boolean, choose: (areSame: boolean) => void): Drawn {
+  const [subject, they, them] =
     numbers.length === 1 ? ['A sale', 'Is it', 'it'] : [`${numbers.length} sales`, 'Are they', 'them'];
   return card(
     {
       key: 'same',
       title: `${they} the same?`,
-      about: `${named} that you typed by hand ${numbers.length === 1 ? 'has' : 'have'} the number of an order in this file: ${namedOrders(numbers)}.`,
+      about: `${subject} that you typed by hand ${numbers.length === 1 ? 'has' : 'have'} the number of an order in this file: ${namedOrders(numbers)}.`,
     },
     segments(
       'The same?',
@@ -140,7 +143,7 @@ function sameSales(numbers: readonly string[], isOne: boolean, choose: (isOne: b
         { id: 'one', label: `The same: count ${them} once` },
         { id: 'two', label: 'Not the same: keep both' },
       ],
-      isOne ? 'one' : 'two',
+      areSame ? 'one' : 'two',
       (chosen) => choose(chosen === 'one'),
     ),
   );
@@ -214,7 +217,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
           el(
             'tr',
             { key: i },
-            el('td', when(date)),
+            el('td', longDate(date)),
             el('td', `#${ref}`),
             el('td', items.map(({ qty, name }) => `${qty} × ${name}`).join(', ')),
             status === 'cancelled'

@@ -4,10 +4,10 @@ import { isOutdated } from '../../core/made_for.js';
 import { own, ST } from '../state.js';
 import { makeFile } from './make_file.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
-/** Makes the file of one order, while its product gets another 3D file. */
+/** Makes an order's print file. Meanwhile, the order's product gets another 3D file. */
 async function make(piece: object, row?: object, orders: object[] = []) {
   const item = { name: 'Vase', qty: 2, total: 20, productId: 'pd1', variations: '', codes: [] };
   const order = { id: 'or1', ref: '1', status: 'new', items: [item], note: '', codes: [], file: null };
@@ -45,11 +45,11 @@ async function make(piece: object, row?: object, orders: object[] = []) {
   return { work: ST.work.get('or1'), isOutdated: isOutdated(order as never, state as never) };
 }
 
-test('an order whose product gets another 3D file while its plates are laid out has to be made again', async () => {
+test('an order is outdated if its product gets another 3D file while the plates are laid out', async () => {
   expect(await make({})).toMatchObject({ work: { is: 'done' }, isOutdated: true });
 });
 
-test('what the seller has changed of a piece may have been for another buyer with the same code', async () => {
+test('if two orders have the same code, a note says that a piece changed by hand may be for the other buyer', async () => {
   const row = { ok: true, texts: ['Ava'], designName: 'Tag', made: { stl: 'ava.stl' }, changed: true };
   const noteWith = async (...orders: object[]) => (await make({ code: 'QX1' }, row, orders)).work;
   expect(await noteWith({ id: 'or1' }, { id: 'or0' })).toMatchObject({

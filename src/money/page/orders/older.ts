@@ -4,82 +4,88 @@ import type { OrderView, ShopState } from '../../core/channels.js';
 import { isOnPrinter } from '../../core/plates.js';
 import { back, own, shop, ST } from '../state.js';
 import { openOrder } from './open_order.js';
-import { count, shortRef, when } from '../words.js';
+import { count, longDate, shortRef } from '../words.js';
 
-const MOST = 4;
-/** As many as the book hands out at once. */
-const FOUND = 300;
+const FEW = 4;
+/** The most orders that `back.orders` returns. */
+const SEARCH_LIMIT = 300;
 
-let asked: { q: string; book: ShopState | null } = { q: '', book: null };
-let waiting = 0;
-let more = false;
-/** The rows that are shown whole. */
-const whole = new Set<string>();
+let lastSearch: { q: string; book: ShopState | null } = { q: '', book: null };
+let timer = 0;
+let hasMore = false;
+/** Keys of the rows that show all their orders. */
+const expandedRows = new Set<string>();
 
-/** Buyers also write about orders that have long left the board. They are looked for again whenever the book has changed. */
-function lookForOlder(): void {
+/**
+ * Searches for orders that have left the board, because buyers may write about them months later. Searches again when
+ * the text or the shop's data has changed.
+ */
+function searchOffBoard(): void {
   const q = ST.q.trim();
-  if (asked.q === q && asked.book === shop()) return;
-  if (asked.q !== q) whole.delete('older');
-  asked = { q, book: shop() };
-  clearTimeout(waiting);
+  if (lastSearch.q === q && lastSearch.book === shop()) return;
+  if (lastSearch.q !== q) expandedRows.delete('older');
+  lastSearch = { q, book: shop() };
+  clearTimeout(timer);
   if (q.length < 2) {
-    ST.older = [];
+    ST.found = [];
     return;
   }
-  waiting = window.setTimeout(async () => {
+  timer = window.setTimeout(async () => {
     const answer = await attempt(back.orders(q));
-    if (!answer.ok || asked.q !== q) return;
-    const here = new Set(shop().board.map(({ id }) => id));
-    ST.older = answer.orders.filter(({ id }) => !here.has(id)).reverse();
-    more = answer.orders.length === FOUND;
+    if (!answer.ok || lastSearch.q !== q) return;
+    const onBoard = new Set(shop().board.map(({ id }) => id));
+    ST.found = answer.orders.filter(({ id }) => !onBoard.has(id)).reverse();
+    hasMore = answer.orders.length === SEARCH_LIMIT;
     own.redraw();
   }, 250);
 }
 
-/** Those beside the board: what the search finds, and canceled ones that somebody still has to look at. */
-export function olderOrders(): Drawn {
-  lookForOlder();
+/**
+ * Rows above the board for orders that aren't on it: search results, and canceled orders that need the seller's
+ * attention.
+ */
+export function ordersOffBoard(): Drawn {
+  searchOffBoard();
   const { asked } = shop();
-  const going = asked.filter(isOnPrinter);
+  const stillPrinting = asked.filter(isOnPrinter);
   return [
-    beside('going', 'Canceled, but still being printed:', going),
-    beside(
+    orderRow('going', 'Canceled, but still being printed:', stillPrinting),
+    orderRow(
       'asked',
       'Canceled, but not everywhere:',
-      asked.filter((order) => !going.includes(order)),
+      asked.filter((order) => !stillPrinting.includes(order)),
     ),
-    beside('older', 'Not on the board:', ST.older),
+    orderRow('older', 'Not on the board:', ST.found),
   ];
 }
 
-function beside(key: string, title: string, older: readonly OrderView[]): Drawn {
-  if (older.length === 0) return null;
+function orderRow(key: string, title: string, orders: readonly OrderView[]): Drawn {
+  if (orders.length === 0) return null;
   return el(
     'div.row.older',
     { key },
     el('b', title),
-    older
-      .slice(0, whole.has(key) ? FOUND : MOST)
+    orders
+      .slice(0, expandedRows.has(key) ? SEARCH_LIMIT : FEW)
       .map(({ id, ref, buyer, date, status, statusWord }) =>
         el(
           'button.chip',
           { key: id, type: 'button', 'data-id': id, onclick: () => openOrder(id) },
-          [shortRef(ref), buyer, when(date), status === 'cancelled' && statusWord]
+          [shortRef(ref), buyer, longDate(date), status === 'cancelled' && statusWord]
             .filter(Boolean)
             .join(' · '),
         ),
       ),
-    older.length > MOST &&
-      !whole.has(key) &&
+    orders.length > FEW &&
+      !expandedRows.has(key) &&
       el(
         'button.link',
-        { key: 'more', type: 'button', onclick: () => (whole.add(key), own.redraw()) },
-        `and ${count(older.length - MOST, 'order')} more`,
+        { key: 'more', type: 'button', onclick: () => (expandedRows.add(key), own.redraw()) },
+        `and ${count(orders.length - FEW, 'order')} more`,
       ),
     key === 'older' &&
-      more &&
-      whole.has(key) &&
+      hasMore &&
+      expandedRows.has(key) &&
       el('span.hint', { key: 'further' }, 'Add a month or a year to find older ones.'),
   );
 }

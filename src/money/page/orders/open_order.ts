@@ -1,13 +1,13 @@
-import { own, orderOf, reload, show, ST } from '../state.js';
+import { orderOf, own, reload, show, ST } from '../state.js';
 
-/** Opens the order's panel on the board; an order that has left the board is fetched. */
+/** Opens the order's panel on the board. If the order has left the board, it is loaded first. */
 export async function openOrder(id: string): Promise<void> {
   show({ tab: 'orders', order: id, card: id });
   if (!orderOf(id)) await reload();
   cardOf(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }
 
-/** The panel's tracking field, where the packed order's number is to be typed. */
+/** Opens the order's panel with the focus in the field for the tracking number. */
 export async function openShipping(id: string): Promise<void> {
   await openOrder(id);
   document.querySelector<HTMLElement>('#shopTracking')?.focus();
@@ -17,7 +17,8 @@ export function closeOrder(): void {
   const id = ST.order;
   ST.order = null;
   own.redraw();
-  // What opened it may be on another tab.
+  // The panel may have been opened by a button on another tab, which can't get the focus back. Then the order's card
+  // gets it.
   setTimeout(() => {
     if (document.activeElement === document.body) cardOf(id)?.focus();
   });

@@ -7,16 +7,15 @@ import { countedAs } from '../../core/other_currency.js';
 import { moneyBar } from '../money_bar.js';
 import { back, change, costsMissing, shop } from '../state.js';
 
-/** From what the buyer paid down to what stays. */
 export function moneyPart(order: OrderView): Drawn {
-  const { id, source, offsite, items, shipping, giftWrap, money: earned } = order;
-  const otherMoney = countedAs(order, shop().settings);
-  const { discount, revenue, feeLines, costParts, profit, tax } = earned;
+  const { id, source, offsite, items, shipping, giftWrap, money: sums } = order;
+  const currencyNote = countedAs(order, shop().settings);
+  const { discount, revenue, feeLines, costParts, profit, tax } = sums;
   const row = (label: string, amount: string, look = '', key = label) =>
     el('div', { key, class: look }, el('dt', label), el('dd.num', amount));
   const minus = (amount: number) => `−${money(amount)}`;
   return [
-    otherMoney && el('p.hint', { key: 'currency' }, otherMoney),
+    currencyNote && el('p.hint', { key: 'currency' }, currencyNote),
     el(
       'dl.order-money',
       { key: 'sum' },
@@ -32,7 +31,7 @@ export function moneyPart(order: OrderView): Drawn {
         row(COSTS[part].word, minus(costParts[part]), 'costs'),
       ),
     ),
-    el('div', { key: 'bar' }, moneyBar(earned)),
+    el('div', { key: 'bar' }, moneyBar(sums)),
     el(
       'dl.order-money',
       { key: 'profit' },

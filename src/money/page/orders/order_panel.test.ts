@@ -6,10 +6,10 @@ import { own, ST } from '../state.js';
 import { orderPanel } from './order_panel.js';
 import { printPart } from './order_print.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {}, call: async () => ({ ok: false }) } }));
 
-test('who removes an order reads that printed filament stays used, also after its file was made anew', () => {
+test('removing an order says that printed filament stays used, even if its file was made again since', () => {
   const file = { plates: [{ id: 'pl1', state: 'todo' }], begun: 1 };
   const order = {
     id: 'or1',
@@ -28,7 +28,7 @@ test('who removes an order reads that printed filament stays used, also after it
   expect(confirm.mock.calls[0]![0].text).toContain('Filament that was printed stays used');
 });
 
-test('a canceled order whose printer is gone for good can be told that its print is over', () => {
+test('the print of a canceled order can be ended by hand only if its printer no longer reports it', () => {
   const plates = [{ id: 'pl1', state: 'printing' }];
   const order = { id: 'or1', status: 'cancelled', date: '2026-01-02', items: [], codes: [], history: [] };
   const overButton = (error: string | null) => {
@@ -42,7 +42,7 @@ test('a canceled order whose printer is gone for good can be told that its print
   expect(overButton("That printer isn't in your list anymore.")).toBe(true);
 });
 
-test('the colors of pieces that lie on a plate without any are to be chosen in the slicer', () => {
+test("if a plate's file has no colors, the seller reads to choose them in the slicer", () => {
   const file = { plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', colored: null, grams: null }] };
   const order = { id: 'or1', status: 'file', items: [], live: {}, file, colors: ['Gold', 'Pink'] };
   Object.assign(ST, { d: { products: [], printers: [], board: [order], settings: {} }, order: 'or1' });

@@ -3,79 +3,79 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { tickOf } from '../../../base/page/kit/form.js';
 import { sidePanel } from '../../../base/page/kit/places.js';
 import type { OrderView } from '../../core/channels.js';
-import { doubtsOf, LOOKS_FAILED } from '../../core/joined_order.js';
+import { doubtsOf, LOOKS_FAILED } from '../../core/merge_orders.js';
 import { money } from '../../core/moneycalc.js';
 import { otherValue } from '../../core/other_value.js';
 import { COLUMNS, isShipped, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
 import { hasBegun, isOnPrinter } from '../../core/plates.js';
-import { productFrom } from '../products/products.js';
+import { addProductFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
-import { dots, neighbour, SRC } from './order_card.js';
-import { isFollowed, plateLine } from './live.js';
+import { columnBeside, filamentDots, SRC } from './order_card.js';
+import { isFollowed, plateProgress } from './live.js';
 import { move, saveTracking } from './move.js';
 import { closeOrder } from './open_order.js';
 import { orderNote } from './order_note.js';
-import { buyerPieces } from './pieces.js';
+import { buyerPieces } from './buyer_pieces.js';
 import { openSale } from './sale_sheet.js';
-import { sendButton, sends } from '../sends.js';
+import { formProps, submitButton } from '../form_props.js';
 import { sign } from '../signs.js';
 import { back, change, orderOf, own, shop, ST, stepOf } from '../state.js';
-import { when } from '../words.js';
+import { longDate } from '../words.js';
 
-/** One order, over the right side of the board. */
 export function orderPanel(): Drawn {
   const order = orderOf(ST.order);
   if (!order) return null;
   const { id, ref, source, date, buyer } = order;
-  const cancelled = stepOf(order) === 'cancelled';
+  const isCanceled = stepOf(order) === 'cancelled';
   return sidePanel({
     key: id,
     title: ref ? `Order #${ref}` : 'Order',
-    about: [SRC[source], when(date), buyer].filter(Boolean).join(' · '),
+    about: [SRC[source], longDate(date), buyer].filter(Boolean).join(' · '),
     onclose: closeOrder,
     content: [
-      cancelled &&
+      isCanceled &&
         el(
           'p.notice',
           { key: 'cancelled' },
           el('b', 'Canceled.'),
           ' It counts in none of your sums. To bring it back, pick its step.',
         ),
-      cancelled && isOnPrinter(order) && stillPrinted(order),
+      isCanceled && isOnPrinter(order) && stillPrinting(order),
       doubtsPart(order),
       stepRow(order),
-      part(
+      section(
         'Items',
         order.items.map((_, i) => itemRow(order, i)),
         buyerPieces(order),
         orderNote(order.note),
       ),
-      !cancelled && [
-        part('Print', printPart(order)),
-        part('Ship', shipRow(order)),
-        part('Money', moneyPart(order)),
+      !isCanceled && [
+        section('Print', printPart(order)),
+        section('Ship', shipRow(order)),
+        section('Money', moneyPart(order)),
       ],
       el(
         'div.row',
         { key: 'end' },
         press('Edit order', () => openSale(order)),
-        !cancelled && press(STEPS.cancelled.button, () => move(id, 'cancelled'), 'quiet'),
+        !isCanceled && press(STEPS.cancelled.button, () => move(id, 'cancelled'), 'quiet'),
         press('Remove order', () => remove(order), 'quiet remove push'),
       ),
     ],
   });
 }
 
-function stillPrinted(order: OrderView): Drawn {
+function stillPrinting(order: OrderView): Drawn {
   const plates = order.file!.plates.filter(({ state }) => state === 'printing');
   return el(
     'div.notice.stack',
     { key: 'going' },
     el('b', "It's still being printed"),
     plates.map((plate) => [
-      plateLine(order, plate),
-      // The printer, or the computer that sent it, may be gone for good.
+      plateProgress(order, plate),
+      // The end of this print may never be reported: its printer may have been removed, or it was sent from a computer
+      // that is no longer used. So the seller can end it by hand.
       !isFollowed(order, plate) &&
         el(
           'div',
@@ -87,7 +87,7 @@ function stillPrinted(order: OrderView): Drawn {
   );
 }
 
-/** What two computers knew differently of the order. */
+/** Questions for the seller about changes to the order that two computers made at once. */
 function doubtsPart(order: OrderView): Drawn {
   const doubts = doubtsOf(order);
   if (doubts.length === 0) return null;
@@ -126,7 +126,7 @@ function doubtsPart(order: OrderView): Drawn {
   );
 }
 
-const part = (title: string, ...content: Drawn[]): Drawn =>
+const section = (title: string, ...content: Drawn[]): Drawn =>
   el('section.order-part', { key: title }, el('h4', title), content);
 
 function stepRow(order: OrderView): Drawn {
@@ -150,66 +150,37 @@ function stepRow(order: OrderView): Drawn {
   );
 }
 
-/** Items that aren't to be remembered, by order and place. */
-const once = new Set<string>();
+const pickKey = ({ id }: OrderView, i: number): string => `${id} ${i}`;
 
-/** Products that an item's list shows while its owner is still going through it, by order and place. */
-const shown = new Map<string, string>();
+/** Items whose product is picked only for this order, by `pickKey`. */
+const oneTimePicks = new Set<string>();
+
+/** Products that are selected in an item's list but not saved yet, by `pickKey`. */
+const unsavedPicks = new Map<string, string>();
 
 function itemRow(order: OrderView, i: number): Drawn {
   const item = order.items[i]!;
   const { name, qty, variations, sku, total, productId } = item;
-  const left = wantedOf(item);
-  const key = `${order.id} ${i}`;
+  const toMake = wantedOf(item);
+  const key = pickKey(order, i);
   const isLinked = shop().products.some(({ id }) => id === productId);
-  const linked = isLinked ? productId! : '';
-  const leave = (isPicked: boolean) => {
-    const product = shown.get(key);
-    if (!shown.delete(key)) return false;
-    if (!isPicked || product === linked) own.redraw();
-    else void change(back.order_link(order.id, i, product || null, !once.has(key)));
-    return true;
-  };
-  // Of an open list, the browser tells Escape only when the key is let go.
-  const onkey = (event: KeyboardEvent) => {
-    const isPicked = event.key === 'Enter';
-    if ((isPicked || event.key === 'Escape') && leave(isPicked)) event.preventDefault();
-  };
   return el(
     'div.order-item',
     { key: i },
     el(
       'p.row',
-      dots(order, i),
-      el('span.grow', `${left || qty} × ${name}`),
-      left < qty && el('span.tag.bad', left > 0 ? `${qty - left} more canceled` : 'Canceled'),
+      filamentDots(order, i),
+      el('span.grow', `${toMake || qty} × ${name}`),
+      toMake < qty && el('span.tag.bad', toMake > 0 ? `${qty - toMake} more canceled` : 'Canceled'),
       el('b.num', money(total)),
     ),
     (variations || sku) && el('p.hint', [variations, sku && `SKU ${sku}`].filter(Boolean).join(' · ')),
     el(
       'div.row',
-      el(
-        'select.input.grow',
-        {
-          'aria-label': `Product for ${name}`,
-          value: shown.get(key) ?? linked,
-          // Keys change it on their way, and so does Escape in an open list. What was picked there ends in a click, but for a
-          // Mac's list and what no hand has changed.
-          oninput: ({ target, isTrusted }: Event) => {
-            shown.set(key, (target as HTMLSelectElement).value);
-            if (!isTrusted || navigator.userAgent.includes('Mac OS')) leave(true);
-          },
-          onclick: ({ target }: Event) => !(target as Element).matches(':open') && leave(true),
-          onblur: () => leave(true),
-          onkeydown: onkey,
-          onkeyup: onkey,
-        },
-        el('option', { value: '' }, 'Not linked (costs not counted)'),
-        shop().products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),
-      ),
-      tickOf('Remember for next time', !once.has(key), (on) => {
-        if (on) once.delete(key);
-        else once.add(key);
+      productPicker(order, i, isLinked ? productId! : ''),
+      tickOf('Remember for next time', !oneTimePicks.has(key), (on) => {
+        if (on) oneTimePicks.delete(key);
+        else oneTimePicks.add(key);
         own.redraw();
       }),
     ),
@@ -218,8 +189,45 @@ function itemRow(order: OrderView, i: number): Drawn {
       el(
         'div',
         { key: 'new' },
-        press('New product from this item', () => productFrom(item), 'small'),
+        press('New product from this item', () => addProductFrom(item), 'small'),
       ),
+  );
+}
+
+/** The list in which the seller picks the product for an item. `linkedId`: the current one, or an empty string. */
+function productPicker(order: OrderView, i: number, linkedId: string): Drawn {
+  const key = pickKey(order, i);
+  const finishPick = (isConfirmed: boolean) => {
+    const product = unsavedPicks.get(key);
+    if (!unsavedPicks.delete(key)) return false;
+    if (!isConfirmed || product === linkedId) own.redraw();
+    else void change(back.order_link(order.id, i, product || null, !oneTimePicks.has(key)));
+    return true;
+  };
+  // While a select's list is open, Escape causes only a keyup event.
+  const onkey = (event: KeyboardEvent) => {
+    const isConfirmed = event.key === 'Enter';
+    if ((isConfirmed || event.key === 'Escape') && finishPick(isConfirmed)) event.preventDefault();
+  };
+  return el(
+    'select.input.grow',
+    {
+      'aria-label': `Product for ${order.items[i]!.name}`,
+      value: unsavedPicks.get(key) ?? linkedId,
+      // The event alone doesn't mean that the seller has decided: arrow keys change the value at each step, and
+      // Escape in an open list changes it back. The choice is saved on the click that closes the list. There is
+      // no such click on a Mac, nor for a value that a script has set.
+      oninput: ({ target, isTrusted }: Event) => {
+        unsavedPicks.set(key, (target as HTMLSelectElement).value);
+        if (!isTrusted || navigator.userAgent.includes('Mac OS')) finishPick(true);
+      },
+      onclick: ({ target }: Event) => !(target as Element).matches(':open') && finishPick(true),
+      onblur: () => finishPick(true),
+      onkeydown: onkey,
+      onkeyup: onkey,
+    },
+    el('option', { value: '' }, 'Not linked (costs not counted)'),
+    shop().products.map((product) => el('option', { key: product.id, value: product.id }, product.name)),
   );
 }
 
@@ -229,7 +237,7 @@ function shipRow(order: OrderView): Drawn {
   const save = () => (isShipped(step) ? change(saveTracking(id), 'Saved.') : move(id, 'shipped'));
   return el(
     'form.row',
-    sends(save),
+    formProps(save),
     el('input.input.grow#shopTracking', {
       maxlength: 60,
       autocomplete: 'off',
@@ -241,16 +249,16 @@ function shipRow(order: OrderView): Drawn {
         own.redraw();
       },
     }),
-    sendButton(
+    submitButton(
       isShipped(step) ? 'Save' : 'Save and mark shipped',
-      neighbour(order, 1) === 'shipped' ? 'primary' : '',
+      columnBeside(order, 1) === 'shipped' ? 'primary' : '',
     ),
   );
 }
 
 async function remove(order: OrderView): Promise<void> {
   const { id, ref, file } = order;
-  // What failed or was stopped took filament, too.
+  // Failed and stopped prints have used filament, too.
   const stock = hasBegun(file)
     ? 'Filament that was printed stays used; its parts and packaging go back to your stock.'
     : 'What it used goes back to your stock.';

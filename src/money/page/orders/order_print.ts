@@ -7,21 +7,28 @@ import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
 import { isAlike } from '../../../printer/core/tables.js';
-import { changedWords, isFollowed, newerWords, plateLine, plateName, unprintedWords } from './live.js';
+import {
+  isFollowed,
+  newerVersionNotes,
+  outdatedWarning,
+  plateName,
+  plateProgress,
+  unprintedWarning,
+} from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
-import { needNotices, plateNeeds } from './plate_needs.js';
+import { needWarnings, plateNeeds } from './plate_needs.js';
 import { canSend, mayPrint, openSlicer, sendLabel, sendOrder } from './send_file.js';
 import { sign } from '../signs.js';
 import { back, change, orderOf, printerOf, shop, ST } from '../state.js';
-import { hm } from '../words.js';
+import { duration } from '../words.js';
 
 export function printPart(order: OrderView): Drawn {
   const { id, file } = order;
   const { printers } = shop();
   const printer = printerOf(order);
   const work = ST.work.get(id);
-  const busy = work?.is === 'busy';
-  const changed = changedWords(order);
+  const isBusy = work?.is === 'busy';
+  const outdated = outdatedWarning(order);
   return [
     el(
       'div.row',
@@ -31,7 +38,7 @@ export function printPart(order: OrderView): Drawn {
         {
           'aria-label': 'Printer',
           value: printer?.id ?? '',
-          onchange: ({ target }: Event) => void pick(id, (target as HTMLSelectElement).value),
+          onchange: ({ target }: Event) => void pickPrinter(id, (target as HTMLSelectElement).value),
         },
         printers.length !== 1 &&
           el(
@@ -44,16 +51,16 @@ export function printPart(order: OrderView): Drawn {
       press(
         file ? 'Make the file again' : 'Make the file',
         () => void makeFile(id),
-        mayPrint(order) && (!file || changed) ? 'primary' : '',
-        { disabled: busy },
+        mayPrint(order) && (!file || outdated) ? 'primary' : '',
+        { disabled: isBusy },
       ),
     ),
-    el('div', { key: 'work' }, news(busy && (work.line || 'Working…'))),
+    el('div', { key: 'work' }, news(isBusy && (work.line || 'Working…'))),
     el('div', { key: 'failed' }, news(work?.is === 'failed' && work.error, 'bad')),
     el('div', { key: 'note' }, news(work?.is === 'done' && work.note)),
-    el('div', { key: 'changed' }, news(changed || unprintedWords(order), 'warn')),
-    newerWords(order).map((words) => el('div', { key: words }, news(words))),
-    file && [fileCard(order, busy), fileWays(order, printer, busy)],
+    el('div', { key: 'changed' }, news(outdated || unprintedWarning(order), 'warn')),
+    newerVersionNotes(order).map((words) => el('div', { key: words }, news(words))),
+    file && [fileCard(order, isBusy), fileActions(order, printer, isBusy)],
     el(
       'details.fold',
       { key: 'help' },
@@ -73,7 +80,7 @@ export function printPart(order: OrderView): Drawn {
   ];
 }
 
-async function pick(id: string, chosen: string): Promise<void> {
+async function pickPrinter(id: string, chosen: string): Promise<void> {
   if (!(await change(back.order_printer(id, chosen || null)))) return;
   const order = orderOf(id);
   const preset = printerOf(order)?.preset;
@@ -83,7 +90,7 @@ async function pick(id: string, chosen: string): Promise<void> {
   if (sliced.ok && !isAlike(sliced, preset)) await sliceFile(id);
 }
 
-function fileCard(order: OrderView, busy: boolean): Drawn {
+function fileCard(order: OrderView, isBusy: boolean): Drawn {
   const { plates } = order.file!;
   return el(
     'div.card.print-file',
@@ -98,81 +105,87 @@ function fileCard(order: OrderView, busy: boolean): Drawn {
           'li',
           { key: id },
           el('b', plateName(plates, plate, true) || title),
-          el('span.hint', factsOf(plate) || name),
-          el('div', plateLine(order, plate)),
-          !plate.extra && ownWord(order, plate, busy),
-          mayPrint(order) && needNotices(plate, plate === nextPlate(order.file)),
+          el('span.hint', plateNumbers(plate) || name),
+          el('div', plateProgress(order, plate)),
+          !plate.extra && correctionButtons(order, plate, isBusy),
+          mayPrint(order) && needWarnings(plate, plate === nextPlate(order.file)),
         );
       }),
     ),
   );
 }
 
-const factsOf = ({ grams, seconds, material }: Plate): string =>
-  [grams !== null && `${Math.round(grams)} g`, seconds !== null && hm(seconds / 3600), material]
+const plateNumbers = ({ grams, seconds, material }: Plate): string =>
+  [grams !== null && `${Math.round(grams)} g`, seconds !== null && duration(seconds / 3600), material]
     .filter(Boolean)
     .join(' · ');
 
-/** Where nobody but the seller can know, or wants it otherwise. */
-function ownWord(order: OrderView, plate: Plate, busy: boolean): Drawn {
+/**
+ * Buttons with which the seller corrects a plate's state: "It's printed" and "Print it again". They are missing while
+ * a printer reports the state.
+ */
+function correctionButtons(order: OrderView, plate: Plate, isBusy: boolean): Drawn {
   const { id, state } = plate;
-  const only = state === 'todo' && order.file!.plates.length === 1;
-  if (isFollowed(order, plate) || only || !mayPrint(order)) return null;
-  const say = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
+  const isOnlyPlate = state === 'todo' && order.file!.plates.length === 1;
+  if (isFollowed(order, plate) || isOnlyPlate || !mayPrint(order)) return null;
+  const setState = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
   return el(
     'div',
     { key: 'word' },
-    state !== 'printed' && press("It's printed", () => say('printed'), 'quiet small', { disabled: busy }),
+    state !== 'printed' &&
+      press("It's printed", () => setState('printed'), 'quiet small', { disabled: isBusy }),
     (state === 'printed' || state === 'printing') &&
-      press('Print it again', () => say('todo'), 'quiet small', { disabled: busy }),
+      press('Print it again', () => setState('todo'), 'quiet small', { disabled: isBusy }),
   );
 }
 
-function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: boolean): Drawn {
+function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy: boolean): Drawn {
   const { id, file, colors } = order;
   const next = nextPlate(file);
   const { stl } = next ?? file!.plates[0]!;
-  const toPrint = printer && canSend(order);
-  // Of several plates only the next one is sliced ahead.
-  const sliced = file!.plates.some((plate) => plate.sliced);
-  // Pieces of one color each have none in their files, and a plate loses them in the 3D Workshop.
-  const isPlain = !next?.colored && (colors.length > 1 || colors.some((one) => one.includes(' + ')));
-  const spoilsColors = isPlain || (toPrint && colors.length > 1);
-  const spoils = canSend(order) && plateNeeds(next!).length > 0;
-  const [look, anyway] = spoils ? ['block', ' anyway'] : ['primary big block', ''];
+  const isSendable = printer && canSend(order);
+  // Only one of several plates is sliced in advance.
+  const isSliced = file!.plates.some((plate) => plate.sliced);
+  // The next plate's file has no colors, but the buyer chose several. Plates lose their colors when they are changed
+  // in the 3D Workshop, and files of single-colored pieces have none.
+  const lacksColors = !next?.colored && (colors.length > 1 || colors.some((one) => one.includes(' + ')));
+  const losesColors = lacksColors || (isSendable && colors.length > 1);
+  const needsOwnSlicer = canSend(order) && plateNeeds(next!).length > 0;
+  const [look, anyway] = needsOwnSlicer ? ['block', ' anyway'] : ['primary big block', ''];
   return [
-    spoils && press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
+    needsOwnSlicer &&
+      press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
     canSend(order) &&
-      (spoilsColors || (toPrint && next!.colored)) &&
+      (losesColors || (isSendable && next!.colored)) &&
       el(
-        spoilsColors ? 'p.notice' : 'p.hint',
+        losesColors ? 'p.notice' : 'p.hint',
         { key: 'colors' },
-        spoilsColors && `Your buyer chose ${listed(colors)}. `,
-        toPrint && 'Sent from here, it prints in one color. ',
-        isPlain
+        losesColors && `Your buyer chose ${listed(colors)}. `,
+        isSendable && 'Sent from here, it prints in one color. ',
+        lacksColors
           ? 'Its file has no colors: choose them in your slicer.'
           : 'For all its colors, open it in your slicer.',
       ),
-    toPrint &&
-      !sliced &&
+    isSendable &&
+      !isSliced &&
       next!.stl &&
       printer.preset?.printer &&
       press(`Slice it for ${printer.name}${anyway}`, () => void sliceFile(id), look, {
         key: 'slice',
-        disabled: busy,
+        disabled: isBusy,
       }),
-    toPrint &&
-      sliced &&
+    isSendable &&
+      isSliced &&
       press(`${sendLabel(order, printer)} and start${anyway}`, () => void sendOrder(id), look, {
         key: 'send',
-        disabled: busy,
+        disabled: isBusy,
       }),
     stl &&
       el(
         'div.row.file-ways',
         { key: 'ways' },
         press('Open in Bambu Studio', () => openSlicer(order, 'bambu'), 'quiet small'),
-        !spoils && press('Open in my slicer', () => openSlicer(order), 'quiet small'),
+        !needsOwnSlicer && press('Open in my slicer', () => openSlicer(order), 'quiet small'),
         press('Show in folder', () => plm.studio.file(stl, 'folder'), 'quiet small'),
       ),
   ];

@@ -5,22 +5,22 @@ import { CURRENCIES, r2, SOURCES } from '../../core/moneycalc.js';
 import type { OrderItem } from '../../core/orders.js';
 import { typedNumber } from '../../core/same_order.js';
 import { back, own, shop } from '../state.js';
-import { when } from '../words.js';
+import { longDate } from '../words.js';
 
-/** One line of a sale. What an imported item has besides goes along unchanged. */
+/** A row of the form. Imported items have more fields, such as a SKU, which are saved again unchanged. */
 export interface SaleRow extends Partial<OrderItem> {
   key: number;
   name: string;
   qty: number;
-  /** For all of its pieces. */
+  /** The price of all its pieces together. */
   total: number;
   productId: string | null;
-  /** The total is the product's usual price, and not what somebody typed. */
+  /** Whether `total` was calculated from the product's usual price, and not typed. */
   usual: boolean;
 }
 type Item = NonNullable<OrderForm['items']>[number];
 
-/** A usual price goes along with another product or number of pieces; a typed one stays. */
+/** Returns the new total after the product or the number of pieces has changed. A typed total stays as it is. */
 export function repriced(
   row: Omit<SaleRow, 'key'>,
   products: readonly { id: string; price: number }[],
@@ -30,7 +30,7 @@ export function repriced(
   return { total: r2(price * row.qty), usual: true };
 }
 
-/** Lines without a product and a name are none. */
+/** Converts the form's rows to items. Rows that have neither a product nor a name are left out. */
 export function itemsOf(rows: readonly SaleRow[], products: readonly { id: string; name: string }[]): Item[] {
   return rows
     .filter(({ productId, name }) => productId !== null || name.trim() !== '')
@@ -41,46 +41,52 @@ export function itemsOf(rows: readonly SaleRow[], products: readonly { id: strin
     }));
 }
 
-/** A sale typed by hand that a marketplace's file has brought in already would count twice. */
-export async function askAboutTwin(
+/**
+ * Warns the seller before saving a sale by hand that was already imported, because it would count twice. Returns
+ * whether to save it.
+ */
+export async function askAboutDuplicate(
   { source = 'manual', ref = '' }: Pick<OrderForm, 'source' | 'ref'>,
   id?: string,
 ): Promise<boolean> {
   const number = typedNumber({ source, ref });
   if (!number) return true;
   const found = await attempt(back.orders(number));
-  const twin = found.ok && found.orders.find((one) => one.id !== id && one.ref === number);
-  if (!twin) return true;
+  const duplicate = found.ok && found.orders.find((one) => one.id !== id && one.ref === number);
+  if (!duplicate) return true;
   return own.office.confirm({
     title: 'Is it the same sale?',
-    text: `Order #${number} is in your shop book already: ${[SOURCES[twin.source], when(twin.date), twin.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
+    text: `Order #${number} is in your shop book already: ${[SOURCES[duplicate.source], longDate(duplicate.date), duplicate.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
     yes: 'Save it as another',
     danger: false,
   });
 }
 
-/** Who types only day and month of December's sales in January would have them in the new year. */
+/**
+ * Asks the seller to confirm a date in the future. In January, a date typed without its year gets the new year, so a
+ * sale from December would count for the wrong one.
+ */
 export function askAboutDate(date = ''): Promise<boolean> {
-  // Its year may have been typed as 27.
+  // Ignores the century, because browsers turn a year typed as "27" into 0027.
   if (date.slice(2) <= dayKey().slice(2)) return Promise.resolve(true);
   return own.office.confirm({
     title: 'Is the date right?',
-    text: `This sale is dated ${when(date)}, and that day hasn't come yet. Save it anyway?`,
+    text: `This sale is dated ${longDate(date)}, and that day hasn't come yet. Save it anyway?`,
     yes: 'Save it anyway',
     danger: false,
   });
 }
 
-/** A price that was forgotten would make the year's profit wrong. */
+/** Asks the seller to confirm items without a price, because a forgotten price would make the year's profit wrong. */
 export function askAboutPrices(items: readonly Item[]): Promise<boolean> {
-  const free = items.filter(({ total }) => !(total! > 0)).length;
-  if (free === 0) return Promise.resolve(true);
-  const nothing = `${CURRENCIES[shop().settings.currency]!}0`;
+  const unpriced = items.filter(({ total }) => !(total! > 0)).length;
+  if (unpriced === 0) return Promise.resolve(true);
+  const zero = `${CURRENCIES[shop().settings.currency]!}0`;
   const text =
-    free === items.length
-      ? `No price was typed, so this sale is saved as ${nothing} (no money in, the costs still count). Save it anyway?`
-      : free === 1
-        ? `1 item has no price, so it's saved as ${nothing}. Save it anyway?`
-        : `${free} items have no price, so they're saved as ${nothing}. Save it anyway?`;
-  return own.office.confirm({ title: 'No price', text, yes: `Save at ${nothing}`, danger: false });
+    unpriced === items.length
+      ? `No price was typed, so this sale is saved as ${zero} (no money in, the costs still count). Save it anyway?`
+      : unpriced === 1
+        ? `1 item has no price, so it's saved as ${zero}. Save it anyway?`
+        : `${unpriced} items have no price, so they're saved as ${zero}. Save it anyway?`;
+  return own.office.confirm({ title: 'No price', text, yes: `Save at ${zero}`, danger: false });
 }

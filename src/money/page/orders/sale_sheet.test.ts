@@ -4,11 +4,11 @@ import type { OrderView } from '../../core/channels.js';
 import { own, ST } from '../state.js';
 import { openSale } from './sale_sheet.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 vi.useFakeTimers();
 
-test('an item whose product was removed is still told by its name', () => {
+test('an item whose product was removed still shows its name', () => {
   document.body.innerHTML = '<div id="app"></div>';
   Object.assign(ST, { d: { products: [], settings: { currency: 'USD' }, board: [] } });
   const item = { name: 'Vase', qty: 1, total: 20, productId: 'pd1' };
@@ -18,9 +18,9 @@ test('an item whose product was removed is still told by its name', () => {
 
 test.each([
   '2027-12-30',
-  // 12/30/27
+  // The browser's value for "12/30/27".
   '0027-12-30',
-])('a sale of December that is typed in January as %s isn’t saved unasked', async (typed) => {
+])('in January, a sale with the date %s is saved only after a question', async (typed) => {
   vi.setSystemTime(new Date(2027, 0, 2));
   document.body.innerHTML = '<div id="app"></div>';
   const order = { id: 'or1', date: '2027-01-02', items: [{ name: 'Vase', qty: 1, total: 20 }], money: {} };
@@ -38,7 +38,7 @@ test.each([
   ['manual', 25, '75.00'],
   ['manual', 20, '20.00'],
   ['etsy', 25, '25.00'],
-])('two pieces more of a sale at %s for $%i: all of them cost %s', (source, total, price) => {
+])('a sale from "%s" has one piece for $%i; with three pieces, its price is %s', (source, total, price) => {
   document.body.innerHTML = '<div id="app"></div>';
   const products = [{ id: 'pd1', name: 'Vase', price: 25 }];
   Object.assign(ST, { d: { products, settings: { currency: 'USD' }, board: [] } });

@@ -11,21 +11,31 @@ import type { OrderForm, OrderView } from '../../core/channels.js';
 import { r2, SOURCES } from '../../core/moneycalc.js';
 import { MOST_WORDS, type OrderItem } from '../../core/orders.js';
 import { countedAs } from '../../core/other_currency.js';
-import { askAboutDate, askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
-import { sendButton, sends } from '../sends.js';
+import {
+  askAboutDate,
+  askAboutDuplicate,
+  askAboutPrices,
+  itemsOf,
+  repriced,
+  type SaleRow,
+} from './sale_items.js';
+import { formProps, submitButton } from '../form_props.js';
 import { openSheet } from '../sheet.js';
 import { back, orderOf, own, reload, shop } from '../state.js';
 import { toast } from '../toast.js';
 
-/** Where a new sale is kept until it is saved or left: it may have many items. */
-const PLACE = 'pelmora.sale';
+/**
+ * The storage key for a new sale that isn't saved yet. It may have many items, so a reload of the page mustn't lose
+ * it.
+ */
+const STORAGE_KEY = 'pelmora.sale';
 
-/** Opens the sheet for a sale typed by hand, or to change an order. */
+/** Opens the form for a new sale, or for changing `order`. */
 export function openSale(order?: OrderView): void {
   const { products, settings } = shop();
   const { currency } = settings;
-  const otherMoney = order && countedAs(order, settings);
-  // My shop may be open since yesterday.
+  const currencyNote = order && countedAs(order, settings);
+  // `shop().today` may be yesterday, if My shop was left open overnight.
   const today = dayKey();
   const first = products[0];
   let nextKey = 0;
@@ -43,47 +53,47 @@ export function openSale(order?: OrderView): void {
           usual: true,
         }),
       ];
-  /** Only what was typed is sent: a printer or an import may change the order meanwhile. */
+  /** Only changed fields are saved, because a printer or an import may change the order while the form is open. */
   const typed: OrderForm = {};
-  let changedItems = !order;
-  let seen = order;
-  let said = '';
-  let touched = false;
-  const found = order ? {} : fields(kept(PLACE));
-  const fromLastTime = 'rows' in found;
-  if (fromLastTime) {
-    rows = (list(found.rows) as SaleRow[]).map(newRow);
-    Object.assign(typed, found.typed);
-    touched = true;
+  let itemsChanged = !order;
+  let lastSeen = order;
+  let error = '';
+  let isEdited = false;
+  const stored = order ? {} : fields(kept(STORAGE_KEY));
+  const isRestored = 'rows' in stored;
+  if (isRestored) {
+    rows = (list(stored.rows) as SaleRow[]).map(newRow);
+    Object.assign(typed, stored.typed);
+    isEdited = true;
   }
 
-  const { onsubmit } = sends(save);
+  const { onsubmit } = formProps(save);
   const body = h('form.sale-form#saleForm', { onsubmit });
   const foot = h('div.kept');
-  const touch = () => {
-    touched = true;
-    if (!order) keep(PLACE, { rows, typed: { date: today, ...typed } });
+  const markEdited = () => {
+    isEdited = true;
+    if (!order) keep(STORAGE_KEY, { rows, typed: { date: today, ...typed } });
   };
   const set = (change: OrderForm) => {
     Object.assign(typed, change);
-    touch();
+    markEdited();
   };
   const setRow = (row: SaleRow, change: Partial<SaleRow>) => {
     Object.assign(row, change);
-    changedItems = true;
-    touch();
+    itemsChanged = true;
+    markEdited();
     show();
   };
 
   function show(): void {
     draw(
       body,
-      fromLastTime &&
+      isRestored &&
         el(
           'p.notice',
           "Here is what you typed last time. If this sale is on the board already, don't add it again.",
         ),
-      otherMoney && el('p.hint', otherMoney),
+      currencyNote && el('p.hint', currencyNote),
       el(
         'div.sale-fields',
         choice('Sold on', Object.entries(SOURCES), typed.source ?? order?.source ?? 'manual', (source) =>
@@ -99,7 +109,7 @@ export function openSale(order?: OrderView): void {
         'div',
         press('Add another item', () => {
           rows = [...rows, newRow({ name: '', qty: 1, total: 0, productId: null, usual: true })];
-          changedItems = true;
+          itemsChanged = true;
           show();
         }),
       ),
@@ -130,9 +140,12 @@ export function openSale(order?: OrderView): void {
     );
     draw(
       foot,
-      news(said, 'bad'),
-      // Outside the form, it still is the button that Enter presses.
-      sendButton(order ? 'Save order' : 'Add the order', 'primary', { id: 'mnySaveSale', form: 'saleForm' }),
+      news(error, 'bad'),
+      // The button is outside the form. Naming the form makes it the one that Enter presses.
+      submitButton(order ? 'Save order' : 'Add the order', 'primary', {
+        id: 'mnySaveSale',
+        form: 'saleForm',
+      }),
     );
   }
 
@@ -164,7 +177,7 @@ export function openSale(order?: OrderView): void {
       row.productId = product?.id ?? null;
       setRow(row, { name: product?.name ?? row.name, ...repriced(row, products) });
     };
-    // The product may have been removed after the order had taken its stock.
+    // The product may have been removed since the order was saved.
     const productId = products.find(({ id }) => id === row.productId)?.id ?? '';
     return el(
       'li',
@@ -198,7 +211,7 @@ export function openSale(order?: OrderView): void {
         decimals: 0,
         onvalue: (qty) => {
           row.qty = Math.max(1, Math.round(qty ?? 1));
-          // Whoever types a number means the pieces to make.
+          // The typed number means pieces to make, so canceled ones are no longer subtracted from it.
           row.canceled = 0;
           setRow(row, row.usual ? repriced(row, products) : {});
         },
@@ -214,8 +227,8 @@ export function openSale(order?: OrderView): void {
           'Remove',
           () => {
             rows = rows.filter((one) => one !== row);
-            changedItems = true;
-            touch();
+            itemsChanged = true;
+            markEdited();
             show();
           },
           'quiet small remove',
@@ -224,38 +237,45 @@ export function openSale(order?: OrderView): void {
     );
   }
 
-  /** What was typed over is no longer what the book holds. Who is told of it may save all the same. */
-  function isOvertaken(): boolean {
-    const [was, now] = [seen, orderOf(order?.id ?? null)];
-    seen = now ?? seen;
-    const keys = [...Object.keys(typed), ...(changedItems ? ['items'] : [])];
-    const held = (one: object) => JSON.stringify(keys.map((key) => Reflect.get(one, key) as unknown));
-    return Boolean(was && now) && held(was!) !== held(now!);
+  /**
+   * Whether a field that the seller has edited was also changed elsewhere since the form was opened. Each such change
+   * is reported only once, so the seller can still save after the warning.
+   */
+  function wasChangedElsewhere(): boolean {
+    const [before, now] = [lastSeen, orderOf(order?.id ?? null)];
+    lastSeen = now ?? lastSeen;
+    const keys = [...Object.keys(typed), ...(itemsChanged ? ['items'] : [])];
+    const valuesOf = (one: object) => JSON.stringify(keys.map((key) => Reflect.get(one, key) as unknown));
+    return Boolean(before && now) && valuesOf(before!) !== valuesOf(now!);
   }
 
   async function save(): Promise<void> {
     const items = itemsOf(rows, products);
-    said = items.length === 0 ? 'Add at least one item.' : '';
-    if (!said && !(await askAboutPrices(items))) said = 'Type the price paid, then save.';
-    if (!said && !(await askAboutDate(typed.date))) said = 'Correct the date, then save.';
-    if (order && !orderOf(order.id)) said = 'This order was removed meanwhile. Close this, and add it anew.';
-    if (!said && isOvertaken())
-      said = 'This was changed meanwhile. Save again to keep what you typed, or close this to see the order.';
-    if (said) return show();
-    const numbered = typed.ref !== undefined || typed.source !== undefined;
-    if (numbered && !(await askAboutTwin({ source: order?.source, ref: order?.ref, ...typed }, order?.id)))
+    error = items.length === 0 ? 'Add at least one item.' : '';
+    if (!error && !(await askAboutPrices(items))) error = 'Type the price paid, then save.';
+    if (!error && !(await askAboutDate(typed.date))) error = 'Correct the date, then save.';
+    if (order && !orderOf(order.id)) error = 'This order was removed meanwhile. Close this, and add it anew.';
+    if (!error && wasChangedElsewhere())
+      error =
+        'This was changed meanwhile. Save again to keep what you typed, or close this to see the order.';
+    if (error) return show();
+    const isNumberChanged = typed.ref !== undefined || typed.source !== undefined;
+    if (
+      isNumberChanged &&
+      !(await askAboutDuplicate({ source: order?.source, ref: order?.ref, ...typed }, order?.id))
+    )
       return;
     const answer = await attempt(
       back.order_save({
         ...(order && { id: order.id }),
-        // Saved after midnight, it is still of the day that it shows.
+        // After midnight, the sale still gets the date that the form shows.
         ...(!order && today !== dayKey() && { date: today }),
         ...typed,
-        ...(changedItems && { items }),
+        ...(itemsChanged && { items }),
       }),
     );
     if (!answer.ok) {
-      said = answer.error || 'Something went wrong. Try again.';
+      error = answer.error || 'Something went wrong. Try again.';
       return show();
     }
     close();
@@ -270,11 +290,11 @@ export function openSale(order?: OrderView): void {
     body,
     foot,
     onclose() {
-      if (!order) keep(PLACE, null);
+      if (!order) keep(STORAGE_KEY, null);
       own.redraw();
     },
     mayLeave: async () =>
-      !touched ||
+      !isEdited ||
       own.office.confirm({
         title: 'Leave without saving?',
         text: 'What you typed for this order would be lost.',

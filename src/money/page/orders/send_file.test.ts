@@ -4,7 +4,7 @@ import { checkPreset } from '../../../printer/core/tables.js';
 import { own, ST } from '../state.js';
 import { sendOrder } from './send_file.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
 const ADVICE = 'PLA prints better.';
@@ -20,7 +20,10 @@ interface Slice {
   last?: object;
 }
 
-/** After a restart nothing is sliced. What each click on "Send" says; null: then its card says something else. */
+/**
+ * Sends a plate that isn't sliced, such as after a restart. Each pattern is the message after one click on "Send". At
+ * null, the message on the order's card is replaced by another one.
+ */
 test.each<[string, Slice, (RegExp | null)[]]>([
   ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
   [
@@ -29,7 +32,7 @@ test.each<[string, Slice, (RegExp | null)[]]>([
     [/^done: Sent to Ruby.* Part of it has nothing below it, .* in your slicer /],
   ],
   [
-    'the choices of a trial',
+    'unusual settings from the 3D Workshop',
     { ok: true, last: TRIAL },
     [/^done: Sent to Ruby.* 3D Workshop: fast \(0\.28 mm\) and brim\.$/],
   ],
@@ -44,7 +47,7 @@ test.each<[string, Slice, (RegExp | null)[]]>([
     ],
   ],
   ['a failure', { ok: false, error: 'No.' }, Array<RegExp>(2).fill(/^failed: Slicing didn't work: No\./)],
-])('a plate is sliced as it is sent, with %s', async (_what, slice, clicks) => {
+])('sending a plate slices it first, and the message mentions %s', async (_what, slice, clicks) => {
   const plate = { id: 'pl1', stl: 'a.stl', state: 'todo', material: 'ABS' };
   const order = { id: 'or1', ref: '1', status: 'file', items: [], file: { plates: [plate], madeFor: null } };
   const alike = { printer: 'bambu_a1m', bed: null };
@@ -75,14 +78,14 @@ test.each<[string, Slice, (RegExp | null)[]]>([
     showLow() {},
   });
   Object.assign(ST, { d: state, work: new Map() });
-  for (const said of clicks) {
-    if (!said) ST.work.clear();
-    if (!said) continue;
+  for (const message of clicks) {
+    if (!message) ST.work.clear();
+    if (!message) continue;
     await sendOrder('or1');
     const { is, ...what } = ST.work.get('or1')!;
     const words = Object.values(what).join();
-    expect(`${is}: ${words}`).toMatch(said);
-    // My shop is closed: its card would be seen much later.
+    expect(`${is}: ${words}`).toMatch(message);
+    // My shop is closed, so the office shows the message as well.
     expect(note).toHaveBeenLastCalledWith(`Order #1: ${words}`, is === 'failed');
   }
 });

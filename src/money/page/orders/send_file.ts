@@ -1,8 +1,9 @@
 import { sysText } from '../../../base/core/system_words.js';
 import { PlainError } from '../../../base/core/plain_error.js';
+import type { Failure } from '../../../base/core/result.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
-import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
+import { PRINTER_PROGRESS, type PrinterCalls, type PrinterKind } from '../../../printer/core/channels.js';
 import { queuedWords, trustPlace } from '../../../printer/core/words.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
@@ -11,17 +12,17 @@ import { PRINTED, STEPS } from '../../core/orders.js';
 import { isToPrint, nextPlate } from '../../core/plates.js';
 import { slicersHere, usualSlicer } from '../../../printer/page/api.js';
 import { sliceNext } from './make_file.js';
-import { wanted } from './wanted.js';
-import { setWork, work } from './work.js';
+import { orThrow } from './or_throw.js';
+import { runJob, setWork } from './work.js';
 import { back, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
 import { toast } from '../toast.js';
 
 const printer = calls<PrinterCalls>('printer');
 
-/** Printer to the order that is being sent to it. */
+/** The orders that are being sent right now, by printer id. */
 const SENDING = new Map<string, string>();
-/** By order: the sliced file whose gap its seller was told of as they sent it. */
-const TOLD = new Map<string, string>();
+/** By order id: the job of the sliced file for which the seller was warned about a gap in the model. */
+const gapWarnings = new Map<string, string>();
 on(PRINTER_PROGRESS, (event) => {
   const order = event.what === 'send' && SENDING.get(event.id);
   if (order) setWork(order, { is: 'busy', line: `Sending… ${Math.round(event.pct)}%` });
@@ -35,56 +36,48 @@ export const canSend = (order: OrderView): boolean =>
 export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
   const { plates } = file!;
   const next = nextPlate(file)!;
-  // Another filament has to be loaded first.
+  // If the plates differ in material, the label names it, because the seller has to load it first.
   const material = plates.some((plate) => plate.material !== next.material) && next.material;
-  const which = `plate ${plates.indexOf(next) + 1}${material ? ` (${material})` : ''}`;
-  return `Send ${plates.length > 1 ? `${which} ` : ''}to ${name}`;
+  const plateName = `plate ${plates.indexOf(next) + 1}${material ? ` (${material})` : ''}`;
+  return `Send ${plates.length > 1 ? `${plateName} ` : ''}to ${name}`;
 }
 
-/** Sends the order's next plate to its printer, and starts it. */
+/** Sends the order's next plate to its printer and starts the print. */
 export async function sendOrder(id: string): Promise<void> {
   const chosen = printerOf(orderOf(id));
   if (!chosen || ST.work.get(id)?.is === 'busy') return;
   const { name, kind } = chosen;
-  // Later on its card says something else.
-  const told = ST.work.get(id)?.is === 'failed' && TOLD.get(id);
-  await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (tell) => {
+  // The seller has read the warning only if the order's card still shows it.
+  const warnedJob = ST.work.get(id)?.is === 'failed' && gapWarnings.get(id);
+  await runJob(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (onProgress) => {
     const plate = nextPlate(orderOf(id)?.file ?? null);
     if (!plate) throw new PlainError("All of this order's plates are printed, or being printed.");
-    const jobOf = async () =>
-      wanted(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
-    const sliced = await jobOf();
+    const loadJob = async () =>
+      orThrow(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
+    const sliced = await loadJob();
     let { job, gap } = sliced;
     let advice = '';
     if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
-      // Only the first plate is sliced ahead, and sliced files are cleared at each start.
-      const next = await sliceNext(id, tell);
-      ({ job, gap } = await jobOf());
+      // Only one plate is sliced in advance, and sliced files are deleted whenever Pelmora starts.
+      const next = await sliceNext(id, onProgress);
+      ({ job, gap } = await loadJob());
       if (!next.sliced || !job) throw new PlainError(next.note);
       advice = next.note;
-      tell(`Sending to ${name}…`);
+      onProgress(`Sending to ${name}…`);
     }
-    if (gap && told !== job) {
-      TOLD.set(id, job);
+    if (gap && warnedJob !== job) {
+      gapWarnings.set(id, job);
       throw new PlainError(`${gap} To print it as it is, send it again.`);
     }
     SENDING.set(chosen.id, id);
     try {
-      const whose = { order: id, plate: plate.id };
-      const sent = await attempt(printer.send(chosen.id, job, { start: true, for: whose }));
-      if (!sent.ok) {
-        const why = sent.error || 'Something went wrong.';
-        const code = 'code' in sent ? sent.code : undefined;
-        const developer =
-          kind === 'bambu' && !/^(?:ABORT$|CERT_|DEVELOPER$)/.test(code ?? '')
-            ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
-            : '';
-        throw new PlainError(why + trustPlace(why, code) + developer);
-      }
-      const good = sent.started
+      const plateOf = { order: id, plate: plate.id };
+      const sent = await attempt(printer.send(chosen.id, job, { start: true, for: plateOf }));
+      if (!sent.ok) throw new PlainError(whyNotSent(sent, kind));
+      const success = sent.started
         ? `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to ${STEPS[PRINTED].word} when everything is printed.`
         : sent.queued && queuedWords(name);
-      if (good) return `${good} ${advice}`.trim();
+      if (success) return `${success} ${advice}`.trim();
       throw new PlainError(
         sent.busy
           ? `${name} is busy with another print, so this one didn't start. Its file is on the printer: start it there later, or send it again. Pelmora follows it either way.`
@@ -96,24 +89,33 @@ export async function sendOrder(id: string): Promise<void> {
   });
 }
 
-/** Without a wanted one, the slicer that the owner uses. */
-export async function openSlicer(order: OrderView, want?: 'bambu'): Promise<void> {
+function whyNotSent({ error, code = '' }: Failure & { code?: string }, kind: PrinterKind): string {
+  const reason = error || 'Something went wrong.';
+  const developerHint =
+    kind === 'bambu' && !/^(?:ABORT$|CERT_|DEVELOPER$)/.test(code)
+      ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
+      : '';
+  return reason + trustPlace(reason, code) + developerHint;
+}
+
+/** Opens the next plate in the slicer `wantedId`, or in the one that the owner usually uses. */
+export async function openSlicer(order: OrderView, wantedId?: 'bambu'): Promise<void> {
   const { ref, file } = order;
   const { stl, colored } = nextPlate(file) ?? file?.plates[0] ?? {};
   if (!stl) return;
   const { preset } = printerOf(order) ?? {};
-  const found = want
-    ? (await slicersHere()).list.find(({ id }) => id === want)
+  const found = wantedId
+    ? (await slicersHere()).list.find(({ id }) => id === wantedId)
     : await usualSlicer(preset?.printer);
   const slicer = found?.id;
   if (!slicer)
     return toast(
-      want
+      wantedId
         ? sysText`Bambu Studio wasn't found on this PC. It's free from Bambu Lab's website. Or use Open in my slicer.`
         : sysText`No slicer was found on this PC. Use Show in folder instead.`,
       'bad',
     );
-  const sorry = "The slicer couldn't be opened.";
+  const defaultError = "The slicer couldn't be opened.";
   const answer = await attempt(
     plm.slicer.open({
       files: colored ? [colored, stl] : [stl],
@@ -121,7 +123,7 @@ export async function openSlicer(order: OrderView, want?: 'bambu'): Promise<void
       slicer,
       ...(preset?.bed && { bed: preset.bed }),
     }),
-    sorry,
+    defaultError,
   );
-  if (!answer.ok) toast(answer.error || sorry, 'bad');
+  if (!answer.ok) toast(answer.error || defaultError, 'bad');
 }

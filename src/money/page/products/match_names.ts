@@ -1,6 +1,6 @@
-/** The names typed with commas between. Names of items hold commas themselves: a known one stays whole. */
+/** Splits the typed text at its commas. A name may contain a comma itself, so names in `known` are not split. */
 export function matchNames(text: string, known: readonly string[]): string[] {
-  const whole = known.filter((name) => name.includes(',') && text.includes(name));
-  const others = whole.reduce((left, name) => left.replace(name, () => ''), text);
-  return [...whole, ...others.split(',').map((name) => name.trim())].filter(Boolean);
+  const unsplit = known.filter((name) => name.includes(',') && text.includes(name));
+  const rest = unsplit.reduce((left, name) => left.replace(name, () => ''), text);
+  return [...unsplit, ...rest.split(',').map((name) => name.trim())].filter(Boolean);
 }

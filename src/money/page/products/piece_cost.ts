@@ -15,32 +15,36 @@ import {
   type CostPart,
 } from '../../core/moneycalc.js';
 import { shop } from '../state.js';
-import { hm } from '../words.js';
+import { duration } from '../words.js';
 
-/** What one piece costs and leaves, with every key that is pressed in the form beside it. */
 export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): Drawn {
   const { settings, fees, spools } = shop();
   const piece = pieceCost(recipe, shop(), settings);
   const { grams, hours, missing } = piece;
   const total = r2(piece.total);
   const cost = partsInCents(piece, total);
-  const about: Partial<Record<CostPart, string>> = {
+  const labels: Partial<Record<CostPart, string>> = {
     material: `Filament (${Math.round(grams * 10) / 10} g)`,
-    power: `Electricity (${hm(hours)})`,
+    power: `Electricity (${duration(hours)})`,
     failure: `Failed prints allowance (${settings.failure}%)`,
   };
-  const rows = COST_PARTS.filter((part) => about[part] || piece[part] !== 0);
+  const rows = COST_PARTS.filter((part) => labels[part] || piece[part] !== 0);
   const { transaction, processingPct, processingFixed, listing, convert, conversionPct } = fees.etsy;
-  const fixed = listing + processingFixed;
-  const idea = suggestPrice(total, transaction + processingPct + (convert ? conversionPct : 0), 100, fixed);
-  const earns = (name: string, source: string) => {
-    const taken = feesFor({ source, items: price, qty: 1 }, fees).total;
-    const left = price - taken - total;
+  const fixedFee = listing + processingFixed;
+  const suggestion = suggestPrice(
+    total,
+    transaction + processingPct + (convert ? conversionPct : 0),
+    100,
+    fixedFee,
+  );
+  const profitRow = (name: string, source: string) => {
+    const feeTotal = feesFor({ source, items: price, qty: 1 }, fees).total;
+    const profit = price - feeTotal - total;
     return el(
       'p.row',
       { key: source },
-      el('span.grow', `On ${name} `, el('small', `(fees ≈ ${money(taken)})`)),
-      el('b.num', { class: left < 0 ? 'money-bad' : 'money-good' }, money(left)),
+      el('span.grow', `On ${name} `, el('small', `(fees ≈ ${money(feeTotal)})`)),
+      el('b.num', { class: profit < 0 ? 'money-bad' : 'money-good' }, money(profit)),
     );
   };
   return el(
@@ -58,7 +62,7 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
         el(
           'div',
           { key: part, class: part },
-          el('dt', about[part] ?? COSTS[part].word),
+          el('dt', labels[part] ?? COSTS[part].word),
           el('dd.num', money(cost[part])),
         ),
       ),
@@ -79,14 +83,14 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
       el(
         'p.hint',
         { key: 'idea' },
-        `Price idea: about ${money(idea)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment${convert ? ` + ${conversionPct}% conversion` : ''} + ${money(fixed)} for each sale).`,
+        `Price idea: about ${money(suggestion)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment${convert ? ` + ${conversionPct}% conversion` : ''} + ${money(fixedFee)} for each sale).`,
       ),
     price > 0 &&
       el(
         'div.card.stack',
         { key: 'earns' },
         el('b', `At ${money(price)}, one piece earns you:`),
-        Object.entries(SOURCES).map(([id, name]) => id !== 'manual' && earns(name, id)),
+        Object.entries(SOURCES).map(([id, name]) => id !== 'manual' && profitRow(name, id)),
         el('p.hint', 'One piece, no shipping, from your fee tables.'),
       ),
   );

@@ -5,10 +5,10 @@ import { FEE_DEFAULTS } from '../../core/fees.js';
 import { own, ST } from '../state.js';
 import { productForm } from './product_form.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
-test('who reads a sliced plate of ten hears that it counts as one piece', async () => {
+test('after the numbers are read from a sliced file, a warning says that its plate may hold several pieces', async () => {
   const plate = { ok: true, grams: 44, hours: 3, colors: [] };
   vi.stubGlobal('plm', { z48: { on() {}, call: async () => plate } });
   own.redraw = () => {};
@@ -24,7 +24,7 @@ test('who reads a sliced plate of ten hears that it counts as one piece', async 
 test.each([
   ['/Models/2026-12-31 0900 hook a1b2c/model.stl', 'hook.stl', true],
   ['/Models/2026-12-31 0900 hook a1b2c/model_v2.stl', 'model_v2.stl', false],
-])('whose 3D file %s was picked as %s reads whether it is a copy', (model, modelName, isCopy) => {
+])('the 3D file %s, picked as %s, is described as a copy: %s', (model, modelName, isCopy) => {
   const recipe = { colors: [], parts: [], packaging: [], hours: 1, labourMin: 0 };
   const hook = { id: 'pd1', name: 'Hook', model, modelName, match: [], price: 9, recipe };
   ST.d = { ...ST.d, products: [hook] } as unknown as ShopState;

@@ -11,17 +11,17 @@ import { openOrder } from '../orders/open_order.js';
 import { matchNames } from './match_names.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
-import { dropSaved, sendButton, sends } from '../sends.js';
+import { dropSaved, formProps, submitButton } from '../form_props.js';
 import { sign } from '../signs.js';
-import { pieceOf, withSlice, type SliceNumbers } from './slice_numbers.js';
-import { back, change, orderOf, own, reload, shop, show, ST, worked } from '../state.js';
+import { lastPrintOf, recipeFromSlice, type SliceNumbers } from './slice_numbers.js';
+import { back, change, orderOf, own, reload, shop, show, ST, succeeded } from '../state.js';
 import { toast } from '../toast.js';
-import { count, hm, shortRef } from '../words.js';
+import { count, duration, shortRef } from '../words.js';
 
 type Form = NonNullable<typeof ST.product>;
 
-/** The product as the book has it, with what was typed over it. */
-function typedOver({ id, typed }: Form): Omit<Product, 'created'> {
+/** Returns the saved product, with the unsaved changes from the form. */
+function withTyped({ id, typed }: Form): Omit<Product, 'created'> {
   const { products, spools } = shop();
   const saved = products.find((product) => product.id === id) ?? {
     id: '',
@@ -43,7 +43,7 @@ function typedOver({ id, typed }: Form): Omit<Product, 'created'> {
 
 export function productForm(form: Form): Drawn {
   const { id, typed, error } = form;
-  const product = typedOver(form);
+  const product = withTyped(form);
   const { recipe } = product;
   const set = (change: ProductForm) => {
     Object.assign(typed, change);
@@ -52,7 +52,7 @@ export function productForm(form: Form): Drawn {
   const setRecipe = (change: Partial<Recipe>) => set({ recipe: { ...typed.recipe, ...change } });
 
   async function save(): Promise<void> {
-    const now = typedOver(form);
+    const now = withTyped(form);
     form.error = now.name.trim() ? '' : 'Give the product a name.';
     if (form.error) return own.redraw();
     const sent = { ...typed };
@@ -69,34 +69,37 @@ export function productForm(form: Form): Drawn {
     );
     dropSaved(typed, sent);
     ST.products.delete(id ?? '');
-    const next = { id: saved.id, typed, error: '' };
-    ST.products.set(saved.id, next);
-    if (ST.product === form) ST.product = next;
+    const savedForm = { id: saved.id, typed, error: '' };
+    ST.products.set(saved.id, savedForm);
+    if (ST.product === form) ST.product = savedForm;
     await reload();
   }
 
   async function readSlice(): Promise<void> {
     const answer = await attempt(back.product_from_slice());
-    if (!worked(answer)) return;
-    // Sellers slice as many as fit on a plate.
-    take(answer, ' If its plate holds several pieces, type what one of them takes.');
+    if (!succeeded(answer)) return;
+    // Many sellers slice a plate with several pieces, but the recipe is for one.
+    applySlice(answer, ' If its plate holds several pieces, type what one of them takes.');
     if (answer.plates)
       toast(
-        `That's the first of ${answer.plates} plates: ${answer.grams} g and ${hm(answer.hours)}. If the others belong to the product, add what they take.`,
+        `That's the first of ${answer.plates} plates: ${answer.grams} g and ${duration(answer.hours)}. If the others belong to the product, add what they take.`,
         'warn',
       );
   }
-  function take(slice: SliceNumbers, more = ''): void {
-    setRecipe(withSlice(typedOver(form).recipe, slice, shop().spools));
-    toast(`Read ${slice.grams} g and ${hm(slice.hours)} from the sliced file.${more}`, more ? 'warn' : '');
+  function applySlice(slice: SliceNumbers, warning = ''): void {
+    setRecipe(recipeFromSlice(withTyped(form).recipe, slice, shop().spools));
+    toast(
+      `Read ${slice.grams} g and ${duration(slice.hours)} from the sliced file.${warning}`,
+      warning ? 'warn' : '',
+    );
   }
-  const made = pieceOf(id, shop().board);
-  // The product was made for one of its items.
-  const from = orderOf(ST.order);
+  const lastPrint = lastPrintOf(id, shop().board);
+  // If an order is open, the product was added from one of that order's items.
+  const openedOrder = orderOf(ST.order);
 
   return el(
     'form.product',
-    { key: id ?? 'new', ...sends(save) },
+    { key: id ?? 'new', ...formProps(save) },
     el(
       'div.product-fields',
       el(
@@ -112,7 +115,7 @@ export function productForm(form: Form): Drawn {
             maxlength: 80,
             placeholder: 'e.g. Name keychain',
             value: product.name,
-            ref: id ? undefined : enter,
+            ref: id ? undefined : focus,
             oninput: ({ target }: Event) => set({ name: (target as HTMLInputElement).value }),
           }),
         ),
@@ -125,13 +128,13 @@ export function productForm(form: Form): Drawn {
       ),
       fieldOf(
         'Names or SKUs in your orders (commas between)',
-        // Without oninput: a comma that has just been typed would be drawn away.
+        // There is no `oninput`: redrawing at each key press would remove a comma that was just typed.
         el('input', {
           placeholder: 'e.g. KEY-01, Custom name keychain',
           value: product.match.join(', '),
           onchange: ({ target }: Event) =>
             set({ match: matchNames((target as HTMLInputElement).value, product.match) }),
-          onpaste: pasteLines,
+          onpaste: pasteCells,
         }),
       ),
       recipeLines('colors', recipe, setRecipe),
@@ -151,10 +154,10 @@ export function productForm(form: Form): Drawn {
           onvalue: (labourMin) => setRecipe({ labourMin: labourMin ?? 0 }),
         }),
         press('Read grams and time from a sliced file', readSlice),
-        made &&
+        lastPrint &&
           press(
-            `Or from ${made.order.ref ? `order ${shortRef(made.order.ref)}` : 'the last order'}'s print file`,
-            () => take(made.slice),
+            `Or from ${lastPrint.order.ref ? `order ${shortRef(lastPrint.order.ref)}` : 'the last order'}'s print file`,
+            () => applySlice(lastPrint.slice),
             'quiet small',
             {
               key: 'made',
@@ -183,32 +186,34 @@ export function productForm(form: Form): Drawn {
           el('b.num', money(pieceCost(recipe, shop(), shop().settings).total)),
         ),
         el('div.grow', news(error, 'bad')),
-        from && press('Back to the order', () => openOrder(from.id), '', { key: 'back' }),
-        sendButton(id ? 'Save product' : 'Add the product', 'primary'),
+        openedOrder && press('Back to the order', () => openOrder(openedOrder.id), '', { key: 'back' }),
+        submitButton(id ? 'Save product' : 'Add the product', 'primary'),
       ),
     ),
     costPart(product),
   );
 }
 
-const enter = (input: HTMLElement | null) => input?.focus();
+const focus = (input: HTMLElement | null) => input?.focus();
 
-/** Cells of a spreadsheet: the browser would make one long name of them, which no order has. */
-function pasteLines(event: ClipboardEvent): void {
-  const lines =
+/**
+ * Puts commas between pasted spreadsheet cells. The browser would join them to one long name, which matches no order.
+ */
+function pasteCells(event: ClipboardEvent): void {
+  const cells =
     event.clipboardData
       ?.getData('text')
       .trim()
       .split(/\s*[\t\r\n]\s*/) ?? [];
-  if (lines.length < 2) return;
+  if (cells.length < 2) return;
   event.preventDefault();
   const { value, selectionStart } = event.target as HTMLInputElement;
   const isBehindName = /[^\s,]\s*$/.test(value.slice(0, selectionStart!));
-  document.execCommand('insertText', false, `${isBehindName ? ', ' : ''}${lines.join(', ')}`);
+  document.execCommand('insertText', false, `${isBehindName ? ', ' : ''}${cells.join(', ')}`);
 }
 
 function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model' | 'modelName'>): Drawn {
-  // What lay elsewhere was copied into the Models folder, under another name.
+  // A file from outside the Models folder was copied there under another name.
   const isCopy = model && !model.endsWith(modelName);
   return el(
     'div.card.row.product-model',
@@ -222,7 +227,7 @@ function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model'
     id &&
       press(model ? 'Change file' : 'Pick the STL file', () =>
         change(back.product_model(id), ({ modelName: name, size }) => {
-          // A file that counts in inches says 3 where 76 mm are meant.
+          // Shows the size, because a file in inches would print 3 mm large instead of 76 mm.
           return `Using ${name}. It prints about ${modelSize(size)} large.`;
         }),
       ),

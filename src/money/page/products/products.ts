@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { sideList } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { money } from '../../core/moneycalc.js';
-import { calledFor } from '../../core/match.js';
+import { namesForNewProduct } from '../../core/match.js';
 import type { OrderItem } from '../../core/orders.js';
 import { productForm } from './product_form.js';
 import { back, change, shop, show, ST } from '../state.js';
@@ -10,10 +10,13 @@ import { hasTyped } from '../unsaved.js';
 
 export const newProduct = (): void => openProduct(null);
 
-/** A product for what an order's item is sold as. The item leads to it at once, and its costs are still to be told. */
-export async function productFrom(item: OrderItem): Promise<void> {
+/**
+ * Adds a product for an order's item and links it to such items. Its form opens, because the seller still has to say
+ * what one piece uses.
+ */
+export async function addProductFrom(item: OrderItem): Promise<void> {
   const recipe = { colors: [], parts: [], packaging: [], hours: 0, labourMin: 0 };
-  const form = { ...calledFor(item, shop().products), price: item.unit, recipe };
+  const form = { ...namesForNewProduct(item, shop().products), price: item.unit, recipe };
   const added = await change(back.product_save(form), 'Product added. Now say what one piece uses.');
   if (added) openProduct(added.product.id);
 }

@@ -5,10 +5,10 @@ import type { ShopState } from '../../core/channels.js';
 import { ST } from '../state.js';
 import { recipeLines } from './recipe_lines.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
-test('two brands of one filament are told apart where a product takes one of them', () => {
+test('the list of filaments shows their brands, because two may have the same color and material', () => {
   const spools = ['Ruby', 'Pearl'].map((brand) => ({
     id: brand,
     color: 'White',

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { numberIn } from '../../../base/page/kit/form.js';
 import type { Recipe } from '../../core/book.js';
-import { nameOf } from '../../core/in_use.js';
+import { nameOf } from '../../core/recipe_stock.js';
 import { shop, show } from '../state.js';
 import { newSpool } from '../stock/spool_form.js';
 
@@ -36,24 +36,23 @@ const WORDS = {
   },
 };
 
-/** What one piece uses of one kind of stock. */
 export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Recipe>) => void): Drawn {
   const { title, add, none, unit, first } = WORDS[kind];
-  const colors = kind === 'colors';
-  const stock = colors
+  const isFilament = kind === 'colors';
+  const stock = isFilament
     ? shop().spools.map((spool) => ({ id: spool.id, name: nameOf(spool), hex: spool.hex }))
     : shop()[kind].map(({ id, name }) => ({ id, name, hex: '' }));
-  const lines: Line[] = colors
+  const lines: Line[] = isFilament
     ? recipe.colors.map(({ spool, grams }) => ({ id: spool, amount: grams }))
     : recipe[kind].map(({ id, qty }) => ({ id, amount: qty }));
-  const put = (next: Line[]) =>
+  const setLines = (next: Line[]) =>
     set(
-      colors
+      isFilament
         ? { colors: next.map(({ id, amount }) => ({ spool: id, grams: amount })) }
         : { [kind]: next.map(({ id, amount }) => ({ id, qty: amount })) },
     );
   const change = (i: number, typed: Partial<Line>) =>
-    put(lines.map((line, at) => (at === i ? { ...line, ...typed } : line)));
+    setLines(lines.map((line, at) => (at === i ? { ...line, ...typed } : line)));
 
   return el(
     'fieldset.recipe-lines',
@@ -64,7 +63,8 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
       return el(
         'div.recipe-line',
         { key: i },
-        colors && el('i.spool-dot', { 'aria-hidden': 'true', style: { background: item?.hex ?? '#b9b2a4' } }),
+        isFilament &&
+          el('i.spool-dot', { 'aria-hidden': 'true', style: { background: item?.hex ?? '#b9b2a4' } }),
         el(
           'select.input',
           {
@@ -76,13 +76,13 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
           stock.map((one) => el('option', { key: one.id, value: one.id }, one.name)),
         ),
         numberIn({
-          label: `${colors ? 'Grams' : 'How many'}, line ${i + 1}`,
+          label: `${isFilament ? 'Grams' : 'How many'}, line ${i + 1}`,
           value: amount,
-          ...(colors ? { decimals: 1 } : { isPieces: true }),
+          ...(isFilament ? { decimals: 1 } : { isPieces: true }),
           unit,
           onvalue: (typed) => change(i, { amount: typed ?? 0 }),
         }),
-        press('×', () => put(lines.filter((_, at) => at !== i)), 'quiet sign small', {
+        press('×', () => setLines(lines.filter((_, at) => at !== i)), 'quiet sign small', {
           'aria-label': 'Remove',
         }),
       );
@@ -90,8 +90,8 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
     stock.length > 0
       ? el(
           'div',
-          press(add, () => put([...lines, { id: stock[0]!.id, amount: first }]), 'small'),
+          press(add, () => setLines([...lines, { id: stock[0]!.id, amount: first }]), 'small'),
         )
-      : el('div', press(none, colors ? newSpool : () => show({ tab: 'stock' }), 'small')),
+      : el('div', press(none, isFilament ? newSpool : () => show({ tab: 'stock' }), 'small')),
   );
 }

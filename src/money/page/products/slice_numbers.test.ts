@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { OrderFile } from '../../core/book.js';
 import type { OrderItem } from '../../core/orders.js';
-import { pieceOf, withSlice } from './slice_numbers.js';
+import { lastPrintOf, recipeFromSlice } from './slice_numbers.js';
 
 const SPOOLS = [
   { id: 'a', hex: '#111111' },
@@ -17,29 +17,41 @@ const THREE = [
 
 test.each([
   [
-    'a color goes to its own spool, else to the one at its place',
+    'each color gets the spool of that color, or else the spool at the same position',
     THREE,
     [color('#333333', 5), color('#999999', 6)],
     SPOOLS,
     ['c 5', 'b 6'],
   ],
   [
-    'of several spools in one color, the product keeps its own',
+    'if several spools have the same color, the one in the recipe is kept',
     THREE.slice(0, 2),
     [color('#222222', 5), color('#333333', 6)],
     [{ id: 'new', hex: '#333333' }, ...SPOOLS],
     ['b 5', 'c 6'],
   ],
-  ['more colors than spools', [], [color(null, 5), color(null, 6)], SPOOLS.slice(0, 1), ['a 5', 'a 6']],
-  ['one color leaves one line, with its spool', THREE, [color('#111111', 9)], SPOOLS, ['c 11']],
-  ['nothing there yet', [], [], SPOOLS, ['a 11']],
-  ['no spools at all', [], [color(null, 5), color(null, 6)], [], undefined],
+  [
+    'if there are more colors than spools, the others get the last spool',
+    [],
+    [color(null, 5), color(null, 6)],
+    SPOOLS.slice(0, 1),
+    ['a 5', 'a 6'],
+  ],
+  [
+    'a file with one color leaves one line, with the first spool of the recipe',
+    THREE,
+    [color('#111111', 9)],
+    SPOOLS,
+    ['c 11'],
+  ],
+  ['an empty recipe gets the first spool', [], [], SPOOLS, ['a 11']],
+  ['without spools, the recipe gets no filament', [], [color(null, 5), color(null, 6)], [], undefined],
 ])('%s', (_what, colors, sliced, spools, lines) => {
-  const recipe = withSlice({ colors }, { grams: 11, hours: 2, colors: sliced }, spools);
+  const recipe = recipeFromSlice({ colors }, { grams: 11, hours: 2, colors: sliced }, spools);
   expect(recipe.colors?.map(({ spool, grams }) => `${spool} ${grams}`)).toEqual(lines);
 });
 
-test('a print file made here tells of one piece where it holds all of them', () => {
+test('the numbers for one piece come from the newest order whose single plate holds all its pieces', () => {
   const order = (id: string, qty: number, day: number, plates = 1) => ({
     id,
     date: `2026-09-0${day}`,
@@ -48,14 +60,14 @@ test('a print file made here tells of one piece where it holds all of them', () 
     items: [{ productId: 'vase', qty } as OrderItem],
     file: {
       plates: Array(plates).fill({ grams: 60, seconds: 7200 }),
-      // It was ordered once more since.
+      // One more piece was ordered after the file was made.
       madeFor: { pieces: [{ count: qty - 1 }] },
     } as unknown as OrderFile,
   });
   const orders = [order('whole', 5, 2), order('old', 2, 1), order('first plate', 8, 3, 2)];
-  expect(pieceOf('vase', orders)).toMatchObject({
+  expect(lastPrintOf('vase', orders)).toMatchObject({
     order: { id: 'whole' },
     slice: { grams: 15, hours: 0.5 },
   });
-  expect(pieceOf('bowl', orders)).toBe(null);
+  expect(lastPrintOf('bowl', orders)).toBe(null);
 });

@@ -5,12 +5,12 @@ import { news } from '../../../base/page/kit/news.js';
 import { hexOf, PRESETS } from '../../../personalize/core/named_colors.js';
 import type { Spool } from '../../core/book.js';
 import { MATERIALS, r2 } from '../../core/moneycalc.js';
-import { sendButton, sends } from '../sends.js';
+import { formProps, submitButton } from '../form_props.js';
 import { back, own, reload, shop, show, ST } from '../state.js';
 import { toast } from '../toast.js';
 import { FOR_ALL_SALES } from '../words.js';
 
-const SHOWN = [
+const SHOWN_PRESETS = [
   'White',
   'Black',
   'Gray',
@@ -65,7 +65,7 @@ export function spoolForm(form: Form): Drawn {
         oninput: ({ target }: Event) => set(typed((target as HTMLInputElement).value)),
       }),
     );
-  /** The price is known per spool more often than per kilo. */
+  /** Owners often know only what the whole spool cost. */
   const perKilo = (price: number | null, full: number): Partial<Spool> =>
     price ? { costPerKg: r2(price / (full / 1000)) } : {};
 
@@ -84,7 +84,7 @@ export function spoolForm(form: Form): Drawn {
 
   return el(
     'form.spool-form',
-    { key: id ?? 'new', ...sends(save), 'aria-label': id ? 'Edit spool' : 'New spool' },
+    { key: id ?? 'new', ...formProps(save), 'aria-label': id ? 'Edit spool' : 'New spool' },
     el(
       'div.short-fields',
       fieldOf(
@@ -92,7 +92,7 @@ export function spoolForm(form: Form): Drawn {
         el(
           'select',
           {
-            ref: enter,
+            ref: focus,
             value: spool.material,
             onchange: ({ target }: Event) =>
               set({ material: (target as HTMLSelectElement).value as Spool['material'] }),
@@ -114,7 +114,7 @@ export function spoolForm(form: Form): Drawn {
     el(
       'div.spool-colors',
       { role: 'group', 'aria-label': 'Colors' },
-      SHOWN.map((name) => ({ name, hex: hexOf(name)! })).map(({ name, hex }) =>
+      SHOWN_PRESETS.map((name) => ({ name, hex: hexOf(name)! })).map(({ name, hex }) =>
         el('button', {
           key: hex,
           type: 'button',
@@ -176,21 +176,21 @@ export function spoolForm(form: Form): Drawn {
       el('p.notice', { key: 'all' }, el('b', 'A new price?'), ' ', FOR_ALL_SALES),
     el(
       'div.row',
-      sendButton(id ? 'Save spool' : 'Add the spool', 'primary'),
+      submitButton(id ? 'Save spool' : 'Add the spool', 'primary'),
       el('div.grow', news(error, 'bad')),
     ),
   );
 }
 
-const enter = (select: HTMLElement | null) => select?.focus();
+const focus = (select: HTMLElement | null) => select?.focus();
 
-/** A name that the owner typed stays. */
+/** Sets the color that was clicked. Its name replaces only the name of another preset, not one that the owner typed. */
 function withPreset(named: string, hex: string, name: string): Partial<Spool> {
-  const own = named.trim() !== '' && !SHOWN.includes(named);
-  return own ? { hex } : { hex, color: name };
+  const isTyped = named.trim() !== '' && !SHOWN_PRESETS.includes(named);
+  return isTyped ? { hex } : { hex, color: name };
 }
 
-/** A color that the owner picked beside it stays. */
+/** Sets the color's name. A known name also sets the color, unless the owner has picked one in the color field. */
 function withName(color: string, hex: string): Partial<Spool> {
   const isPicked = !PRESETS.some((preset) => preset.hex === hex);
   return isPicked ? { color } : { color, hex: hexOf(color) ?? hex };

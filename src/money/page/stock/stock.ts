@@ -2,11 +2,11 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { card } from '../../../base/page/kit/places.js';
 import type { Spool } from '../../core/book.js';
-import { nameOf } from '../../core/in_use.js';
+import { nameOf } from '../../core/recipe_stock.js';
 import { money } from '../../core/moneycalc.js';
 import { newSpool, spoolForm } from './spool_form.js';
 import { back, change, own, shop, show, ST } from '../state.js';
-import { thingCard } from './things.js';
+import { thingCard } from './stock_items.js';
 
 export function stockTab(): Drawn {
   const { spools, settings } = shop();
@@ -41,7 +41,7 @@ function leaveForm(): void {
   document.getElementById('spoolAdd')?.focus();
 }
 
-/** How full it is: the winding's width in the drawing, and the bar under it. */
+/** A spool with its remaining filament, drawn as the width of its winding and as a bar. */
 function spoolTile(spool: Spool): Drawn {
   const { id, color, material, hex, brand, costPerKg, grams, full } = spool;
   const name = `${color} ${material}`;

@@ -1,7 +1,10 @@
 import { fields, list } from '../../base/core/read.js';
 
-/** When the seller wrote a field of an order, the last time at the end. Of a step only `byHand` tells that they did. */
-export function timesOf(order: object, field: string): number[] {
+/**
+ * Returns when the seller typed a field of an order, the last time at the end. Returns `[0]` if the time isn't known.
+ * That's always so for the status, which only `byHand` notes.
+ */
+export function editTimes(order: object, field: string): number[] {
   const { written, byHand } = fields(order);
   const times = list(fields(written)[field]).map(Number);
   return times.length === 0 && list(byHand).includes(field) ? [0] : times;
@@ -12,13 +15,13 @@ interface Written {
   doubts?: Record<string, string>;
 }
 
-/** The order with fields that the seller has just written. Who writes one anew has decided about it. */
-export function wrote<O extends Written>(order: O, names: readonly string[], now: number): O {
+/** Returns the order after the seller has typed these fields. Typing a field also settles the doubts about it. */
+export function withEdits<O extends Written>(order: O, names: readonly string[], now: number): O {
   if (names.length === 0) return order;
   const written = { ...order.written };
   const doubts = { ...order.doubts };
   for (const field of names) {
-    const times = timesOf(order, field);
+    const times = editTimes(order, field);
     written[field] = [...times, Math.max(now, (times.at(-1) ?? 0) + 1)];
     for (const doubt of Object.keys(doubts)) if (doubt.startsWith(`${field} `)) doubts[doubt] = '';
   }

@@ -4,7 +4,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { moneyIn, numberIn } from '../../../base/page/kit/form.js';
 import { card } from '../../../base/page/kit/places.js';
 import type { StockItem } from '../../core/book.js';
-import { sendButton, sends } from '../sends.js';
+import { formProps, submitButton } from '../form_props.js';
 import { back, change, own, shop } from '../state.js';
 import { toast } from '../toast.js';
 
@@ -22,15 +22,15 @@ const WORDS = {
     example: 'e.g. Small mailer box',
   },
 };
-const start = () => ({ name: '', qty: 10, unitCost: 0 });
-const added = { parts: start(), packaging: start() };
+const emptyItem = () => ({ name: '', qty: 10, unitCost: 0 });
+const newItems = { parts: emptyItem(), packaging: emptyItem() };
 
 export function thingCard(kind: Kind): Drawn {
   const { title, about } = WORDS[kind];
-  const things = shop()[kind];
+  const items = shop()[kind];
   return card(
     { key: kind, title, about },
-    things.length > 0 &&
+    items.length > 0 &&
       el(
         'table.table.things',
         el(
@@ -46,14 +46,14 @@ export function thingCard(kind: Kind): Drawn {
         ),
         el(
           'tbody',
-          things.map((thing) => thingRow(kind, thing)),
+          items.map((item) => stockItemRow(kind, item)),
         ),
       ),
     addRow(kind),
   );
 }
 
-function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Drawn {
+function stockItemRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Drawn {
   const { low, settings } = shop();
   const save = (typed: Partial<StockItem>) => void change(back.stock_save(kind, { id, ...typed }));
   const add = (amount: number) => change(back.stock_add(kind, id, amount));
@@ -66,7 +66,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
         'aria-label': `Name of ${name}`,
         maxlength: 60,
         value: name,
-        onkeydown: takenBack(name),
+        onkeydown: restoreOnEscape(name),
         onchange: ({ target }: Event) => {
           const field = target as HTMLInputElement;
           if (field.value.trim()) save({ name: field.value });
@@ -85,8 +85,8 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
           inputmode: 'decimal',
           placeholder: '+ more',
           'aria-label': `How many ${name} to add`,
-          onkeydown: takenBack(''),
-          // Also comes for Enter, and only once for each entry.
+          onkeydown: restoreOnEscape(''),
+          // Unlike `keydown`, this event also covers leaving the field, and comes once per entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
             const amount = readPieces(field.value);
@@ -98,11 +98,11 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
     ),
     el(
       'td',
-      leaving(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
+      numberField(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
     ),
     el(
       'td',
-      leaving(
+      numberField(
         String(lowAt ?? ''),
         (line) => save({ lowAt: line }),
         `Warn me below, ${name}`,
@@ -119,16 +119,19 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
   );
 }
 
-/** The shop closes with the next Escape only: what is left there is saved. */
-const takenBack = (value: string) => (event: KeyboardEvent) => {
+/**
+ * Returns a handler that restores the field's value on Escape. Otherwise, Escape would close My shop, and the
+ * half-typed value would be saved as the field loses the focus.
+ */
+const restoreOnEscape = (value: string) => (event: KeyboardEvent) => {
   const field = event.target as HTMLInputElement;
   if (event.key !== 'Escape' || field.value === value) return;
   event.preventDefault();
   field.value = value;
 };
 
-/** A number that is saved when its field is left; null when it was emptied. */
-function leaving(
+/** A number field that is saved when the owner leaves it. An empty field is saved as null. */
+function numberField(
   value: string,
   save: (value: number | null) => void,
   label: string,
@@ -140,7 +143,7 @@ function leaving(
     'aria-label': label,
     placeholder,
     value,
-    onkeydown: takenBack(value),
+    onkeydown: restoreOnEscape(value),
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
       const typed = read(field.value);
@@ -152,27 +155,27 @@ function leaving(
 
 function addRow(kind: Kind): Drawn {
   const { title, example } = WORDS[kind];
-  const thing = added[kind];
-  const set = (typed: Partial<typeof thing>) => {
-    Object.assign(thing, typed);
+  const item = newItems[kind];
+  const set = (typed: Partial<typeof item>) => {
+    Object.assign(item, typed);
     own.redraw();
   };
   const add = async () => {
-    const name = thing.name.trim();
+    const name = item.name.trim();
     if (!name) return toast('Type a name first.', 'bad');
-    if (await change(back.stock_save(kind, { ...thing, name }), `${name} added.`)) set(start());
+    if (await change(back.stock_save(kind, { ...item, name }), `${name} added.`)) set(emptyItem());
   };
   return el(
     'form.add-thing',
     {
       key: 'add',
-      ...sends(add),
+      ...formProps(add),
     },
     el('input.input', {
       maxlength: 60,
       placeholder: example,
       'aria-label': `New ${title.toLowerCase()} name`,
-      value: thing.name,
+      value: item.name,
       oninput: ({ target }: Event) => set({ name: (target as HTMLInputElement).value }),
     }),
     el(
@@ -180,7 +183,7 @@ function addRow(kind: Kind): Drawn {
       el('small', 'How many'),
       numberIn({
         label: 'How many',
-        value: thing.qty,
+        value: item.qty,
         isPieces: true,
         onvalue: (qty) => set({ qty: qty ?? 0 }),
       }),
@@ -191,11 +194,11 @@ function addRow(kind: Kind): Drawn {
       moneyIn({
         currency: shop().settings.currency,
         label: 'Cost each',
-        value: thing.unitCost,
+        value: item.unitCost,
         onvalue: (cost) => set({ unitCost: cost ?? 0 }),
       }),
     ),
-    sendButton('Add'),
+    submitButton('Add'),
   );
 }
 

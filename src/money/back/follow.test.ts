@@ -5,8 +5,8 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type NeedOf, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
-import { doubtsOf, LOOKS_FAILED } from '../core/joined_order.js';
-import { isOutdated, madeOf } from '../core/made_for.js';
+import { doubtsOf, LOOKS_FAILED } from '../core/merge_orders.js';
+import { isOutdated, madeForPieces } from '../core/made_for.js';
 import type { ShopBook } from '../core/book.js';
 import { PRINTED } from '../core/orders.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
@@ -16,7 +16,7 @@ const PRINTER = 'pr000000000001';
 const OTHER = 'pr000000000002';
 const status = vi.fn<(id: string) => Promise<Partial<PrinterStatus>>>();
 let shop: ReturnType<typeof openShop>;
-/** The printers' record. */
+/** The printers' record of prints. */
 let record: Print[];
 let tell: (print: Print) => void;
 let needOf: NeedOf;
@@ -44,7 +44,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** An order of one vase for 100 g, whose file has that many plates. */
+/** An order of one vase that takes 100 g. Its print file has this many plates. */
 async function order(plates = 1) {
   const spool = good(await shop.calls.stock_save('spools', { grams: 1000 })).item.id;
   good(await shop.calls.product_save({ name: 'Vase', recipe: { colors: [{ spool, grams: 100 }] } }));
@@ -56,7 +56,7 @@ async function order(plates = 1) {
   const { file } = good(await shop.calls.order_file(id, files)).order;
   return { id, plates: file!.plates.map((plate) => plate.id) };
 }
-/** What the record says of a print from now on. */
+/** Replaces a print in the record. */
 function write(print: Print): Print {
   record = [...record.filter(({ id }) => id !== print.id), print];
   tell(print);
@@ -86,7 +86,7 @@ const seen = async (id: string) => {
   return { step, plates: file!.plates.map(({ state }) => state), live: Object.values(live) };
 };
 const grams = async () => good(await shop.calls.state()).spools[0]!.grams;
-/** Seconds from one question to the next, for as many as are wanted. */
+/** Returns the seconds between requests to the printer. */
 async function pauses(count: number): Promise<number[]> {
   const found: number[] = [];
   for (let last = performance.now(); found.length < count;) {
@@ -98,7 +98,7 @@ async function pauses(count: number): Promise<number[]> {
   return found;
 }
 
-test('a printer is asked at a steady pace, more and more rarely while it fails, soon when it was busy', async () => {
+test('printers are asked at a steady pace, less often while they fail, and soon again if they were busy', async () => {
   status.mockResolvedValue(printing());
   const one = await order();
   good(await shop.calls.state());
@@ -116,7 +116,7 @@ test('a printer is asked at a steady pace, more and more rarely while it fails, 
   expect(await pauses(2)).toEqual([10, 20]);
 });
 
-test('each plate takes its filament, and the last one finishes its order, on whichever printers', async () => {
+test('each plate uses its filament, and the last one finishes the order, whichever printers they are on', async () => {
   const one = await order(3);
   good(await shop.calls.state());
   const [first, second] = [start(one, 0), start(one, 1, { printer: OTHER })];
@@ -140,14 +140,14 @@ test.each(['stopped', 'failed', 'unknown'] as const)(
       end(start(order), how);
       expect(await seen(order.id)).toMatchObject({ step: 'printing', plates: [how] });
     }
-    // It may be started again on the printer itself.
+    // A stopped print may be started again on the printer itself.
     status.mockResolvedValue(printing());
     expect(await pauses(2)).toEqual([1.5, 20]);
     end(start(one), 'done');
     expect((await seen(one.id)).step).toBe(PRINTED);
     good(await shop.calls.plate_is(two.id, two.plates[0]!, 'printed'));
     expect((await seen(two.id)).step).toBe(PRINTED);
-    // Reading the record anew changes nothing.
+    // Reading the record again changes nothing.
     expect(await grams()).toBe(how === 'unknown' ? 800 : 700);
   },
 );
@@ -164,7 +164,7 @@ test.each([
     const [one, both] = [await order(2), await order(2)];
     good(await shop.calls.state());
     const plates = [state, 'todo'];
-    // Another computer, which doesn't know the first print, sends the plate again.
+    // Another computer sends the plate again, because it doesn't know the first print.
     const again = (whose: typeof one) => {
       record = [];
       write({ ...start(whose, 0, { id: 'again' }), ...later });
@@ -173,7 +173,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(1000);
     again(one);
     expect(await seen(one.id)).toMatchObject({ plates });
-    // Or it does so before the first one is over.
+    // Or it sends the plate before the first print has ended.
     const first = start(both);
     again(both);
     end(first, 'unknown');
@@ -193,7 +193,6 @@ test('whatever happened while Pelmora was closed or had no time to write it down
   good(await shop.calls.state());
   expect(await seen(begun.id)).toMatchObject({ step: 'printing', plates: ['printing'] });
   expect(await seen(over.id)).toMatchObject({ step: 'printing', plates: ['printed', 'todo'] });
-  // Nothing is printed twice.
   expect(await shop.calls.plate_job(begun.id, begun.plates[0]!)).toMatchObject({ ok: false });
 });
 
@@ -221,7 +220,7 @@ test('a file that only lies on its printer is followed once it is started there'
   await vi.advanceTimersByTimeAsync(2000);
   expect(status).toHaveBeenCalledTimes(1);
   expect(await seen(one.id)).toMatchObject({ step: 'file', plates: ['todo'], live: [{ waits: true }] });
-  // One that will start by itself isn't to be sent again.
+  // A print that waits in the printer's queue starts by itself, so its plate must not be sent again.
   write({ ...print, queued: true });
   expect(await seen(one.id)).toMatchObject({ plates: ['printing'], live: [{ waits: true }] });
   write({ ...print, started: Date.now(), seen: true });
@@ -257,7 +256,7 @@ test('an order whose name was changed while it printed is not done, and its new 
   const { file } = good(await shop.calls.order_file(linked.id, [{ stl }])).order;
   const prints = [start(late), start({ ...linked, plates: [file!.plates[0]!.id] })];
   good(await shop.calls.order_save({ id: late.id, note: 'QX1-TYE5-0-Ava-CE' }));
-  // What a buyer's own piece is sold as changes its costs.
+  // Linking a personalized piece to another product changes its costs, but not its file.
   good(await shop.calls.order_link(linked.id, 0, null));
   for (const print of prints) end(print, 'done');
   expect(await seen(late.id)).toMatchObject({ step: 'printing', plates: ['printed'] });
@@ -438,7 +437,7 @@ test('a plate that another computer prints again is not offered a second time he
   end(start(made), 'stopped');
   start(made);
   expect((await seen(made.id)).plates).toEqual(['printing', 'todo']);
-  // The same book where only the first print is known.
+  // The same book, with a record that only has the first print.
   record = here;
   tell(first);
   expect((await seen(made.id)).plates).toEqual(['printing', 'todo']);
@@ -468,68 +467,116 @@ test.each([
   },
 );
 
-/** 90 g and a box for three plates, in the words of what happens. What is left of 1000 g and 50 boxes. */
+/** An order takes 90 g and a box, on three plates. What is left of 1000 g and 50 boxes after these events. */
 test.each([
-  ['two are printed', ['print 0', 'print 1'], [940, 50]],
-  ['canceled after two', ['print 0', 'print 1', 'cancelled'], [940, 50]],
-  ['removed after two', ['print 0', 'print 1', 'remove'], [940, 50]],
-  ['canceled while the third prints', ['print 0', 'print 1', 'start 2', 'cancelled', 'end'], [910, 50]],
-  ['canceled after two, and yet done', ['print 0', 'print 1', 'cancelled', 'new', 'done'], [910, 49]],
-  ['the last one skipped', ['print 0', 'print 1', 'done'], [910, 49]],
-  ['back and forth', ['print 0', 'print 1', 'print 2', 'printing', 'done', 'packed', 'new'], [910, 50]],
-  ['returned', ['print 0', 'print 1', 'print 2', 'shipped', 'cancelled', 'restart'], [910, 50]],
-  ['never printed here', ['done', 'cancelled'], [1000, 50]],
-  ['sliced, then canceled', ['sliced 0 45', 'print 0', 'cancelled'], [955, 50]],
-  ['more pieces meanwhile', ['print 0', 'qty 2', 'done', 'qty 3', 'restart'], [730, 47]],
-  ['another recipe meanwhile', ['print 0', 'recipe 60', 'print 1', 'print 2', 'recipe 80'], [940, 49]],
-  ['failed at 80 %', ['fail 0 80', 'print 0', 'print 1', 'print 2'], [886, 49]],
-  ['failed, and yet good', ['fail 0 80', 'said 0', 'print 1', 'print 2'], [910, 49]],
-  ['stopped while it got ready', ['fail 0 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
-  ['failed at the very end, and done', ['print 0', 'print 1', 'fail 2 99.7', 'done', 'packed'], [910, 49]],
+  ['two are printed', ['print 0', 'print 1'], { grams: 940, boxes: 50 }],
+  ['canceled after two', ['print 0', 'print 1', 'cancelled'], { grams: 940, boxes: 50 }],
+  ['removed after two', ['print 0', 'print 1', 'remove'], { grams: 940, boxes: 50 }],
+  [
+    'canceled while the third prints',
+    ['print 0', 'print 1', 'start 2', 'cancelled', 'end'],
+    { grams: 910, boxes: 50 },
+  ],
+  [
+    'canceled after two, and yet done',
+    ['print 0', 'print 1', 'cancelled', 'new', 'done'],
+    { grams: 910, boxes: 49 },
+  ],
+  ['the last one skipped', ['print 0', 'print 1', 'done'], { grams: 910, boxes: 49 }],
+  [
+    'back and forth',
+    ['print 0', 'print 1', 'print 2', 'printing', 'done', 'packed', 'new'],
+    { grams: 910, boxes: 50 },
+  ],
+  [
+    'returned',
+    ['print 0', 'print 1', 'print 2', 'shipped', 'cancelled', 'restart'],
+    { grams: 910, boxes: 50 },
+  ],
+  ['never printed here', ['done', 'cancelled'], { grams: 1000, boxes: 50 }],
+  ['sliced, then canceled', ['sliced 0 45', 'print 0', 'cancelled'], { grams: 955, boxes: 50 }],
+  ['more pieces meanwhile', ['print 0', 'qty 2', 'done', 'qty 3', 'restart'], { grams: 730, boxes: 47 }],
+  [
+    'another recipe meanwhile',
+    ['print 0', 'recipe 60', 'print 1', 'print 2', 'recipe 80'],
+    { grams: 940, boxes: 49 },
+  ],
+  ['failed at 80 %', ['fail 0 80', 'print 0', 'print 1', 'print 2'], { grams: 886, boxes: 49 }],
+  ['failed, and yet good', ['fail 0 80', 'said 0', 'print 1', 'print 2'], { grams: 910, boxes: 49 }],
+  ['stopped while it got ready', ['fail 0 0', 'print 0', 'print 1', 'print 2'], { grams: 910, boxes: 49 }],
+  [
+    'failed at the very end, and done',
+    ['print 0', 'print 1', 'fail 2 99.7', 'done', 'packed'],
+    { grams: 910, boxes: 49 },
+  ],
   [
     'failed, done, and yet made again',
     ['fail 0 80', 'done', 'restart', 'printing', 'print 0', 'done'],
-    [886, 49],
+    { grams: 886, boxes: 49 },
   ],
-  ['failed, done, back, and yet good', ['fail 0 80', 'done', 'printing', 'said 0', 'done'], [910, 49]],
-  ['failed, done, then removed', ['fail 0 80', 'done', 'remove'], [976, 50]],
-  ['failed, done, then canceled by a file', ['fail 0 80', 'done', 'import'], [976, 50]],
-  ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], [955, 50]],
-  ['one broke', ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'], [880, 49]],
-  ['all made anew', ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'], [820, 49]],
+  [
+    'failed, done, back, and yet good',
+    ['fail 0 80', 'done', 'printing', 'said 0', 'done'],
+    { grams: 910, boxes: 49 },
+  ],
+  ['failed, done, then removed', ['fail 0 80', 'done', 'remove'], { grams: 976, boxes: 50 }],
+  ['failed, done, then canceled by a file', ['fail 0 80', 'done', 'import'], { grams: 976, boxes: 50 }],
+  ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], { grams: 955, boxes: 50 }],
+  [
+    'one broke',
+    ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'],
+    { grams: 880, boxes: 49 },
+  ],
+  [
+    'all made anew',
+    ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'],
+    { grams: 820, boxes: 49 },
+  ],
   [
     'one made anew while it prints',
     ['start 0', 'again 0', 'end', 'print 0', 'print 1', 'print 2'],
-    [880, 49],
+    { grams: 880, boxes: 49 },
   ],
-  ['one printed, then all made anew', ['print 0', 'file', 'said 0', 'said 1', 'said 2'], [880, 49]],
-  ['all made anew while one prints', ['start 0', 'file', 'end', 'print 0', 'print 1', 'print 2'], [880, 49]],
-  ['failed while nobody looked', ['unseen 0', 'print 0', 'print 1', 'print 2'], [880, 49]],
+  [
+    'one printed, then all made anew',
+    ['print 0', 'file', 'said 0', 'said 1', 'said 2'],
+    { grams: 880, boxes: 49 },
+  ],
+  [
+    'all made anew while one prints',
+    ['start 0', 'file', 'end', 'print 0', 'print 1', 'print 2'],
+    { grams: 880, boxes: 49 },
+  ],
+  ['failed while nobody looked', ['unseen 0', 'print 0', 'print 1', 'print 2'], { grams: 880, boxes: 49 }],
   [
     'all said to be printed, and made anew',
     ['said 0', 'said 1', 'said 2', 'file', 'said 0', 'said 1', 'said 2'],
-    [820, 49],
+    { grams: 820, boxes: 49 },
   ],
-  ['done elsewhere, and made anew', ['done', 'file', 'done'], [820, 49]],
-  ['sent, and a new file', ['print 0', 'print 1', 'print 2', 'shipped', 'file'], [910, 49]],
+  ['done elsewhere, and made anew', ['done', 'file', 'done'], { grams: 820, boxes: 49 }],
+  ['sent, and a new file', ['print 0', 'print 1', 'print 2', 'shipped', 'file'], { grams: 910, boxes: 49 }],
   [
     'sent, and one plate printed once more',
     ['print 0', 'print 1', 'print 2', 'shipped', 'file', 'fail 0 50', 'print 0'],
-    [865, 49],
+    { grams: 865, boxes: 49 },
   ],
   [
     'sent, and all printed once more',
     ['print 0', 'print 1', 'print 2', 'shipped', 'file', 'print 0', 'print 1', 'said 2', 'restart'],
-    [820, 48],
+    { grams: 820, boxes: 48 },
   ],
   [
     'sent, and made once more twice',
     ['done', ...Array(2).fill(['shipped', 'file', 'said 0', 'said 1', 'said 2']).flat()],
-    [730, 47],
+    { grams: 730, boxes: 47 },
   ],
-  ['sent, made once more and sent again', ['done', 'shipped', 'file', 'printing', 'done'], [820, 48]],
-  ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
-  ['a word taken back, and a new file', ['said 0', 'again 0', 'file'], [1000, 50]],
+  [
+    'sent, made once more and sent again',
+    ['done', 'shipped', 'file', 'printing', 'done'],
+    { grams: 820, boxes: 48 },
+  ],
+  ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], { grams: 910, boxes: 49 }],
+  ['a word taken back, and a new file', ['said 0', 'again 0', 'file'], { grams: 1000, boxes: 50 }],
 ])('stock after %s', async (_, events, left) => {
   const made = await order(3);
   const { id } = made;
@@ -540,7 +587,7 @@ test.each([
   good(await shop.calls.product_save({ id: product.id, recipe }));
   const stock = async () => {
     const { spools, packaging } = good(await shop.calls.state());
-    return [spools[0]!.grams, packaging[0]!.qty];
+    return { grams: spools[0]!.grams, boxes: packaging[0]!.qty };
   };
   const plates = async () => good(await shop.calls.orders(id)).orders[0]?.file!.plates ?? [];
   let last: Print;
@@ -589,14 +636,16 @@ test.each([
   expect(await stock()).toEqual(left);
 });
 
-test('a print takes the filament of the pieces in its file, whatever its order asks for by now', async () => {
+test('a print uses filament for the pieces in its file, even if the order was changed since', async () => {
   const { id } = await order();
   const items = async (qty: number) =>
     good(await shop.calls.order_save({ id, items: [{ name: 'Vase', qty }] })).order;
   const made = await items(3);
   const { pieces } = good(await shop.calls.order_pieces(id));
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
-  const { file } = good(await shop.calls.order_file(id, [{ stl }, { stl }], madeOf(made, pieces, []))).order;
+  const { file } = good(
+    await shop.calls.order_file(id, [{ stl }, { stl }], madeForPieces(made, pieces, [])),
+  ).order;
   await items(1);
   good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
   expect(await grams()).toBe(850);
@@ -605,7 +654,7 @@ test('a print takes the filament of the pieces in its file, whatever its order a
   expect(await grams()).toBe(700);
 });
 
-test('the printers hear which files are still to be printed', async () => {
+test('the printer module learns which files still have to be printed', async () => {
   const two = await order(2);
   good(await shop.calls.state());
   const need = (plate = 0) => needOf({ order: two.id, plate: two.plates[plate]! });
@@ -620,6 +669,6 @@ test('the printers hear which files are still to be printed', async () => {
   good(await shop.calls.order_status(two.id, 'file'));
   good(await shop.calls.order_remove(two.id));
   expect(need(1)).toBe('dropped');
-  // As in a book that was put back, which may know less.
+  // An order may be missing because an older book was restored.
   expect(needOf({ order: 'or000000000000', plate: two.plates[1]! })).toBe('over');
 });

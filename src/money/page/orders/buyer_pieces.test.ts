@@ -2,21 +2,21 @@ import { expect, test, vi } from 'vitest';
 import { draw } from '../../../base/page/draw.js';
 import type { OrderView, ShopState } from '../../core/channels.js';
 import { own, ST } from '../state.js';
-import { buyerPieces, known, readCodesAgain } from './pieces.js';
+import { buyerPieces, cached, forgetCodes } from './buyer_pieces.js';
 
-// Some modules listen as soon as they are loaded.
+// Some modules subscribe to events when they are imported, so `plm` has to exist before.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
-test('what an order asks about, or slicing would spoil, is asked again where it could not be read', async () => {
+test('a failed request is repeated at the next redraw', async () => {
   own.redraw = vi.fn();
-  const read = known(vi.fn().mockResolvedValueOnce(null).mockResolvedValue('vase'));
+  const read = cached(vi.fn().mockResolvedValueOnce(null).mockResolvedValue('vase'));
   for (const answer of [null, null, 'vase']) {
     expect(read('a.stl')).toBe(answer);
     await Promise.resolve();
   }
 });
 
-test("a buyer's code is read again once My shop is opened again", async () => {
+test("buyers' codes are decoded again when My shop is opened again", async () => {
   const row = { ok: false, error: "Its offer isn't saved here." };
   const answers = { order_pieces: { pieces: [{ code: 'QX1', count: 1 }] }, decode: { rows: [row] } };
   const call = async (name: string) => ({ ok: true, ...answers[name.split(':')[2] as 'decode'] });
@@ -28,7 +28,7 @@ test("a buyer's code is read again once My shop is opened again", async () => {
   const shown = () => document.querySelector('.message.bad')?.textContent;
   await expect.poll(shown).toBe("Its offer isn't saved here.");
   answers.decode.rows = [{ ok: false, error: 'Its text is too long.' }];
-  readCodesAgain();
+  forgetCodes();
   own.redraw();
   await expect.poll(shown).toBe('Its text is too long.');
 });

@@ -1,37 +1,40 @@
 import { isRecord } from '../../base/core/result.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 
-/** Milliseconds between two questions to a printer. */
+/**
+ * Milliseconds between two requests to a printer: usually, at most after errors, while it's busy, and before the
+ * first one.
+ */
 export const POLL = { base: 20_000, max: 300_000, busy: 10_000, first: 1500 };
 
-interface FarmDeps {
-  /** The printers to ask. */
+interface PollerDeps {
+  /** Returns the ids of the printers to ask. */
   targets: () => string[];
-  /** Fails with the code BUSY while something else talks to the printer. */
+  /** Rejects with the code BUSY while something else talks to the printer. */
   status: (printer: string) => Promise<PrinterStatus>;
-  /** Neither of these may throw. */
+  /** Must not throw, and neither must `onError`. */
   onStatus: (status: PrinterStatus, printer: string) => void;
   onError: (error: unknown, printer: string) => void;
 }
 
-interface Followed {
+interface PolledPrinter {
   next: number;
   fails: number;
   asking: boolean;
 }
 
-/** Asks every printer that prints an order how far it is. One timer serves them all. */
+/** Asks all printers that are printing orders for their progress. One timer serves them all. */
 export class Farm {
-  private readonly printers = new Map<string, Followed>();
+  private readonly printers = new Map<string, PolledPrinter>();
   private timer: NodeJS.Timeout | undefined;
   private stopped = false;
 
-  constructor(private readonly deps: FarmDeps) {}
+  constructor(private readonly deps: PollerDeps) {}
 
-  /** Something changed: printers may have come or gone. */
+  /** Has to be called when there may be other printers to ask. */
   wake(): void {
     if (this.stopped) return;
-    this.followed();
+    this.updateTargets();
     this.schedule();
   }
 
@@ -41,8 +44,8 @@ export class Farm {
     this.printers.clear();
   }
 
-  /** The targets, with the printers that aren't among them forgotten. */
-  private followed(): string[] {
+  /** Starts and stops following printers as `targets` says, and returns the targets. */
+  private updateTargets(): string[] {
     const targets = this.deps.targets();
     for (const id of this.printers.keys()) if (!targets.includes(id)) this.printers.delete(id);
     for (const printer of targets)
@@ -60,14 +63,14 @@ export class Farm {
   }
 
   private tick(): void {
-    for (const id of this.followed()) {
+    for (const id of this.updateTargets()) {
       const printer = this.printers.get(id)!;
       if (!printer.asking && printer.next <= performance.now()) void this.ask(printer, id);
     }
     this.schedule();
   }
 
-  private async ask(printer: Followed, id: string): Promise<void> {
+  private async ask(printer: PolledPrinter, id: string): Promise<void> {
     const { status, onStatus, onError } = this.deps;
     printer.asking = true;
     const answer = await status(id).catch((error: unknown) => ({ error }));

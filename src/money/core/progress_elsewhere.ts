@@ -4,11 +4,14 @@ import { isBefore } from './orders.js';
 
 const stepsOf = (order: object | null): Step[] => list(fields(order).history) as Step[];
 
-/** Why an order must not be printed here: it has gone on `there`, on another computer. */
-export function goneOn(here: object, there: object | null): string {
+/**
+ * Returns why an order must not be printed on this computer, or an empty string if it may. `there` is the order as
+ * another computer has it.
+ */
+export function progressElsewhere(here: object, there: object | null): string {
   const known = new Set(stepsOf(here).map(stepKey));
-  const news = stepsOf(there).filter((step) => !known.has(stepKey(step)));
-  const step = news.findLast(({ s }) => s === fields(there).status)?.s;
+  const newSteps = stepsOf(there).filter((step) => !known.has(stepKey(step)));
+  const step = newSteps.findLast(({ s }) => s === fields(there).status)?.s;
   if (!step || isBefore(step, 'printing')) return '';
   const what =
     step === 'cancelled' ? 'was canceled' : step === 'printing' ? 'is being printed' : 'is finished';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choiceIn, colorsIn } from './said.js';
+import { parseVariations, chosenColorsIn } from './variations.js';
 
 const CODE = 'QX1-TYE5-0-Leo-CE';
 
@@ -10,8 +10,8 @@ test.each([
   ['None', ''],
   ['Leo', ''],
   [`${CODE} Thank you!`, ''],
-])('what stands alone in the field is to be on the piece: %j', (field, typed) => {
-  expect(choiceIn(`Style:Personalized,Personalization:${field}`, [CODE])).toEqual({
+])('a text without a code in the field is for the piece: %j', (field, typed) => {
+  expect(parseVariations(`Style:Personalized,Personalization:${field}`, [CODE])).toEqual({
     chosen: 'Personalized',
     typed,
   });
@@ -23,8 +23,8 @@ test.each([
   ['Forest', 'Forest'],
   ['Lavender', 'Lavender'],
   ['Fruit:Orange', 'Fruit:Orange'],
-])('a color is no other piece, but %j chooses %j', (variations, chosen) => {
-  expect(choiceIn(variations, []).chosen).toBe(chosen);
+])('choosing a color doesn’t change the piece: %j chooses %j', (variations, chosen) => {
+  expect(parseVariations(variations, []).chosen).toBe(chosen);
 });
 
 test.each([
@@ -33,6 +33,6 @@ test.each([
   ['Teal, Small', 'Teal'],
   ['Lavender, Small', 'Lavender'],
   ['Fruit:Orange', ''],
-])('%j is to be printed in %j', (variations, color) => {
-  expect(colorsIn(variations).join()).toBe(color);
+])('the color chosen in %j is %j', (variations, color) => {
+  expect(chosenColorsIn(variations).join()).toBe(color);
 });

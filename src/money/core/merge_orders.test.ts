@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest';
 import type { Step } from './history.js';
-import { doubtsOf, joined } from './joined_order.js';
-import { pickOf } from './match.js';
+import { doubtsOf, mergeOrders } from './merge_orders.js';
+import { pickKey } from './match.js';
 import type { OrderStatus } from './orders.js';
 
 type Side = Record<string, unknown>;
 
-/** "done 2" is a step by hand, "shipped 3 file" one that an orders file told. The last one is where the order is. */
+/**
+ * Returns an order's steps. "done 2" is a step by the seller at the time 2, and "shipped 3 file" one from an orders
+ * file. The last one is the order's status.
+ */
 function on(...steps: string[]): Side {
   const history = steps.map((step) => {
     const [s, at, how] = step.split(' ') as [OrderStatus, string, string?];
@@ -15,7 +18,7 @@ function on(...steps: string[]): Side {
   return { status: history.at(-1)!.s, history };
 }
 const items = (...names: string[]) => ({ items: names.map((name) => ({ name, qty: 1, productId: name })) });
-/** A vase and a lamp that are these products. */
+/** A vase and a lamp that are linked to these products. */
 const linked = (...products: string[]) => ({
   items: items('Vase', 'Lamp').items.map((item, i) => ({ ...item, productId: products[i] })),
 });
@@ -27,7 +30,7 @@ const UNFINISHED = expect.not.objectContaining(DONE);
 const START = { source: 'etsy', ref: '8001', used: {}, ...items('Vase'), ...on('new 1 file') };
 const typed = { byHand: ['discount'], refunded: 0 };
 
-/** What each has by now, and what it comes to; `asked`: what the owner has to decide. */
+/** What each computer has, and the merged order. `asked`: the order's doubts. */
 test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
   [
     'canceled and shipped',
@@ -69,7 +72,7 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     'finished, and its items changed',
     { ...on('new 1 file', 'done 2'), used: DONE },
     { ...items('Lamp'), byHand: ['items'] },
-    // My shop knows what a lamp takes.
+    // My shop works out later what the lamp takes.
     { status: 'done', ...items('Lamp'), used: UNFINISHED },
   ],
   [
@@ -82,9 +85,12 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     'a product picked for another item on each',
     {
       ...linked('Tidy', 'Lamp'),
-      written: { products: [2], [pickOf({ name: 'Vase', variations: '' })]: [2] },
+      written: { products: [2], [pickKey({ name: 'Vase', variations: '' })]: [2] },
     },
-    { ...linked('Vase', 'Cup'), written: { products: [3], [pickOf({ name: 'Lamp', variations: '' })]: [3] } },
+    {
+      ...linked('Vase', 'Cup'),
+      written: { products: [3], [pickKey({ name: 'Lamp', variations: '' })]: [3] },
+    },
     linked('Tidy', 'Cup'),
   ],
   [
@@ -168,16 +174,19 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { discount: 10, refunded: 10, processingActual: 1 },
     { discount, processingActual: 1 },
   ]),
-])('%s: the order is the same, whoever is asked first', (_how, here, there, { asked, ...expected }) => {
+])('%s: both computers end up with the same order', (_how, here, there, { asked, ...expected }) => {
   const [a, b] = [here, there].map((side) => ({ ...START, ...side, id: 'or1' })) as [never, never];
   for (const [one, other] of [
     [a, b],
     [b, a],
   ] as const) {
-    const order = joined<Side & { id: string; source: string; ref: string; history: Step[] }>(one, other);
+    const order = mergeOrders<Side & { id: string; source: string; ref: string; history: Step[] }>(
+      one,
+      other,
+    );
     expect(order).toMatchObject(expected);
     if (asked) expect(doubtsOf(order)).toEqual(asked);
-    // Who hears of it again has nothing to change.
-    expect(joined(order, one)).toEqual(order);
+    // Merging again changes nothing.
+    expect(mergeOrders(order, one)).toEqual(order);
   }
 });

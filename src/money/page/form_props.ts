@@ -3,8 +3,8 @@ import type { Drawn } from '../../base/page/draw.js';
 import { busyWhile } from '../../base/page/kit/busy.js';
 import { press } from '../../base/page/kit/drawn.js';
 
-/** For a drawn form: its main button and Enter in a field do the same work, once at a time. */
-export function sends(work: () => unknown): {
+/** Returns the props for a form whose submit button and Enter key both run `work`. While it runs, they do nothing. */
+export function formProps(work: () => unknown): {
   novalidate: true;
   onsubmit: (event: SubmitEvent) => void;
 } {
@@ -17,11 +17,14 @@ export function sends(work: () => unknown): {
   };
 }
 
-export function sendButton(label: Drawn, look = '', more: Record<string, unknown> = {}): VNode {
+export function submitButton(label: Drawn, look = '', more: Record<string, unknown> = {}): VNode {
   return press(label, () => {}, look, { type: 'submit', ...more });
 }
 
-/** What was saved is the book's from now on; what was typed since then is still to be saved. */
+/**
+ * Removes the saved values from a form's unsaved changes. Values that the owner has typed while saving was in
+ * progress stay.
+ */
 export function dropSaved(typed: object, sent: object): void {
   for (const [key, value] of Object.entries(sent))
     if (Reflect.get(typed, key) === value) Reflect.deleteProperty(typed, key);

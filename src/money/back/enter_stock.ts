@@ -1,0 +1,127 @@
+import type { OrderFile, Plate, ShopBook, ShopOrder } from '../core/book.js';
+import { isFinished, isShipped, type OrderItem } from '../core/orders.js';
+import { rootOf } from '../core/plate_id.js';
+import { countsOfProduct, type EarlierFile } from '../core/counts.js';
+import {
+  finishingBasis,
+  FINISHING,
+  runningPrints,
+  isOrderFinished,
+  lastPrintOf,
+  thousandths,
+  withoutFinishing,
+  stockUsedBy,
+} from '../core/stock_entries.js';
+import { needsOfPlate, needsToFinish } from './needs.js';
+import { replaceUsed } from './stock.js';
+
+/*
+ * Everything that an order takes from stock is entered here: by its prints when they end, and by finishing the order.
+ */
+
+/** Returns the book with the stock after an order has changed, and the order with its new entries. */
+export function updateStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
+  if (isFinal(book, old, changed))
+    return [replaceUsed(book, stockUsedBy(old), stockUsedBy(changed)), changed];
+  const open = withPrintedPlates(book, withoutFinishing(changed));
+  const stocked = replaceUsed(book, stockUsedBy(old), stockUsedBy(open));
+  if (!isOrderFinished(open) || !hasUsedStock(open)) return [stocked, open];
+  const finishing = needsToFinish(stocked, open);
+  const order = { ...open, used: { ...open.used, [FINISHING]: finishing } };
+  return [replaceUsed(stocked, [], finishing), order];
+}
+
+/**
+ * Whether the entry for finishing an order stays as it is. It does as long as the order has the same items and
+ * prints, whatever recipes say now. It also does if a product was removed, because nobody knows what that takes.
+ */
+function isFinal({ products }: ShopBook, old: ShopOrder, order: ShopOrder): boolean {
+  const isGone = ({ productId }: OrderItem) => productId && !products.some(({ id }) => id === productId);
+  const isSame = finishingBasis(old) === finishingBasis(order) || [...old.items, ...order.items].some(isGone);
+  return isOrderFinished(order) && order.used[FINISHING] !== undefined && isSame;
+}
+
+/**
+ * Returns the book with all entries that are still missing. Sync leaves them out when it merges two computers'
+ * orders.
+ */
+export function withMissingEntries(book: ShopBook): ShopBook {
+  let next = book;
+  const orders = book.orders.map((order) => {
+    if (order.used[FINISHING]) return order;
+    const [stocked, complete] = updateStock(next, order, order);
+    next = stocked;
+    return complete;
+  });
+  return { ...next, orders };
+}
+
+/**
+ * Whether the order has taken stock. An order that came in as shipped hasn't: it was printed before the book knew it.
+ */
+export const hasUsedStock = (order: ShopOrder): boolean =>
+  stockUsedBy(order).length > 0 || order.history.some(({ s, file }) => isFinished(s) && !file);
+
+/** Enters what a print of the plate used. `part`: how much of it was printed, from 0 to 1. */
+export function withPrintEntry(
+  book: ShopBook,
+  order: ShopOrder,
+  plate: Plate,
+  part = 1,
+  print = lastPrintOf(plate),
+): ShopOrder {
+  const lines = needsOfPlate(book, order, plate).map((line) => ({
+    ...line,
+    amount: thousandths(line.amount * part),
+  }));
+  return { ...order, used: { ...order.used, [print]: lines } };
+}
+
+/** Enters what printed plates used if that wasn't known before. Their item may just have been linked to its product. */
+export const withPrintedPlates = (book: ShopBook, order: ShopOrder): ShopOrder =>
+  (order.file?.plates ?? [])
+    .filter((plate) => plate.state === 'printed' && !order.used[lastPrintOf(plate)]?.length)
+    .reduce((after, plate) => withPrintEntry(book, after, plate), order);
+
+/** Enters all that the running prints of an order need, because nobody will see how they end. */
+export function withRunningPrints(book: ShopBook, order: ShopOrder): ShopOrder {
+  if (!order.file) return order;
+  const { used } = order.file.plates.reduce(
+    (after, plate) =>
+      runningPrints(plate, order.used).reduce(
+        (entered, print) => withPrintEntry(book, entered, plate, 1, print),
+        after,
+      ),
+    order,
+  );
+  // Plates of another computer's print file are only kept while their prints run.
+  const plates = order.file.plates.filter(({ extra }) => !extra);
+  return { ...order, used, file: { ...order.file, plates } };
+}
+
+/**
+ * Returns what an order remembers when it gets a new print file: the pieces of the old file, and what they used. If
+ * the order was sent, everything that it used is gone. Otherwise only its filament is, because parts and packaging
+ * can still be used.
+ */
+export function asEarlierFile(order: ShopOrder): Pick<ShopOrder, 'used'> & Pick<OrderFile, 'earlier'> {
+  const { file, items, status } = order;
+  const { [FINISHING]: finishing = [], ...used } = order.used;
+  const isSent = isOrderFinished(order) && isShipped(status);
+  if (!file && !isSent) return { used };
+  const plates = file?.plates ?? [];
+  const fileId = rootOf(plates[0]?.id ?? order.id);
+  const printedPart = plates.filter(({ state }) => state === 'printed').length / (plates.length || 1);
+  const pieces: EarlierFile['pieces'] = {};
+  for (const id of new Set(items.flatMap(({ productId }) => productId ?? []))) {
+    const { now, held } = countsOfProduct(order, id);
+    // An order that wasn't finished may ask for more pieces than were printed.
+    const made = thousandths(isOrderFinished(order) ? now.printed : held * printedPart);
+    if (made > 0) pieces[id] = { made, sent: isSent ? now.fitted : 0 };
+  }
+  const gone = finishing.filter(({ kind }) => isSent || kind === 'spools');
+  return {
+    used: { ...used, ...(gone.length > 0 && { [`file ${fileId}`]: gone }) },
+    earlier: [...(file?.earlier ?? []), { id: fileId, pieces }],
+  };
+}

@@ -1,0 +1,99 @@
+import { dayKey } from '../../../base/core/dates.js';
+import type { ShopBook, ShopOrder } from '../../core/book.js';
+import type { ImportKind } from '../../core/channels.js';
+import { isFinished } from '../../core/orders.js';
+import { isHalfPrinted, isOnPrinter } from '../../core/plates.js';
+import { numberOf, typedNumber } from '../../core/same_order.js';
+import { hasUsedStock } from '../enter_stock.js';
+import { needs } from '../needs.js';
+import { changesFrom, missingLines, newCodes, type Incoming } from './merge.js';
+
+/** A seller who buys a label early sends the parcel within this time. In milliseconds. */
+const LABEL_LEAD = 3 * 86_400_000;
+
+/** What the seller should know about an order of the file before it comes in. */
+export type Remark =
+  /** A sale of the same day and price was typed without an order number. It may be the same one. */
+  | 'maybe typed'
+  /** Canceled in the file, while a printer is at work on it. */
+  | 'still printing'
+  /** Shipped in the file, while some of its plates are unprinted. */
+  | 'half printed'
+  /** Shipped a few days ago, and not printed here: perhaps only its label was bought. */
+  | 'maybe only labeled'
+  /** Shipped in the file, but never finished here. So what it used is still in stock. */
+  | 'stock not taken'
+  /** The file has a buyer's code that the book lacks. */
+  | 'other code';
+
+export interface ComparedOrder {
+  order: Incoming;
+  /** "typed": the seller has typed a sale with the same number, which is probably this order. */
+  state: 'new' | 'changed' | 'same' | 'typed';
+  remarks: Remark[];
+}
+
+/**
+ * Returns a function that says what an order of a file would do to the book. `newest`: the date of the file's last
+ * order.
+ */
+export function orderComparer(
+  { book, now }: { book: ShopBook; now: number },
+  kind: ImportKind,
+  newest: string,
+): (order: Incoming) => ComparedOrder {
+  const byNumber = new Map(book.orders.map((order) => [numberOf(order), order]));
+  const byTypedNumber = new Map(book.orders.map((order) => [typedNumber(order), order]));
+  const unnumberedSales = new Set(
+    book.orders.filter(({ ref, status }) => ref === '' && status !== 'cancelled').map(saleKey),
+  );
+  const labelDay = dayKey(now - LABEL_LEAD);
+
+  return (order) => {
+    const { from, clean } = order;
+    const isJustShipped = from.status === 'shipped' && (from.shippedOn ?? labelDay) >= labelDay;
+    const old = byNumber.get(numberOf(from));
+    if (old) return compareKnown(order, old, isJustShipped);
+    const typed = byTypedNumber.get(from.ref);
+    if (typed) {
+      const isShipped = changesFrom(typed, order, kind, newest).status === 'shipped';
+      return { order, state: 'typed', remarks: isShipped ? aboutShipping(typed, isJustShipped) : [] };
+    }
+    const remarks: Remark[] = [];
+    if (unnumberedSales.has(saleKey(clean))) remarks.push('maybe typed');
+    if (isJustShipped) remarks.push('maybe only labeled');
+    return { order, state: 'new', remarks };
+  };
+
+  function compareKnown(order: Incoming, old: ShopOrder, isJustShipped: boolean): ComparedOrder {
+    const { clean } = order;
+    const changes = changesFrom(old, order, kind, newest);
+    const hasNewLines = missingLines(old, clean, kind).length > 0;
+    // Etsy's Orders file counts as a change of every order that it knows.
+    const isChanged = kind === 'etsy_orders' || Object.keys(changes).length > 0 || hasNewLines;
+    const remarks = changes.status === 'shipped' ? aboutShipping(old, isJustShipped) : [];
+    if (changes.status === 'cancelled' && isOnPrinter(old)) remarks.push('still printing');
+    // The seller has decided about the codes if they corrected the note and then finished the order.
+    const isDecided = old.byHand?.includes('note') && isFinished(old.status);
+    const codes = changes.note === undefined ? clean.codes : clean.items.flatMap((item) => item.codes);
+    if (!hasNewLines && !isDecided && newCodes(old, codes).length > 0) remarks.push('other code');
+    return { order, state: isChanged ? 'changed' : 'same', remarks };
+  }
+
+  /** Returns the remarks about an order of the book that the file has as shipped. */
+  function aboutShipping(old: ShopOrder, isJustShipped: boolean): Remark[] {
+    if (isHalfPrinted(old.file)) return ['half printed'];
+    if (hasUsedStock(old)) return [];
+    return [
+      ...(isJustShipped ? (['maybe only labeled'] as const) : []),
+      ...(needs(book, old).length > 0 ? (['stock not taken'] as const) : []),
+    ];
+  }
+}
+
+/**
+ * Returns what a sale typed without an order number has in common with the marketplace's order. The source is part of
+ * it: a sale at a market is never the same as one on Etsy.
+ */
+const saleKey = ({ source, date, items }: ShopOrder): string =>
+  `${source} ${date} ${items.reduce((sum, { total }) => sum + total, 0).toFixed(2)}`;

@@ -1,0 +1,308 @@
+import { fields, list, text } from '../../base/core/read.js';
+import type { Fields, Json } from '../../base/core/result.js';
+import { canonical } from '../../sync/core/records.js';
+import type { OrderFile, Plate, ShopOrder } from './book.js';
+import type { OrderForm } from './channels.js';
+import { isCanceledAndMade, isCanceledByHand, mergeSteps, type Step } from './history.js';
+import { mergePrintFiles } from './merge_print_files.js';
+import { pickKey } from './match.js';
+import { isFinished, isStep, isSummaryLine, type StockLine } from './orders.js';
+import { isReprintOf } from './plate_id.js';
+import { finishingBasis, stockEntries, FINISHING, isOrderFinished, lastPrintOf } from './stock_entries.js';
+import { editTimes } from './edits.js';
+import { AMOUNTS, typedDiscount, type Amounts, type Numbered } from './same_order.js';
+
+/** An order as one of two computers has it. */
+type Side = Numbered & Fields;
+
+/**
+ * The seller's word for each field of an order form. If both computers typed a value, the later one stays, and a
+ * doubt tells the seller about the other. Fields with an empty word are merged without a doubt.
+ */
+const FIELD_WORDS: Record<string, string> = {
+  items: 'items',
+  note: 'note',
+  date: 'date',
+  buyer: 'buyer',
+  tracking: 'tracking number',
+  shipping: 'shipping',
+  tax: 'sales tax',
+  discount: 'discount',
+  feesOverride: 'fees',
+  source: '',
+  ref: '',
+  offsite: '',
+} satisfies Record<keyof Omit<OrderForm, 'id' | 'settled'>, string>;
+
+const OTHER_FILE =
+  'Another computer has printed this order from another file. Compare the pieces with the order before you ship it.';
+const MADE = 'This order was canceled on one computer, and made or sent on another.';
+
+export const LOOKS_FAILED =
+  'Print watch saw a print of this order fail. Look at the piece before you ship it.';
+
+/**
+ * Merges one order as two computers have it. The result is the same in whichever order any number of computers merge:
+ * each field takes the value that was typed last, or else the one that tells most, and the order remembers which
+ * values were replaced. So no earlier version of the order is needed to compare with. What only the seller can decide
+ * is added to `doubts`.
+ */
+export function mergeOrders<O extends Numbered>(a: O, b: O): O {
+  const sides = [a, b] as unknown as [Side, Side];
+  const better = (field: string) =>
+    compare(worth(field, sides[0]), worth(field, sides[1])) < 0 ? sides[1] : sides[0];
+  const merged: Fields = {};
+  for (const field of new Set([...Object.keys(a), ...Object.keys(b)])) merged[field] = better(field)[field];
+  Object.assign(merged, mergedDiscount(sides, better('discount'), merged.refunded));
+  merged.items = itemsWithLatestProducts(sides, better('items'));
+  const { written, doubts } = mergedEdits(sides, better);
+  const { status = sides[0].status, history } = mergeSteps(stepsOf(sides[0]), stepsOf(sides[1]));
+  const byHand = new Set(sides.flatMap((side) => list(side.byHand).map(text)));
+  byHand.delete('status');
+  if (status === 'cancelled' && isCanceledByHand(history)) byHand.add('status');
+  const forgone = sides.flatMap((side) => (side.forgone ? [list(side.forgone).map(text)] : []));
+  Object.assign(merged, {
+    written,
+    doubts,
+    status,
+    history,
+    byHand: [...byHand].sort(),
+    forgone: forgone.length > 0 ? [...new Set(forgone.flat())].sort() : undefined,
+  });
+
+  // If both have an entry for the same cause, the later one in this list stays: the one that used more.
+  const entries = Object.fromEntries(
+    sides
+      .flatMap((side) => Object.entries(stockEntries(side)))
+      .sort(([, x], [, y]) => compare(worthOfLines(x), worthOfLines(y))),
+  );
+  const { file, isOther } = mergePrintFiles(...sides, entries);
+  merged.file = file;
+  if (isOther) doubts.file ??= OTHER_FILE;
+  merged.used = validEntries(merged, entries, sides);
+  // My shop stores none of these fields while they are empty. An order that has one would count as changed.
+  for (const field of ['doubts', 'written', 'byHand'])
+    if (Object.keys(merged[field] as object).length === 0) delete merged[field];
+  return merged as unknown as O;
+}
+
+const stepsOf = ({ history }: Side): Step[] => list(history) as Step[];
+
+/** Adds a refund that only the other side knows to a discount that the seller typed. */
+function mergedDiscount(sides: readonly Side[], best: Side, refunded: unknown): Fields {
+  const { discount, discountTyped } = best;
+  if (!isTyped(best, 'discount')) return { discount, discountTyped };
+  const other = sides.find((side) => side !== best) ?? best;
+  const fromFile = { refunded, discount: isTyped(other, 'discount') ? undefined : other.discount };
+  return { discount: typedDiscount(best as Amounts, fromFile), discountTyped };
+}
+
+/**
+ * Returns the items of the better side, each with the product that the seller picked for it last. They may have
+ * picked it on the other computer.
+ */
+function itemsWithLatestProducts(sides: readonly Side[], best: Side): unknown {
+  const other = sides.find((side) => side !== best) ?? best;
+  const pickKeys = ({ name, variations }: Fields) =>
+    [false, true].map((isNone) => pickKey({ name: text(name), variations: text(variations) }, isNone));
+  const othersProducts = new Map(
+    list(other.items)
+      .map(fields)
+      .map((item) => [pickKeys(item)[0], item.productId]),
+  );
+  return list(best.items)
+    .map(fields)
+    .map((item) => {
+      const keys = pickKeys(item);
+      const linkedAt = (side: Side) => [
+        Math.max(-1, ...keys.flatMap((key) => editTimes(side, key))),
+        editTimes(side, 'products').at(-1) ?? -1,
+      ];
+      const isOthers = othersProducts.has(keys[0]) && compare(linkedAt(other), linkedAt(best)) > 0;
+      return isOthers ? { ...item, productId: othersProducts.get(keys[0]) } : item;
+    });
+}
+
+/**
+ * Merges when the seller typed each field. If both computers typed one without knowing the other's value, the value
+ * that is replaced becomes a doubt.
+ */
+function mergedEdits(
+  sides: readonly Side[],
+  better: (field: string) => Side,
+): { written: Fields; doubts: Fields } {
+  // If a field was typed again on the same computer, the seller knew which value they replaced, and needn't be asked
+  // about it.
+  const replacedKnowingly = new Set(
+    sides.flatMap((side) =>
+      Object.keys(fields(side.written)).flatMap((field) =>
+        editTimes(side, field)
+          .slice(0, -1)
+          .map((at) => `${field} ${at}`),
+      ),
+    ),
+  );
+  const doubts: Fields = Object.fromEntries(
+    sides
+      .flatMap((side) => Object.entries(fields(side.doubts)))
+      .filter(([doubt]) => !replacedKnowingly.has(doubt))
+      // A settled doubt is an empty text. It comes last, so that it replaces the other side's open one.
+      .sort(([, x], [, y]) => text(y).length - text(x).length || (text(x) < text(y) ? -1 : 1)),
+  );
+  const written: Fields = {};
+  for (const field of new Set(
+    sides.flatMap((side) => [...Object.keys(fields(side.written)), ...list(side.byHand).map(text)]),
+  )) {
+    const best = better(field);
+    for (const side of sides) {
+      const at = editTimes(side, field).at(-1);
+      const value = shown(field === 'discount' ? (side.discountTyped ?? side.discount) : side[field]);
+      if (at === undefined || at === editTimes(best, field).at(-1) || !FIELD_WORDS[field] || !value) continue;
+      const doubt = `${field} ${at}`;
+      if (!replacedKnowingly.has(doubt)) doubts[doubt] ??= otherHad(field, value);
+    }
+    const times = new Set(sides.flatMap((side) => editTimes(side, field)));
+    const withoutDoubts = [...times]
+      .filter((at) => doubts[`${field} ${at}`] === undefined)
+      .sort((x, y) => x - y);
+    if (withoutDoubts.some((at) => at > 0)) written[field] = withoutDoubts;
+  }
+  return { written, doubts };
+}
+
+const otherHad = (field: string, value: string): string =>
+  `Another computer had the ${FIELD_WORDS[field]} "${value}".`;
+
+/** Returns the questions about an order that only the seller can answer. */
+export function doubtsOf(order: {
+  doubts?: Readonly<Record<string, string>>;
+  history: readonly Step[];
+  file?: OrderFile | null;
+}): string[] {
+  // If both computers typed the same value, there's nothing to ask.
+  const sameValues = Object.keys(FIELD_WORDS).map((field) => otherHad(field, shown(fields(order)[field])));
+  const printed = (order.file?.plates ?? []).filter(({ state }) => state === 'printed').map(lastPrintOf);
+  const doubts = Object.entries(order.doubts ?? {}).flatMap(([key, doubt]) => {
+    const isReprinted =
+      doubt === LOOKS_FAILED && !printed.some((print) => key.startsWith(printWatchKey(print)));
+    return doubt && !isReprinted && !sameValues.includes(doubt) ? [doubt] : [];
+  });
+  return [...new Set([...(isCanceledAndMade(order.history) ? [MADE] : []), ...doubts])];
+}
+
+const printWatchKey = (print: string) => `print ${print} `;
+
+/** Returns the order with what Print watch saw of a print that another computer had sent. */
+export function withPrintWatchResult(
+  order: ShopOrder,
+  print: string,
+  failed: boolean,
+  now: number,
+): ShopOrder {
+  const open = Object.entries(order.doubts ?? {}).filter(
+    ([key, doubt]) => doubt && key.startsWith(printWatchKey(print)),
+  );
+  if (open.length > 0 === failed) return order;
+  const changes = failed ? [[printWatchKey(print) + now, LOOKS_FAILED]] : open.map(([key]) => [key, '']);
+  return { ...order, doubts: { ...order.doubts, ...Object.fromEntries(changes) } };
+}
+
+/**
+ * Returns the entries of both computers that are valid for the merged order. The entry for finishing is kept only if
+ * one of them finished the order with the same items and prints. Otherwise My shop works it out again.
+ */
+function validEntries(merged: Fields, entries: Fields, sides: readonly Side[]): Fields {
+  const plates = list(fields(merged.file).plates) as Plate[];
+  const isValid = (cause: string) =>
+    cause !== FINISHING &&
+    // The seller said that this plate was printed, and took it back.
+    !plates.some(({ id }) => isReprintOf(id, cause));
+  const used = Object.fromEntries(Object.entries(entries).filter(([cause]) => isValid(cause)));
+  const order = { ...merged, used };
+  const [finishing] = sides
+    .filter(
+      (side) =>
+        isOrderFinished(side) &&
+        FINISHING in stockEntries(side) &&
+        finishingBasis(side) === finishingBasis(order),
+    )
+    .map((side) => stockEntries(side)[FINISHING]!)
+    .toSorted((x, y) => compare(worthOfLines(y), worthOfLines(x)));
+  return isOrderFinished(order) && finishing ? { ...used, [FINISHING]: finishing } : used;
+}
+
+/** Ranks a value. The first part that differs decides. */
+type Worth = readonly (number | string)[];
+
+/** Returns a positive number if the first is worth more, like a sort function. */
+function compare(a: Worth, b: Worth): number {
+  const i = a.findIndex((part, place) => part !== b[place]);
+  return i < 0 ? 0 : a[i]! > b[i]! ? 1 : -1;
+}
+
+/** Ranks a field's value in one side's order: the one that was typed last wins, or else the one that tells more. */
+function worth(field: string, order: Side): Worth {
+  const value = order[field];
+  const typedAt = (name: string) => editTimes(order, name).at(-1) ?? -1;
+  const ranks = (): Worth => {
+    // A refund may have been taken off any of the amounts. So all that weren't typed have to come from the same side.
+    if ((AMOUNTS as readonly string[]).includes(field))
+      return [
+        typedAt(field),
+        // Of two discounts typed at the same time, the one that includes more of the refund wins.
+        field === 'discount' && isTyped(order, field) ? refundInDiscount(order) : -1,
+        Number(typeof order.processingActual === 'number'),
+        Number(order.refunded ?? -1),
+        Number(order.processingActual ?? -1),
+        Number(value ?? -1),
+      ];
+    const items = list(order.items).map(fields);
+    switch (field) {
+      // Ids of orders only have to be the same everywhere, so the smaller number wins.
+      case 'id':
+        return [-parseInt(text(value).slice(2), 16)];
+      case 'added':
+        return [-(Number(value) || Infinity)];
+      case 'shippedOn':
+        return [value ? -Date.parse(text(value)) : -Infinity];
+      case 'source':
+        return [typedAt(field), Number(value !== 'manual')];
+      case 'items':
+        return [
+          typedAt(field),
+          Number(!items.every(({ name }) => isSummaryLine(text(name)))),
+          items.length,
+          items.reduce((sum, { canceled }) => sum + (Number(canceled) || 0), 0),
+          typedAt('products'),
+          // The stock that a finished order used belongs to the products that it had then.
+          Number(isStep(order.status) && isFinished(order.status)),
+          items.filter(({ productId }) => productId).length,
+        ];
+      case 'codes':
+        return [typedAt('note'), typedAt('items'), list(value).length];
+      default:
+        return [typedAt(field), isBlank(value) ? 0 : 1, text(value).length];
+    }
+  };
+  return [...ranks(), canonical((value ?? null) as Json)];
+}
+
+const refundInDiscount = ({ refunded, discount, discountTyped }: Side): number =>
+  (Number(refunded) || 0) - (Number(discount) - Number(discountTyped ?? discount));
+
+const worthOfLines = (lines: readonly StockLine[]): Worth => [
+  lines.reduce((sum, { amount }) => sum + amount, 0),
+  canonical(lines as unknown as Json),
+];
+
+const isBlank = (value: unknown): boolean =>
+  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
+
+/** Returns a field's value as a doubt shows it to the seller. */
+function shown(value: unknown): string {
+  if (Array.isArray(value))
+    return value.map((item) => `${Number(fields(item).qty) || 1} x ${text(fields(item).name)}`).join(', ');
+  return typeof value === 'number' ? value.toFixed(2) : text(value);
+}
+
+const isTyped = (order: Side, field: string): boolean => editTimes(order, field).length > 0;

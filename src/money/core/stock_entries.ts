@@ -1,0 +1,65 @@
+import { fields, list, text } from '../../base/core/read.js';
+import type { Plate } from './book.js';
+import { isFinished, isStep, type StockLine } from './orders.js';
+import { isRemoved } from './removed.js';
+
+/** The key of the entry for finishing an order: what it took beyond its prints. */
+export const FINISHING = 'finishing';
+
+/**
+ * Rounds grams and pieces to thousandths, so that the sums of thousands of orders stay right. Pieces may be
+ * fractions: a candle may take 0.125 of a part that is counted in kilos.
+ */
+export const thousandths = (n: number): number => Math.round(n * 1000 + 1e-6) / 1000;
+
+/**
+ * Returns the key of a plate's last print in the order's entries. If the seller said that the plate is printed, that
+ * is the plate's own id.
+ */
+export const lastPrintOf = ({ id, print }: Pick<Plate, 'id' | 'print'>): string => print ?? id;
+
+/** Returns the plate's prints that haven't ended yet, on any computer. A print that ended has an entry in `used`. */
+export const runningPrints = (
+  plate: Pick<Plate, 'id' | 'state' | 'print' | 'alsoPrints'>,
+  used: object,
+): string[] =>
+  [...(plate.state === 'printing' ? [lastPrintOf(plate)] : []), ...(plate.alsoPrints ?? [])].filter(
+    (print) => !(print in used),
+  );
+
+/**
+ * Returns what an order took from stock, by cause. Like all functions here, it also reads orders as another computer
+ * sent them.
+ */
+export const stockEntries = (order: object): Record<string, StockLine[]> =>
+  fields(fields(order).used) as Record<string, StockLine[]>;
+
+export const stockUsedBy = (order: object): StockLine[] => Object.values(stockEntries(order)).flat();
+
+/** Returns what the last print of each plate took, even if it failed. Finishing the order takes that much less. */
+export function stockUsedByPlates(order: object): StockLine[] {
+  const plates = list(fields(fields(order).file).plates) as Plate[];
+  return plates.flatMap((plate) => (!plate.extra && stockEntries(order)[lastPrintOf(plate)]) || []);
+}
+
+/**
+ * Whether an order has taken all the stock that it needs. That isn't so while something is printed once more after it
+ * was sent.
+ */
+export function isOrderFinished(order: object): boolean {
+  const { status, file } = fields(order);
+  return isStep(status) && isFinished(status) && fields(file).again !== true && !isRemoved(order);
+}
+
+/** Returns what decides about the entry for finishing an order. While this stays the same, the entry stays valid. */
+export const finishingBasis = (order: object): string =>
+  [
+    ...list(fields(order).items).map((item) => `${text(fields(item).productId)} ${Number(fields(item).qty)}`),
+    ...stockUsedByPlates(order).map(({ id, amount }) => `${id} ${amount}`),
+  ].join();
+
+/** Returns an order without the entry for finishing it. */
+export function withoutFinishing<O extends object>(order: O): O {
+  const { [FINISHING]: _, ...used } = stockEntries(order);
+  return { ...order, used };
+}
