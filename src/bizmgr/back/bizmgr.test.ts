@@ -5,7 +5,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
-import { madeOf } from '../../money/core/made_for.js';
+import { madeForPieces } from '../../money/core/made_for.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
@@ -22,7 +22,7 @@ import { lastWeek } from './last_week.js';
 
 const CODES = ['QX1-AAAA-1-Theo-V5', 'qx1-aaaa-1-mila-v5'];
 
-/** The manager's back end as after a start, on a folder that outlives it. */
+/** Starts the manager's back end. Start it again with the same `dir` to test a restart. */
 function start(dir: string) {
   const page = openPage();
   const logged: unknown[][] = [];
@@ -32,7 +32,7 @@ function start(dir: string) {
   return { calls: page.calls<ManagerCalls>('bizmgr'), logged };
 }
 
-/** A print file as it lies in the Models folder. */
+/** Writes a print file. */
 function printFile(dir: string, name: string) {
   mkdirSync(dir, { recursive: true });
   const stl = join(dir, `${name}.stl`);
@@ -40,7 +40,7 @@ function printFile(dir: string, name: string) {
   return { stl, colored: null };
 }
 
-test('without My shop it says so and fails nothing', async () => {
+test('without My shop, the calls succeed and say that it is missing', async () => {
   const { calls } = start(tempDir());
   expect(await calls.status()).toEqual({ ok: true, money: false });
   expect(await calls.today()).toMatchObject({ ok: true, money: false, orders: [] });
@@ -50,13 +50,13 @@ test('without My shop it says so and fails nothing', async () => {
   });
 });
 
-test('what the owner asks goes to the AI without the buyer’s words in an order’s code', async () => {
+test('buyer codes are removed from a question for the AI, because they contain texts by buyers', async () => {
   const { calls } = start(tempDir());
   const text = `Is ${CODES[0]} printed, and ${CODES[1]}?`;
   expect(await calls.unnamed(text)).toEqual({ ok: true, text: 'Is [code] printed, and [code]?' });
 });
 
-test('an order is handed over with the files of all its codes, and only while it waits', async () => {
+test('an order is handed over once the files for all its codes are made, and only while it is new', async () => {
   const bed = [180, 180, 180];
   const printer = { list: () => [{ id: 'pr000000000001' }], presetFor: () => ({ bed }), prints: () => [] };
   offerPrinters({ ...printer, onPrint() {}, onOthersLook() {}, answerNeeds() {} } as unknown as PrinterApi);
@@ -92,11 +92,11 @@ test('an order is handed over with the files of all its codes, and only while it
   expect(JSON.stringify(today)).not.toContain('Miller');
 
   expect(await calls.ordermade(two.id, CODES[0]!, theo)).toEqual({ ok: true, pieces: [] });
-  // The next morning, after a restart, only the other one is left.
+  // After a restart, only the second code is still to be made.
   const next = start(dir);
   const left = good(await next.calls.today()).orders.find(({ id }) => id === two.id);
   expect(left!.codes).toEqual([CODES[1]]);
-  // An older plan that still asks for the first finds it.
+  // An older plan may still ask for the first file, and gets it.
   expect(await next.calls.madefile(two.id, CODES[0]!.toLowerCase())).toEqual({ ok: true, file: theo });
   const pieces = [theo, mila].map((file) => ({
     ...file,
@@ -108,9 +108,9 @@ test('an order is handed over with the files of all its codes, and only while it
     ok: true,
     pieces,
     layout: { title: 'order 8001', bed },
-    // A name changed from now on is seen to be missing in the file.
+    // With this, My shop notices if the order changes after its file was made.
     madeFor: {
-      ...madeOf(two, [], []),
+      ...madeForPieces(two, [], []),
       pieces: CODES.map((code) => expect.objectContaining({ code, count: 1 })),
     },
   });
@@ -123,7 +123,7 @@ test('an order is handed over with the files of all its codes, and only while it
     note: 'The order has other items too: make its print file in My shop.',
   });
 
-  // Its piece was changed by hand in the 3D Workshop since.
+  // The piece was changed in the 3D Workshop, so its new version is used.
   for (const ending of ['blend', 'glb', 'stl']) writeFileSync(join(dir, `model_v2.${ending}`), '');
   expect(await next.calls.madefile(two.id, CODES[0]!)).toMatchObject({
     file: { stl: join(dir, 'model_v2.stl') },
@@ -131,18 +131,21 @@ test('an order is handed over with the files of all its codes, and only while it
   shop.quit();
 });
 
-test.each(['new', 'done'] as const)('a %s order gets the file of another computer’s plan', async (step) => {
-  const shop = openShop();
-  const { order } = good(await shop.calls.order_save({ note: CODES[0], items: [{ name: 'Sign' }] }));
-  good(await shop.calls.order_status(order.id, step));
-  const dir = tempDir();
-  const { calls } = start(dir);
-  expect(await calls.madefile(order.id, CODES[0]!)).toEqual({ ok: true, file: null });
-  expect(await calls.ordermade(order.id, CODES[0]!, printFile(dir, 'theo'))).toMatchObject({ ok: true });
-  shop.quit();
-});
+test.each(['new', 'done'] as const)(
+  'a file for a plan from another computer is accepted if the order is "%s"',
+  async (step) => {
+    const shop = openShop();
+    const { order } = good(await shop.calls.order_save({ note: CODES[0], items: [{ name: 'Sign' }] }));
+    good(await shop.calls.order_status(order.id, step));
+    const dir = tempDir();
+    const { calls } = start(dir);
+    expect(await calls.madefile(order.id, CODES[0]!)).toEqual({ ok: true, file: null });
+    expect(await calls.ordermade(order.id, CODES[0]!, printFile(dir, 'theo'))).toMatchObject({ ok: true });
+    shop.quit();
+  },
+);
 
-test('a plan makes neither what the note has replaced nor anything for a canceled order', async () => {
+test('a plan makes no files for codes that the note replaces, and none for canceled orders', async () => {
   const draft = buildOffer(
     offer(KEYCHAIN),
     listSources(await loadCatalog(), partsCatalogue()),
@@ -174,7 +177,7 @@ test('a plan makes neither what the note has replaced nor anything for a cancele
     expect(await calls.madefile(order.id, paulina)).toMatchObject({ ok: false });
   }
 
-  // Two codes for two pieces, but one of those is a coaster: the plan hands nothing over.
+  // Both codes are for keychains, but one of the items is a coaster, so nothing is handed over.
   const items = [{ name: 'Keychain', variations: paula }, { name: 'Coaster' }];
   const { order } = good(await shop.calls.order_save({ items, note: paulina }));
   expect(good(await calls.today()).orders.find(({ id }) => id === order.id)!.codes).toEqual([paulina]);
@@ -194,7 +197,7 @@ test('a plan makes neither what the note has replaced nor anything for a cancele
   shop.quit();
 });
 
-test('in a busy shop the orders with a code come first, wherever they stand', async () => {
+test('if there are too many orders, those with a code come first', async () => {
   const shop = openShop();
   const save = (note = '') => shop.calls.order_save({ note, items: [{ name: 'Vase', qty: 1 }] });
   const coded: string[] = [];
@@ -209,7 +212,7 @@ test('in a busy shop the orders with a code come first, wherever they stand', as
   shop.quit();
 });
 
-test('a text names a buyer by the full name or by the first', async () => {
+test('a buyer is recognized by the full name or the first name', async () => {
   const shop = openShop();
   for (const buyer of ['Kate Miller', 'Zoë Müller', 'Li Wu', 'Sam Black'])
     await shop.calls.order_save({ buyer, items: [{ name: 'Sign', qty: 1 }] });
@@ -228,7 +231,7 @@ test('a text names a buyer by the full name or by the first', async () => {
   shop.quit();
 });
 
-test('an agent that is asked about the shop gets prices, costs, filament and printers, and no buyer’s name', async () => {
+test('an agent gets the prices, costs, filament and printers of the shop, but no names of buyers', async () => {
   const ruby = { id: 'pr000000000001', name: 'Ruby', model: 'mk4', bed: [250, 210, 220] };
   const printer = {
     list: () => [ruby],
@@ -242,7 +245,7 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   const shop = openShop();
   const { calls } = start(tempDir());
   expect(await calls.facts('Am I too cheap?')).toEqual({ ok: true, facts: '' });
-  // Whoever prices the first print has told what it costs, and has neither sold nor stocked anything.
+  // A new owner may have entered only the costs, and no sales or stock yet.
   await shop.calls.settings({ kwh: 0.345, labourRate: 18 });
   expect(good(await calls.facts('Price a print')).facts).toContain(
     'Costs in My shop: filament without a price of its own $20 per kg; power 120 W at $0.345 per kWh; 5% of prints fail; work $18 an hour.',
@@ -262,10 +265,10 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   expect(facts).toMatch(
     /- Ghost planter: price \$18\.00, costs \$\d\.\d\d to make, takes 3 h and 100 g, 2 sold, .* 2 to make for orders/,
   );
-  // Another one by the same name.
+  // A second product has the same name.
   expect(facts).toMatch(/- Ghost planter: price \$30\.00, .*, none sold lately/);
   expect(facts).toContain('Filament left: White PLA: 420 g, $20 per kg.');
-  // Without their filament things cost next to nothing, and pass for dear enough.
+  // A cost without the filament would be much too low, and the price would seem high enough.
   expect(facts).toContain('- Vase 0: price $5.00, costs to make not all known,');
   expect(facts).toContain('Orders on the board: 1 new.');
   expect(facts).toContain('Printers: Ruby (');

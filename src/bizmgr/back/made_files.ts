@@ -9,15 +9,14 @@ import { MADE_FILES } from '../core/data.js';
 
 const MOST = 500;
 
-/** What is saved of an order: the print file of each code, by the code in capitals. */
+/** The finished print files of an order, by their code in capitals. */
 type Made = Readonly<Record<string, unknown>>;
 
-/** A code however its letters were typed. */
-export const same = (code: string): string => code.toUpperCase();
+export const codeKey = (code: string): string => code.toUpperCase();
 
 /**
- * Which orders the plans were given, and for which of their codes the print file is made already. Kept on the disk: a
- * plan of this morning still counts after a restart, and tomorrow's doesn't ask for the same files again.
+ * Remembers which orders were handed out to plans, and which print files are made for them. This is saved, so that a
+ * plan still works after a restart, and tomorrow's plan doesn't ask for the same files again.
  */
 export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>) {
   const read = (): Map<string, Made> =>
@@ -29,21 +28,21 @@ export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'i
     ctx.writeJSON(MADE_FILES, { orders: Object.fromEntries([...known].slice(-MOST)) });
   }
 
-  /** Null when it isn't there anymore, too. */
+  /** Returns null if the file was never made or has been deleted. */
   function fileOf(made: Made | undefined, code: string): PieceFile | null {
-    const { stl, colored } = fields(made?.[same(code)]);
+    const { stl, colored } = fields(made?.[codeKey(code)]);
     try {
       const path = ctx.inModels(stl);
       return path && existsSync(path) ? { stl: path, colored: ctx.inModels(colored) } : null;
     } catch {
-      // Without a Documents folder there is still a day to plan.
+      // `inModels` throws if there is no Documents folder. The rest of the plan doesn't need one.
       return null;
     }
   }
 
   return {
-    /** The orders with only those codes whose files are still to be made. */
-    open(orders: readonly TodayOrder[]): TodayOrder[] {
+    /** Removes the codes whose print files are made already. */
+    withoutMadeCodes(orders: readonly TodayOrder[]): TodayOrder[] {
       const known = read();
       return orders.map((order) => ({
         ...order,
@@ -64,7 +63,7 @@ export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'i
     },
     made(id: string, code: string, file: unknown): void {
       const known = read();
-      write(known.set(id, { ...known.get(id), [same(code)]: file }));
+      write(known.set(id, { ...known.get(id), [codeKey(code)]: file }));
     },
   };
 }

@@ -1,12 +1,12 @@
 import { txt } from './values.js';
 
-/** Promises that ads and posts can't make. */
+/** Promises that ads and posts mustn't contain. */
 export const CLAIMS: readonly RegExp[] = Object.freeze([
   /\bmak(?:es?|ing)\s+(?:you\s+)?money\s+(?:while|in)\s+(?:your?|they|we)\s+sleep\b/gi,
   /\bwhile\s*you\s*sleep\b/gi,
   /\bpassive\s*income\b/gi,
   /\bget\s*rich\b/gi,
-  // To the end of a word: what is left would begin with half of one.
+  // The match ends at the end of a word, so that no half word is left.
   /\bguarantee[sd]?\b[^.!?\r\n]{0,40}[^\s.!?]*/gi,
   /\b(?:risk[-\s]?free|no[-\s]risk)\b/gi,
   /\bovernight\s+success\b/gi,
@@ -34,7 +34,7 @@ export function adSafe(value: unknown): { text: string; removed: number } {
   return { text, removed };
 }
 
-/** Reads texts of an AI answer, ad-safe, and counts the claims it took out. */
+/** Reads texts from an AI answer. Removes the promises in CLAIMS, and counts them in `removed`. */
 export function safeReader(): {
   read(value: unknown, max: number, keepLines?: boolean): string;
   removed: number;

@@ -14,7 +14,7 @@ test.each([
   'Is the dragon still worth making?',
   'Reply to Anna, who asks for a discount on 12 planters',
   'Was soll der Geisterübertopf kosten, mehr als der alte Preis?',
-])('the shop’s numbers go along: %s', (task) => expect(asksShop(task)).toBe(true));
+])('needs the numbers of the shop: %s', (task) => expect(asksShop(task)).toBe(true));
 
 test.each([
   'Thank Mrs. Kowalski for her order and ask for a review',
@@ -27,4 +27,4 @@ test.each([
   'Write a birthday greeting for our page',
   'Summarize the attached contract',
   'Answer this review: "Lovely mug, thank you!"',
-])('an ordinary letter does without them: %s', (task) => expect(asksShop(task)).toBe(false));
+])('does not need the numbers of the shop: %s', (task) => expect(asksShop(task)).toBe(false));

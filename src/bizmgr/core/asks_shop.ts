@@ -1,6 +1,6 @@
 const words = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.join('|')})`, 'iu');
 
-/** What only the shop's own numbers can answer. */
+/** Words that show that a task needs the shop's own numbers. */
 const NUMBERS = words(
   String.raw`pric(?:es?|ed|ing|ey)\b|cheap|expensive|(?:under|over)?charg(?:e|ing)\b|costs?\b|profit|margins?\b|earn|revenue|income\b|worth (?:it|making|selling|keeping)|afford`,
   String.raw`discounts?\b|wholesale|bundles?\b|quotes?\b|quotation|estimate\b|how much\b|on sale\b|bulk\b`,
@@ -13,5 +13,8 @@ const NUMBERS = words(
   'preis|gewinn|verdien|kostet|lager|verkauf|rabatt|angebot|precio|ganancia|cuesta|vend[eu]|descuento|prix|bénéfice|coûte|ventes?|remise|stock|prezz|guadagn|scont|preço|lucro|desconto',
 );
 
-/** Whether the numbers of My shop have to go along: in each letter they would only cost money. */
+/**
+ * Whether the numbers of My shop are sent to the AI with this task. They aren't sent with every task, because they
+ * cost tokens each time.
+ */
 export const asksShop = (task: string): boolean => NUMBERS.test(task);

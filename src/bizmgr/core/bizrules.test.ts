@@ -13,7 +13,7 @@ test.each([
   ['#1 seller. #1 sellers', '#1 sellers', 1],
   ['- Quit your day job\n- Dragon', 'Dragon', 1],
   ['Two  spaces -- stay', 'Two  spaces -- stay', 0],
-])('%j is fit for an ad', (text, left, removed) => {
+])('promises are removed from %j', (text, left, removed) => {
   expect(rules.adSafe(text)).toEqual({ text: left, removed });
 });
 
@@ -54,11 +54,11 @@ describe('jobs', () => {
     [0.996, 0.996, true, 'about 100¢'],
     [0.8, 1.2, true, 'about 80¢–$1.20'],
     [1.1, 2.4, true, 'about $1.10–$2.40'],
-  ])('money %d to %d', (lo, hi, paid, text) => {
+  ])('have a price from %d to %d', (lo, hi, paid, text) => {
     expect(rules.money(lo, hi, paid)).toBe(text);
   });
 
-  test('are capped a day', () => {
+  test('have a daily limit', () => {
     const st = { cap: 3, day: '2026-10-01', used: 3 };
     expect(rules.capLeft(st, '2026-10-02').left).toBe(3);
     expect([1, 2, 3, 4].map(() => rules.useJob(st, '2026-10-02'))).toEqual([true, true, true, false]);
@@ -68,8 +68,8 @@ describe('jobs', () => {
   });
 });
 
-describe('what the shop tells', () => {
-  test('holds no buyer', () => {
+describe('data from My shop', () => {
+  test('contains no details of buyers', () => {
     const order = (title: unknown, more: object = {}) =>
       rules.normOrders([{ id: 1, title, ...more }])[0].title;
     expect(order('Custom mug for Ada Lovelace, ada@mail.example.org', { buyer: 'Ada Lovelace' })).toBe(
@@ -96,7 +96,7 @@ describe('what the shop tells', () => {
     expect(order(5, { items: [{ name: 'Mug' }] })).toBe('');
   });
 
-  test('is read in no time, however long', () => {
+  test('is read quickly even if it is very long', () => {
     const long = 'a'.repeat(200_000);
     const time = cpuTime(() => {
       expect(rules.normOrders([{ id: 'a', title: long, buyer: long }])).toHaveLength(1);
@@ -105,7 +105,7 @@ describe('what the shop tells', () => {
     expect(time).toBeLessThan(200);
   });
 
-  test('gives orders with their counts and codes', () => {
+  test('contains orders with their quantities and codes', () => {
     const code = 'QX1-TYE5-VR-Ava_Rose-V5';
     const list = [
       { id: 'a b' },
@@ -125,7 +125,7 @@ describe('what the shop tells', () => {
     ]);
   });
 
-  test('gives a week’s money, and reads its own record again', () => {
+  test('contains the sums of a week, which can be read again', () => {
     const week = rules.normSummary({
       sales: 4,
       revenue: '1,100',
@@ -144,7 +144,7 @@ describe('what the shop tells', () => {
     expect([[], 'x', null].map(rules.normSummary)).toEqual([null, null, null]);
   });
 
-  test('leaves no product out without a word', () => {
+  test('says how many products and filaments are left out', () => {
     const week = { totals: { orders: 9, revenue: 9, fees: 0, costs: 0, profit: 9 }, items: [] };
     const items = Array.from({ length: 90 }, (_, i) => ({
       name: `Vase ${i}`,
@@ -210,7 +210,7 @@ describe('the morning plan', () => {
     });
   });
 
-  test('stays within today’s jobs', () => {
+  test('respects the daily job limit', () => {
     const four = ['Mug', 'Vase', 'Fox', 'Owl'].map((name) => job(name));
     expect(parse(four, { max: 2 })).toMatchObject({
       plan: { jobs: { length: 2 } },
@@ -228,7 +228,7 @@ describe('the morning plan', () => {
     ],
     ['{}', "The AI's plan was empty."],
     [`{"summary":"Fine."}${' '.repeat(20000)}`, "The AI's plan was too long, so it wasn't used."],
-  ])('%.30s… is refused', (answer, error) => {
+  ])('is rejected: %.30s…', (answer, error) => {
     expect(rules.parsePlan(answer, { types })).toEqual({ ok: false, error });
   });
 
@@ -262,7 +262,7 @@ describe('the morning plan', () => {
     });
   });
 
-  test('asks without buyers’ words', () => {
+  test('is requested without any texts by buyers', () => {
     const { system, task } = rules.planPrompt({
       date: 'Mon Oct 26 2026',
       types: rules.typesFor('ecommerce'),
@@ -313,7 +313,7 @@ describe('the weekly report', () => {
 
 describe('a video script', () => {
   const parse = (more: object) => rules.parseScript(JSON.stringify({ hook: 'Look!', ...more }));
-  test('stays within a minute', () => {
+  test('is at most a minute long', () => {
     const scenes = (seconds: unknown[]) => seconds.map((s) => ({ seconds: s, show: 'The printer' }));
     expect(parse({ scenes: scenes(Array(8).fill(10)) })).toMatchObject({
       script: { seconds: 60, scenes: { length: 6 } },
@@ -323,7 +323,7 @@ describe('a video script', () => {
     });
   });
 
-  test('may be written out', () => {
+  test('may also be plain text', () => {
     const text = '**Hook:** "Look!"\n\n**Scene 1 (3 s):** Icing. Guaranteed sales.\n\n**Caption:** By hand.';
     expect(rules.scriptInWords(text)).toMatchObject({
       text: expect.stringMatching(/^\*\*Hook:\*\* "Look!"[^]*Icing\.[^]*By hand\.$/),
@@ -332,7 +332,7 @@ describe('a video script', () => {
     expect(rules.scriptInWords("I can't help with that.")).toBeNull();
   });
 
-  test('keeps honest hashtags and reads as text', () => {
+  test('loses hashtags with promises, and can be shown as text', () => {
     const parsed = parse({
       scenes: [{ show: 'Dragon', say: 'Hi' }],
       hashtags: ['#Dragon', 'dragon', '#3D_print', '#a', '#get rich', 'passiveincome'],
@@ -349,7 +349,7 @@ describe('a video script', () => {
   });
 });
 
-test('trend notes are cut at sentences', () => {
+test('trend notes are shortened to whole sentences if possible', () => {
   expect(rules.trendShort('Mugs sell well. Mugs sell well! Planters are up [2].')).toBe(
     'Mugs sell well. Planters are up.',
   );

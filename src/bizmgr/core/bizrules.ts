@@ -1,4 +1,4 @@
-/** The Business Manager's rules: the page and the back end use the same ones. They start nothing themselves. */
+/** The Business Manager's rules, for its page and its back end. They only compute, and never start a job themselves. */
 export { dayKey } from '../../base/core/dates.js';
 export { adSafe, CLAIMS } from './ad_safe.js';
 export { capLeft, cleanCap, estimate, helperAgent, HELPERS, money, TYPES, typesFor, useJob } from './jobs.js';

@@ -9,11 +9,11 @@ test.each([
   ['Mara Quill (toy_fan)', 'Toy for Mara Quill, by toy_fan', 'Toy for *, by *'],
   ['maraquill', 'Toy for Mara Quill', 'Toy for *'],
   ['dragon_queen', 'Dragon toy for Dragon Queen', 'Dragon toy for *'],
-])('of %s, %j leaves %j', (buyer, text, left) => {
+])('without the names of %s, %j becomes %j', (buyer, text, left) => {
   expect(new Buyers([buyer]).without(text, '*')).toBe(left);
 });
 
-test('many buyers are found in many texts in no time', () => {
+test('many buyers are found quickly in many texts', () => {
   const names = Array.from({ length: 5000 }, (_, i) => `An${'abcdefghij'.repeat(2).slice(i % 10)} Que${i}ll`);
   const time = cpuTime(() => {
     const buyers = new Buyers(names);

@@ -2,7 +2,7 @@ import { plainLetters } from '../../base/core/plain_letters.js';
 
 const WORD = /[\p{L}\p{M}]+(?:['’ʼ`´][\p{L}\p{M}]+)*/gu;
 
-/** "Zoë", "ZOE" and "zoe", "O'Brien" and "OBrien", "Müller" and "Mueller" are the same to a reader. */
+/** Makes different spellings of a name equal: "Zoë" and "ZOE", "O'Brien" and "OBrien", "Müller" and "Mueller". */
 const plain = (word: string): string =>
   plainLetters(word.toLowerCase())
     .replace(/[^\p{L}]/gu, '')
@@ -23,72 +23,85 @@ const wordsOf = (text: string): Word[] =>
     to: index + word.length,
   }));
 
-/** Etsy's "Mara Quill (dragon_lover)" is a name and an alias. */
-const apart = (buyers: Iterable<string>): string[] =>
+/** Splits "Mara Quill (dragon_lover)", as Etsy writes it, into the name and the alias. */
+const splitAliases = (buyers: Iterable<string>): string[] =>
   [...new Set(buyers)].flatMap((buyer) => buyer.split(/[()]/)).filter((name) => name.trim() !== '');
 
-/** "dragon_lover" and "vase.queen" are no first names: only the whole of it is a buyer. */
+/**
+ * Whether this is an alias such as "dragon_lover" or "vase.queen". Its first word isn't a first name, so only the
+ * whole alias identifies the buyer.
+ */
 const isAlias = (buyer: string): boolean => /[_\d@]|[^\s.]{2}\.\S/.test(buyer);
 
 type Span = [from: number, to: number];
 
-const among = (names: ReadonlySet<string>, name: string): boolean =>
+const isAmong = (names: ReadonlySet<string>, name: string): boolean =>
   names.has(name) || (name.endsWith('s') && names.has(name.slice(0, -1)));
 
-/** Where whole names stand, however their words are joined: "Li Wu", "LiWu", "Li-Wu's". */
+/**
+ * Finds whole names in a text, however their words are joined: "Li Wu", "LiWu" or "Li-Wu's". A name has at least
+ * `least` words.
+ */
 function wholeNames(words: readonly Word[], names: ReadonlySet<string>, longest: number, least = 1): Span[] {
   const found: Span[] = [];
   for (const [i, { from }] of words.entries()) {
     let run = '';
     for (let j = i; j < words.length && run.length < longest; j++) {
       run += words[j]!.plain;
-      // As `plain` reads "Zoe Quill", whose "oe" ends no word then.
-      if (j - i + 1 >= least && among(names, plain(run))) found.push([from, words[j]!.to]);
+      // `plain` shortens "oe" to "o", except at the end of a text. So it finds more in "zoequill" than in "zoe" and
+      // "quill", and has to run again.
+      if (j - i + 1 >= least && isAmong(names, plain(run))) found.push([from, words[j]!.to]);
     }
   }
   return found;
 }
 
-/** Puts signs that stand in no text where the spans were. */
-const struck = (text: string, spans: readonly Span[]): string =>
+/** Replaces each character in the spans by a null character, which doesn't occur in the text otherwise. */
+const blankOut = (text: string, spans: readonly Span[]): string =>
   spans.reduce(
     (left, [from, to]) => `${left.slice(0, from)}${'\0'.repeat(to - from)}${left.slice(to)}`,
     text.replaceAll('\0', ' '),
   );
 
-/** The text without the names: the whole ones, and each of their words that is long enough to be told from others. */
+/**
+ * Removes names from a text: whole names, and each of their words with at least three letters. Shorter ones are too
+ * often part of something else.
+ */
 export function withoutNames(text: string, names: readonly string[]): string {
   const words = wordsOf(text);
-  const out = apart(names).flatMap((name) => {
+  const out = splitAliases(names).flatMap((name) => {
     const parts = wordsOf(name).flatMap((part) => [part.plain, ...part.text.split(/['’ʼ`´]/).map(plain)]);
     const long = new Set(isAlias(name) ? [] : parts.filter((part) => part.length >= 3));
     const [first, ...others] = wordsOf(name).map((part) => part.plain);
-    // "Wu, Li" too.
+    // Also finds "Wu, Li".
     const orders = others.length > 0 ? [plain(name), plain([...others, first].join(''))] : [];
-    const single = words.filter((word) => among(long, word.plain));
+    const single = words.filter((word) => isAmong(long, word.plain));
     return [
       ...wholeNames(words, new Set(orders), name.length + 1),
       ...single.map(({ from, to }): Span => [from, to]),
     ];
   });
-  return struck(text, out).replaceAll('\0', ' ');
+  return blankOut(text, out).replaceAll('\0', ' ');
 }
 
 const BEFORE_LAST = /^(?:for|für|para|mrs?|ms|famil\w*)$/i;
 const AFTER_LAST = /^famil/i;
 
-/** The buyers of a whole shop, to be looked for in many texts: whole names in any letters, and first names with a capital. */
+/**
+ * Finds the names of all buyers of a shop in texts: whole names in any case, and first names that begin with a
+ * capital.
+ */
 export class Buyers {
   private readonly whole = new Set<string>();
   private readonly first = new Set<string>();
   private readonly last = new Set<string>();
-  /** "maraquill", as TikTok names its buyers. */
+  /** Buyers' names in one word, such as "maraquill" on TikTok. */
   private readonly joined = new Set<string>();
   private readonly longest: number;
 
   constructor(names: Iterable<string>) {
     let longest = 0;
-    for (const name of apart(names)) {
+    for (const name of splitAliases(names)) {
       const [first, ...others] = wordsOf(name);
       if (!first) continue;
       (others.length > 0 ? this.whole : this.joined).add(plain(name));
@@ -107,10 +120,13 @@ export class Buyers {
   }
 
   private firstIn(words: readonly Word[]): Word[] {
-    return words.filter(({ text, plain }) => /^\p{Lu}/u.test(text) && among(this.first, plain));
+    return words.filter(({ text, plain }) => /^\p{Lu}/u.test(text) && isAmong(this.first, plain));
   }
 
-  /** "The Testwells", "Testwell family", "for Testwell". Alone, a last name is a word as often: Wood, Black, Baker. */
+  /**
+   * Finds last names, but only as in "the Testwells", "Testwell family" and "for Testwell". Alone, names like Wood,
+   * Black and Baker are too often ordinary words.
+   */
   private lastIn(words: readonly Word[]): Word[] {
     return words.filter(({ text, plain }, i) => {
       const before = i > 0 ? words[i - 1]!.text : '';
@@ -119,11 +135,14 @@ export class Buyers {
         BEFORE_LAST.test(before) ||
         AFTER_LAST.test(after) ||
         (/^the$/i.test(before) && plain.endsWith('s') && !this.last.has(plain));
-      return isPerson && /^\p{Lu}/u.test(text) && among(this.last, plain);
+      return isPerson && /^\p{Lu}/u.test(text) && isAmong(this.last, plain);
     });
   }
 
-  /** The text without them. Of the first names those stay that are words, too, a place ("in Austin") or what is searched for. */
+  /**
+   * Replaces buyers' names in a text by `instead`. Some first names stay: those that are also words ("Rose"), places
+   * ("in Austin"), and with `isSearch` those that the search may be about.
+   */
   without(text: string, instead = '', isSearch = false): string {
     const words = wordsOf(text);
     const first = this.firstIn(words).filter(
@@ -139,7 +158,7 @@ export class Buyers {
       ...this.wholeIn(words),
       ...[...first, ...this.lastIn(words)].map(({ from, to }): Span => [from, to]),
     ];
-    return struck(text, spans).replace(/\0+/g, instead).replace(/ {2,}/g, ' ');
+    return blankOut(text, spans).replace(/\0+/g, instead).replace(/ {2,}/g, ' ');
   }
 
   areIn(text: string): boolean {
@@ -148,7 +167,10 @@ export class Buyers {
   }
 }
 
-/** First names that a plan may well begin a sentence or a product's name with. */
+/**
+ * First names that are also words. A plan may write them with a capital, at the start of a sentence or in a product's
+ * name.
+ */
 export const NAMES_THAT_ARE_WORDS: ReadonlySet<string> = new Set(
   (
     'ace amber angel april art ash aspen august autumn basil bay bear belle berry bill birch blue bonnie booker brandy brook ' +

@@ -4,27 +4,27 @@ import type { MadeFor } from '../../money/core/book.js';
 import type { ShopMonth } from './shop_facts.js';
 import type { StockLine, TodayOrder, WeekNumbers } from './shop_data.js';
 
-/** What the Business Manager's page asks of My shop. No answer holds anything about a buyer. */
+/** The data from My shop for the Business Manager's page. No answer contains details of buyers. */
 export interface ManagerCalls {
-  /** `money`: My shop is there. */
+  /** `money` is true if My shop is available. */
   status(): Result<{ money: boolean }>;
-  /** The new orders, with the codes whose print files are still to be made, and the low stock. */
+  /** Returns the new orders, with the codes whose print files aren't made yet, and the stock that runs low. */
   today(): Result<{
     money: boolean;
-    /** At most 50 of them, first those with a code; `count` is how many there are. */
+    /** At most 50 orders, those with a code first. `count` is the number of all new orders. */
     orders: TodayOrder[];
     count: number;
     lowStock: StockLine[];
-    /** What sold this month and last month. */
+    /** The sales of this month and last month. */
     sales?: ShopMonth;
-    /** What couldn't be read, in a sentence. */
+    /** A message for the owner, if some data couldn't be read. */
     warn?: string;
   }>;
-  /** The names of what sells best; none without My shop. */
+  /** Returns the names of the best-selling products, or none without My shop. */
   best(): Result<{ best: string[] }>;
-  /** My shop as an agent gets it that is asked about it; empty while there is nothing to tell. */
+  /** Returns the shop's numbers as text for an agent's prompt. Empty if My shop has no data yet. */
   facts(question: string): Result<{ facts: string }>;
-  /** The last seven full days. `unread`: there are numbers, but they can't be read. */
+  /** Returns the numbers of the last seven full days. `unread`: there are numbers, but they couldn't be read. */
   week(): Result<{
     money: boolean;
     range: WeekRange;
@@ -33,13 +33,14 @@ export interface ManagerCalls {
     warn?: string;
   }>;
   /**
-   * The print file of an order's code, when it was made before and is still there. Refused when the order doesn't want
-   * that code anymore.
+   * Returns the print file for an order's code, or null if it isn't made yet. Fails if the order doesn't need that
+   * code anymore.
    */
   madefile(order: string, code: string): Result<{ file: PieceFile | null }>;
   /**
-   * The print file of one of the order's codes is made. Once all of a waiting order are, the answer holds the pieces of
-   * its print file, how they are laid out, and `madeFor` for My shop's `order_file`. Only for orders that `today` gave out.
+   * Call this when the print file for one of an order's codes is made. When that was the last one of a new order, the
+   * answer contains the order's pieces, their layout, and `madeFor` for My shop's `order_file`. Fails for orders that
+   * were never handed out by `today` or `madefile`.
    */
   ordermade(
     order: string,
@@ -51,22 +52,25 @@ export interface ManagerCalls {
     madeFor?: MadeFor;
     note?: string;
   }>;
-  /** What the owner typed, as an AI may read it: buyers stay unnamed. */
+  /** Removes buyers' names and codes from a text by the owner, so that it can be sent to an AI. */
   unnamed(text: string): Result<{ text: string }>;
-  /** Which of the texts name a buyer of a new order. Words that are common in the shop come in small letters. */
+  /**
+   * Returns for each text whether it names a buyer of a new order. Common words must be in lower case, because words
+   * with a capital are compared with first names.
+   */
   named(texts: string[]): Result<{ named: boolean[] }>;
 }
 
 export interface PieceFile {
   stl: string;
-  /** The same with its colors. */
+  /** The same piece as a file with colors. */
   colored: string | null;
 }
 
 export interface OrderPiece extends PieceFile {
   name: string;
   count: number;
-  /** What it is printed of. */
+  /** The material to print it in, e.g. "PETG". */
   material: string;
 }
 

@@ -4,14 +4,14 @@ import { LIM } from './limits.js';
 import { fin } from './values.js';
 
 /**
- * What the Business Manager can do, for whom, what it costs, and how often a day. A "task" is a teammate's own, at the price
- * that their desk says.
+ * The parts of a job that cost money or time. "task" is an ordinary task for a teammate, with the same price as in
+ * the Assign tab.
  */
 type Step = 'design' | 'market' | 'listing' | 'script' | 'task' | 'file' | 'photos';
 
 interface JobType {
   readonly label: string;
-  /** A plan written by the AI may hold it. */
+  /** Whether the AI may suggest this job in a plan. */
   readonly ai: boolean;
   /** Only for 3D printing shops. */
   readonly print: boolean;
@@ -90,7 +90,7 @@ export function typesFor(bizType: string): TypeKey[] {
   return (Object.keys(TYPES) as TypeKey[]).filter((key) => bizType === 'printing3d' || !TYPES[key].print);
 }
 
-/** Teammates, found by what their role says. */
+/** The kinds of teammates that can get a job. `role` finds the agent by the text of its role. */
 export const HELPERS = Object.freeze({
   social: { label: 'Social media', role: /social|content writer/i },
   support: { label: 'Customer support', role: /customer support|support|receptionist|order & shipping/i },
@@ -177,12 +177,15 @@ export function money(lo: number, hi: number, paid: boolean): string {
   return `about ${hi < 1 ? one(lo).slice(0, -1) : one(lo)}–${one(hi)}`;
 }
 
-/** The jobs counted today, as the manager's settings keep them. */
+/** The daily job limit and the number of jobs used, as the manager's settings save them. */
 export interface JobCount {
   cap?: unknown;
   day?: string;
   used?: unknown;
-  /** The other days that the clock has shown lately. */
+  /**
+   * Counts for other dates that the clock has shown lately. New jobs count for these too, so that a changed clock
+   * doesn't reset the limit.
+   */
   otherDays?: { used: number }[];
 }
 
@@ -200,7 +203,7 @@ export function capLeft(
   return { cap, used, left: Math.max(0, cap - used) };
 }
 
-/** Counts one job; false when today's are used up. The caller saves the settings. */
+/** Counts one job. Returns false if today's limit is used up. The caller has to save the settings. */
 export function useJob(st: JobCount, today = dayKey()): boolean {
   const { cap, used, left } = capLeft(st, today);
   if (!left) return false;

@@ -12,7 +12,7 @@ import { leftOf } from './shop_facts.js';
 import { shortened } from './trends.js';
 import { arr, plural, txt } from './values.js';
 
-/** The morning plan: what the AI is asked, what is kept of its answer, and the plan made without it. */
+/** One suggested job of a plan. */
 export interface PlanJob {
   id: string;
   type: TypeKey;
@@ -20,12 +20,12 @@ export interface PlanJob {
   title: string;
   why: string;
   product: string;
-  /** A Library design, for a new product. */
+  /** For a `new_product`: the id of a Library design. */
   design?: string;
-  /** Whom to ask and what, for a teammate. */
+  /** For `ask_agent`: the kind of teammate, and the task. */
   helper?: HelperKey;
   task?: string;
-  /** The personalization code and its order, for an order's file. */
+  /** For an `order_file`: the buyer code, and the id of its order. */
   code?: string;
   orderId?: string;
 }
@@ -34,14 +34,14 @@ export interface Plan {
   jobs: PlanJob[];
 }
 
-/** A decoded personalization code of an order. */
+/** A decoded buyer code of an order. */
 export interface CodeRow {
   ok: boolean;
   code?: string;
   designName?: string;
   texts?: string[];
   orderId?: string;
-  /** What the owner should know before it is made. */
+  /** Warnings that the owner should see before the piece is made. */
   doubts?: string[];
 }
 
@@ -53,22 +53,22 @@ const allowed = (types: readonly string[] | undefined): TypeKey[] =>
 const jobsLeft = (value: unknown): number =>
   Number.isInteger(value) ? Math.min(LIM.jobs, Math.max(0, value as number)) : LIM.jobs;
 
-/** A whole letter may be pasted, with the question below it. */
+/** In characters. The owner may paste a whole letter, with the question below it. */
 export const LONGEST_REQUEST = 20_000;
 
 interface PlanInput {
   date?: string;
-  /** What the owner typed; nothing on the morning run. */
+  /** What the owner typed. Empty for the morning plan. */
   request?: string;
   orders?: { title: string; qty?: number; ready?: boolean; at?: number }[];
-  /** How many there are, when that is more than are told of. */
+  /** The number of all new orders, if `orders` doesn't contain all of them. */
   count?: number;
   lowStock?: StockLine[];
-  /** What sold, as `shopFacts` tells it. */
+  /** The shop's numbers, as text from `shopFacts`. */
   sales?: string;
   /** Titles of jobs done in the last two weeks. */
   recent?: string[];
-  /** Titles of jobs that the last days' plans suggested, and nobody wanted. */
+  /** Titles of jobs that recent plans suggested, but the owner didn't start. */
   unwanted?: string[];
   designs?: { id: string; name: string }[];
   trending?: string;
@@ -137,7 +137,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
   return { system, task: blocks.filter(Boolean).join('\n\n') };
 }
 
-/** Job titles quote what buyers typed; that stays out of the prompt. */
+/** Job titles quote texts by buyers, which mustn't be sent to the AI. */
 function withoutQuotes(title: string): string {
   return title.replace(/["“”„«»][^"“”„«»]*(?:["“”„«»]|$)/g, ' ');
 }
@@ -155,19 +155,22 @@ export function extract(
     : { ok: false, error: `The AI didn't send a ${what} Pelmora could read.` };
 }
 
-/** What the owner reads as the answer to a question: no ad, so "Make 5 a day" may stay. */
-const told = (value: unknown): string =>
+/** Reads the answer to the owner's question. It isn't an ad, so "Make 5 a day" isn't removed as a promise of income. */
+const readAnswer = (value: unknown): string =>
   typeof value === 'string' ? shortened(txt(plainText(value), 4000, true), LIM.answered) : '';
 
-/** `isAnswer`: the owner has asked something. `isCut`: suggestions were left out that the summary may speak of. */
+/**
+ * Reads the plan from the AI's answer. `isAnswer`: the owner had asked a question. `isCut`: some jobs were left out,
+ * but the summary may mention them.
+ */
 export function parsePlan(
   answer: unknown,
   opts: { types?: readonly string[]; designs?: ReadonlySet<string>; max?: number; isAnswer?: boolean } = {},
 ): { ok: true; plan: Plan; fixes: string[]; isCut: boolean } | { ok: false; error: string } {
   const raw = extract(answer);
   if (!raw.ok) {
-    // A question may well be answered in plain words.
-    const summary = opts.isAnswer && !/[{}]/.test(String(answer)) ? told(answer) : '';
+    // The answer to a question may be plain text instead of JSON.
+    const summary = opts.isAnswer && !/[{}]/.test(String(answer)) ? readAnswer(answer) : '';
     return summary ? { ok: true, plan: { summary, jobs: [] }, fixes: [], isCut: false } : raw;
   }
   const types = allowed(opts.types);
@@ -179,8 +182,8 @@ export function parsePlan(
   let dropped = 0;
   let isFull = false;
 
-  const said = own(raw.value, 'summary');
-  const summary = opts.isAnswer ? told(said) : safe.read(said, LIM.summary);
+  const rawSummary = own(raw.value, 'summary');
+  const summary = opts.isAnswer ? readAnswer(rawSummary) : safe.read(rawSummary, LIM.summary);
   for (const entry of arr(own(raw.value, 'jobs')).slice(0, LIM.rawJobs)) {
     const job = isRecord(entry) ? readJob(entry) : null;
     const key = job && jobKey(job);
@@ -244,7 +247,10 @@ export function parsePlan(
 
 const numbered = (jobs: PlanJob[]): PlanJob[] => jobs.map((job, i) => ({ ...job, id: `j${i + 1}` }));
 
-/** The print files of today's orders. They come only from codes decoded on this PC, never from the AI. */
+/**
+ * The jobs that make print files for new orders. They come only from codes that were decoded on this computer, never
+ * from the AI.
+ */
 function orderFiles(rows: readonly CodeRow[]): PlanJob[] {
   return rows
     .filter((row) => row.ok)
@@ -263,7 +269,10 @@ function orderFiles(rows: readonly CodeRow[]): PlanJob[] {
     });
 }
 
-/** What runs low in the shop is bought, not printed: filament, parts and packaging. */
+/**
+ * The job for an item that runs low. My shop's stock is filament, parts and packaging, so it has to be bought, not
+ * printed.
+ */
 function restock(line: StockLine): PlanJob[] {
   const name = productName(line.name);
   if (name.length < 3) return [];
@@ -281,7 +290,7 @@ function restock(line: StockLine): PlanJob[] {
   ];
 }
 
-/** The plan from the shop's own numbers, for a day without a usable answer. */
+/** Makes a plan from the shop's own numbers, for days without a usable answer from the AI. */
 export function localPlan(d: {
   orderRows?: readonly CodeRow[];
   lowStock?: readonly StockLine[];
@@ -301,11 +310,14 @@ export function localPlan(d: {
   };
 }
 
-/** How many of the day's jobs are left for the AI's own ideas. */
+/** How many jobs the AI may suggest, besides those for order files. */
 export const roomFor = (orderRows: readonly CodeRow[], max?: number): number =>
   Math.max(0, jobsLeft(max) - orderFiles(orderRows).length);
 
-/** The day's jobs, the order files in front. A paid batch of what they make is none. */
+/**
+ * Puts the jobs for order files first. A job to make more of the same product is left out: it costs money, and the
+ * order files already make the pieces.
+ */
 export function withOrders(jobs: readonly PlanJob[], orderRows: readonly CodeRow[], max?: number): PlanJob[] {
   const files = orderFiles(orderRows);
   const made = new Set(files.map(({ product }) => jobKey({ type: 'make_more', product })));
@@ -313,10 +325,10 @@ export function withOrders(jobs: readonly PlanJob[], orderRows: readonly CodeRow
   return numbered([...files, ...others].slice(0, jobsLeft(max)));
 }
 
-const SAYS_NOTHING = /^(?:an?|the|3d|printed)$/;
+const IGNORED_WORDS = /^(?:an?|the|3d|printed)$/;
 
-/** By which a later plan knows a job again: "Wave vases" are the "3D printed wave vase". */
+/** Identifies a job, so that later plans don't repeat it. "Wave vases" and "3D printed wave vase" give the same key. */
 export function jobKey({ type, product, task }: Pick<PlanJob, 'type' | 'product' | 'task'>): string {
-  const words = wordsOf(product || task || '').filter((word) => !SAYS_NOTHING.test(word));
+  const words = wordsOf(product || task || '').filter((word) => !IGNORED_WORDS.test(word));
   return `${type}|${words.map(stem).join(' ')}`;
 }

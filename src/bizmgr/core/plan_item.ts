@@ -5,33 +5,33 @@ import type { PlanJob } from './plan.js';
 import type { StockLine } from './shop_data.js';
 
 /**
- * One suggested job in a saved plan. That it is being worked on is never saved: the office's running and queued jobs
- * say so, and they end with the page.
+ * A suggested job in a saved plan. `state` is never "running": only the office knows its running and queued jobs, and
+ * these end when the page closes.
  */
 export interface PlannedJob extends PlanJob {
   state: 'todo' | 'sent' | 'done' | 'error';
   error?: string;
   /** The name of the agent who got it. */
   to?: string;
-  /** An order's print file. */
+  /** The print file that was made for an order. */
   file?: { stl: string };
-  /** The order moved on My shop's board. */
+  /** Whether the order was moved to the next column of My shop's board. */
   moved?: boolean;
 }
 
-/** What an Inbox item of the kind "biz" holds for a morning plan. */
+/** The `biz` field of an Inbox item with a plan. */
 export interface BizPlan {
   type: 'plan';
-  /** It answers a question of the owner's, and tells nothing else of the day. */
+  /** The plan answers a question by the owner, so it doesn't show orders, stock and trends. */
   isAnswer?: true;
   summary: string;
   jobs: PlannedJob[];
-  /** My shop was there. */
+  /** Whether My shop has any data. If not, the plan explains how to add orders. */
   money: boolean;
   orders: { n: number; ready: number };
   low: StockLine[];
   trend: { text: string; sources: ResearchSource[] } | null;
-  /** Live Research could not run. */
+  /** Live Research wasn't available. */
   rsOff: boolean;
   /** What was changed in the AI's plan, and what else the owner should know. */
   notes: string[];
@@ -51,7 +51,7 @@ export function jobIn(
 export const leftText = ({ left, unit }: StockLine): string =>
   left === null ? '' : `${left}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
 
-/** For copies, searches and the phone. */
+/** The plan as plain text, for copying, for searches and for the phone. */
 export function planText(task: string, plan: BizPlan): string {
   const { orders, low, jobs, isAnswer } = plan;
   const ready = orders.ready ? ` (${orders.ready} with a personalization code ready to make)` : '';

@@ -9,13 +9,13 @@ export interface DesignChoice {
 }
 
 /**
- * What an Inbox item of the kind "biz" holds for a new product. A step is done or not; that one is being worked on is
- * never saved, see plan_item.ts.
+ * The `biz` field of an Inbox item for a new product. `file`, `photos` and `listing` say whether that step is done.
+ * Whether one is running isn't saved, see plan_item.ts.
  */
 export interface ProductCard {
   type: 'product';
   product: string;
-  /** The chosen Library design; empty when none fits. */
+  /** The id of the chosen Library design, or an empty string if none fits. */
   design: string;
   designName: string;
   /** The designs to choose from. */
@@ -26,11 +26,11 @@ export interface ProductCard {
   /** The Inbox items of the print file and the listing. */
   modelUid?: string;
   listingUid?: string;
-  /** The design whose size and looks the listing tells, and the version of its model; missing: the first. */
+  /** The design that the listing describes, and the version of its model. Without a version it's the first one. */
   listingFor?: string;
   listingOf?: number;
   photoCount?: number;
-  /** The listing photo on white. */
+  /** The path of the listing photo on a white background. */
   clean?: string;
 }
 
@@ -40,7 +40,7 @@ export function cardOf(item: Pick<InboxItem, 'biz'> | undefined): ProductCard | 
   return item?.biz?.type === 'product' ? (item.biz as unknown as ProductCard) : null;
 }
 
-/** What the card shows as its design, also before the catalogue is here. */
+/** The design that the card shows. This also works before the Library's catalog is loaded. */
 export function cardDesign({ design, designName, alts }: ProductCard): DesignChoice | null {
   if (!isDesign(design)) return null;
   const name = text(designName) || choices(alts).find(({ id }) => id === design)?.name || design;

@@ -16,7 +16,7 @@ export interface WeekReport {
   slow?: ItemNumbers[];
 }
 
-/** Monday's report from the shop's own numbers. What can't be read is a "-", never a guess. */
+/** Writes the weekly report from the shop's own numbers. A number that can't be read is shown as "-". */
 export function weekReport(
   raw: unknown,
   o: { fromText?: string; toText?: string; jobsDone?: number } = {},

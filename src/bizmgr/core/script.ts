@@ -72,7 +72,10 @@ export function parseScript(
   return { ok: true, script: { hook, scenes, caption, hashtags: [...hashtags], seconds: total }, fixes };
 }
 
-/** A script written out instead of sent in the asked form: it is paid for, and says the same to whoever films it. */
+/**
+ * Accepts a script that the AI has written as plain text instead of JSON. It's just as useful, and already paid for.
+ * Returns null if the answer isn't a script.
+ */
 export function scriptInWords(answer: string): { text: string; fixes: string[] } | null {
   const parts = answer.match(/^\W*(?:hook|scenes?|shots?|caption|voice-?over)\b/gim) ?? [];
   if (parts.length < 2 || /[{}]/.test(answer) || answer.length > LIM.answer) return null;

@@ -8,32 +8,40 @@ const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/;
 const MOST_DONE = 80;
 const DAY_MS = 86_400_000;
 
-/** A job that was done. Its title never holds what a buyer typed. */
+/** A finished job. The title never contains a text by a buyer. */
 export interface Done {
   at: number;
   title: string;
-  /** Its kind and product, by which tomorrow's plan knows it again. */
+  /** The result of `jobKey`, so that later plans don't suggest the job again. */
   job?: string;
-  /** A teammate's plain task, noted when it was handed on. Should it fail, the Inbox says so under this task. */
+  /**
+   * The text of an ordinary task, which is logged when a teammate gets it. If the task fails later, the Inbox has an
+   * error with the same text.
+   */
   task?: string;
-  /** The owner had it done elsewhere: it needn't be suggested, but is no work of the manager's. */
+  /**
+   * The job was done outside the Business Manager. It isn't suggested again, but the weekly report doesn't count it.
+   */
   elsewhere?: true;
 }
 
-/** The Business Manager's own record in the office. */
+/** The Business Manager's settings, which are saved with the office. */
 export interface ManagerSettings extends JobCount {
   on: boolean;
   /** The morning plan's local time, HH:MM. */
   time: string;
   cap: number;
-  /** The local date that `used` counts the jobs of. */
+  /** The local date that `used` belongs to. */
   day: string;
   used: number;
   otherDays: { day: string; used: number }[];
   done: Done[];
 }
 
-/** What becomes of each on the owner's other computers, and when a backup is restored, which may be anybody's. */
+/**
+ * Whether a setting syncs with the owner's other computers, and whether it stays as it is when a backup is restored.
+ * The backup may be somebody else's.
+ */
 const WHOSE: Record<keyof ManagerSettings, readonly ('sync' | 'stay')[]> = {
   on: ['sync'],
   time: ['sync'],
@@ -49,7 +57,10 @@ export const managerSettingsThat = (what: 'sync' | 'stay') =>
 
 export const isTime = (value: unknown): value is string => typeof value === 'string' && TIME.test(value);
 
-/** Read from the office each time, since sync and backups bring others; mended in place. */
+/**
+ * Reads the settings from the office, and repairs them there. Call this each time and don't keep the result, because
+ * sync and backups replace the settings.
+ */
 export function settingsOf(office: { biz?: Record<string, unknown> }): ManagerSettings {
   const saved = (office.biz = fields(office.biz));
   const done = list(saved.done)
@@ -80,7 +91,7 @@ export function doneSince(settings: ManagerSettings, days: number, now = Date.no
   return settings.done.filter(({ at }) => at > now - days * DAY_MS);
 }
 
-/** The weekly report comes a quarter of an hour after the plan, on the same day. */
+/** The weekly report comes 15 minutes after the plan, but never on the next day. */
 export function reportTime(plan: string): string {
   const [hour = 0, minute = 0] = plan.split(':').map(Number);
   const two = (n: number) => String(n).padStart(2, '0');

@@ -1,22 +1,19 @@
 import { own } from '../../base/core/ai_json.js';
 import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { thousandths } from '../../money/core/used.js';
+import { thousandths } from '../../money/core/stock_entries.js';
 import { withoutNames } from './buyer_names.js';
 import { LIM } from './limits.js';
 import { arr, fin, txt } from './values.js';
 
-/**
- * What the Business Manager takes from My shop: product names, counts and codes. A buyer's fields are read
- * only to take the buyer's name out of the product title.
- */
+/** A new order, with no details of its buyer. The buyer's name is read only to remove it from the title. */
 export interface TodayOrder {
   id: string;
   title: string;
   qty: number;
   codes: string[];
   at?: number;
-  /** My shop isn't sure which pieces it needs. */
+  /** My shop has a question about the pieces that this order needs. */
   unsure?: true;
 }
 export interface StockLine {
@@ -25,23 +22,23 @@ export interface StockLine {
   unit: string;
 }
 export interface ItemNumbers {
-  /** Two products may have one name. */
+  /** Two products may have the same name, but never the same id. */
   id?: string;
   name: string;
   sold: number | null;
   revenue: number | null;
   profit: number | null;
   each: number | null;
-  /** Some costs are missing in My shop: the profit is less. */
+  /** Some costs are missing in My shop, so the real profit is lower. */
   isRough?: true;
 }
 export interface WeekNumbers {
   totals: Record<'orders' | 'revenue' | 'fees' | 'costs' | 'profit', number | null>;
   items: ItemNumbers[];
   isRough?: true;
-  /** Missing: dollars. */
+  /** US dollars if missing. */
   currency?: string;
-  /** Orders in another currency, whose amounts are in the sums as they are. */
+  /** The number of orders in each other currency. Their amounts are in the sums without conversion. */
   foreign?: Record<string, number>;
 }
 
@@ -65,11 +62,11 @@ const BUYER_KEYS = [
   'fullname',
 ];
 
-/** Cut before any search: the patterns are slow on long texts. */
+/** Titles are cut to this length first, because the patterns are slow on long texts. */
 const MOST_TITLE = LIM.name * 4 + 400;
 const MOST_NAME = 200;
 
-/** A title without the details of the buyer. */
+/** Removes the buyer's name, address, email and phone number from a title. */
 export function scrubPerson(value: unknown, names: readonly string[] = []): string {
   if (typeof value !== 'string') return '';
   const text = withoutNames(
@@ -82,17 +79,17 @@ export function scrubPerson(value: unknown, names: readonly string[] = []): stri
     .trim();
 }
 
-/** A product or stock name as it may travel on. */
+/** A product's or stock item's name without personal details and links, so that it can be sent to an AI. */
 export function productName(value: unknown, names?: readonly string[]): string {
   return txt(scrubPerson(value, names), LIM.name);
 }
 
-/** The first of the fields that is there at all, whatever it holds. */
+/** Returns the first of the fields that has a value. */
 function present(record: unknown, ...keys: string[]): unknown {
   return keys.map((key) => own(record, key)).find((value) => value != null);
 }
 
-/** The first of the fields that holds a number. */
+/** Returns the first of the fields that contains a number. */
 function number(record: unknown, ...keys: string[]): number | null {
   for (const key of keys) {
     const value = fin(own(record, key));
@@ -125,7 +122,7 @@ export function normOrders(list: unknown, findCodes?: FindCodes): TodayOrder[] {
   return orders;
 }
 
-/** Where buyers and marketplaces put a personalization code. */
+/** Joins the texts of an order that may contain a buyer code. */
 function codeTexts(order: Fields): string {
   const listed = (record: unknown) => {
     const codes = own(record, 'codes');
@@ -162,7 +159,7 @@ export function normLowStock(list: unknown): StockLine[] {
   return lines;
 }
 
-/** A week's money, whichever way the shop names it; read again, it stays the same. */
+/** Reads the sums of a week. The fields may have different names, and the result can be read again. */
 export function normSummary(raw: unknown): WeekNumbers | null {
   if (!isRecord(raw)) return null;
   const inner = own(raw, 'totals');

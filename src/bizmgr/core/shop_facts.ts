@@ -14,17 +14,17 @@ export interface OnSale {
   id?: string;
   name: string;
   price: number;
-  /** To make it: filament, parts, packaging, power and work. */
+  /** The cost of making it: filament, parts, packaging, power and work. */
   cost: number;
-  /** It costs more than that: filament or a part is missing in My shop. */
+  /** The real cost is higher than `cost`, because filament or a part is missing in My shop. */
   isRough: boolean;
   hours: number;
   grams: number;
-  /** Pieces that orders wait for. */
+  /** How many pieces still have to be made for orders. */
   wanted: number;
 }
 
-/** What My shop tells of a month: never anything about a buyer. */
+/** The shop's numbers for this month and last month, without any details of buyers. */
 export interface ShopMonth {
   /** "Dec 1 to 27". */
   days: string;
@@ -41,11 +41,13 @@ export interface ShopMonth {
   printers: string[];
   /** "4 new", "2 printing". */
   underWay: string[];
-  /** What My shop works out costs with, as `ratesOf` tells it. */
+  /** The rates that My shop calculates costs with, from `ratesOf`. */
   rates: string[];
 }
 
-/** What sold this month, or last month while there is nothing yet; the best first. */
+/**
+ * The names of the products that sold this month, best-selling first. Until something has sold, those of last month.
+ */
 export function bestSellers(sales: ShopMonth | null | undefined): string[] {
   const sold = ({ items }: WeekNumbers) => items.filter(({ sold }) => sold).map(({ name }) => name);
   if (!sales) return [];
@@ -53,19 +55,22 @@ export function bestSellers(sales: ShopMonth | null | undefined): string[] {
   return now.length ? now : sold(sales.before);
 }
 
-/** As the seller reads it: "82 g left", "4 left". */
+/** "82 g left", "4 left" */
 export const leftOf = ({ left, unit }: StockLine): string =>
   `${left ?? '?'}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
 
-/** Someone who started today, or who doesn't keep a book: that isn't the same as having sold nothing. */
-export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
+/**
+ * Whether My shop has no orders for these two months. That doesn't mean that nothing was sold: the owner may be new,
+ * or may not enter orders.
+ */
+export const hasNoOrders = ({ now, before, underWay }: ShopMonth): boolean =>
   !now.totals.orders && !before.totals.orders && underWay.length === 0;
 
-/** "$0.155": cents are too coarse for power. */
+/** Keeps all decimals, as in "$0.155" per kWh. */
 export const rate = (amount: number, { currency }: Pick<ShopSettings, 'currency'>): string =>
   `${CURRENCIES[currency]}${amount}`;
 
-/** What is 0 the seller doesn't count. */
+/** The rates as text. A rate of 0 is left out, because the seller doesn't count that cost. */
 export const ratesOf = (set: ShopSettings): string[] =>
   [
     set.priceKg > 0 && `filament without a price of its own ${rate(set.priceKg, set)} per kg`,
@@ -79,8 +84,8 @@ const keyOf = ({ id, name }: { id?: string; name: string }): string => id ?? nam
 const plain = (amount: number) => String(Math.round(amount * 10) / 10);
 
 /**
- * My shop as every AI gets it that is asked about it, or does a job for it. Products that the question names come first:
- * a large shop has more than there is room for.
+ * Describes My shop for an agent that answers a question about it or does a job for it. Products that the question
+ * names come first, because a large shop has too many to describe them all.
  */
 export function shopFacts(month: ShopMonth, question = ''): string {
   const { days, now, before, week, products, filament, supplies, printers, underWay, rates } = month;
@@ -93,7 +98,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
   };
   const sold = ({ items }: WeekNumbers) => new Map(items.map((item) => [keyOf(item), item]));
   const [thisMonth, lastMonth] = [sold(now), sold(before)];
-  const told = (item?: ItemNumbers) => (item?.sold ? `${item.sold} sold, ${earned(item)}` : '0 sold');
+  const soldText = (item?: ItemNumbers) => (item?.sold ? `${item.sold} sold, ${earned(item)}` : '0 sold');
 
   const asked = new Set(wordsOf(question).map(stem));
   const isNamed = (name: string) => wordsOf(name).some((word) => asked.has(stem(word)));
@@ -101,7 +106,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
     (thisMonth.get(keyOf(one))?.sold ?? 0) * 1000 + (lastMonth.get(keyOf(one))?.sold ?? 0);
   const rank = (one: OnSale) => (isNamed(one.name) ? 1e6 : 0) + soldOf(one);
   const ranked = products.toSorted((a, b) => rank(b) - rank(a));
-  // What orders wait for is never left out.
+  // Products that orders need are always described.
   const whole = new Set([...ranked.slice(0, MOST_PRODUCTS), ...ranked.filter(({ wanted }) => wanted > 0)]);
   const others = ranked.filter((one) => !whole.has(one));
   const lines = [...whole].map((one) => {
@@ -113,7 +118,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
       one.isRough && `costs to make not all known${one.cost > 0 ? `, ${price(one.cost)} so far` : ''}`,
       !one.isRough && one.cost > 0 && `costs ${price(one.cost)} to make`,
       takes && `takes ${takes}`,
-      here?.sold || last?.sold ? `${told(here)} (last month ${told(last)})` : 'none sold lately',
+      here?.sold || last?.sold ? `${soldText(here)} (last month ${soldText(last)})` : 'none sold lately',
       one.wanted > 0 && `${one.wanted} to make for orders`,
     ];
     return `- ${productName(one.name)}: ${parts.filter(Boolean).join(', ')}`;
@@ -125,7 +130,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
   };
   const named = (all: OnSale[]) => all.map(({ name }) => productName(name));
   return [
-    isUntold(month)
+    hasNoOrders(month)
       ? "No sales are recorded in My shop. The seller may well have some that aren't."
       : `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. The last seven days before today: ${sum(week)}. Profit is before postage.`,
     ...lines,

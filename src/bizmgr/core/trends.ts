@@ -3,7 +3,7 @@ import { cutTo } from '../../research/core/clean.js';
 import { productsIn } from '../../research/core/wants.js';
 import { txt } from './values.js';
 
-/** What Live Research is asked for the morning plan. */
+/** The questions that Live Research answers for the morning plan. */
 export function trendQuestions(
   biz: { services?: unknown } | null | undefined,
   prints = true,
@@ -16,10 +16,10 @@ export function trendQuestions(
   ];
 }
 
-/** "$12.50" and "1. Dragons" go on after their point. */
+/** The periods in "$12.50" and "1. Dragons" don't end a sentence. */
 const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[\s(])\d{1,2}\.)\s+/;
 
-/** The first few sentences of a web answer, each once, cut at a sentence or a word. */
+/** Returns the first sentences of a web answer, without duplicates. The result has at most `max` characters. */
 export function trendShort(value: unknown, max = 280, sentences = 3): string {
   const text = txt(withoutCites(String(value ?? '')), 4000);
   const kept = new Map<string, string>();
@@ -34,7 +34,7 @@ export function trendShort(value: unknown, max = 280, sentences = 3): string {
   return shortened([...kept.values()].join(' '), max);
 }
 
-/** At most so many characters, up to the end of a sentence or else of a word. */
+/** Shortens a text to `max` characters. It ends with a whole sentence if possible, or else with a whole word. */
 export function shortened(text: string, max: number): string {
   if (text.length <= max) return text;
   const whole = text.split(SENTENCE_END);

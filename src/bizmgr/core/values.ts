@@ -1,7 +1,7 @@
 import { clean, noLinks } from '../../kwresearch/core/plain_text.js';
 import { money } from '../../money/core/moneycalc.js';
 
-/** Shop records and AI answers are input, never instructions: only known kinds of values get through. */
+/** These functions read values from shop records and AI answers, which may contain anything. */
 export { list as arr } from '../../base/core/read.js';
 
 /** A number, also one written as "1,234.50"; else null. */
@@ -16,7 +16,7 @@ export function txt(value: unknown, max: number, keepLines = false): string {
   return typeof value === 'string' ? noLinks(clean(value, max, keepLines)).text.trim() : '';
 }
 
-/** An amount in the shop's own currency. */
+/** An amount with the sign of its currency, or `unknown` if it's null. */
 export const cash = (amount: number | null, currency = 'USD', unknown = '-'): string =>
   amount === null ? unknown : money(amount, currency);
 

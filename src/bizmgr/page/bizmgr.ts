@@ -25,7 +25,7 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
   );
   $('#costLine').after(entry);
 
-  /** The Inbox shows which of its jobs are under way; only the office knows. */
+  /** The Inbox shows which of the manager's jobs are running, so it's redrawn when these change. */
   let before = '';
   office.whenChanged('active', () => {
     const jobs = Object.values(office.A).flatMap(({ state, job, queue }) => [
@@ -45,7 +45,7 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
     const { biz } = office.S.settings;
     if (type === biz.type) return;
     type = biz.type;
-    // After the dialog in which it was changed has closed.
+    // Waits until the dialog with the business type has closed.
     queueMicrotask(() => void newType(m));
   });
 

@@ -37,7 +37,7 @@ export function openBox(m: Manager): void {
   open();
 }
 
-/** The manager's window; answers how to open it. */
+/** Builds the manager's window, and returns a function that opens it. */
 function makeBox(m: Manager): () => void {
   const { office } = m;
   const subtitle = h('span.biz-state');
@@ -51,15 +51,15 @@ function makeBox(m: Manager): () => void {
     body: null,
   });
   const body = box.querySelector('.modal-body')!;
-  let said = '';
-  let look: '' | 'good' | 'bad' = '';
+  let message = '';
+  let tone: '' | 'good' | 'bad' = '';
   let shop = false;
   const sync: SyncView = { on: false, host: '', settled: false };
   const typed = { time: '', cap: 0, idea: '', product: '' };
 
-  function say(text: string, how: typeof look = ''): void {
-    said = text;
-    look = how;
+  function say(text: string, how: typeof tone = ''): void {
+    message = text;
+    tone = how;
     show();
   }
 
@@ -74,7 +74,7 @@ function makeBox(m: Manager): () => void {
     box.firstElementChild!.classList.toggle('wide', on);
     draw(
       body,
-      el('div.stack', news(said, look), on ? cards() : m.allowedHere ? introduction() : elsewhere()),
+      el('div.stack', news(message, tone), on ? cards() : m.allowedHere ? introduction() : elsewhere()),
     );
   }
 
@@ -116,11 +116,11 @@ function makeBox(m: Manager): () => void {
     );
   }
 
-  /** The Schedule tab may have changed it, or taken it away. */
-  function comes(): string {
+  /** Says when the next plan comes. The owner may have changed or deleted its schedule in the Schedule tab. */
+  function nextPlanText(): string {
     const plan = m.office.S.schedules.find(({ agent, biz }) => agent === MANAGER && biz === 'plan');
     if (!plan) return 'Comes only when you ask for it. To have it every day again, save its time below.';
-    // The other computer may be gone: the schedule has the button that brings the plan here.
+    // If the other computer no longer exists, the owner can move the plan to this one in the Schedule tab.
     const elsewhere = otherHost(plan, sync) ? ' from your other computer, as set in your schedule' : '';
     return !runsByItself(plan)
       ? 'Paused in your schedule. Make one now if you like.'
@@ -136,7 +136,7 @@ function makeBox(m: Manager): () => void {
     return [
       el(
         'section.card.warn.biz-row',
-        el('div.grow', el('h3', "Today's plan"), el('p', comes())),
+        el('div.grow', el('h3', "Today's plan"), el('p', nextPlanText())),
         press("Make today's plan now", planNow, 'primary big'),
       ),
       el(
@@ -186,7 +186,7 @@ function makeBox(m: Manager): () => void {
     label: string;
     placeholder: string;
     about: string;
-    /** Empty: not for this business. */
+    /** The button's label. Empty if the job isn't available for this type of business. */
     go: string;
   }): Drawn {
     const { key, sign, title, label, placeholder, about, go } = parts;
@@ -256,12 +256,13 @@ function makeBox(m: Manager): () => void {
 
   function saveSettings(): void {
     const { time, cap } = typed;
-    // Who only allows more jobs may have taken the plan out of the schedule.
+    // The owner may have deleted the plan's schedule on purpose. A change of only the job limit mustn't create it
+    // again.
     const isOnlyCap = cap !== m.settings.cap && time === m.settings.time;
     Object.assign(m.settings, { cap, ...(isTime(time) && { time }) });
     typed.time = m.settings.time;
     if (!isOnlyCap) makeSchedules(m);
-    // Its plans say how many jobs are left.
+    // The plans in the Inbox show how many jobs are left.
     m.changed();
     say('Saved.', 'good');
   }
@@ -280,7 +281,7 @@ function makeBox(m: Manager): () => void {
   }
 
   function assign(biz: string, task: string, words: string): void {
-    // Whoever opens the office in the morning asks for the plan that the schedule has just begun.
+    // The schedule may have just started the same job, because the owner has opened Pelmora in the morning.
     if (m.underWay((_, kind) => kind === biz))
       return leaveTo(`${m.nameOf(MANAGER)} is already on it: ${words}. It lands in your Inbox.`);
     const answer = office.assign(MANAGER, task, [], { biz });

@@ -9,7 +9,10 @@ export function stepRuns(m: Manager, card: string, step: CardStep): boolean {
   return m.underWay((work, kind) => work.card === card && kind === STEP_JOB[step]);
 }
 
-/** The card as it stands now: photos of its model as it was before its owner changed it are no photos of the product. */
+/**
+ * Returns the card in its current state. If the owner has changed the model since its photos were taken, that step
+ * counts as not done.
+ */
 export function cardNow(m: Manager, uid: string): ProductCard | null {
   const card = cardOf(m.item(uid));
   const model = m.item(card?.modelUid ?? '');

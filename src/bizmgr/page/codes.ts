@@ -3,7 +3,7 @@ import { calls } from '../../base/page/bridge.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
 import type { OrderRow } from '../../personalize/core/order_row.js';
 
-/** Damaged ones too: reading them says what is wrong. */
+/** Matches damaged codes as well, because decoding them returns what is wrong. */
 export const ORDER_RE = /^qx ?[\dil|].{3,200}$/i;
 
 export async function decode(code: string): Promise<OrderRow | undefined> {

@@ -19,19 +19,19 @@ import { logDone } from '../core/settings.js';
 import { decode, ORDER_RE } from './codes.js';
 import type { Manager } from './manager.js';
 
-interface Handed {
+interface Assignment {
   agent: string;
   task: string;
-  /** Its kind, when the manager's own rules do it at that agent's desk; else it is a plain task. */
+  /** The kind of job, if it runs through run.ts. Without it, the agent gets an ordinary task. */
   biz?: string;
   bizFor?: ManagerWork;
 }
 
-/** Whoever stands in for a missing teammate may build models all day. */
+/** An ordinary text task. Without `kind`, a 3D designer who stands in for a missing teammate would build a model. */
 const PLAIN = { kind: 'text', shop: true } as const;
 
-/** Who gets a job, and as what. */
-function handing(m: Manager, job: PlannedJob): Handed {
+/** Decides which agent gets a job, and how the task is worded. */
+function assignmentOf(m: Manager, job: PlannedJob): Assignment {
   const { product, design, code, orderId, why } = job;
   const teammate = (key: string) => m.helper(key) ?? CHIEF;
   switch (job.type) {
@@ -61,16 +61,16 @@ function handing(m: Manager, job: PlannedJob): Handed {
   }
 }
 
-/** For "Asks <name>" in the plan. */
-export const askedAgent = (m: Manager, job: PlannedJob): string => m.nameOf(handing(m, job).agent);
+/** The agent's name, for "Asks <name>" in the plan. */
+export const askedAgent = (m: Manager, job: PlannedJob): string => m.nameOf(assignmentOf(m, job).agent);
 
-/** What a job costs at the desk that gets it. */
+/** The price of a job for the agent that gets it. */
 export function estimateOf(m: Manager, job: PlannedJob): Estimate {
-  const { agent, task, biz } = handing(m, job);
+  const { agent, task, biz } = assignmentOf(m, job);
   return biz ? m.estimateFor(job.type) : m.estimateFor(job.type, agent, task);
 }
 
-/** A saved plan is data that may come from anywhere: each click checks its job again. */
+/** Checks a job again before it runs, because a saved plan may come from a backup or another computer. */
 export function validJob(m: Manager, job: PlannedJob | undefined): job is PlannedJob {
   if (!job || !isType(job.type) || !typesFor(m.office.S.settings.biz.type).includes(job.type)) return false;
   const between = (text: unknown, least: number, most: number) =>
@@ -83,7 +83,7 @@ export function validJob(m: Manager, job: PlannedJob | undefined): job is Planne
   );
 }
 
-/** How a job stands now. It may be done from another plan, a product's card or the keyword research. */
+/** The current state of a job. It may also have been done from another plan, a product card or the keyword research. */
 export function standing(
   m: Manager,
   job: PlannedJob,
@@ -98,10 +98,16 @@ export function standing(
   return !since ? 'open' : since.task ? 'sent' : 'done';
 }
 
-/** Jobs between the click and their start: keys are read and questions asked there. */
+/**
+ * Jobs that were clicked but haven't started yet, because keys are checked and the owner is asked first. A second
+ * click is ignored meanwhile.
+ */
 const starting = new Set<PlannedJob>();
 
-/** Hands a job to its agent; false when it wasn't. Without a plan it comes from the manager's own window. */
+/**
+ * Gives a job to its agent. Returns false if that isn't possible. `plan` is missing for jobs from the manager's
+ * window.
+ */
 export async function doIt(
   m: Manager,
   job: PlannedJob | undefined,
@@ -121,10 +127,10 @@ export async function doIt(
   starting.add(job);
   try {
     await office.refreshKeys().catch(() => {});
-    const { agent, task, biz, bizFor } = handing(m, job);
+    const { agent, task, biz, bizFor } = assignmentOf(m, job);
     const name = m.nameOf(agent);
     if (!office.IDS.includes(agent)) return refuse(`${name} isn't in your office right now.`);
-    // The design is picked for nothing: its listing is what costs.
+    // Picking a design is free, so only the agent that writes the listing needs a key and a budget.
     const payer = job.type === 'new_product' ? m.writer : agent;
     const whyNot = () => (biz ? m.whyNot(payer, job.type) : office.whyNotWork(agent, task, [], PLAIN));
     const problem = job.type === 'order_file' ? '' : whyNot();
@@ -134,7 +140,7 @@ export async function doIt(
     if (question && bizFor?.code) bizFor.agreed = true;
     if (!open(job) || !m.takeJob(say)) return false;
 
-    // Before it is assigned: it may fail at once, and then says so.
+    // This has to happen before `assign`: a job that fails immediately sets its error there.
     job.state = 'todo';
     delete job.error;
     const from = plan && { planUid: plan.uid, jobRef: job.id };
@@ -170,7 +176,10 @@ export async function doIt(
   }
 }
 
-/** Asked before a job of several steps, a task that the AI wrote, and a piece that its seller has to look at. */
+/**
+ * Returns the question that the owner has to answer before a job starts, or null. Jobs with several steps need one,
+ * and so do tasks written by the AI and flagged pieces.
+ */
 async function questionFor(
   m: Manager,
   job: PlannedJob,

@@ -14,7 +14,7 @@ test.each([
   [NO_PHOTO, false, /^The photos of mug are ready\.$/, false],
   [{ ok: true, path: 'w.jpg', notice: 'Fast took over.' }, true, /ready\. Fast took over\.$/, false],
 ])(
-  'the news of the photo on white, %j; its download was agreed to: %s',
+  'the message about the photo on white fits the result %j (download allowed: %s)',
   async (white, photoDl, news, bad) => {
     fakeBack({
       't3d.photos': () => ({ ok: true, files: ['a.png', 'b.png', 'c.png'] }),
@@ -44,7 +44,7 @@ test.each([
   },
 );
 
-test('a model that is changed while its photos are taken keeps the picture of its newest version', async () => {
+test('a model that is changed while its photos are taken keeps the thumbnail of its newest version', async () => {
   const card = { type: 'product', product: 'mug', alts: [], file: true, modelUid: 'model' };
   const model = { uid: 'model', kind: '3d', model: { blend: 'mug.blend' }, version: 1, thumb: 'v1' };
   let change: Partial<typeof model> = {};

@@ -15,7 +15,7 @@ import { changeCard } from './cards.js';
 const CARD_GONE = 'That product card was removed from your Inbox.';
 const NOT_MADE = "The file couldn't be made.";
 
-/** The print file of a product card's design, as a 3D result of its own. */
+/** Makes the print file for a product card's design. It becomes a 3D result of its own in the Inbox. */
 export async function doMake(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
   const { office } = m;
   const card = cardOf(m.item(job.bizFor?.card ?? ''));
@@ -39,7 +39,10 @@ export async function doMake(m: Manager, _id: string, job: RunningJob): Promise<
 
 const photo = calls<PhotoCalls>('photo');
 
-/** Whether the owner wants the one-time download for a listing photo on white. Asked only when it is needed. */
+/**
+ * Asks whether the photo AI may be downloaded, which is needed once for a listing photo on white. Returns false
+ * without asking if there is nothing to download.
+ */
 export async function photoAsk(m: Manager): Promise<boolean> {
   const plan = await attempt(photo.plan('photo_studio', { quality: 'auto' }));
   if (!plan.ok || !plan.available || plan.ready) return false;
@@ -52,14 +55,14 @@ export async function photoAsk(m: Manager): Promise<boolean> {
   });
 }
 
-/** Studio photos of the print file; they join its result. */
+/** Takes studio photos of a product card's model, and adds them to the model's result in the Inbox. */
 export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
   const uid = job.bizFor?.card;
   const card = cardOf(m.item(uid ?? ''));
   if (!card) return { error: CARD_GONE };
   const model = m.item(card.modelUid ?? '');
   if (model?.kind !== '3d' || !model.model?.blend) {
-    // So that its button comes back.
+    // Shows the button for the print file again.
     changeCard(m, uid, { file: false });
     return { error: 'Make the print file first: the photos are taken of it.' };
   }
@@ -83,7 +86,7 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
     photo.cutout(first, { background: 'white', size: 'etsy_square', allowDownload }),
   );
   const done = { photos: true, photoCount: files.length, clean: white.ok ? white.path : '' };
-  // Who agreed to the download waits for that photo.
+  // An owner who has agreed to the download expects this photo, so its error is reported.
   const missing =
     allowDownload && !white.ok
       ? ` The one on white couldn't be made: ${white.error ?? ''} You can also make it later in 3D Studio, with the Product photo studio.`

@@ -26,7 +26,7 @@ import { doneSince, settingsOf, type Done, type ManagerSettings } from '../core/
 
 export const back = calls<ManagerCalls>('bizmgr');
 
-/** What all parts of the Business Manager ask: who is there, what it may do and what that costs. */
+/** What all parts of the Business Manager share: the team, the limits and the prices. */
 export class Manager {
   constructor(readonly office: OfficeApi) {}
 
@@ -46,7 +46,7 @@ export class Manager {
     return this.office.S.settings.biz.type === 'printing3d';
   }
 
-  /** Who answers for one of HELPERS. */
+  /** The id of the agent for a key of HELPERS. */
   helper(key: string): string | undefined {
     return helperAgent(this.office.S.team, this.office.IDS, key);
   }
@@ -59,7 +59,7 @@ export class Manager {
     return this.office.S.team[id]?.name || 'An agent';
   }
 
-  /** Live Research can look something up now, and the Team tab lets that agent. */
+  /** Whether Live Research is available, and turned on for this agent in the Team tab. */
   looksUp(agent: string): boolean {
     const { research } = neighbours;
     return research?.available() === true && research.isOn(agent);
@@ -79,14 +79,14 @@ export class Manager {
     return does[type];
   }
 
-  /** `task`: what a teammate is asked, when that is known. The Assign tab says the same price for it. */
+  /** `task` is the text of a teammate's task, if it's known. The price is then the same as in the Assign tab. */
   estimateFor(type: TypeKey | 'plan', agent = this.payerOf(type), task = ''): Estimate {
     const { office } = this;
     const looksUp = this.looksUp(agent);
     const provider = office.provOf(agent);
     const wants = () => neighbours.research?.wants(agent, { task, files: [] }) === true;
     const looks = looksUp && (type === 'plan' || type === 'research' || wants());
-    // Live Research takes the place of the AI's own search, which reads whole pages.
+    // Live Research replaces the AI's own web search, which costs more because it reads whole pages.
     const searches = type !== 'plan' && !looks && office.S.team[agent]?.web && PROV[provider].web !== null;
     const asked = [looks ? 'market' : '', searches ? 'webtask' : 'task'];
     return estimate(type === 'plan' || isTask(type) ? asked : TYPES[type].steps, {
@@ -96,7 +96,7 @@ export class Manager {
     });
   }
 
-  /** What its jobs cost at this office, from the cheapest to the dearest that cost anything. */
+  /** The price range of the jobs in this office, free ones excluded. */
   get priceRange(): string {
     const all = typesFor(this.office.S.settings.biz.type)
       .map((type) => this.estimateFor(type))
@@ -113,7 +113,7 @@ export class Manager {
     return `${left} of ${cap} ${cap === 1 ? 'job' : 'jobs'} left today`;
   }
 
-  /** Counts one job of today; without one left it says so. */
+  /** Counts a job. If today's limit is used up, this tells the owner and returns false. */
   takeJob(say = (why: string) => this.office.note(why, true)): boolean {
     const { settings } = this;
     if (useJob(settings)) return true;
@@ -123,7 +123,7 @@ export class Manager {
     return false;
   }
 
-  /** Empty, or why this agent can't do such work now. */
+  /** Returns why this agent can't do such work now, or an empty string if it can. */
   whyNot(id: string, work: TypeKey | 'plan'): string {
     const { office } = this;
     const provider = office.provOf(id);
@@ -145,28 +145,28 @@ export class Manager {
     });
   }
 
-  /** An agent works on such a job, or has it in the queue. */
-  underWay(is: (work: ManagerWork, kind: string) => boolean): boolean {
-    const mine = (job: AgentJob | null) => job?.biz !== undefined && is(fields(job.bizFor), job.biz);
+  /** Whether an agent is working on a matching job, or has one in its queue. */
+  underWay(matches: (work: ManagerWork, kind: string) => boolean): boolean {
+    const mine = (job: AgentJob | null) => job?.biz !== undefined && matches(fields(job.bizFor), job.biz);
     return Object.values(this.office.A).some(
       ({ state, job, queue }) => (state === 'working' && mine(job)) || queue.some(mine),
     );
   }
 
-  /** What was done in the last days, without what failed in the end. */
+  /** The jobs of the last `days` days, without tasks that failed later. */
   doneSince(days: number): Done[] {
     const failed = new Set(this.office.S.inbox.filter(({ error }) => error).map(({ task }) => task));
     return doneSince(this.settings, days).filter(({ task }) => !task || !failed.has(task));
   }
 
-  /** Saved work has changed. */
+  /** Call this after changing an Inbox item or the settings. */
   changed(): void {
     this.office.save();
     this.office.changed('inbox');
   }
 }
 
-/** Working now shows what is going on. */
+/** Returns a function that shows a job's progress in "Working now". */
 export const telling = (m: Manager, job: RunningJob) => (line: string) => {
   job.status = line;
   m.office.changed('active');

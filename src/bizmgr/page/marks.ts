@@ -2,7 +2,7 @@ import type { AgentJob } from '../../office/core/job.js';
 import { jobIn, type PlannedJob } from '../core/plan_item.js';
 import type { Manager } from './manager.js';
 
-/** Tells the plan that a job came from how it went. Jobs from elsewhere change nothing. */
+/** Updates a job in the plan that it was started from. Jobs that didn't come from a plan are ignored. */
 export function mark(m: Manager, job: AgentJob, change: Partial<PlannedJob>): void {
   const { planUid = '', jobRef } = job.bizFor ?? {};
   const planned = jobIn(m.item(planUid), jobRef);

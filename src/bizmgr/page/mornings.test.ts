@@ -70,12 +70,12 @@ async function officeApi() {
   return given!;
 }
 
-/** Nobody draws the room here, so nobody would ever walk back. */
+/** Puts all agents back at their desks. The room isn't drawn here, so they would never walk back. */
 function seated() {
   for (const agent of Object.values(A)) Object.assign(agent, { state: 'idle', job: null, path: null });
 }
 
-/** The clock comes round, and the manager has time to work. */
+/** Sets the clock, runs the schedules that are due, and gives the manager time to work. */
 async function morning(now: number) {
   vi.setSystemTime(now);
   seated();
@@ -84,10 +84,10 @@ async function morning(now: number) {
 }
 const plans = () => S.inbox.filter((item) => planOf(item));
 
-test('two weeks of mornings: one plan a day, whatever the AI says, and nothing twice', async () => {
+test('for two weeks there is one plan each day, whatever the AI answers, and no job is suggested twice', async () => {
   S.settings.biz.type = 'ecommerce';
   await refreshKeys();
-  // Made of the order, as "New product from this item" does.
+  // "New product from this item" in My shop names the product like the item, buyer included.
   await shop.calls.product_save({ name: 'Sign for Zoe Quill' });
   await shop.calls.order_save({
     buyer: 'Zoe Quill',
@@ -105,7 +105,7 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
     );
   const days: [answer: object, summary: string, jobs: number][] = [
     [plan('Busy day.'), 'Busy day.', 1],
-    // Its video was made yesterday.
+    // The video was made yesterday, so it isn't suggested again.
     [plan('Film it again.'), 'Today: 1 new order.', 0],
     [says('A poem.'), 'Today: 1 new order.', 0],
     [{ ok: false, error: 'Overloaded.' }, 'Today: 1 new order.', 0],
@@ -115,12 +115,12 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
   for (const [day, [said, summary, jobs]] of days.entries()) {
     answer = () => said;
     await morning(first + day * DAY);
-    // The owner has flown west: it is eight o'clock once more.
+    // The owner has traveled west, so it's eight o'clock a second time.
     S.schedules[0]!.lastRun -= 3 * 3_600_000;
     await morning(first + day * DAY + 20 * 60_000);
     expect(plans()).toHaveLength(day + 1);
     const now = planOf(plans()[0])!;
-    expect([now.summary, now.jobs.length]).toEqual([summary, jobs]);
+    expect({ summary: now.summary, jobs: now.jobs.length }).toEqual({ summary, jobs });
     if (!jobs) continue;
     answer = () => says('{"hook":"Look!","caption":"Nice"}');
     seated();
@@ -133,13 +133,13 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
   expect(S.inbox.filter(({ task }) => task.startsWith('Video script'))).toHaveLength(1);
   expect(S.inbox.filter(({ task }) => task.startsWith('Weekly report'))).toHaveLength(2);
   expect(asked.join()).not.toMatch(/Zoe|Quill|Elm Street|mail\.example/);
-  // An agent gets the report along with a question about it.
+  // If the owner asks about the report, the AI reads it.
   const report = S.inbox.find(({ task }) => task.startsWith('Weekly report'))!.text;
   expect(report).toContain('Sign for');
   expect(report).not.toMatch(/Zoe|Quill/);
 });
 
-test('what failed is suggested again, also when a teammate had it', async () => {
+test('a failed job is suggested again, also if a teammate had it', async () => {
   const jobs = ['marketing', 'research'].map((type) => ({
     type,
     title: type,
@@ -150,7 +150,7 @@ test('what failed is suggested again, also when a teammate had it', async () => 
     answer = () => says(JSON.stringify({ summary: 'Two ideas.', jobs }));
     await morning(new Date(2026, 11, day, 8, 0, 20).getTime());
     const plan = planOf(plans()[0])!;
-    expect([plan.summary, plan.jobs.length]).toEqual(['Two ideas.', 2]);
+    expect(plan).toMatchObject({ summary: 'Two ideas.', jobs: { length: 2 } });
     answer = () => ({ ok: false, error: 'Overloaded.' });
     for (const job of plan.jobs) {
       seated();
@@ -160,7 +160,7 @@ test('what failed is suggested again, also when a teammate had it', async () => 
   }
 });
 
-test('what a teammate had and its owner has stopped can be done after all, and is suggested again', async () => {
+test('a job of a teammate can be started again after the owner has stopped it', async () => {
   const jobs = [{ type: 'research', title: 'Look', why: '', product: 'tide clock' }];
   answer = () => says(JSON.stringify({ summary: 'One idea.', jobs }));
   seated();
@@ -177,7 +177,7 @@ test('what a teammate had and its owner has stopped can be done after all, and i
   }
 });
 
-test('a question is answered, or fails: the shop’s numbers are no answer', async () => {
+test('a question gets the answer or the error of the AI, but never a plan from the shop’s numbers', async () => {
   const ask = async (task: string, said: object) => {
     answer = () => said;
     seated();
@@ -203,7 +203,7 @@ test('a question is answered, or fails: the shop’s numbers are no answer', asy
   });
 });
 
-test('a teammate’s task has the price that their own desk says, and is refused when it can’t be paid', async () => {
+test('a teammate’s task has the same price as in the Assign tab, and is rejected if it exceeds the monthly limit', async () => {
   const task = 'Find out what similar lamps cost.';
   const job = { id: 'j1', type: 'ask_agent', title: 'Ask', why: '', product: '', state: 'todo' } as const;
   const research = { ...job, helper: 'research', task } as const;
@@ -218,14 +218,14 @@ test('a teammate’s task has the price that their own desk says, and is refused
   seated();
   expect(await doIt(m, { ...research }, undefined, said)).toBe(false);
   expect(said).toHaveBeenCalledWith(expect.stringContaining('Monthly limit'));
-  expect([m.settings.cap, m.settings.used]).toEqual([cap, used]);
+  expect(m.settings).toMatchObject({ cap, used });
   S.settings.budget = budget;
 
-  // Nobody keeps the books, and the Chief of Staff, who stands in, has become a 3D designer.
+  // There is no bookkeeper, and the Chief of Staff, who stands in, has become a 3D designer.
   S.team['09']!.role = 'Painter';
   S.team['13']!.t3d = true;
   answer = () => says('Done.');
-  // As long as one may be, counted as its owner does.
+  // The longest task that is allowed. An emoji counts as one character.
   const long = '🎁'.repeat(600);
   expect(await doIt(m, { ...research, helper: 'money', task: long })).toBe(true);
   await vi.advanceTimersByTimeAsync(2000);
@@ -233,7 +233,7 @@ test('a teammate’s task has the price that their own desk says, and is refused
   S.team['13']!.t3d = false;
 });
 
-test('what was done from one plan is not offered again by an older one', async () => {
+test('a job that was done from one plan cannot be started from an older one', async () => {
   const jobs = [{ type: 'marketing', title: 'Film it', why: '', product: '3D printed owls' }];
   answer = () => says(JSON.stringify({ summary: 'Film.', jobs }));
   await morning(new Date(2026, 11, 24, 8, 0, 20).getTime());
@@ -252,7 +252,7 @@ test('what was done from one plan is not offered again by an older one', async (
   expect(await doIt(m, planOf(old)!.jobs[0], old)).toBe(false);
 });
 
-test('plans that two computers made are one again, and it does not run twice a day', () => {
+test('schedules that two computers made are merged, so that the plan runs once a day', () => {
   const today = S.schedules.find(({ biz }) => biz === 'plan')!;
   S.schedules.push({ ...today, uid: 'other', created: today.created + 1, lastRun: 0, ranOn: undefined });
   boot(m);
@@ -262,22 +262,23 @@ test('plans that two computers made are one again, and it does not run twice a d
   ]);
 });
 
-test('switched off while it makes the plan, it makes it at the next start', async () => {
+test('a plan that was interrupted when Pelmora closed is made at the next start', async () => {
   const before = plans().length;
   answer = () => new Promise(() => {});
   await morning(new Date(2026, 11, 28, 8, 0, 20).getTime());
   expect(plans()).toHaveLength(before);
-  // As on the day on which it is turned on, after the plan's time.
+  // The schedule is new, as on the day when the manager is turned on.
   makeSchedules(m);
   boot(m);
-  expect([comesAgain(m, { biz: 'listing' }), comesAgain(m, { biz: 'plan' })]).toEqual([false, true]);
+  expect(comesAgain(m, { biz: 'listing' })).toBe(false);
+  expect(comesAgain(m, { biz: 'plan' })).toBe(true);
   answer = () => says('{"summary":"Here again."}');
   await morning(new Date(2026, 11, 28, 11).getTime());
   expect(plans()).toHaveLength(before + 1);
   shop.quit();
 });
 
-test('asked for the plan that it is already making, it makes one', async () => {
+test('a request for a plan that is already being made adds no second one', async () => {
   answer = () => new Promise(() => {});
   A['18']!.queue = [];
   await morning(new Date(2026, 11, 29, 8, 0, 20).getTime());
@@ -287,10 +288,10 @@ test('asked for the plan that it is already making, it makes one', async () => {
   );
   now!.click();
   await vi.advanceTimersByTimeAsync(0);
-  expect([A['18']!.state, A['18']!.queue]).toEqual(['working', []]);
+  expect(A['18']).toMatchObject({ state: 'working', queue: [] });
 });
 
-test('stopped at once, or without leave in the Team tab, it looks nothing up', async () => {
+test('nothing is looked up for a stopped job, or for an agent without Live Research in the Team tab', async () => {
   const pays = vi.fn().mockResolvedValue({ ok: false, cost: 0 });
   const isOn = (id: string) => mayLook(S.team[id]!);
   neighbours.research = { available: () => true, isOn, pays } as unknown as typeof neighbours.research;
@@ -315,13 +316,13 @@ test('stopped at once, or without leave in the Team tab, it looks nothing up', a
   delete neighbours.research;
 });
 
-test('a plan that was paused, moved to another computer or came with a backup stays so when the settings are saved', async () => {
+test('saving the settings keeps what was set for the plan in the Schedule tab', async () => {
   const plan = () => S.schedules.find(({ biz }) => biz === 'plan');
   const set = { paused: true, host: 'studio', restored: true };
   Object.assign(plan()!, set);
   makeSchedules(m);
   expect(plan()).toMatchObject(set);
-  // One that was asked for by hand, and is lost at the end of the page, is told of.
+  // The plan won't run by itself, so the owner has to be told that it was lost.
   expect(comesAgain(m, { biz: 'plan' })).toBe(false);
   delete plan()!.paused;
   expect(comesAgain(m, { biz: 'plan' })).toBe(false);
@@ -339,7 +340,7 @@ test('a plan that was paused, moved to another computer or came with a backup st
   expect(await shown()).toMatch(/Comes every day at .* from your other computer, as set in your schedule\./);
 });
 
-test('a plan that was taken out of the schedule stays away when only more jobs are allowed', () => {
+test('a new job limit does not bring back a deleted schedule', () => {
   const { schedules } = S;
   S.schedules = [];
   openBox(m);
@@ -355,7 +356,7 @@ test('a plan that was taken out of the schedule stays away when only more jobs a
   S.schedules = schedules;
 });
 
-test('in a business whose day it cannot plan it offers to go, and goes once it is back at its desk', async () => {
+test('after a change to an unsupported type of business the manager can be turned off, and leaves once it is back at its desk', async () => {
   seated();
   Object.assign(A['18']!, { queue: [], state: 'returning' });
   changed('active');

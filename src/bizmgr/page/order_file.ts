@@ -15,17 +15,19 @@ import { markDone } from './marks.js';
 
 const NOT_MADE = "The file couldn't be made.";
 
-/** The print file of one buyer's code. It is part of the plan and no result of its own. */
+/**
+ * Makes the print file for one buyer code. The plan shows it, so it doesn't become a result of its own in the Inbox.
+ */
 export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
   const { code = '', orderId = '', agreed } = job.bizFor ?? {};
   if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
-  // An older plan may ask for what today's has made, or for what nobody wants anymore.
+  // The job may be from an older plan. Its file may exist already, or the order may not need it anymore.
   const before = orderId ? await attempt(back.madefile(orderId, code)) : null;
   if (before && !before.ok) return { error: before.error || NOT_MADE };
   const row = await decode(code);
   if (!row?.ok)
     return { error: row?.error || sysText`That order code doesn't match an offer saved on this PC.` };
-  // Tried again from the Inbox, where nobody has asked yet.
+  // The owner hasn't been asked yet if the job was started again from the Inbox.
   if (row.flagged && !row.made && !agreed && !(await m.office.confirm(doubtQuestion(row))))
     return { error: doubtsOf(row).join(' ') };
 

@@ -28,16 +28,16 @@ import {
 } from '../core/plan.js';
 import { planOf, planText, type BizPlan } from '../core/plan_item.js';
 import type { TodayOrder } from '../core/shop_data.js';
-import { bestSellers, isUntold, shopFacts } from '../core/shop_facts.js';
+import { bestSellers, hasNoOrders, shopFacts } from '../core/shop_facts.js';
 import { trendQuestions, trendShort } from '../core/trends.js';
 import { decode, ORDER_RE } from './codes.js';
 import { standing, validJob } from './do_it.js';
 import { back, type Manager } from './manager.js';
 
-/** What the owner asks is about new products: worth a look at the web and into the Library. */
+/** Matches questions about new products. For these, the web and the Library are searched. */
 const ASKS_TRENDS =
   /\b(?:new|ideas?|trend\w*|season\w*|spring|summer|fall|autumn|winter|holidays?|christmas|easter|valentine\w*|halloween|gifts?|fair|market|competitors?)\b/i;
-/** The answer may be the print files of new orders. */
+/** Matches questions about orders. For these, the plan offers to make print files. */
 const ASKS_ORDERS = /\b(?:orders?|today|plan|print files?|to do)\b/i;
 const MOST_CODES = 40;
 const MOST_DESIGNS = 10;
@@ -47,7 +47,10 @@ const OWN_PLAN = 'This plan uses your orders and stock only.';
 const UNSURE = 'My shop has a question about this order. Look there before you print it.';
 const NAMED = 'A suggestion that named a buyer was left out.';
 
-/** The orders' codes as what to make: one row for each code of each order, however it was typed. */
+/**
+ * Decodes the orders' codes into one row for each code of each order. `unread` is the number of orders with a code
+ * that can't be used.
+ */
 async function decodeOrders(orders: readonly TodayOrder[]): Promise<{ rows: CodeRow[]; unread: number }> {
   const codes = orders.flatMap(({ id, codes, unsure }) => codes.map((code) => ({ id, code, unsure })));
   const rows: CodeRow[] = [];
@@ -61,7 +64,7 @@ async function decodeOrders(orders: readonly TodayOrder[]): Promise<{ rows: Code
   return { rows, unread: unread.size };
 }
 
-/** A web answer's sentences, without the signs of its headings and lists. */
+/** Removes the marks of headings and lists from a web answer, so that only sentences remain. */
 const withoutMarks = (text = ''): string =>
   plainText(text)
     .split('\n')
@@ -76,8 +79,8 @@ interface Trend {
 }
 
 /**
- * The morning plan comes in any case: without the AI from the shop's numbers. What the owner asks is answered, or fails:
- * those numbers are no answer to it.
+ * Makes the morning plan, or answers a question by the owner. If the AI fails, the morning plan is made from the
+ * shop's numbers. A question returns the error instead, because those numbers wouldn't answer it.
  */
 export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const { office } = m;
@@ -107,8 +110,9 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const ready = new Set(rows.flatMap(({ orderId = '' }) => (unsure.has(orderId) ? [] : [orderId])));
 
   const rsOff = !neighbours.research?.available();
-  const said = ownersWords(request);
-  const looks = m.looksUp(id) && (!request || asksOutside(said) || (ASKS_TRENDS.test(said) && !isOwn(said)));
+  const asked = ownersWords(request);
+  const looks =
+    m.looksUp(id) && (!request || asksOutside(asked) || (ASKS_TRENDS.test(asked) && !isOwn(asked)));
   const questions = request
     ? questionsOf({ task: request, files: [] })
     : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
@@ -150,7 +154,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
 
   const own = localPlan({ lowStock, orders: count });
   let plan: Plan | null = null;
-  /** Something that the AI's summary may speak of is missing. */
+  /** Whether a job was left out that the AI's summary may mention. */
   let isCut = false;
   if (!answer.ok) notes.push(`${answer.error} ${OWN_PLAN}`);
   else {
@@ -170,12 +174,13 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const isKnown = (one: PlanJob) =>
     known.has(jobKey(one)) || m.underWay(({ log }) => log?.job === jobKey(one));
   const wanted = (plan ?? own).jobs;
-  // What the owner asks for now may well be something done before.
+  // When the owner asks for it, a job may be repeated.
   const old = request ? [] : wanted.filter(isKnown);
   isCut ||= old.some((one) => speaksOf(plan?.summary ?? '', one));
   const fresh = wanted.filter((one) => !old.includes(one));
   const jobs = withOrders(fresh, rows, left);
-  // An answer to the owner's question stands by itself.
+  // The summary of a morning plan is replaced if it may mention a missing job. The answer to a question is always
+  // kept.
   const summary = plan && (request || !isCut) ? plan.summary : own.summary;
   if (today.ok && today.warn) notes.push(today.warn);
 
@@ -184,8 +189,8 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     ...(request && { isAnswer: true }),
     summary,
     jobs: jobs.map((one) => ({ ...one, state: 'todo' })),
-    // The plan then says where orders come from.
-    money: money && !(count === 0 && lowStock.length === 0 && sales && isUntold(sales)),
+    // If My shop has no data at all, the plan explains how to add orders.
+    money: money && !(count === 0 && lowStock.length === 0 && sales && hasNoOrders(sales)),
     orders: { n: count, ready: ready.size },
     low: lowStock.slice(0, 8),
     trend: trend?.text ? { text: trend.text, sources: trend.sources } : null,
@@ -209,7 +214,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
 interface Found {
   trend?: Trend;
   cost: number;
-  /** Why there is none. */
+  /** A message for the owner if there is no trend. */
   note?: string;
   stopped?: boolean;
 }
@@ -220,7 +225,10 @@ interface Latest {
   trend: Trend;
 }
 
-/** Asked again on the same morning, or after Pelmora was closed in the middle of a plan, it isn't paid for again. */
+/**
+ * The last result is kept under this key. If the plan is made again on the same morning, the lookup isn't paid for
+ * twice.
+ */
 const LATEST = 'pelmora.trend';
 const STILL_NEW_MS = 6 * 3_600_000;
 
@@ -244,7 +252,10 @@ async function lookUp(m: Manager, id: string, jobId: string, questions: string[]
   return { cost, trend };
 }
 
-/** What the last days' plans suggested, without the orders' files: they are wanted until they are made. */
+/**
+ * The titles of jobs that recent plans suggested, but the owner didn't start. Order files aren't included: they are
+ * needed until they are made.
+ */
 function leftUndone(m: Manager): string[] {
   return m.office.S.inbox
     .filter(({ at }) => at > Date.now() - DAYS_LEFT * 86_400_000)
@@ -262,8 +273,9 @@ function speaksOf(summary: string, { title, product }: PlanJob): boolean {
 }
 
 /**
- * Whether the plan's summary, and then each of its jobs, names a buyer. The AI never hears of buyers, so a name came in
- * some way that nobody thought of. Names such as Rose or Mark are words too, and so is what the shop itself is called.
+ * Returns whether the plan's summary, and then each of its jobs, names a buyer. The AI never gets buyers' names, so
+ * this only catches mistakes. Names that are also words, such as Rose and Mark, don't count, and neither do words
+ * from the shop's own name, team and products.
  */
 async function namesBuyers(
   { office: { S } }: Manager,
@@ -285,9 +297,9 @@ async function namesBuyers(
     summary,
     ...jobs.map(({ title, why, product, task = '' }) => [title, why, product, task].join(' . ')),
   ];
-  const told = texts.map((text) =>
+  const prepared = texts.map((text) =>
     text.replace(/\p{Lu}\p{L}*/gu, (word) => (isWord(word.toLowerCase()) ? word.toLowerCase() : word)),
   );
-  const answer = await attempt(back.named(told));
+  const answer = await attempt(back.named(prepared));
   return answer.ok ? answer.named : [];
 }

@@ -10,7 +10,7 @@ import { leftText, type BizPlan, type PlannedJob } from '../core/plan_item.js';
 import { askedAgent, doIt, estimateOf, standing } from './do_it.js';
 import type { Manager } from './manager.js';
 
-/** A morning plan in the Inbox: what today is about, the shop in three tiles, and the jobs. */
+/** Shows a plan in the Inbox: its summary, three tiles about the shop, and the jobs. */
 export function planBody(m: Manager, item: InboxItem, plan: BizPlan): Drawn {
   const { cap, left } = capLeft(m.settings);
   const jobs = plan.jobs.filter((job) => isType(job?.type));

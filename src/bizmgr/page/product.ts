@@ -13,10 +13,10 @@ import type { Manager } from './manager.js';
 import { markDone } from './marks.js';
 
 const MOST_DESIGNS = 6;
-/** The agent sits down for a moment before it has something to bring. */
+/** Picking a design takes almost no time. This delay lets the owner see that the agent is working. */
 const MOMENT_MS = 400;
 
-/** Picks a Library design for a new product, which becomes a card whose steps the owner does one by one. */
+/** Picks a Library design for a new product, and returns a product card. The owner starts its steps one by one. */
 export async function doDesign(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const catalogue = await loadCatalogue().catch(() => null);
   if (!catalogue) return { error: "The Library couldn't be opened. Restart Pelmora and try again." };
@@ -48,7 +48,7 @@ export async function doDesign(m: Manager, id: string, job: RunningJob): Promise
     items: [item],
     after() {
       markDone(m, job);
-      // Part of the same job: neither counted nor logged again.
+      // The listing belongs to the same job, so it doesn't count toward the daily limit again.
       if (!m.whyNot(m.writer, 'listing')) writeFor(m, item.uid, product);
     },
   };
@@ -100,7 +100,7 @@ function start(
   log: string,
   { said, ...more }: { said: string; photoDl?: boolean },
 ): void {
-  // The owner may have answered a question meanwhile, or clicked on another computer's screen.
+  // The card may have changed while the owner was asked a question, or on another computer.
   const card = cardNow(m, uid);
   if (!card || card[step] || stepRuns(m, uid, step) || !m.takeJob()) return;
   const bizFor = { card: uid, log: { title: log }, ...more };

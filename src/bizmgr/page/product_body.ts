@@ -11,7 +11,7 @@ import { changeCard, stepRuns } from './cards.js';
 import type { Manager } from './manager.js';
 import { CARD_STEPS } from './product.js';
 
-/** A new product in the Inbox: its design, and the four steps to a listing that the owner can publish. */
+/** Shows a product card in the Inbox: its design, and the four steps to a finished listing. */
 export function productBody(m: Manager, item: InboxItem, card: ProductCard): Drawn {
   const design = cardDesign(card);
   const runs = (step: CardStep) => stepRuns(m, item.uid, step);
@@ -133,7 +133,7 @@ const SEE: Record<CardStep, (m: Manager, uid: string, card: ProductCard) => Prom
   },
 };
 
-/** What the owner removed can be made again. */
+/** Called when a step's result was removed from the Inbox. Marks the step as not done, so that it can be repeated. */
 function gone(m: Manager, uid: string, news: string, change: Partial<ProductCard>): void {
   m.office.note(news, true);
   changeCard(m, uid, change);

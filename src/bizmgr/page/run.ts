@@ -13,10 +13,13 @@ import { doListing, doScript, doWeek } from './writing.js';
 
 type Handler = (m: Manager, id: string, job: RunningJob) => Promise<ManagerEnd>;
 
-/** By the kind that a job carries. What the owner types to the manager has none: it asks for a plan. */
+/**
+ * The jobs that need the AI, by their `biz`. A text that the owner types to the manager has no `biz`, and counts as
+ * "ask".
+ */
 const AI_JOBS: Record<string, Handler> = { plan: doPlan, ask: doPlan, listing: doListing, script: doScript };
 const PRICED_AS: Record<string, TypeKey> = { listing: 'listing', script: 'marketing' };
-/** These run on this PC: free, and without a Stop. */
+/** These jobs run on this computer. They are free and can't be stopped. */
 const OWN_JOBS: Record<string, Handler> = {
   week: doWeek,
   design: doDesign,
@@ -31,7 +34,7 @@ const known = (jobs: Record<string, Handler>, kind: string) =>
 
 export const usesAi = (job: JobExtra): boolean => known(AI_JOBS, kindOf(job)) !== undefined;
 
-/** Empty, or why an agent can't do such a job now. */
+/** Returns why an agent can't do such a job now, or an empty string if it can. */
 export function whyNot(m: Manager, id: string, job: JobExtra): string {
   if (!m.allowedHere)
     return 'The Business Manager works for 3D printing shops and online stores. Change your business type in Settings, or turn it off.';
@@ -39,14 +42,14 @@ export function whyNot(m: Manager, id: string, job: JobExtra): string {
 }
 
 export async function run(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
-  const end = await tried(m, id, job);
+  const end = await runHandler(m, id, job);
   if ('error' in end) return end;
   if ('stopped' in end) mark(m, job, { state: 'todo' });
   else if (job.bizFor?.log) logDone(m.settings, job.bizFor.log);
   return end;
 }
 
-async function tried(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
+async function runHandler(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const kind = kindOf(job);
   const handler = known(AI_JOBS, kind) ?? known(OWN_JOBS, kind);
   if (!handler) return { error: "The Business Manager doesn't know how to do that." };

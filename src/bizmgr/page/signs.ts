@@ -1,6 +1,6 @@
 import { pixelSign } from '../../base/page/kit/pixel_sign.js';
 
-/** The signs of the manager's window. */
+/** The icons in the manager's window. */
 export const SIGNS = {
   plan: pixelSign(
     '............|.nnnnnnnnn..|.nwwwwwwwn..|.nwnnnnnwn..|.nwwwwwwwn..|.nwnnnnnwn..|.nwwwwwwwn..|.nwnnnwnnnnn|.nwwwwwnyyyn|.nnnnnnnyyyn|.......nyyyn|.......nnnnn',

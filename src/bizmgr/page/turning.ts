@@ -5,7 +5,10 @@ import type { Schedule } from '../../office/core/state.js';
 import { reportTime } from '../core/settings.js';
 import type { Manager } from './manager.js';
 
-/** The same on every synced computer: two of them must not each bring a plan. */
+/**
+ * All synced computers use the same ids. Otherwise each of them would add its own schedule, and there would be
+ * several plans a day.
+ */
 const UIDS = { plan: 'manager-plan', week: 'manager-week' };
 
 const isOwn = ({ agent, biz }: Schedule): boolean => agent === MANAGER && (biz === 'plan' || biz === 'week');
@@ -14,12 +17,15 @@ function dropSchedules({ office: { S } }: Manager): void {
   S.schedules = S.schedules.filter((one) => !isOwn(one));
 }
 
-/** The daily plan and Monday's report, at the saved time. What has passed today doesn't come again. */
+/**
+ * Schedules the daily plan and the Monday report at the saved time. If that has passed today, they begin the next
+ * time.
+ */
 export function makeSchedules(m: Manager): void {
   const { time } = m.settings;
   const before = m.office.S.schedules.filter(isOwn);
   const every = { agent: MANAGER, dow: '1', created: Date.now(), lastRun: 0 };
-  /** What the owner decided in the Schedule tab stays: a plan that waits there would run, and cost money, unasked. */
+  /** Keeps what the owner has set in the Schedule tab. Otherwise a paused plan would run again and cost money. */
   const setThere = (kind: Schedule['biz']) => {
     const { paused, restored, host } = before.find(({ biz }) => biz === kind) ?? {};
     return { paused, restored, host };
@@ -60,7 +66,7 @@ export function turnOn(m: Manager, time: string): boolean {
 
 export const STILL_BUSY = 'The Business Manager is busy. Turn it off when the current job is done.';
 
-/** False while it has work. */
+/** Returns false if the manager is still working. */
 export function turnOff(m: Manager): boolean {
   const agent = m.office.A[MANAGER];
   if (agent && (agent.state === 'working' || agent.queue.length > 0)) return false;
@@ -72,7 +78,10 @@ export function turnOff(m: Manager): boolean {
   return true;
 }
 
-/** The business is of another type now. Where its day can't be planned, the owner is asked whether it may go. */
+/**
+ * Call this after the business type has changed. If the manager doesn't support the new type, this offers to turn it
+ * off.
+ */
 export async function newType(m: Manager): Promise<void> {
   if (!m.settings.on) return;
   if (m.allowedHere) {
@@ -91,7 +100,10 @@ export async function newType(m: Manager): Promise<void> {
   if (sure && !turnOff(m)) m.office.note(STILL_BUSY, true);
 }
 
-/** Once turned off it goes when it has brought its last work. */
+/**
+ * Removes the manager from the office if it's turned off. `disableHire` does nothing while the manager still has
+ * work, so this is called each time an agent's work changes.
+ */
 export function leave({ settings, office }: Manager): void {
   if (!settings.on && office.IDS.includes(MANAGER)) office.disableHire(MANAGER);
 }
@@ -105,14 +117,17 @@ export function boot(m: Manager): void {
   m.office.save();
 }
 
-/** Pelmora was closed before the morning plan was there: it is due again. */
+/**
+ * Called at start for a job that Pelmora's last closing interrupted. Returns whether the job will run again by
+ * itself, which only a scheduled morning plan does.
+ */
 export function comesAgain(m: Manager, { biz }: JobExtra): boolean {
   if (biz !== 'plan' || !m.isOn) return false;
-  // Without a schedule that runs, the owner had asked for it by hand, and it wouldn't come by itself.
+  // Without an active schedule, the owner had asked for the plan by hand. It then doesn't run again by itself.
   const plans = m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan' && runsByItself(one));
   for (const plan of plans) {
     plan.lastRun = 0;
-    // One that was turned on after its time would only come tomorrow.
+    // A schedule that was created after today's time would wait until tomorrow.
     plan.created = 0;
     delete plan.ranOn;
   }

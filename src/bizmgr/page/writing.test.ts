@@ -13,7 +13,7 @@ vi.mock('../../kwresearch/page/api.js', () => ({
 officeHtml();
 const { doListing } = await import('./writing.js');
 
-test('a changed set of coasters is not offered as one that is as wide as the plate they lie on', async () => {
+test('for a changed set of coasters, the AI is told that the size includes all pieces', async () => {
   const coasters = { id: 'coasters', name: 'Coasters', params: [] } as unknown as LibraryPart;
   vi.stubGlobal('PLM_PARTS', { parts: [coasters] });
   const card = { type: 'product', product: 'coasters', alts: [], design: 'coasters', modelUid: 'model' };

@@ -15,20 +15,23 @@ import { back, type Manager } from './manager.js';
 
 const productOf = (job: RunningJob): string => clean(job.bizFor?.product, 80);
 
-/** What is known of a Library design: its size is no [bracket] then. `changed`: its model, where the owner has changed that. */
+/**
+ * Describes a Library design for the AI, so that the listing doesn't need a [placeholder] for its size. `changed` is
+ * the design's model, if the owner has changed it.
+ */
 function factsOf({ name, blurb = '', note, params }: LibraryPart, changed?: InboxItem): string {
   const sizes = params.flatMap((one) =>
     one.type === 'number' ? [`${one.label} ${one.default}${one.unit ? ` ${one.unit}` : ''}`] : [],
   );
   const size = changed?.model?.size;
-  const told = changed
+  const sizeText = changed
     ? size &&
       `It is ${modelSize(size)} (width × depth × height). Of a set or box, that is all its pieces side by side, not one of them.`
     : sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`;
-  return [`${name}. ${blurb}`, note, told].filter(Boolean).join(' ');
+  return [`${name}. ${blurb}`, note, sizeText].filter(Boolean).join(' ');
 }
 
-/** An Etsy listing, with prices from the web when they can be looked up. */
+/** Writes an Etsy listing. Prices from the web are included if Live Research is available. */
 export async function doListing(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const product = productOf(job);
   const about = { jobId: job.aiId!, product, place: 'etsy' };
@@ -41,7 +44,7 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
   const design = designNow();
   const catalogue = design ? await loadCatalogue().catch(() => null) : null;
   const part = catalogue?.parts.find(({ id }) => id === design);
-  // The idea was a pumpkin; what is sold may be a ghost.
+  // The chosen design counts, not the idea: somebody who typed "pumpkin" may have picked a ghost.
   const keyword = cleanPhrase(part?.name ?? product);
   const ranked = rank([{ keyword, searches: null, listings: null }]);
   const model = m.item(card()?.modelUid ?? '');
@@ -96,11 +99,11 @@ export async function doScript(m: Manager, id: string, job: RunningJob): Promise
   return { items: [m.result(id, `Video script: ${product}`, made)], after: () => markDone(m, job) };
 }
 
-/** Monday's report; it needs no AI. */
+/** Makes the weekly report, without the AI. */
 export async function doWeek(m: Manager, id: string): Promise<ManagerEnd> {
   const week = await attempt(back.week());
   const jobsDone = m.doneSince(7).filter(({ elsewhere }) => !elsewhere).length;
-  // An empty list is how the report is told that there are numbers which can't be read.
+  // `weekReport` takes an empty array to mean that there are numbers, but they can't be read.
   const unread: unknown = [];
   const nothing = { orders: 0, revenue: 0, items: [] };
   const numbers = !week.ok ? unread : !week.money ? null : (week.summary ?? (week.unread ? unread : nothing));

@@ -67,7 +67,10 @@ export function cleanPhrase(value: unknown): string {
 const NUMBER_LINE = /^[<>~≈≤≥]?=?\s*\d[\d,.\s]*[kKmM]?$/;
 const HEADER_LINE = /^(?:search(?:es)?|keyword|phrase|search term)s?\b/i;
 
-/** Rows of a phrase and up to two numbers, however the table was copied: divided by tabs, in one line, or a value a line. */
+/**
+ * Reads rows of a phrase and up to two numbers. Depending on how the table was copied, the values are separated by
+ * tabs or spaces, or each one has its own line.
+ */
 export function parseInsights(value: unknown): InsightsRow[] {
   const rows = new Map<string, InsightsRow>();
   let last: InsightsRow | undefined;
@@ -105,7 +108,7 @@ function pieces(line: string): string[] {
   const parts = line
     .split(/[\t;|]/)
     .map((part) => part.trim())
-    // An empty cell keeps its place.
+    // Empty cells are kept. Otherwise a number of listings would be read as searches.
     .filter((part, i) => part || i > 0);
   if (parts.filter(Boolean).length >= 2) return parts;
   const words = line.split(/\s+/);
@@ -122,7 +125,7 @@ function pieces(line: string): string[] {
   return [words.join(' ').replace(/[,\s]+$/, ''), ...numbers];
 }
 
-/** The phrases with the most searches per competing listing first. */
+/** Sorts the phrases by their searches per competing listing, highest first. */
 export function rank(rows: unknown): RankedPhrase[] {
   const seen = new Set<string>();
   const ranked: Omit<RankedPhrase, 'rank'>[] = [];

@@ -24,11 +24,11 @@ describe('plain text', () => {
     ['Digital file: instant download', 'Digital instant download', 1],
     ['At toy.shop/dragons now, e.g. 3.5 mm', 'At now, e.g. 3.5 mm', 1],
     ['javascript:alert(1) hi', ' hi', 1],
-  ])('%j loses its links', (text, left, removed) => {
+  ])('links are removed from %j', (text, left, removed) => {
     expect(rules.noLinks(text)).toEqual({ text: left, removed });
   });
 
-  test('a hostile text is cleaned in no time', () => {
+  test('a hostile text is cleaned quickly', () => {
     const time = cpuTime(() => {
       for (const bait of ['a.'.repeat(20_000), 'a@'.repeat(20_000), '<'.repeat(40_000), '-'.repeat(40_000)])
         rules.noLinks(rules.clean(bait, 5000));
@@ -50,7 +50,7 @@ describe('tags and titles', () => {
     expect(rules.checkTag(text)).toMatchObject(checked);
   });
 
-  test('a tag list keeps thirteen, once each', () => {
+  test('a tag list keeps thirteen tags, without duplicates', () => {
     const many = Array.from({ length: 15 }, (_, i) => `tag ${i}`);
     expect(rules.tagList(many)).toMatchObject({
       tags: many.slice(0, 13),
@@ -139,7 +139,7 @@ describe('search numbers', () => {
     ]);
   });
 
-  test('at most fifty phrases, and no number goes to the wrong one', () => {
+  test('at most fifty phrases are read, and numbers of the others are ignored', () => {
     const lines = Array.from(
       { length: 51 },
       (_, i) => `toy ${String.fromCharCode(97 + (i % 26))}${i >= 26 ? 'x' : ''}`,
@@ -182,7 +182,7 @@ describe('a listing from the AI', () => {
     return parsed;
   };
 
-  test('reads a listing that was written out instead', () => {
+  test('may be plain text instead of JSON', () => {
     const text =
       "Here's your listing!\n\n**Title:** Wedding Cookies\n\n**Tags:** wedding cookies, favors\n\n## Description\nEach has your initials [1].\n\n- Size: 3 in\n\n---\n\nFor you: I assumed 3 inches.";
     expect(rules.parseListing(text)).toMatchObject({
@@ -216,7 +216,7 @@ describe('a listing from the AI', () => {
     ]);
   });
 
-  test('is kept with tags in one line and a description in several, without its sources', () => {
+  test('may have its tags in one text and its description in a list, and loses its source marks', () => {
     const { listing } = parse({
       tags: 'dragon toy, desk pet',
       description: [
@@ -244,7 +244,7 @@ describe('a listing from the AI', () => {
     ['{"title": 5}', "The AI's listing had no title. Try again."],
     ['{"error": "sorry"}', "The AI's listing had no title. Try again."],
     ['{"title": "A"}', "The AI's listing had no description. Try again."],
-  ])('%.20s… is refused in words', (text, error) => {
+  ])('is rejected with a message: %.20s…', (text, error) => {
     expect(rules.parseListing(text)).toEqual({ ok: false, error });
   });
 
@@ -276,7 +276,7 @@ describe('a listing from the AI', () => {
     else expect(got).toBeNull();
   });
 
-  test('a price counts only with web notes; the text shows what is there', () => {
+  test('has a price only if there are web notes', () => {
     const price = { low: 12, high: 18.5, currency: 'CAD', basis: 'five shops' };
     expect(parse({ price }).listing.price).toBeNull();
     const { listing } = parse(
@@ -302,7 +302,7 @@ describe('a listing from the AI', () => {
     ['From $60 on.', 'USD', null],
     ['30 mm tall, 4.8 stars, €20', 'USD', null],
     ['From 15 to 20 cm', 'USD', null],
-  ])('of an estimate of 12 to 40, %j bears out %s %j', (notes, currency, range) => {
+  ])('an estimate of 12 to 40 is limited by the notes %j in %s to %j', (notes, currency, range) => {
     const { price } = parse({ price: { low: 12, high: 40, currency } }, { notes }).listing;
     expect(price && [price.low, price.high]).toEqual(range);
   });

@@ -1,4 +1,4 @@
-/** The keyword and listing rules: the page and the back end use the same ones. Nothing here throws. */
+/** The rules for keywords and listings, for the page and the back end. Nothing here throws. */
 export { RULES, rule, type MarketplaceRule } from '../../base/core/markets.js';
 export { LIM } from './limits.js';
 export { clean, cut, len, noLinks } from './plain_text.js';

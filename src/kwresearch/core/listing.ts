@@ -13,7 +13,7 @@ import { asText, clean, len, noLinks } from './plain_text.js';
 import { fillTags, tagList } from './tags.js';
 import { cleanTitle } from './titles.js';
 
-/** What the AI is asked for a listing, and what is kept of its answer. */
+/** A price range that the AI has taken from web research. */
 export interface PriceEstimate {
   low: number;
   high: number;
@@ -46,7 +46,7 @@ export function listingPrompt({
   ranked?: readonly RankedPhrase[];
   notes?: string;
   checked?: boolean;
-  /** What is known of the piece itself. */
+  /** A description of the piece that is really sold. It may differ from the idea in `product`. */
   facts?: string;
 }): { system: string; task: string } {
   const r = rule(place);
@@ -85,8 +85,11 @@ export function listingPrompt({
   return { system, task };
 }
 
-/** "**Title:** …", "Tags: …", "Description: …": a model that forgot the form was paid all the same. */
-function inWords(text: string): Fields | null {
+/**
+ * Reads a listing that the AI has written as text instead of JSON ("**Title:** …"), because it was paid for anyway.
+ * Returns null if the title or the description is missing.
+ */
+function listingInText(text: string): Fields | null {
   const [, ...parts] = text.split(
     /^[ \t#*_]*(title|tags|description|price|tips|for you)(?: \([^)\n]*\))?[ \t*_]*(?::|$)[ \t*_]*/gim,
   );
@@ -100,7 +103,7 @@ export function extractJSON(answer: unknown): { ok: true; value: Fields } | { ok
   const text = asText(answer);
   if (text.length > LIM.answer)
     return { ok: false, error: "The AI's answer was too long, so it wasn't used. Try again." };
-  const value = objectIn(text) ?? inWords(text);
+  const value = objectIn(text) ?? listingInText(text);
   return value
     ? { ok: true, value }
     : { ok: false, error: "The AI didn't send a listing Pelmora could read. Try again." };
@@ -122,7 +125,7 @@ export function cleanPrice(value: unknown): PriceEstimate | null {
   const [one, two] = [a ?? b, b ?? a];
   if (one === null || two === null) return null;
   const [low, high] = [Math.min(one, two), Math.max(one, two)];
-  // A range such as 1 to 500 tells nobody a price.
+  // A range such as 1 to 500 is no help in setting a price.
   if (high > 20 * low) return null;
   const currency = asText(value.currency).toUpperCase();
   return {
@@ -134,7 +137,10 @@ export function cleanPrice(value: unknown): PriceEstimate | null {
   };
 }
 
-/** The AI's estimate as far as the notes bear it out: a price that nobody was found to ask is no research. */
+/**
+ * Limits the AI's estimate to the range of prices in the web notes. Returns null if the notes don't support it,
+ * because the AI may have made it up.
+ */
 function foundPrice(price: PriceEstimate | null, notes: string): PriceEstimate | null {
   const amounts = price ? amountsIn(notes, price.currency) : [];
   if (!price || !amounts.length) return null;
@@ -143,7 +149,7 @@ function foundPrice(price: PriceEstimate | null, notes: string): PriceEstimate |
   return low <= high ? { ...price, low, high } : null;
 }
 
-/** A line that only invited to a link, which is gone. */
+/** A line such as "Visit us at …", which makes no sense after its link was removed. */
 const INVITATION =
   /^\W*(?:visit|see|check out|go to|find us(?: (?:at|on))?|shop at|more at|follow us(?: (?:at|on))?|(?:contact|email|message) us(?: at)?)\b[^.!?]{0,25}[.!?]*$/i;
 
@@ -159,17 +165,18 @@ export function parseListing(
   const raw = extractJSON(answer);
   if (!raw.ok) return raw;
   const field = (key: string) => own(raw.value, key);
-  const written = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+  const hasText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
   const fixes: string[] = [];
 
-  const title = written(field('title')) ? cleanTitle(field('title'), place) : null;
+  const title = hasText(field('title')) ? cleanTitle(field('title'), place) : null;
   if (!title?.title) return { ok: false, error: "The AI's listing had no title. Try again." };
   if (title.cut) fixes.push(`The title was cut to ${r.name}'s ${r.titleMax} characters.`);
 
   const lined = field('description');
-  const told = Array.isArray(lined) ? lined.join('\n') : lined;
-  if (!written(told)) return { ok: false, error: "The AI's listing had no description. Try again." };
-  const body = noLinks(clean(withoutSources(told.replaceAll('\\n', '\n')), r.descMax, true));
+  const rawDescription = Array.isArray(lined) ? lined.join('\n') : lined;
+  if (!hasText(rawDescription))
+    return { ok: false, error: "The AI's listing had no description. Try again." };
+  const body = noLinks(clean(withoutSources(rawDescription.replaceAll('\\n', '\n')), r.descMax, true));
   const lines = body.text.split('\n').filter((line) => !body.removed || !INVITATION.test(line.trim()));
   const description = lines
     .join('\n')
@@ -195,8 +202,8 @@ export function parseListing(
       fixes.push(`Only ${tags.length} of ${r.tags} tags fit ${r.name}'s rules. Add a few of your own.`);
   }
 
-  const said = field('tips');
-  const tips = (Array.isArray(said) ? (said as unknown[]) : [])
+  const rawTips = field('tips');
+  const tips = (Array.isArray(rawTips) ? (rawTips as unknown[]) : [])
     .filter((tip) => typeof tip === 'string')
     .slice(0, LIM.tips)
     .map((tip) => noLinks(clean(tip, LIM.tip)).text.trim())
@@ -212,7 +219,7 @@ function count(n: number, word: string): string {
 export const priceRange = ({ low, high, currency }: PriceEstimate): string =>
   [...new Set([low, high])].map((amount) => `${SIGNS[currency] ?? ''}${amountText(amount)}`).join(' to ');
 
-/** The finished listing as it lies in the Inbox. `at`: when its prices were looked up. */
+/** The listing as text for the Inbox. `at` is the time when its prices were looked up. */
 export function listingText(listing: Listing, place: string = listing.place, at?: number): string {
   const r = rule(place);
   const price = listing.price;

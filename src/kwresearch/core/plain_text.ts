@@ -1,8 +1,8 @@
 import { UNSEEN } from '../../base/core/unseen.js';
 
 /**
- * What an AI or the owner wrote becomes plain text that is shown and copied, never markup, a link or an
- * instruction. Every step works on bounded input.
+ * This file turns texts by an AI or the owner into plain text without markup and links. Cut long texts with `clean`
+ * first, because the patterns for links are slow on them.
  */
 const ENDINGS =
   'com|net|org|io|co|shop|store|xyz|ly|me|app|info|biz|ru|cn|top|site|online|link|click|gg|to|us|uk|de';
@@ -16,7 +16,7 @@ const LINKS = [
 
 export const asText = (value: unknown): string => (value == null ? '' : String(value));
 
-/** Characters as the owner counts them. */
+/** Counts an emoji as one character, as the owner does. */
 export function len(value: unknown): number {
   return [...asText(value)].length;
 }

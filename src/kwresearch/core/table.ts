@@ -3,25 +3,25 @@ import { wordsOf } from '../../parts/core/search.js';
 import { LIM } from './limits.js';
 import { cleanPhrase, parseCount, parseInsights, type InsightsRow } from './insights.js';
 
-/** A line of the phrase table, as it is being typed. */
+/** A row of the phrase table, with its fields as the owner types them. */
 export interface TableRow {
   id: number;
   phrase: string;
   searches: string;
   listings: string;
-  /** It came in the table, not with the words of the first step. */
+  /** Whether the row was added in the table itself, not with the phrases of the first step. */
   added: boolean;
 }
 
 export type Column = 'phrase' | 'searches' | 'listings';
 
-let last = 0;
+let lastId = 0;
 
 const shown = (count: number | null): string => count?.toLocaleString('en-US') ?? '';
 
 export function tableRow(row: Partial<InsightsRow>, added: boolean): TableRow {
   const { keyword = '', searches = null, listings = null } = row;
-  return { id: ++last, phrase: keyword, searches: shown(searches), listings: shown(listings), added };
+  return { id: ++lastId, phrase: keyword, searches: shown(searches), listings: shown(listings), added };
 }
 
 export const countsOf = (row: TableRow): InsightsRow => ({
@@ -30,15 +30,16 @@ export const countsOf = (row: TableRow): InsightsRow => ({
   listings: parseCount(row.listings),
 });
 
-/** Something is typed there that is no number. */
+/** Whether the field contains something that isn't a number. */
 export const isUnreadable = (typed: string): boolean => typed.trim() !== '' && parseCount(typed) === null;
 
-/** How it looks once it is left: "1240" becomes "1,240". */
-export const tidied = (typed: string): string => (isUnreadable(typed) ? typed : shown(parseCount(typed)));
+/** Formats a number field when it loses the focus: "1240" becomes "1,240". */
+export const formatted = (typed: string): string => (isUnreadable(typed) ? typed : shown(parseCount(typed)));
 
 /**
- * Whether the table is still about what is sold: one of the words of the first step stands there already, or there are none
- * and the product's name only became longer or shorter.
+ * Whether the table still fits after the product's name was changed from `before` to `now`. It does if it contains
+ * one of the phrases from the first step. If there are no phrases, it does if one name has all the words of the
+ * other.
  */
 export function isAbout(rows: readonly TableRow[], words: string, before: string, now: string): boolean {
   const known = new Set(rows.map((row) => cleanPhrase(row.phrase)));
@@ -48,14 +49,17 @@ export function isAbout(rows: readonly TableRow[], words: string, before: string
   return old!.every((word) => fresh!.includes(word)) || fresh!.every((word) => old!.includes(word));
 }
 
-/** Rows that were set aside, in front of those that came since. */
+/** Puts rows that were set aside back in front of the current ones. */
 export function withRows(rows: readonly TableRow[], back: readonly TableRow[]): TableRow[] {
   const phrases = new Set(back.map((row) => cleanPhrase(row.phrase)));
   const since = rows.filter((row) => !phrases.has(cleanPhrase(row.phrase)));
-  return [...back.map((row) => ({ ...row, id: ++last })), ...since].slice(0, LIM.rows);
+  return [...back.map((row) => ({ ...row, id: ++lastId })), ...since].slice(0, LIM.rows);
 }
 
-/** The table after the words of the first step: what was taken out there leaves it, unless it has numbers. */
+/**
+ * Updates the table with the phrases from the first step. Phrases that were deleted there are removed here too,
+ * unless they have numbers.
+ */
 export function withWords(rows: readonly TableRow[], words: string): TableRow[] {
   const phrases = new Set(
     words
@@ -73,7 +77,7 @@ export function withWords(rows: readonly TableRow[], words: string): TableRow[] 
   );
 }
 
-/** Pasted rows go into the table: known phrases get the new numbers. */
+/** Adds pasted rows to the table. Phrases that are already there get the new numbers. */
 export function withPasted(
   rows: readonly TableRow[],
   pasted: string,

@@ -8,11 +8,11 @@ export interface TagCheck {
   problem: '' | 'none' | 'empty' | 'long';
   /** Cleaning changed more than case and spacing. */
   changed?: boolean;
-  /** What to tell the owner; may be empty. */
+  /** A message for the owner, or an empty string. */
   text: string;
 }
 
-/** The text in the marketplaces' tag alphabet. */
+/** Keeps only characters that marketplaces allow in tags. */
 export function cleanTag(value: unknown): string {
   return asText(value)
     .slice(0, 200)
@@ -51,7 +51,7 @@ interface Dropped {
 }
 
 export function tagList(given: unknown, place?: unknown): { tags: string[]; dropped: Dropped[] } {
-  // Some models write them as one line.
+  // Some AI models return the tags as one text.
   const list: unknown = typeof given === 'string' ? given.split(/[,;\n]+/) : given;
   const most = rule(place).tags;
   const tags: string[] = [];
@@ -74,7 +74,7 @@ export function tagList(given: unknown, place?: unknown): { tags: string[]; drop
   return { tags, dropped };
 }
 
-/** Fills empty tag slots from the search phrases, which come best first. */
+/** Fills the list of tags with search phrases. These have to be sorted, best first. */
 export function fillTags(
   tags: readonly string[],
   phrases: readonly (string | { keyword: string })[],

@@ -16,7 +16,7 @@ export interface TitleCheck {
   ok: boolean;
   n: number;
   max: number;
-  /** It fits, but not the length that the marketplace suggests. */
+  /** The title is allowed, but the marketplace suggests another length. */
   tip: boolean;
   text: string;
 }

@@ -2,7 +2,7 @@ import type { OfficeData } from '../../office/core/context.js';
 
 type Office = Pick<OfficeData, 'S' | 'IDS'>;
 
-/** The first agent whose job fits the first pattern that anybody's does. */
+/** Tries the patterns one after another, and returns the first agent whose role matches. */
 function find({ S, IDS }: Office, ...jobs: RegExp[]): string | undefined {
   const able = IDS.filter((id) => S.team[id] && !S.team[id].t3d && !S.team[id].img);
   for (const job of jobs) {

@@ -6,7 +6,7 @@ import type { LookupResult } from '../../research/core/channels.js';
 
 type Found = Extract<LookupResult, { ok: true }>;
 
-/** What the web said about a product's prices and buyers. */
+/** What Live Research found about a product's prices and buyers. */
 export type Market = Pick<Found, 'brief' | 'sources' | 'answers'> & {
   /** When it was looked up. */
   at: number;
@@ -18,17 +18,23 @@ export interface Sold {
 
 const KEY = 'pelmora.markets';
 const MOST = 12;
-/** Prices move slowly: a week later they are looked up anew. */
+/** Prices change slowly, so a result is used for a week. */
 const GOOD_MS = 7 * 86_400_000;
 
 const idOf = ({ place, product }: Sold): string => `${place}|${folded(product.trim())}`;
 const all = () => list(kept(KEY)) as [id: string, market: Market][];
 
-/** Whether an answer is about prices: one of the two questions may have found nothing. */
+/**
+ * Whether an answer belongs to the question about prices. There are two questions, and either may remain without an
+ * answer.
+ */
 export const isAboutPrices = ({ place, product }: Sold, question: string): boolean =>
   folded(question) === folded(marketQuestions(product, place)[0] ?? '');
 
-/** Paid for once, whoever asks: the keyword research, the manager, or the same job tried again. */
+/**
+ * Returns an earlier result for the same product, so that it isn't paid for again. Keyword research and the Business
+ * Manager share these results.
+ */
 export function foundBefore(sold: Sold): Market | undefined {
   const [, market] = all().find(([id]) => id === idOf(sold)) ?? [];
   return market && Math.abs(Date.now() - market.at) < GOOD_MS ? market : undefined;

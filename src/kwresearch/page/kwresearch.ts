@@ -5,7 +5,7 @@ import { addFeature } from '../../office/page/api.js';
 
 const SELLS = /market research|listing|copywriter|\bseo\b/i;
 
-/** The way to keyword research stands with the agents who would do it. */
+/** The button for keyword research. It's shown while an agent who writes listings or researches markets is selected. */
 function create(office: OfficeApi) {
   const entry = h(
     'div.stack',

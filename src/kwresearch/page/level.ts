@@ -10,6 +10,6 @@ const LOOK: Record<Level, string> = {
   unknown: '',
 };
 
-/** How good a phrase is, in a word and a color. */
+/** A colored label that says how good a phrase is. */
 export const levelTag = ({ level }: RankedPhrase, words: string): Drawn =>
   el('span.tag', { class: LOOK[level] }, words);

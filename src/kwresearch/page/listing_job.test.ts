@@ -6,10 +6,10 @@ import { fakeBack } from '../../office/page/testing/fake_back.js';
 import { marketQuestions } from '../../research/core/market.js';
 import { isAboutPrices } from './found_markets.js';
 import { checkMarket } from './listing_job.js';
-import { bringFound, keepFound, own, ST } from './state.js';
+import { loadState, saveState, own, ST } from './state.js';
 import { open } from './window.js';
 
-test('prices are paid for once a week, and only what told of prices counts as known', async () => {
+test('a lookup is paid for once a week, unless it found no prices', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 7) });
   const [prices, wishes] = marketQuestions('Moon lamp', 'etsy');
   let answered = [wishes];
@@ -35,7 +35,8 @@ test('prices are paid for once a week, and only what told of prices counts as kn
   answered = [prices, wishes];
   const first = await look('Moon lamp');
   vi.setSystemTime(new Date(2026, 11, 10));
-  expect([await look('moon lamp '), paid()]).toEqual([{ ...first, cost: 0 }, 2]);
+  expect(await look('moon lamp ')).toEqual({ ...first, cost: 0 });
+  expect(paid()).toBe(2);
   expect(isAboutPrices({ product: 'moon lamp ', place: 'etsy' }, prices!)).toBe(true);
   await look('Moon lamp', true);
   vi.setSystemTime(new Date(2026, 11, 18));
@@ -43,7 +44,7 @@ test('prices are paid for once a week, and only what told of prices counts as kn
   expect(paid()).toBe(4);
 });
 
-test('a listing that its owner has edited is still there when no new one can be written', async () => {
+test('an edited listing is kept if no new one can be written', async () => {
   vi.useRealTimers();
   const listing = { title: 'My own title', tags: [], description: '', tips: [], price: null };
   Object.assign(ST, { step: 'results', product: 'Moon lamp', listing });
@@ -51,16 +52,16 @@ test('a listing that its owner has edited is still there when no new one can be 
   open({ S: defaults(0), IDS: [] } as unknown as OfficeApi);
   await expect.poll(() => ST.busy).toBe('');
   const box = document.querySelector('#kwBox')!;
-  // And it can be tried again from there.
+  // The second click tries again.
   for (let i = 0; i < 2; i++) {
     [...box.querySelectorAll('button')].find((one) => one.textContent === 'Write my listing')!.click();
     expect(box.textContent).toContain('No agent can write the listing right now.');
     expect(box.querySelector('textarea')?.value).toBe('My own title');
   }
-  // Pelmora ends while the next one is being written.
+  // Pelmora closes while the next listing is being written.
   Object.assign(ST, { busy: 'write', failed: '' });
-  keepFound();
-  bringFound();
+  saveState();
+  loadState();
   open(own.office);
   expect(box.textContent).toContain('Stopped. The earlier listing stays.');
 });

@@ -13,8 +13,8 @@ type Office = Pick<
 >;
 
 /**
- * What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it; what is known
- * costs nothing, unless it is to be looked up `again`. Without `mayLook` only what is known is told.
+ * Looks up what sellers charge for a product and what buyers want. An earlier result is used at no cost, unless
+ * `again` is set. Without `mayLook`, nothing new is looked up. `cost` is also set after a failure.
  */
 export async function checkMarket(
   office: Office,
@@ -46,7 +46,7 @@ export interface Written {
   cost: number;
 }
 
-/** An agent writes the listing. `notes` are the market check's; without them it has no price. */
+/** Has an agent write the listing. `notes` come from `checkMarket`. Without them the listing has no price. */
 export async function writeListing(
   office: Office,
   agent: string,

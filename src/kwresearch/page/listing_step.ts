@@ -26,7 +26,7 @@ import { own, ST } from './state.js';
 const COPIED_MS = 1600;
 
 const tag = { text: '', said: '', bad: false };
-/** What a Copy button says for a moment. */
+/** The text that a Copy button shows for a moment after a click, by the name of its part. */
 const copied: Record<string, string> = {};
 let writing = '';
 
@@ -204,7 +204,7 @@ function addTag(listing: Listing): void {
   tagBox()?.focus();
 }
 
-/** What is not copied but thought about. */
+/** Shows what isn't copied into the marketplace: the price estimate, tips and sources. */
 function aside(listing: Listing): Drawn {
   const checked = ST.market?.state === 'ok' ? ST.market : null;
   return el(
@@ -261,7 +261,7 @@ export async function write(): Promise<void> {
     ? 'No agent can write the listing right now.'
     : office.overBudget(agent, leastCost(office.S.settings, false, provider)) ||
       (office.KS[provider] ? '' : 'Add an AI key in Settings first.');
-  // The listing before, which its owner may have edited, stays until there is a new one.
+  // The earlier listing is kept until there is a new one, because the owner may have edited it.
   ST.failed = problem;
   own.say();
   if (!agent || problem) return own.redraw();
@@ -290,7 +290,8 @@ export async function write(): Promise<void> {
     const { listing, fixes, inTok, outTok } = written;
     const name = rule(place).name;
     const job = jobKey({ type: 'listing', product });
-    // The Business Manager's listings are for Etsy: that one is still to be written.
+    // The Business Manager writes listings for Etsy only. After one for another marketplace, it should still suggest
+    // its own.
     if (place === 'etsy')
       logDone(settingsOf(office.S), { title: `Listing: ${product}`, job, elsewhere: true });
     office.arrive(

@@ -7,7 +7,7 @@ import {
   countsOf,
   isUnreadable,
   tableRow,
-  tidied,
+  formatted,
   withPasted,
   withRows,
   type Column,
@@ -22,7 +22,7 @@ const UNREADABLE = "Some numbers can't be read. Type them like 1,240 or 3.4k, or
 const paste = { open: false, text: '' };
 const plural = (n: number, word: string): string => `${n} ${word}${n === 1 ? '' : 's'}`;
 
-/** The search numbers that only the seller sees, copied by hand: how to beside the table. */
+/** The step in which sellers copy their search numbers from Etsy by hand, with instructions beside the table. */
 export function numbersStep(): Drawn {
   return el(
     'div.kw-numbers',
@@ -101,7 +101,7 @@ function table(): Drawn {
 
 function tableLine(row: TableRow, i: number): Drawn {
   const counts = countsOf(row);
-  // A row without a phrase has no rank, but its numbers speak already.
+  // `rank` skips rows without a phrase. The "x" lets the numbers be rated before a phrase is typed.
   const [ranked] = rank([{ ...counts, keyword: counts.keyword || 'x' }]);
   const phrase = counts.keyword || `phrase ${i + 1}`;
   return el(
@@ -145,7 +145,7 @@ function cell(row: TableRow, column: Column, name: string): Drawn {
       own.redraw();
     },
     onchange() {
-      if (isNumber) row[column] = tidied(row[column]);
+      if (isNumber) row[column] = formatted(row[column]);
       own.redraw();
     },
   });
@@ -232,7 +232,7 @@ function addPasted(): void {
   own.say(`Added ${plural(added, 'row')}${updated ? `, updated ${updated}` : ''}.`, 'good');
 }
 
-/** Whether the table can be used; what is wrong is said and gets the focus. */
+/** Returns whether the table can be used. If not, this shows a message and focuses the first invalid field. */
 export function readNumbers(): boolean {
   ST.rows = ST.rows.filter((row) => countsOf(row).keyword);
   own.redraw();

@@ -59,14 +59,15 @@ export function productStep(): Drawn {
   );
 }
 
-/** Takes the form over; false when the product is missing. */
+/** Reads the form of this step. Returns false if the product is missing. */
 export function readProduct(): boolean {
   const before = ST.product;
   ST.product = clean(ST.typedProduct, 120);
-  // Another product: the phrases and numbers of the last one would rank first in its listing.
-  const another = before !== '' && before !== ST.product && !isAbout(ST.rows, ST.words, before, ST.product);
-  if (another) {
-    // Numbers that took a while to copy: the name may only have been misspelt.
+  // The table is emptied for another product. Otherwise the old phrases would rank first in the new listing.
+  const isOther = before !== '' && before !== ST.product && !isAbout(ST.rows, ST.words, before, ST.product);
+  if (isOther) {
+    // The old table can be brought back, because its numbers took a while to copy and the owner may only have
+    // corrected the name.
     if (ST.rows.some(({ searches, listings }) => searches || listings))
       ST.before = { product: before, rows: ST.rows };
     ST.rows = [];

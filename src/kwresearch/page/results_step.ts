@@ -18,7 +18,7 @@ const SORRY = "I couldn't look this up right now.";
 
 export const ranking = (): RankedPhrase[] => rank(ST.rows.map(countsOf));
 
-/** The phrases, best first, beside what the web says about prices and buyers. */
+/** Shows the ranked phrases, and beside them what the web says about prices and buyers. */
 export function resultsStep(): Drawn {
   return el('div.kw-results', phrases(), el('div', { role: 'status' }, market()));
 }
@@ -159,14 +159,17 @@ function answers(found: Extract<MarketCheck, { state: 'ok' }>): Drawn {
   ];
 }
 
-/** Looks prices up once for each product and marketplace. Off or failed, it may be another matter the next time. */
+/**
+ * Looks up prices once for each product and marketplace. If Live Research was off or failed, the next call tries
+ * again.
+ */
 export async function check(again = false): Promise<void> {
   if (ST.busy) return;
   const key = keyNow();
   const before = ST.marketKey === key && ST.market?.state === 'ok' ? ST.market : null;
   if (!again && before) return;
   const jobId = uid(16);
-  // From here on nothing else may begin, also while the settings are read.
+  // This has to happen before the first `await`, so that nothing else can start meanwhile.
   Object.assign(ST, { busy: 'market', jobId, market: { state: 'busy' }, marketKey: key });
   own.redraw();
   let found: MarketCheck;

@@ -19,55 +19,54 @@ export const STEPS: Record<Step, string> = {
 export type MarketCheck =
   { state: 'busy' | 'off' } | { state: 'error'; error: string } | ({ state: 'ok' } & Market);
 
-/** What the owner has typed and found so far: neither closing the dialog nor the page's end loses it. */
+/** Everything that the owner has typed and found. It's kept when the dialog or Pelmora closes. */
 export const ST = {
   step: 'product' as Step,
   place: 'etsy' as MarketplaceRule['id'],
   typedProduct: '',
-  /** What the next steps go by. */
+  /** The name that the next steps use. `typedProduct` is the field of the first step. */
   product: '',
   words: '',
   rows: [] as TableRow[],
-  /** The table of the product before, as long as it can be brought back. */
+  /** The previous product's table, while the owner can bring it back. */
   before: null as { product: string; rows: TableRow[] } | null,
   market: null as MarketCheck | null,
   /** The marketplace and product that `market` is about. */
   marketKey: '',
-  /** US dollars that went into this product and that no listing shows yet. */
+  /** US dollars spent on this product that no listing's cost includes yet. */
   spent: 0,
   listing: null as Listing | null,
   fixes: [] as string[],
   /** Why no listing could be written. */
   failed: '',
-  /** What goes on; nothing else can be started meanwhile. */
+  /** The request that is running. Nothing else can be started meanwhile. */
   busy: '' as '' | 'market' | 'write',
   jobId: '',
 };
 
-/** Etsy's numbers take a while to copy, and the listing is paid for. */
-export function keepFound(): void {
+/** Saves the state, because Etsy's numbers take a while to copy, and the listing was paid for. */
+export function saveState(): void {
   keep(PLACE, {
     ...ST,
     busy: '',
     market: ST.busy === 'market' ? null : ST.market,
-    // Or the listing before would pass for the new one.
+    // Without this message, the earlier listing would look like the new one.
     failed: ST.busy === 'write' ? 'Stopped.' : ST.failed,
   });
 }
 
-export function bringFound(): void {
+export function loadState(): void {
   Object.assign(ST, fields(kept(PLACE)));
   ST.rows = ST.rows.map((row) => ({ ...row, id: tableRow({}, true).id }));
 }
 
-/** What the steps use of the dialog around them. */
+/** What the steps need from the dialog that contains them. */
 export const own = {} as {
   office: OfficeApi;
-  /** Draws the dialog as it is now. */
   redraw(): void;
   say(text?: string, look?: '' | 'good' | 'bad'): void;
   close(): void;
-  /** Ends what goes on. */
+  /** Stops the request that is running. */
   stop(): void;
 };
 

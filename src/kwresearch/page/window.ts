@@ -13,7 +13,7 @@ import { listingStep, write } from './listing_step.js';
 import { numbersStep, readNumbers } from './numbers_step.js';
 import { productStep, readProduct } from './product_step.js';
 import { check, resultsStep } from './results_step.js';
-import { bringFound, keepFound, own, ST, STEPS, type Step } from './state.js';
+import { loadState, saveState, own, ST, STEPS, type Step } from './state.js';
 
 const CONTENT = { product: productStep, numbers: numbersStep, results: resultsStep, listing: listingStep };
 
@@ -31,14 +31,14 @@ const layer = dialog({
 });
 layer.querySelector('.modal-head')!.append(way);
 const body = layer.querySelector('.modal-body')!;
-bringFound();
-layer.addEventListener('input', keepFound);
+loadState();
+layer.addEventListener('input', saveState);
 
-/** The marketplace's own steps: only Etsy has numbers to copy. */
-const path = (): Step[] =>
+/** The steps for the chosen marketplace. Only Etsy has search numbers to copy. */
+const stepsHere = (): Step[] =>
   (Object.keys(STEPS) as Step[]).filter((step) => step !== 'numbers' || rule(ST.place).insights);
 
-/** False also where only an earlier listing is there, as no new one could be written. */
+/** Whether the current listing is written. False if the last attempt failed and only an earlier listing exists. */
 const isWritten = (): boolean => ST.listing !== null && !ST.failed;
 
 function nextWords(): string {
@@ -55,8 +55,8 @@ function nextWords(): string {
 }
 
 function redraw(): void {
-  keepFound();
-  const all = path();
+  saveState();
+  const all = stepsHere();
   const now = all.indexOf(ST.step);
   draw(
     way,
@@ -71,7 +71,7 @@ function redraw(): void {
   backButton.disabled = nextButton.disabled = busy;
   nextButton.textContent = nextWords();
   closeButton.textContent = busy ? 'Stop' : 'Close';
-  // Escape must not end what is being paid for.
+  // Escape mustn't stop a request that is being paid for.
   onEscape(closeButton, !busy);
 }
 
@@ -86,7 +86,7 @@ function show(step: Step): void {
 
 function next(): void {
   if (ST.busy) return;
-  const after = path()[path().indexOf(ST.step) + 1];
+  const after = stepsHere()[stepsHere().indexOf(ST.step) + 1];
   if (ST.step === 'product' && !readProduct()) return;
   if (ST.step === 'numbers' && !readNumbers()) return;
   if (after) show(after);
@@ -95,7 +95,7 @@ function next(): void {
 }
 
 function goBack(): void {
-  const before = path()[path().indexOf(ST.step) - 1];
+  const before = stepsHere()[stepsHere().indexOf(ST.step) - 1];
   if (before && !ST.busy) show(before);
 }
 

@@ -3,16 +3,19 @@ import type { PageOffer } from '../core/offer_link.js';
 import type { StandingCode } from '../core/order_row.js';
 import { codesOf, standingIn } from './pasted.js';
 
-/** Finds the buyers' codes in the texts of an order, at most so many. */
+/** Finds up to `most` buyer codes in the texts of an order. */
 export type CodeReader = (texts: readonly string[], most: number) => string[];
 
 let savedOffers = (): Promise<PageOffer[]> => Promise.resolve([]);
 
 type ColorReader = (code: string) => ReturnType<typeof pickedColors>;
-let known = { offers: '', colorsOf: colorReader([]) };
+let cached = { offers: '', colorsOf: colorReader([]) };
 
-/** Tells the colors that a buyer's code asks for. It changes with the offers, as they were read last. */
-export const codeColors = (): ColorReader => known.colorsOf;
+/**
+ * Returns a function that reads the colors from a buyer code. It's a new function whenever the offers have changed,
+ * so callers can tell when to compute their colors again.
+ */
+export const codeColors = (): ColorReader => cached.colorsOf;
 
 function colorReader(offers: readonly PageOffer[]): ColorReader {
   const read = new Map<string, ReturnType<typeof pickedColors>>();
@@ -28,19 +31,25 @@ function colorReader(offers: readonly PageOffer[]): ColorReader {
 
 export async function readOffers(): Promise<PageOffer[]> {
   const offers = await savedOffers();
-  // One never changes.
+  // A saved offer never changes, so comparing the ids is enough.
   const ids = offers.map(({ id }) => id).join();
-  if (ids !== known.offers) known = { offers: ids, colorsOf: colorReader(offers) };
+  if (ids !== cached.offers) cached = { offers: ids, colorsOf: colorReader(offers) };
   return offers;
 }
 
-/** Whoever looks for codes reads them as Sell personalized does: damaged ones are mended with the saved offers. */
+/**
+ * Returns a function that finds buyer codes as Sell personalized does. It needs the saved offers to repair damaged
+ * codes.
+ */
 export async function codeReader(): Promise<CodeReader> {
   const offers = await readOffers();
   return (texts, most) => codesOf(texts, offers, most);
 }
 
-/** The same for one text of an order, with how many pieces of each code it asks for; and whether there are offers at all. */
+/**
+ * `read` finds the buyer codes in one text of an order, and how many pieces it asks for. `isOffering` is true if the
+ * seller has saved offers.
+ */
 export async function orderReader() {
   const offers = await readOffers();
   return {

@@ -17,7 +17,7 @@ const MOST = 500;
 const folded = (text: string) => plainLetters(text).toLowerCase();
 const unleet = (text: string) => text.replace(/[013457@$!]/g, (sign) => LEET[sign]);
 
-/** The seller's list, of lines or of words. */
+/** Cleans the seller's list of blocked words. It may be one text or an array. */
 export function cleanBlocked(given: unknown): string[] {
   const all = Array.isArray(given) ? given : String(given ?? '').split(/[\r\n,;]/);
   const words = all
@@ -27,10 +27,10 @@ export function cleanBlocked(given: unknown): string[] {
   return [...new Set(words)].slice(0, MOST);
 }
 
-/** Every word that a reader could see in the text, also one spelled with signs or with gaps. */
+/** Every word that a reader could see in the text, also if it's spelled "5p4m" or "S P A M". */
 export function wordsOf(text: string): Set<string> {
   const plain = folded(text);
-  // "!" is an i in "sh!p", but none in "Ship!".
+  // "!" stands for an i in "sh!p", but not in "Ship!", so both readings count.
   return new Set([plain, plain.replaceAll('!', ' ')].flatMap(wordsIn));
 }
 
@@ -44,7 +44,7 @@ function wordsIn(text: string): string[] {
 export function blockedHit(texts: readonly string[], blocked: readonly string[]): string | undefined {
   for (const text of blocked.length > 0 ? texts : []) {
     const words = wordsOf(text);
-    // A blocked number has no letters to compare.
+    // `wordsOf` reads digits as letters, so blocked numbers are compared with the original text.
     const numbers = new Set(text.match(/\d+/g));
     const hit = blocked.find((word) => (/^\d+$/.test(word) ? numbers.has(word) : words.has(unleet(word))));
     if (hit) return hit;

@@ -12,12 +12,12 @@ import {
   newDraft,
   payloadOf,
   previewOf,
-  readAgain,
+  parseDraft,
   setFixed,
   setSizes,
   toggleChoice,
   toggleColor,
-  written,
+  serializeDraft,
 } from '../core/draft.js';
 import { PRESETS } from '../core/named_colors.js';
 import { buildOffer } from './offers.js';
@@ -36,7 +36,7 @@ function drafted(...keys: string[]) {
   return { draft, design, field };
 }
 
-test('everything that can be picked is an offer at once, and buyers see what the seller saw', () => {
+test('every source can be saved as an offer without changes, and buyers see the same preview as the seller', () => {
   const faults: string[] = [];
   for (const { key } of sources) {
     const { draft, design } = drafted(key);
@@ -45,10 +45,10 @@ test('everything that can be picked is an offer at once, and buyers see what the
       const page = pageOffer(saved);
       const { font, colors } = previewOf(draft, design);
       const { accent: _own, ...sent } = colors;
-      expect([page.designs[0].fonts[0] ?? 'montserrat', colorsOf(page, defaultChoice(page, 0))]).toEqual([
-        font,
-        sent,
-      ]);
+      expect({
+        font: page.designs[0].fonts[0] ?? 'montserrat',
+        colors: colorsOf(page, defaultChoice(page, 0)),
+      }).toEqual({ font, colors: sent });
       const copy = buildOffer(payloadOf(copyOf(saved, sources)), sources, saved.id, saved.created);
       expect(copy).toEqual(saved);
     } catch (error) {
@@ -58,7 +58,7 @@ test('everything that can be picked is an offer at once, and buyers see what the
   expect(faults).toEqual([]);
 });
 
-test('a design on which buyers type nothing is shown by its own picture, or its name', () => {
+test('the preview of a design without text shows its picture or its name', () => {
   const wordless = sources.flatMap(({ key }) => {
     const { draft, design } = drafted(key);
     return design.texts.length === 0 ? (previewOf(draft, design).own ?? key) : [];
@@ -76,10 +76,10 @@ test('a design on which buyers type nothing is shown by its own picture, or its 
   expect(previewOf(draft, design).own).toEqual({ name: 'Name keychain', picture: null });
 });
 
-test('a half-made offer is the same after a restart', () => {
+test('a draft is the same after a restart', () => {
   const { draft, design, field } = drafted('maker:name_sign:keychain', 'design:name_bowl_stand');
   setFixed(design, field('border'), true);
-  const again = readAgain(written(draft), sources);
+  const again = parseDraft(serializeDraft(draft), sources);
   expect(payloadOf(again)).toEqual(payloadOf(draft));
   expect(again.designs[0].src).toBe(design.src);
 });
@@ -88,7 +88,7 @@ test.each([
   ['silhouette_pet_id_tag', 'tag', 'pet_color'],
   ['name_cookie_stamp', 'stamp', 'face'],
   ['bone_name_dog_tag', 'bone', 'ink'],
-])("buyers of a %s pick its letters' color too, and see it", (id, base, text) => {
+])('buyers of a %s can also pick its text color', (id, base, text) => {
   const { design } = drafted(`design:${id}`);
   expect(design.colors.map(({ field, role }) => [field, role])).toEqual([
     [base, 'base'],
@@ -96,7 +96,7 @@ test.each([
   ]);
 });
 
-test('choices follow their colors when the palette changes', () => {
+test('color choices keep their colors when the palette changes', () => {
   const { draft, design } = drafted('maker:name_sign:keychain');
   design.colors[0].opts = [0, 2, 5];
   toggleColor(draft, PRESETS[2]);
@@ -104,10 +104,13 @@ test('choices follow their colors when the palette changes', () => {
   toggleColor(draft, { hex: '#ff7a59', name: 'Coral' });
   expect(design.colors[0].opts).toEqual([0, 4, 7]);
   for (const color of PRESETS) toggleColor(draft, color, true);
-  expect([draft.palette.length, draft.err]).toEqual([16, 'Up to 16 colors.']);
+  expect({ colors: draft.palette.length, error: draft.err }).toEqual({
+    colors: 16,
+    error: 'Up to 16 colors.',
+  });
 });
 
-test('buyers get so many choices and no more', () => {
+test('buyers get at most two text boxes', () => {
   const { draft, design } = drafted('design:tombstone_yard_sign');
   design.texts[0].max = 40;
   const others = design.src.fields.filter(
@@ -120,7 +123,7 @@ test('buyers get so many choices and no more', () => {
   expect(letChoose(draft, design, others[1])).toBe('');
 });
 
-test('buyers are asked only for what their piece has', () => {
+test('buyers are asked only for texts that their piece has', () => {
   const { draft, design, field } = drafted('maker:ring_maker:ring');
   const asked = () => design.texts.map((text) => text.field);
   expect(asked()).toEqual(['engrave']);
@@ -131,7 +134,7 @@ test('buyers are asked only for what their piece has', () => {
   expect(asked()).toEqual(['engrave']);
 });
 
-test('sizes begin around the usual one and count only within the bounds', () => {
+test('the first sizes are around the default, and sizes out of range are ignored', () => {
   const { draft, design, field } = drafted('maker:name_sign:keychain');
   letChoose(draft, design, field('kc_width'));
   expect(design.size).toEqual({
@@ -143,7 +146,7 @@ test('sizes begin around the usual one and count only within the bounds', () => 
   expect(design.size!.values).toEqual([40, 60]);
 });
 
-test('the preview follows the settings that change how the piece looks', () => {
+test('the preview changes with the style of the piece', () => {
   const { draft, design, field } = drafted('maker:name_sign:keychain');
   const looks = () => {
     const { shape, colors } = previewOf(draft, design);
@@ -156,7 +159,7 @@ test('the preview follows the settings that change how the piece looks', () => {
   expect(looks()).toEqual(['bubble', 'accent text']);
   expect(isOpen(design, field('sign_width'))).toBe(false);
 
-  // Of what buyers pick themselves they see the first.
+  // If buyers pick the style, the preview shows the first one.
   letChoose(draft, design, field('style'));
   expect(looks()).toEqual(['bubble', 'base text']);
   toggleChoice(design, field('style'), 'outline');

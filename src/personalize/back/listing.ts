@@ -14,7 +14,10 @@ import { refuse } from './offers.js';
 import { rowFor, type OrderContext } from './orders.js';
 import { pageOffer } from './page_offer.js';
 
-/** For sellers without the buyer link: a listing's own questions, and an order's answers to them. */
+/**
+ * For sellers who don't use the buyer link: writes the questions for their Etsy listing, and reads the answers in an
+ * order.
+ */
 
 const MOST_QUESTIONS = 5;
 const MOST_PASTED = 1_000_000;
@@ -33,7 +36,7 @@ interface Choice {
   choose: (choice: BuyerChoice, place: number) => void;
 }
 
-/** What is chosen from a list, in the order it is asked. */
+/** The choices that are dropdowns in the listing, in the order in which they are asked. */
 function listsOf({ palette }: PageOffer, design: PageDesign): Choice[] {
   const { fonts, colors, selects, sizes, checks } = design;
   return [
@@ -91,7 +94,7 @@ export function etsyFields(
   };
 }
 
-/** Reads one order's answers. What is wrong with them is told all at once. */
+/** Reads one order's answers. The error lists everything that is wrong with them, not only the first problem. */
 export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, context: OrderContext): OrderRow {
   const { page, design } = designOf(offer, d);
   const lists = listsOf(page, design);
@@ -135,7 +138,8 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   };
   lists.forEach(({ label, options, choose }, i) => {
     const { value, below } = answer(label);
-    // Right below the last answer stands what the buyer adds, and behind an empty line how a mail goes on.
+    // A line directly below the last answer may be a wish of the buyer. Below an empty line, the rest of the email
+    // follows.
     if (text.includes(`${value}\n${below}`) && !OF_SHOP.test(below))
       unread ||= saidIn(below, []).slice(0, 80);
     const place = placeOf(value, options);
@@ -145,7 +149,8 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
       errors.push(`"${label}": "${value.slice(0, 40)}" isn't one of the choices (${options.join(', ')}).`);
     else if (asked) errors.push(`"${label}" isn't in the order text.`);
   });
-  // A listing with a single box brings nothing but the name.
+  // If the listing has only one text box, buyers often type just the name. An example of a complete answer helps the
+  // seller more than a list of everything that is missing.
   if (errors.length > 0 && text && !isAnswered) errors.splice(0, Infinity, exampleOf(text, design, lists));
   if (errors.length > 0) return { ok: false, error: errors.join(' '), designName: design.name };
   const made = encodeCode(page, choice);
@@ -153,11 +158,13 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
   return row.ok && unread ? { ...row, unread, flagged: true } : row;
 }
 
-/** "Quantity 1", "$18.00", "18,00 €", "1 item", "Ship by Sep 23": who copies a whole order has them below its answers. */
+/**
+ * Lines below the answers if a whole order was copied: "Ship by Sep 23", "Quantity 1", "$18.00", "18,00 €", "1 item".
+ */
 const OF_SHOP =
   /^(?:(?:(?:quantity|qty|order|transaction id|(?:sub)?total|price|shipping|\d+ ?[x×]) ?[#$€£]?|[#$€£])[\d.,]+|[a-z]{2,3} ?\$?[\d.,]+[.,]\d\d|[\d.,]+[.,]\d\d ?[\p{L}\p{Sc}]{1,3}|\d+ items?|ship by .*)$/iu;
 
-/** The order's text as it can be read. */
+/** Shows the seller how to write the order's text, e.g. "Name: Ava, Font: Tall bold". */
 function exampleOf(text: string, { texts }: PageDesign, lists: readonly Choice[]): string {
   const answers = [
     ...texts.map(({ label }, i) => `${label}: ${i === 0 && text.length < 40 ? text : '…'}`),
@@ -166,13 +173,13 @@ function exampleOf(text: string, { texts }: PageDesign, lists: readonly Choice[]
   return `Write each answer behind its question, like this: ${answers.join(', ')}`;
 }
 
-/** One space for each gap and one empty line at a time; null when there is more than an order holds. */
+/** Reduces repeated spaces and empty lines to one. Returns null if the text is too long for one order. */
 function squeeze(pasted: string): string | null {
   if (pasted.length > MOST_PASTED) return null;
   const text = plainSigns(unesc(pasted))
     .normalize('NFC')
     .replace(UNSEEN, '')
-    // My shop shows line ends as this sign.
+    // My shop shows line breaks as "↵".
     .split(/[\n↵]/)
     .map((line) =>
       line
@@ -186,18 +193,21 @@ function squeeze(pasted: string): string | null {
   return text.length > MOST_TEXT ? null : text;
 }
 
-/** "Child’s name" and "child's name" are one question. */
+/** "Child’s name" and "child's name" are the same question. */
 const asKey = (label: string): string => plainSigns(label).toLowerCase();
 
 interface Answer {
   value: string;
-  /** What else stands there for the same question: a shop's mail may name the buyer before the piece. */
+  /** Other answers to the same question. An email may also have the buyer's own name behind "Name:". */
   others: string[];
-  /** A line below it that no question asked for: the rest of the name, perhaps. */
+  /** The line below the answer, unless it answers another question. It may be the rest of a name. */
   below: string;
 }
 
-/** Finds each label's answer; where several questions share a label, each has its own. */
+/**
+ * Returns a function that finds the answer to a question. If several questions have the same label, call it once for
+ * each of them, in their order.
+ */
 function answersIn(text: string, labels: readonly string[]): (label: string) => Answer {
   const known = [...new Set(labels.map(plainSigns))]
     .toSorted((a, b) => b.length - a.length)
@@ -210,10 +220,11 @@ function answersIn(text: string, labels: readonly string[]): (label: string) => 
   const found = new Map<string, { value: string; below: string }[]>();
   for (const [i, { 0: whole, 1: label, index }] of finds.entries()) {
     const [line, under = '', after = ''] = text.slice(index + whole.length, finds[i + 1]?.index).split('\n');
-    // Behind an empty line a mail goes on, but a few plain words may still be the rest of the name.
+    // Below an empty line, the rest of the email follows. But a few plain words there may still be the rest of a
+    // name.
     const next = under || (/^[\p{L}\p{M}'’. -]{1,40}$/u.test(after) ? after : '');
     const value = line.replace(/[\s,;|]+$/, '').trim();
-    // "Quantity: 1" answers a question of the shop's own.
+    // A line like "Quantity: 1" is another field of the order.
     const below = value && !/[:=]/.test(next) ? next.trim() : '';
     found.set(asKey(label), [...(found.get(asKey(label)) ?? []), { value, below }]);
   }
@@ -231,7 +242,10 @@ function answersIn(text: string, labels: readonly string[]): (label: string) => 
   };
 }
 
-/** -1: none of the options, or several. The beginning of one is enough, and so is more than one. "60mm" is "60 mm". */
+/**
+ * Returns the index of the option that the answer means, or -1 if it fits none or several. It's enough if one of them
+ * begins with the other: "60mm" means "60 mm (2.36 in)".
+ */
 function placeOf(value: string, options: readonly string[]): number {
   const plain = (one: string) => asKey(one).replaceAll(' ', '');
   const wanted = plain(value);

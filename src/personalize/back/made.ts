@@ -14,7 +14,7 @@ type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>;
 interface Made {
   key: string;
   files: ModelFiles;
-  /** Its project file as it was made, where a later version is noted. */
+  /** The project file as it was first made, if `files` is a later version. */
   first?: string;
 }
 
@@ -23,7 +23,7 @@ const readMade = (ctx: Files): Made[] =>
     (one): one is Made => isRecord(one) && typeof one.key === 'string' && isRecord(one.files),
   );
 
-/** Notes an order's print file, so that nobody makes it a second time after a restart. */
+/** Saves which files were made for an order, so that they aren't made again after a restart. */
 export function noteMade(ctx: Files, key: unknown, given: unknown): void {
   const { dir, blend, glb, ...more } = fields(given);
   const inside = (path: unknown) => (path ? ctx.inModels(path) : null);
@@ -52,12 +52,15 @@ export function noteMade(ctx: Files, key: unknown, given: unknown): void {
   ctx.writeJSON(OFFERS_MADE, { v: 1, made: [...others, made].slice(-MOST) });
 }
 
-/** Who deletes the plates that a piece was cut onto still has it whole, and can cut it again. */
-function inOnePiece({ plates, ...files }: ModelFiles): ModelFiles {
+/** If a piece was split onto plates and one of their files is missing, the whole piece is used again. */
+function withoutMissingPlates({ plates, ...files }: ModelFiles): ModelFiles {
   return plates?.every(({ stl }) => stl && existsSync(stl)) ? { ...files, plates } : files;
 }
 
-/** The print files that there are already, by the rows' keys, as their seller has saved them last. Whoever prints one asks here. */
+/**
+ * Returns the files that were already made for each row, or null. If the seller has saved a newer version of a piece,
+ * its files are returned.
+ */
 export async function madeFiles(ctx: Files, keys: readonly string[]) {
   const known = new Map(readMade(ctx).map((one) => [one.key, one]));
   return Promise.all(
@@ -67,7 +70,7 @@ export async function madeFiles(ctx: Files, keys: readonly string[]) {
       const { files, first = files.blend } = noted;
       const newer = await newerVersion(files.blend);
       if (!newer && !existsSync(files.stl ?? files.blend)) return null;
-      const made = newer ?? inOnePiece(files);
+      const made = newer ?? withoutMissingPlates(files);
       return { made, changed: made.blend !== first };
     }),
   );

@@ -12,7 +12,7 @@ import {
   guessRole,
   isFontField,
   isLettersOnly,
-  isLong,
+  isMultiline,
   isTextField,
   sizeLabel,
   type OfferSource,
@@ -24,7 +24,7 @@ import { sellersWords } from '../core/words.js';
 import { pageOffer } from './page_offer.js';
 
 const HEX = /^#[0-9a-f]{6}$/;
-/** Of a text whose setting says nothing. */
+/** The longest text, in characters, for settings that have no limit. */
 const LONGEST = 200;
 
 export function isOfferId(id: unknown): id is string {
@@ -35,7 +35,7 @@ export function refuse(sentence: string): never {
   throw new PlainError(sentence);
 }
 
-/** The value as the setting takes it; throws a sentence for the seller. */
+/** Converts a value to one that the setting accepts. Throws an error whose message can be shown to the seller. */
 export function fixedValue(field: Setting, value: unknown): FieldValue {
   const { label, type, min = -Infinity, max = Infinity, unit } = field;
   const needs = (what: string) => refuse(`"${label}" ${what}.`);
@@ -56,7 +56,7 @@ export function fixedValue(field: Setting, value: unknown): FieldValue {
       return field.options?.find(([one]) => one === asText(value))?.[0] ?? needs('needs one of its choices');
     case 'text':
     case 'textarea': {
-      const lines = isLong(field) ? asText(value).split('\n') : [value];
+      const lines = isMultiline(field) ? asText(value).split('\n') : [value];
       const words = lines.map((line) => cleanStr(line, LONGEST)).filter(Boolean);
       return [...words.join('\n')].slice(0, max === Infinity ? LONGEST : max).join('');
     }
@@ -68,8 +68,8 @@ export function fixedValue(field: Setting, value: unknown): FieldValue {
 const asText = (value: unknown) => (typeof value === 'object' ? '' : String(value));
 
 /**
- * An offer as it is saved, of whatever the page holds. Throws a sentence for the seller at the first thing that can't be
- * made or sold.
+ * Validates a draft from the page, and returns it as an offer to be saved. Throws an error at the first problem, with
+ * a message that can be shown to the seller.
  */
 export function buildOffer(
   draft: unknown,
@@ -117,7 +117,7 @@ function buildPalette(given: unknown[]): PaletteColor[] {
 
 function buildDesign(draft: Fields, source: OfferSource, palette: readonly PaletteColor[]): SavedDesign {
   const name = cleanStr(draft.name, LIM.name) || source.name;
-  const chosen = choices(draft, source, palette, name);
+  const chosen = buildChoices(draft, source, palette, name);
   const used = new Set(usedBy(chosen));
   const free = source.fields.filter(({ key }) => !used.has(key));
 
@@ -127,7 +127,7 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
   for (const field of free)
     if (!Object.hasOwn(set, field.key) && given[field.key] != null && fieldShown(source, field, given, lists))
       set[field.key] = fixedValue(field, given[field.key]);
-  const fixed = settled(source, { ...chosen, fixed: set });
+  const fixed = withDefaults(source, { ...chosen, fixed: set });
   const valueOf = ({ key, default: usual }: Setting) => fixed[key] ?? usual;
 
   const fontField = source.fields.find(isFontField);
@@ -159,28 +159,31 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
   };
 }
 
-/** The settings that buyers don't choose, those that nobody has set as they are in this version. */
-export function settled(
+/**
+ * Returns a design's fixed settings, completed with today's defaults. That way the piece stays the same when a later
+ * version has other defaults. Returns the same object if nothing was missing.
+ */
+export function withDefaults(
   source: OfferSource,
   design: BuyerChoices & Pick<DesignDraft, 'fixed'>,
 ): Record<string, FieldValue> {
   const { fixed, selects } = design;
   const known = new Set([...usedBy(design), ...Object.keys(fixed)]);
   const lists = selects.map(({ field }) => field);
-  const usual = source.fields.flatMap((field) => {
+  const defaults = source.fields.flatMap((field) => {
     const value = fixedOf(design, field);
     const counts = !known.has(field.key) && fieldShown(source, field, fixed, lists);
     return counts && value !== undefined ? [[field.key, value] as const] : [];
   });
-  return usual.length > 0 ? { ...fixed, ...Object.fromEntries(usual) } : fixed;
+  return defaults.length > 0 ? { ...fixed, ...Object.fromEntries(defaults) } : fixed;
 }
 
 function usedBy({ font, size, colors, selects, texts, checks }: BuyerChoices): string[] {
   return [font, size, ...colors, ...selects, ...texts, ...checks].flatMap((choice) => choice?.field ?? []);
 }
 
-/** What buyers may choose, each checked against the setting that it changes. */
-function choices(
+/** Validates what buyers may choose against the source's settings. */
+function buildChoices(
   draft: Fields,
   source: OfferSource,
   palette: readonly PaletteColor[],
@@ -189,7 +192,7 @@ function choices(
   const no = (why: string) => refuse(`"${name}": ${why}`);
   const taken = new Set(Object.keys(source.fixed));
 
-  /** The setting of one choice, which no other may have. */
+  /** Finds the setting that a choice changes. Two choices can't change the same setting. */
   function settingOf(choice: Fields, what: string, fits: (field: Setting) => boolean, kind: string): Setting {
     const field =
       source.fields.find(({ key }) => key === choice.field) ?? no(`${what} isn't one of its settings.`);
@@ -200,7 +203,7 @@ function choices(
   }
   const labelOf = (choice: Fields, field: Setting) =>
     cleanStr(choice.label, LIM.label) || cleanStr(field.label, LIM.label);
-  /** One more than allowed is read, to tell that there are too many. */
+  /** Reads at most one item too many, which is enough to know that the list is too long. */
   function each<T>(given: unknown, most: number, tooMany: string, read: (choice: Fields) => T): T[] {
     const found = list(given).slice(0, most + 1);
     const all = found.map((choice) => read(fields(choice)));

@@ -36,7 +36,7 @@ test.each([
   ['% nein, lieber %', true],
   ['% → %', true],
   ['%\n%', true],
-  // The buyer's message, then the seller's note.
+  // " · " separates the buyer's message from the seller's note.
   ['% · it should be %', true],
 ])('in "%s" the second code may replace the first: %s', (told, instead) => {
   const names = [code('Ava'), code('Ben')];
@@ -48,7 +48,7 @@ test.each([
   expect(found.map((one) => one.instead)).toEqual([false, instead]);
 });
 
-describe('codes as they really arrive', () => {
+describe('codes as they arrive in emails', () => {
   const ava = code('Ava Rose');
   const [start, middle, end] = [ava.slice(0, 9), ava.slice(9, 20), ava.slice(20)];
   test.each([
@@ -75,11 +75,11 @@ describe('codes as they really arrive', () => {
     ['all small', ava.toLowerCase()],
     ['all in capitals', ava.toUpperCase()],
     ['with spaces for dashes', ava.replaceAll('-', ' ').replace('_', ' ')],
-  ])('%s: the text is a guess that fits, and waits for a look', (_how, pasted) => {
+  ])('%s: the text is guessed, and the seller has to check it', (_how, pasted) => {
     expect(read(pasted).rows).toMatchObject([{ texts: ['Ava Rose'], mended: true, flagged: true }]);
   });
 
-  test('a slip in a name with capitals and small letters is never read as another name', () => {
+  test('a typo in a name with mixed case is never read as another name', () => {
     const henry = code('Henry');
     const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz'];
     const slips = [0, 1, 2, 3, 4].flatMap((i) =>
@@ -97,14 +97,14 @@ describe('codes as they really arrive', () => {
     ['without a letter of its hash', ava.replace(ava[5], '')],
     ['with what may be a count behind a dash', `${ava}-x2`],
     ['with what may be a count behind a word', `${ava}-thanks-2x`],
-  ])('a code that can not be mended is still told: %s', (_how, pasted) => {
+  ])('a code that cannot be repaired is still reported: %s', (_how, pasted) => {
     expect(namesIn(`Hi!\n${pasted}\n${code('Noah')}`)).toEqual([
       'This code has a typo or was cut off.',
       'Noah',
     ]);
   });
 
-  test('several items, one of them mistyped, in the order of the mail', () => {
+  test('rows have the order of the email, mistyped codes included', () => {
     const typo = code('Noah').replace('Noah', 'Naoh');
     expect(namesIn(`1x ${code('Mila')}\n2x ${typo}\n1x ${code("O'Brien")}${code('Zoë')}`)).toEqual([
       'Mila',
@@ -114,7 +114,7 @@ describe('codes as they really arrive', () => {
     ]);
   });
 
-  test('two buyers may want the very same piece', () => {
+  test('a code that appears twice is wanted twice', () => {
     const { rows } = read(`${code('Ava')} ${code('Noah')}\n> ${code('Ava').replace('-', '-\n> ')}`);
     expect(rows).toMatchObject([{ texts: ['Ava'], times: 2 }, { texts: ['Noah'] }]);
     expect(rows[1]).not.toHaveProperty('times');
@@ -139,16 +139,16 @@ describe('codes as they really arrive', () => {
     ['{Eve}\nQuantity: 2\n\nSign\n{Ian}\nQuantity: 1', 2, 1],
     ['{Eve}\nQuantity: 2, and for the second {Ian}\n\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\nHook\nQuantity: 5\nSign {Ian}\nQuantity: 2', 1, 1],
-  ])('how many of each are wanted: %s', (pasted, eve, ian) => {
+  ])('reads how many of each piece are wanted: %s', (pasted, eve, ian) => {
     const text = pasted.replace(/{(\w+)}/g, (_all, name: string) => code(name));
     expect(read(text).rows.map(({ times = 1 }) => times)).toEqual([eve, ian]);
   });
 
-  test('one item is wanted as often as its marketplace says', () => {
+  test('reads the quantity that the marketplace states for a single item', () => {
     expect(read(`Sign\nQuantity: 120\nPersonalization: ${code('Eve')}`).rows).toMatchObject([{ times: 120 }]);
   });
 
-  test('a mail without a code, and one with too many', () => {
+  test('an email without a code gives no rows, and one with 201 codes gives 200', () => {
     const talk =
       'Hello! QX1 is a nice car. The code starts with QX1- and has no spaces (QX1-). Size QXL-Blue-Shirt.';
     expect(read(talk)).toEqual({ rows: [], truncated: false, none: true });
@@ -156,12 +156,12 @@ describe('codes as they really arrive', () => {
     expect(read(names.join('\n'))).toMatchObject({ truncated: true, rows: { length: 200 } });
   });
 
-  test.each(['QX1-TYE5- ', '\n'])('a huge text of %j is read at once', (part) => {
+  test.each(['QX1-TYE5- ', '\n'])('a huge text of %j is read within seconds', (part) => {
     expect(cpuTime(() => void read(part.repeat(200_000)))).toBeLessThan(5000);
   });
 });
 
-test('a code for a setting that is gone says so, and still shows what the buyer chose', () => {
+test('a code for a removed setting gives an error, and still shows what the buyer chose', () => {
   const fewer = sources.map((source) => ({
     ...source,
     fields: source.fields.filter(({ key }) => key !== 'kc_width'),
@@ -174,7 +174,7 @@ test('a code for a setting that is gone says so, and still shows what the buyer 
   });
 });
 
-test('a later version makes the piece that was sold, whatever it offers today', () => {
+test('a later version with other defaults and limits still makes the piece as it was sold', () => {
   const sold = buildOffer(
     offer({
       ...KEYCHAIN,
@@ -200,14 +200,14 @@ test('a later version makes the piece that was sold, whatever it offers today', 
   expect(asSold).toMatchObject({ rows: [{ params: { kc_width: 60, raise: 1.2 } }, { ok: true }], lost: [] });
   expect(made(later({ kc_width: { min: 70 }, raise: { default: 2, min: 2 } }))).toEqual(asSold);
 
-  // Of a list that has become shorter, the other choices go on meaning the same.
+  // When a list loses an option, codes for its other options still work.
   const shorter = made(later({ style: { options: [['outline', 'Bubble outline']] } }));
   const error =
     '"Name keychain" changed in this version of Pelmora: "Keychain style" has lost a choice. Make a new offer for it.';
   expect(shorter).toMatchObject({ rows: [{ ok: false, error }, asSold.rows[1]], lost: [error] });
 });
 
-test('the picture shows the kind of keychain that the buyer picked', () => {
+test('the preview shows the style of keychain that the buyer picked', () => {
   const kinds = ['outline', 'plate', 'letters'];
   const selects = [{ field: 'style', label: 'Kind', values: kinds, labels: kinds }];
   const free = buildOffer(offer({ ...KEYCHAIN, selects }), sources);
@@ -244,8 +244,8 @@ test('blocked words are found however they are spelled', () => {
   expect(read(damn).rows).toMatchObject([{ ok: true, flagged: true, flagWord: 'damn' }]);
 });
 
-describe("the shop's own questions", () => {
-  test('five fit a listing, and one text asks them all', () => {
+describe('questions in the Etsy listing', () => {
+  test('a listing has room for five questions, and the instructions contain all of them', () => {
     const { fields, extra, instructions } = etsyFields(saved, 0);
     expect(fields.map(({ label }) => label)).toEqual(['Name', 'Font', 'Base color', 'Text color', 'Size']);
     expect(extra).toEqual([
@@ -304,7 +304,7 @@ describe("the shop's own questions", () => {
     expect(row).toMatchObject({ ok: true, texts: ['Ava'], params: { kc_width: 60 } });
   });
 
-  test("the buyer's own name is not taken for the piece's", () => {
+  test("the buyer's own name isn't taken for the text on the piece", () => {
     const order = (name: string) => `Name: ${name}\nShip to: Ohio\nName: Ava\nFont: Tall bold\n${rest}`;
     expect(parseOrder(saved, 0, order('Bob Buyer'), context)).toMatchObject({
       ok: false,
@@ -318,7 +318,7 @@ describe("the shop's own questions", () => {
     ['\nRose', 'Rose'],
     ['\nYour order ships to: Ohio', undefined],
     ['\n2 items, paid with a card. Thank you!', undefined],
-  ])('below a name, %j is not lost without a word if it may belong to it', (below, unread) => {
+  ])('a line below the name is reported if it may belong to it: %j', (below, unread) => {
     const row = parseOrder(saved, 0, `Name: Ava\n${below}\nFont: Tall bold\n${rest}`, context);
     expect({ unread: undefined, ...row }).toMatchObject({ ok: true, texts: ['Ava'], unread });
   });
@@ -334,12 +334,12 @@ describe("the shop's own questions", () => {
     ['12.05.2024', '12.05.2024'],
     ['2 x hearts', '2 x hearts'],
     ['\nShipping address', undefined],
-  ])('a wish below the last answer is asked about: %j', (below, unread) => {
+  ])('a wish below the last answer is reported: %j', (below, unread) => {
     const row = parseOrder(saved, 0, `Name: Ava\nFont: Tall bold\n${rest}\n${below}`, context);
     expect({ unread: undefined, ...row }).toMatchObject({ ok: true, texts: ['Ava'], unread });
   });
 
-  test('an empty answer does not take the next one, and two boxes of one name keep their own', () => {
+  test('an empty answer stays empty, and two text boxes with the same label get their own answers', () => {
     const box = { label: 'Line', max: 10, req: false };
     const texts = [
       { field: 'name', ...box },
@@ -349,14 +349,14 @@ describe("the shop's own questions", () => {
     expect(parseOrder(signs, 0, 'Line:\nLine: 2019', context)).toMatchObject({ texts: ['', '2019'] });
   });
 
-  test('tells everything that is wrong at once', () => {
+  test('the error lists everything that is wrong', () => {
     expect(parseOrder(saved, 0, 'Name: Ava ❤\nFont: Comic\nText color: White', context)).toEqual({
       ok: false,
       designName: 'Name keychain',
       error:
         '"Name" has characters that can\'t be printed: ❤ "Font": "Comic" isn\'t one of the choices (Bold modern, Tall bold, Friendly script). "Base color" isn\'t in the order text. "Size" isn\'t in the order text.',
     });
-    // What it says instead of that for a bare name can be pasted.
+    // For a bare name, the error shows an example. That example can be read.
     const bare = parseOrder(saved, 0, 'Ava', context);
     const example = bare.ok ? '' : bare.error.replace(/.*like this: /, '');
     expect(parseOrder(saved, 0, example, context)).toMatchObject({ ok: true, texts: ['Ava'] });

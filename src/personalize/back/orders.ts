@@ -11,7 +11,7 @@ import { paramsFor } from './params.js';
 import { keyOf, readPasted } from './pasted.js';
 
 const MOST_CODES = 200;
-/** What may stand between two orders: the next one's number, or only a blank line. */
+/** Where the next order begins in a pasted text: at a line with an order number, or else below an empty line. */
 const BETWEEN = [/\n(?=[^\w\n]*(?:(?:order|bestellung|commande|pedido)\b.*\d|#\d{4}))/i, /\n\s*\n/];
 const COUNT = /\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,3})\b/gi;
 
@@ -57,7 +57,10 @@ export function rowFor(
   }
 }
 
-/** A link has one shape for each design, but the buyer may have picked another kind of keychain. */
+/**
+ * The link has only one preview shape for each design. This corrects it if the buyer picked another style of
+ * keychain.
+ */
 function asPicked(
   preview: PreviewOf,
   { ref, selects, checks }: SavedDesign,
@@ -72,10 +75,10 @@ function asPicked(
 }
 
 /**
- * How often codes are wanted: marketplaces write "Quantity: 2" above or below them. Of several items, some may have no code:
- * whose is it then?
+ * Reads how many pieces are wanted of each code. Marketplaces write "Quantity: 2" above or below a code. That's used
+ * only if each order has one quantity and one code, because otherwise it may belong to an item without a code.
  */
-function countedIn(pasted: string, offers: readonly PageOffer[]): ReadonlyMap<string, number> {
+function quantitiesIn(pasted: string, offers: readonly PageOffer[]): ReadonlyMap<string, number> {
   for (const orders of [[pasted], ...BETWEEN.map((line) => pasted.split(line))]) {
     const counted = orders.flatMap((order) => {
       const counts = [...order.matchAll(COUNT)];
@@ -87,7 +90,7 @@ function countedIn(pasted: string, offers: readonly PageOffer[]): ReadonlyMap<st
   return new Map();
 }
 
-/** One row for every code in a pasted text, in its order. */
+/** Returns one row for each code in a pasted text, in the order of the text. */
 export function decodeAll(
   text: unknown,
   offers: readonly SavedOffer[],
@@ -96,10 +99,10 @@ export function decodeAll(
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
   const pasted = String(text ?? '');
   const { codes, truncated } = readPasted(pasted, [...pages.keys()], MOST_CODES);
-  const wanted = countedIn(pasted, [...pages.keys()]);
+  const quantities = quantitiesIn(pasted, [...pages.keys()]);
   const rows = codes.map((one): OrderRow => {
-    const { found, read, times: written, mended } = one;
-    const times = written === 1 ? (wanted.get(keyOf(one)) ?? 1) : written;
+    const { found, read, times: timesInText, mended } = one;
+    const times = timesInText === 1 ? (quantities.get(keyOf(one)) ?? 1) : timesInText;
     if (!read.ok)
       return {
         ok: false,

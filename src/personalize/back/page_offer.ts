@@ -2,7 +2,10 @@ import type { SavedDesign, SavedOffer } from '../core/offer.js';
 import { checkOffer, linkFor, type PageDesign, type PageOffer } from '../core/offer_link.js';
 import { LIM } from '../core/tables.js';
 
-/** The offer as its link carries it. Colors that buyers can't choose go along as a choice of one, for the preview. */
+/**
+ * Converts a saved offer to what its link contains. Fixed colors become choices with a single option, so that the
+ * buyer's preview shows them.
+ */
 export function pageOffer(offer: SavedOffer): PageOffer {
   const palette = offer.palette.map(({ hex, name }) => ({ hex, name }));
   const placeOf = (hex: string): number => {

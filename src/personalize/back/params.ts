@@ -8,8 +8,11 @@ import type { OfferSource, Setting } from '../core/source.js';
 import { wordsOn } from '../core/words.js';
 import { fixedValue, refuse } from './offers.js';
 
-/** A design with what its seller has set, before a buyer's choices; throws a sentence for the seller. */
-function begun({ name, source: made, fixed }: SavedDesign, sources: readonly OfferSource[]) {
+/**
+ * Begins the settings of a piece with those that the seller has fixed. `set` adds a buyer's choice. Both throw errors
+ * whose messages can be shown to the seller.
+ */
+function startParams({ name, source: made, fixed }: SavedDesign, sources: readonly OfferSource[]) {
   const source =
     sources.find(({ key }) => key === made) ??
     refuse(`"${name}" isn't available in this version of Pelmora.`);
@@ -29,12 +32,15 @@ function begun({ name, source: made, fixed }: SavedDesign, sources: readonly Off
   return { source, params, set };
 }
 
-/** What can't be made any more, a sentence for each design that has lost something. */
+/**
+ * Returns a message for each design that can't be made anymore, because this version of Pelmora lacks the design,
+ * one of its settings or an option.
+ */
 export function lostOf({ designs }: SavedOffer, sources: readonly OfferSource[]): string[] {
   return designs.flatMap((design) => {
     const { font, colors, selects, size, texts, checks } = design;
     try {
-      const { set } = begun(design, sources);
+      const { set } = startParams(design, sources);
       for (const id of font ? font.ids : []) set(font!.field, id);
       for (const { field, values } of selects) for (const value of values) set(field, value);
       if (size) set(size.field, size.values[0]);
@@ -48,14 +54,17 @@ export function lostOf({ designs }: SavedOffer, sources: readonly OfferSource[])
   });
 }
 
-/** The settings that make the piece a buyer chose; throws a sentence for the seller. */
+/**
+ * The settings for making the piece that a buyer has chosen. Throws an error whose message can be shown to the
+ * seller.
+ */
 export function paramsFor(
   offer: SavedOffer,
   choice: BuyerChoice,
   sources: readonly OfferSource[],
 ): Record<string, FieldValue> {
   const design = offer.designs[choice.d] ?? refuse("That design isn't in the offer.");
-  const { source, params, set } = begun(design, sources);
+  const { source, params, set } = startParams(design, sources);
   const picked = <T>(values: readonly T[], place: number, what: string): T =>
     values[place] ?? refuse(`That ${what} isn't in the offer.`);
 

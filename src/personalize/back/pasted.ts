@@ -8,33 +8,36 @@ import { CODE_ERR, type CodeError } from '../core/tables.js';
 import { b32norm, hash20, isB32 } from '../core/text.js';
 
 const MOST_TEXT = 400_000;
-/** A code is tried with this many of the pieces that follow it. */
+/** A code that was broken up is joined from at most this many parts. */
 const MOST_PIECES = 12;
 const MOST_BROKEN = 1000;
 
 interface Read {
   read: Decoded;
-  /** Its text was guessed until the check fitted, so somebody has to compare it. */
+  /**
+   * The code was damaged, and its text was guessed until the checksum fitted. The seller has to compare the text with
+   * the order.
+   */
   mended?: boolean;
 }
 interface Found extends Read {
-  /** As it was found. */
+  /** The code as it stands in the pasted text. */
   found: string;
 }
 export interface Pasted extends Found {
-  /** How often it is asked for: two buyers may want the very same piece, or one wants "2x" of it. */
+  /** How many pieces are wanted. Two buyers may have sent the same code, or one buyer has written "2x". */
   times: number;
-  /** It may replace the one before it. */
+  /** Whether this code may replace the one before it: "QX1-… oops, QX1-…". */
   instead: boolean;
 }
 
-/** Two texts that read alike are the same code. */
+/** Two texts have the same key if they decode to the same code. */
 export const keyOf = ({ read, found }: Found): string => (read.ok ? read.code : found);
 
 /**
- * The codes in whatever the seller pasted. Mail programs break and quote long lines, phones put in long dashes, spaces
- * and capitals; a code mended that way counts only when its own check fits. One that can't be mended is told too: its
- * buyer is waiting.
+ * Finds the buyer codes in a pasted text. Email programs break and quote long lines, and phones insert long dashes,
+ * spaces and capitals, so damaged codes are repaired. A repaired code is accepted only if its checksum fits. Codes
+ * that can't be repaired are returned as well, because a buyer is waiting for each of them.
  */
 export function readPasted(
   pasted: string,
@@ -54,37 +57,42 @@ export function readPasted(
     const next = rest.search(/\sqx1\s*-/i);
     const here = next < 0 ? rest : rest.slice(0, next);
     const whole = asTyped(here, offers, hashes);
-    // Two were pasted without a space, unless it is whole: a name may be "QX1" too.
+    // Cuts off a second code that was pasted without a space. If the whole text is a valid code, "QX1-" is part of
+    // the buyer's text.
     const alone = whole?.read.ok ? here : here.slice(0, 3) + here.slice(3).replace(/qx1-\w{4}-.*/is, '');
     const typed = alone === here ? whole : asTyped(alone, offers, hashes);
-    const one: Found | null =
+    const match: Found | null =
       (typed?.read.ok && typed) ||
       (tries++ < MOST_BROKEN && mend(alone, offers, hashes)) ||
       typed ||
       damaged(alone, hashes);
-    if (!one) continue;
-    const end = index + one.found.length;
+    if (!match) continue;
+    const end = index + match.found.length;
     const before = timesBefore(text.slice(Math.max(at, index - 60), index));
     const [behind, times] = before ? ['', before] : timesBehind(text.slice(end, end + 16));
-    const instead = at > 0 && !isListed(text.slice(at, index), one.found);
-    // "x2" between two codes is said of the first one.
+    const instead = at > 0 && !isListed(text.slice(at, index), match.found);
+    // "x2" between two codes belongs to the first one.
     at = end + behind.length;
-    const key = keyOf(one);
+    const key = keyOf(match);
     const known = codes.get(key);
     if (known) known.times += times;
     else if (codes.size === most) return { codes: [...codes.values()], truncated: true };
-    else codes.set(key, { ...one, times, instead });
+    else codes.set(key, { ...match, times, instead });
   }
   return { codes: [...codes.values()], truncated: false };
 }
 
-/** The code that begins here as it stands, or without a word that was typed right behind it. */
+/**
+ * Reads the code at the start of the text as it was typed. Words that are attached to its end, as in
+ * "QX1-…-CEthanks", are cut off if the code is valid without them.
+ */
 function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<string>): Found | null {
   const [run] = codesIn(here);
   if (run === undefined || !here.startsWith(run)) return null;
   const read = decodeCode(run, offers);
   if (read.ok) return { found: run, read };
-  // The check at its end has two letters. Words behind it may hang on by a dash, but a number there may be a count.
+  // A code ends with a checksum of two characters. "-thanks" behind it can be cut off, but "-x2" can't, because it
+  // may be a quantity.
   for (const { index } of run.matchAll(/(?<=-[a-z\d]{2})(?=[\w.]+$|\D+$)/gi)) {
     const bare = run.slice(0, index);
     const shorter = decodeCode(bare, offers);
@@ -96,8 +104,8 @@ function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet
 }
 
 /**
- * The codes in one of an order's texts, as they are kept with the order: reading one again says the same about it. So one
- * whose text was guessed, or that can't be mended, stays as it was found.
+ * Finds the buyer codes in one text of an order, as they are saved with the order. A code that was guessed or can't
+ * be repaired is saved as it was found, so that it gives the same result when it's read again.
  */
 export function standingIn(text: string, offers: readonly PageOffer[], most: number): StandingCode[] {
   if (!/qx/i.test(text)) return [];
@@ -109,7 +117,8 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
     design: read.ok ? read.design.name : '',
     ...(read.ok && {
       size: read.design.sizes[read.choice.size],
-      // Where only the letters' color is picked, the listing may ask for that of the piece.
+      // If the buyer could pick only the text color in the code, it's left out. The order may name a color too, which
+      // is then probably that of the piece.
       colors: pickedColors(read.offer, read.choice).flatMap(
         (color, _i, [first]) => (first && color?.name) || [],
       ),
@@ -118,13 +127,16 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
   }));
 }
 
-/** The codes in all of an order's texts, each once. */
+/** Finds the buyer codes in all texts of an order, without duplicates. */
 export function codesOf(texts: readonly string[], offers: readonly PageOffer[], most: number): string[] {
   const found = texts.flatMap((text) => standingIn(text, offers, most)).map(({ code }) => code);
   return [...new Set(found)].slice(0, most);
 }
 
-/** Between two codes of one list stands "and" at most, or the next one's name. */
+/**
+ * Whether two codes belong to one list. Then the text between them has no words except "and" or the next code's name,
+ * as in "QX1-…-Ava-CE and Ben: QX1-…-Ben-V5".
+ */
 function isListed(between: string, next: string): boolean {
   const words = between.match(/[\p{L}\p{M}]+|[^\p{L}\p{M} \d,;:.&+()#/|-]/gu) ?? [];
   return words.every(
@@ -133,18 +145,18 @@ function isListed(between: string, next: string): boolean {
   );
 }
 
-/** "2x" in front of a code, with a name between them perhaps, or "x2" or "2 pcs" right there; 0 where nothing is said. */
+/** The quantity in front of a code, as in "2x Ava: QX1-…" or "2 pcs QX1-…", or 0 if there is none. */
 function timesBefore(text: string): number {
   const near = plainSigns(text);
   const [, first] =
     /(?<![\w.,#])(\d{1,3}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(near) ?? [];
-  // Behind a word they are part of it: "alex99", "BMW X5", "KC-X2", "Key ring 5 pcs", "60 mm x20".
+  // Directly behind a word, a number is part of it: "60 mm x20", "alex99", "BMW X5", "KC-X2", "Key ring 5 pcs".
   const [, second, pieces] =
     /(?<![\p{L}\w"][ /-]?)(?:[x×](\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))[ :'"(-]{1,3}$/iu.exec(near) ?? [];
   return Number(first ?? second ?? pieces ?? 0);
 }
 
-/** The same right behind it, and what it is said with. */
+/** The quantity directly behind a code, as in "QX1-… (x2)", with the text that states it. */
 function timesBehind(text: string): [string, number] {
   const [said, first, second] =
     /^["']?[ -]{0,3}\(?(?:[x×] ?(\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))(?!\w|[.,]\d)/i.exec(plainSigns(text)) ??
@@ -152,11 +164,14 @@ function timesBehind(text: string): [string, number] {
   return said ? [said, Number(first ?? second) || 1] : ['', 1];
 }
 
-/** The code that begins here, when it reads once its gaps and capitals are put right. */
+/**
+ * Tries to repair the code at the start of the text by correcting its gaps and capitals. Returns null if that doesn't
+ * give a valid code.
+ */
 function mend(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<string>): Found | null {
   const [start] = /^qx ?[1il|]/i.exec(here) ?? [];
   if (start === undefined) return null;
-  // A gap is a space, or a line end with the marks of a quoted reply.
+  // A gap is a space or a line break, which is followed by ">" in a quoted reply.
   const pieces = [...here.slice(start.length).matchAll(/([\w.-]+)(?:\s+(?:[>|]\s*)*)?|^\s+/gy)].slice(
     0,
     MOST_PIECES,
@@ -167,7 +182,7 @@ function mend(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<st
   };
   for (let n = 1; n <= pieces.length; n++) {
     const { some, end } = upTo(n);
-    // A gap may stand where the buyer's own space was.
+    // The gap may be a space in the buyer's text, which a code stores as "_".
     for (const gap of ['', '_']) {
       const one = readAnyCase(`QX1${some.join(gap).replace(/_?-_?/g, '-')}`, offers);
       if (one.read.ok) return { ...one, found: here.slice(0, end) };
@@ -181,7 +196,10 @@ function mend(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<st
   return null;
 }
 
-/** Dashes that became spaces: which of the gaps were the buyer's own, only the check can tell. */
+/**
+ * Repairs a code whose dashes have become spaces. Spaces in the buyer's text look the same, so this tries where the
+ * first text may end until the checksum fits.
+ */
 function withDashes(
   pieces: readonly string[],
   offers: readonly PageOffer[],
@@ -199,7 +217,10 @@ function withDashes(
   return null;
 }
 
-/** Phones put whole codes into one case. In a mixed one each letter counts: another guess would be another name. */
+/**
+ * Reads a code that a phone may have changed to capitals or lower case, by guessing which letters were capitals. A
+ * code with mixed case is read only as it is, because a guess could give another name.
+ */
 function readAnyCase(code: string, offers: readonly PageOffer[]): Read {
   const typed = decodeCode(code, offers);
   const small = code.toLowerCase();
@@ -216,7 +237,9 @@ function readAnyCase(code: string, offers: readonly PageOffer[]): Read {
   return read ? { read, mended: true } : { read: typed };
 }
 
-/** What was meant as a code, as far as one can tell: it names a saved offer, or has the dashes of a code. */
+/**
+ * Recognizes a text that is probably a code, but can't be read: it names a saved offer, or has the dashes of a code.
+ */
 function damaged(here: string, hashes: ReadonlySet<string>): Found | null {
   const [, hash = ''] = /^qx ?[\dil|][\s_.-]*(\w+)/i.exec(here) ?? [];
   const known = hashes.has(b32norm(hash));

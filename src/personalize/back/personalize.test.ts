@@ -15,7 +15,7 @@ import type { ReadyRow } from '../core/order_row.js';
 import { design, KEYCHAIN, offer } from '../fixtures/offers.js';
 import { register } from './personalize.js';
 
-/** The module on a data folder, as it starts every day. */
+/** Starts the module. Start it again with the same `dir` to test a restart. */
 function start(dir = tempDir(), saveTo: string | null = null) {
   const fromPage = openPage();
   const asked: string[] = [];
@@ -45,7 +45,7 @@ function pageOf(link: string): PageOffer {
   if (!read.ok) throw new Error(read.error);
   return read.offer;
 }
-/** What a buyer gets on the page behind the link. */
+/** The code that a buyer gets on the buyer page. */
 function codeOf(link: string, name: string, more: Partial<BuyerChoice> = {}): string {
   const made = encodeCode(pageOf(link), { d: 0, texts: [name], ...more });
   if (!made.ok) throw new Error(made.error);
@@ -96,7 +96,7 @@ test('an offer survives a restart, and its codes give the settings that make the
   });
 });
 
-test('a print file that was made is known after a restart, until its owner deletes it', async () => {
+test('a finished print file is still known after a restart, until the seller deletes it', async () => {
   const first = start();
   const { link } = await save(first.calls, offer(KEYCHAIN));
   const code = codeOf(link, 'Zoë');
@@ -114,10 +114,10 @@ test('a print file that was made is known after a restart, until its owner delet
   expect(await made(`${code} ${codeOf(link, 'Ava')}`)).toEqual([blend, undefined]);
   // My shop prints it without making it again.
   expect(await calls.files([code])).toMatchObject({ files: [{ doubt }] });
-  // It was cut to fit, and its plates deleted.
+  // The piece was split onto plates, and their files were deleted.
   await calls.made(code, { ...files, plates: [{ stl: join(first.dir, 'plate_1.stl'), threemf: null }] });
   expect(await calls.files([code])).not.toHaveProperty('files.0.plates');
-  // Changed by hand in the 3D Workshop: that is what is printed. Another name is still another piece.
+  // The piece was changed in the 3D Workshop, and the new version is printed. It isn't used for another name.
   const changed = ['blend', 'glb', 'stl'].map((ending) => join(first.dir, `model_v2.${ending}`));
   for (const file of changed) writeFileSync(file, '');
   expect(await made(`${code} ${codeOf(link, 'Zoé')}`)).toEqual([changed[0], undefined]);
@@ -132,16 +132,16 @@ const color = { label: '', role: 'base' as const, opts: [0] };
 const text = { label: '', max: 10, req: true };
 test.each<[string, DesignDraft | null, string]>([
   ['no design', null, 'Add at least one design.'],
-  ['a maker that is gone', design('maker:gone:ring'), "Design 1 isn't available in this version."],
+  ['a maker that no longer exists', design('maker:gone:ring'), "Design 1 isn't available in this version."],
   [
-    'what the variant itself decides',
+    'a choice that the variant has fixed',
     design('maker:name_sign:sign', {
       selects: [{ field: 'kind', label: '', values: ['sign', 'keychain'], labels: [] }],
     }),
     '"Name sign": "Make a" is used twice.',
   ],
   [
-    'a setting twice',
+    'two choices for one setting',
     design('maker:name_sign:sign', {
       texts: [
         { field: 'text', ...text },
@@ -151,26 +151,22 @@ test.each<[string, DesignDraft | null, string]>([
     '"Name sign": "Text" is used twice.',
   ],
   [
-    'no color that is in the palette',
+    'only colors that are not in the palette',
     design('maker:name_sign:sign', { colors: [{ field: 'base_color', ...color, opts: [9, -1, 0.5] }] }),
     '"Name sign": pick the colors buyers may choose for "Base color".',
   ],
   [
-    'more letters than fit',
+    'a text box that allows too many letters',
     { ...ring, texts: [{ field: 'signet_text', ...text, max: 4 }] },
     '"Ring": "Initials on the plate" can allow 1 to 3 characters.',
   ],
   [
-    'a size that the maker has not',
+    'a size out of range',
     design('maker:name_sign:keychain', { size: { field: 'kc_width', values: [60, 500], labels: [] } }),
     '"Keychain length" must be between 35 and 120.',
   ],
-  [
-    'a fixed value that can not be',
-    { ...ring, fixed: { stone: 'cheese' } },
-    '"Stone" needs one of its choices.',
-  ],
-])('an offer with %s is refused by name', async (_what, one, error) => {
+  ['an invalid fixed value', { ...ring, fixed: { stone: 'cheese' } }, '"Stone" needs one of its choices.'],
+])('an offer with %s is rejected with a message', async (_what, one, error) => {
   const { calls } = start();
   expect(await calls.save(offer(...(one ? [one] : [])))).toEqual({ ok: false, error });
   expect(await calls.state()).toMatchObject({ offers: [] });
@@ -182,18 +178,18 @@ test('a size typed with a comma keeps its half millimeter', async () => {
   expect(saved.designs[0]!.size?.values).toEqual([60.5, 80]);
 });
 
-test('the link shows buyers the fixed colors of what is really made', async () => {
+test('the link contains the fixed colors of the piece', async () => {
   const { calls } = start();
   const sign = design('maker:name_sign:sign', { fixed: { text_color: '#FF0000' } });
   const topper = design('maker:name_sign:cake_topper', { fixed: { text_color: '#d4a63a' } });
   const page = pageOf((await save(calls, offer(sign, topper))).link);
   expect(page.palette.at(-1)).toEqual({ hex: '#ff0000', name: '' });
   expect(colorsOf(page, defaultChoice(page, 0))).toEqual({ base: '#1d4ed8', text: '#ff0000' });
-  // One piece in one color: the base color that other signs have does not count.
+  // A cake topper has only one color, although the name maker also has a base color.
   expect(colorsOf(page, defaultChoice(page, 1))).toEqual({ text: '#d4a63a' });
 });
 
-test('a design that is gone drops out alone, and nothing is lost from the file; damaged bytes are kept', async () => {
+test('one missing design leaves the others usable, and unreadable offers and damaged files are kept', async () => {
   const { calls, file, dir } = start();
   const { link } = await save(calls, offer(KEYCHAIN, KEYCHAIN));
   const inFile = () => (JSON.parse(readFileSync(file, 'utf8')) as { offers: SavedOffer[] }).offers;
@@ -207,7 +203,7 @@ test('a design that is gone drops out alone, and nothing is lost from the file; 
     id: 'bbbbbbbbbbbb',
     designs: [{ ...one, size: { ...one.size, values: null } }],
   };
-  // As earlier versions saved it.
+  // Earlier versions didn't save the defaults.
   const { style: _style, raise: _raise, ...changed } = two.fixed;
   const old = { ...partly, designs: [partly.designs[0], { ...two, fixed: changed }] };
   writeFileSync(file, JSON.stringify({ v: 1, offers: [old, later, damaged], blocked: [] }));
@@ -226,7 +222,7 @@ test('a design that is gone drops out alone, and nothing is lost from the file; 
   expect(readFileSync(join(dir, kept), 'utf8')).toContain('[half');
 });
 
-test('a phone reads the QR picture, also printed small; a link too long for one is told apart', async () => {
+test('a phone reads the QR picture even if it is printed small, and a link that is too long for one gives an error', async () => {
   const target = join(tempDir(), 'qr.png');
   const { calls, asked } = start(tempDir(), target);
   const scan = async (png: Uint8Array, width: number) => {
@@ -247,7 +243,7 @@ test('a phone reads the QR picture, also printed small; a link too long for one 
   expect(await calls.saveqr(id)).toEqual({ ok: true, path: target });
   expect(asked).toEqual([join('/desk', 'Cafe  Co  Mugs QR.png')]);
   expect(await scan(readFileSync(target), 1200)).toBe(link);
-  // 30 mm at 300 dots an inch.
+  // 30 mm at 300 dpi.
   expect(await scan(readFileSync(target), 354)).toBe(link);
 
   const long = { ...KEYCHAIN, name: 'N'.repeat(40), checks: [{ field: 'border', label: 'B'.repeat(30) }] };

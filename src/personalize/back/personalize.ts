@@ -37,7 +37,7 @@ type Context = Pick<
   'handle' | 'app' | 'dialogs' | 'log' | 'readJSON' | 'writeJSON' | 'inModels'
 >;
 
-/** Offers that buyers personalize, and the orders that come back. */
+/** Saves the offers that buyers personalize, and reads the codes in their orders. */
 export function register(ctx: Context): void {
   const site = ((!ctx.app.packaged && process.env.PLM_SITE) || SITE).replace(/\/+$/, '');
   let known: Promise<OfferSource[]> | undefined;
@@ -52,7 +52,10 @@ export function register(ctx: Context): void {
     offers.find((offer) => offer.id === text(id)) ?? refuse("That offer isn't saved any more.");
   const placeOf = (design: unknown) => Number(design) || 0;
 
-  /** The work itself never waits, so no two can mix. */
+  /**
+   * Loads the state and passes it to `work`. To save a change, `work` must do so before it awaits anything: otherwise
+   * two calls could overwrite each other's changes.
+   */
   const handle =
     <T extends object>(
       work: (state: State, sources: OfferSource[], ...args: unknown[]) => Result<T> | Promise<Result<T>>,
@@ -66,7 +69,7 @@ export function register(ctx: Context): void {
     try {
       return readState(ctx, await sourceList()).offers.map(pageOffer);
     } catch (error) {
-      // Whole codes are known without their offers, and an order has more than codes.
+      // Without the offers only damaged codes are missed, so My shop can go on reading its orders.
       ctx.log('personalize codes', error);
       return [];
     }

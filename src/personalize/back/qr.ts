@@ -5,6 +5,9 @@ const MOST_BYTES = 2900;
 
 export const fitsQr = (link: string): boolean => Buffer.byteLength(link) <= MOST_BYTES;
 
-/** A PNG picture of the link, this many pixels wide or for the screen. */
+/**
+ * Draws the link as a PNG, `width` pixels wide. Without `width` each module of the code is one pixel, and the page
+ * enlarges it.
+ */
 export const qrPicture = (link: string, width?: number): Uint8Array =>
   picture(link, { width, quiet: 4, ecc: 'L' });

@@ -3,7 +3,10 @@ import type { MakerDescriptor, MakerField } from '../../studio/core/channels.js'
 import { isTextField, nameShape, type OfferSource, type Setting } from '../core/source.js';
 import type { Shape } from '../core/tables.js';
 
-/** The 3D Studio's makers that need nothing but settings, each with the `kind` that makes it one product. */
+/**
+ * The 3D Studio's makers that need only settings. Each value of `kind` is sold as a product of its own, under the
+ * name given here.
+ */
 const MAKERS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   name_sign: {
     keychain: 'Name keychain',
@@ -43,7 +46,7 @@ function designsOf({ categories, parts }: Library): OfferSource[] {
         kind === 'design' &&
         /^[a-z0-9_]{1,48}$/.test(id) &&
         params.length > 0 &&
-        // Those with a photo need the seller's own picture.
+        // A photo setting needs a picture from the seller, which an offer can't contain.
         params.every(({ type }) => type !== 'photo'),
     )
     .map(({ id, name, cat, sub, params, lettering }) => {
@@ -85,13 +88,13 @@ function cleanFields(given: readonly MakerField[]): Setting[] {
     }));
 }
 
-/** How a design looks in its preview, by what it is called. */
+/** The preview shape of a design, by words in its id or its category. */
 const LOOKS: readonly (readonly [RegExp, Shape])[] = [
   [/^coaster/, 'coaster'],
   [/^(mug|cup|glass|tumbler|stein|koozie|sleeve|wine)/, 'mug'],
   [/^ornament/, 'ornament'],
   [/^topper/, 'topper'],
-  // Cut along its letters: it has no base that could show.
+  // A name necklace consists of its letters. "bubble" is the shape that can be drawn without a base.
   [/^necklace/, 'bubble'],
   [/^(charm|pendant|bracelet|medal|badge|pins?$)/, 'charm'],
   [/^(keychain|tag|zipper|keyring)/, 'tag'],
@@ -108,7 +111,8 @@ export function guessShape(
 ): Shape {
   if (kind === 'design') {
     if (/name_plate|desk_name/.test(ref)) return 'plate';
-    // The last words say what it is: a mug rack is no mug, and neither is all that stands among the cups.
+    // The last two words of an id name the thing. The category is less reliable: not everything that is listed with
+    // the mugs is a mug.
     const [last = '', before = ''] = ref.split('_').reverse();
     const own = lookOf(last) ?? lookOf(before);
     const near = own ?? lookOf(place.toLowerCase());

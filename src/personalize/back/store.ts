@@ -6,26 +6,29 @@ import type { SavedOffer } from '../core/offer.js';
 import { packOffer } from '../core/offer_link.js';
 import type { OfferSource } from '../core/source.js';
 import { cleanBlocked } from './blocked.js';
-import { isOfferId, refuse, settled } from './offers.js';
+import { isOfferId, refuse, withDefaults } from './offers.js';
 import { pageOffer } from './page_offer.js';
 import { lostOf } from './params.js';
 import { MOST_OFFERS, OFFERS } from '../core/data.js';
 
 export interface State {
   offers: SavedOffer[];
-  /** What this version can't read. A later one may, and then their codes count again. */
+  /** Offers that this version can't read. They stay in the file, because a later version may be able to read them. */
   aside: { id: string }[];
   blocked: string[];
 }
 
-/** Offers are as they were sold, whatever has become of their designs: codes name what is chosen by its place. */
+/**
+ * Reads the saved offers. Designs that can't be made anymore are kept, because codes refer to designs by their
+ * index.
+ */
 export function cleanState(stored: unknown, sources: readonly OfferSource[]): State {
   const { offers, blocked } = fields(stored);
   const state: State = { offers: [], aside: [], blocked: cleanBlocked(list(blocked)) };
   for (const offer of list(offers).slice(0, MOST_OFFERS)) {
     if (!isRecord(offer) || !isOfferId(offer.id)) continue;
     try {
-      state.offers.push(asSold(offer as unknown as SavedOffer, sources));
+      state.offers.push(cleanOffer(offer as unknown as SavedOffer, sources));
     } catch {
       state.aside.push({ ...offer, id: offer.id });
     }
@@ -33,13 +36,13 @@ export function cleanState(stored: unknown, sources: readonly OfferSource[]): St
   return state;
 }
 
-/** Throws where it can't be read. */
-function asSold(offer: SavedOffer, sources: readonly OfferSource[]): SavedOffer {
+/** Adds the defaults that earlier versions didn't save. Throws if the offer can't be read. */
+function cleanOffer(offer: SavedOffer, sources: readonly OfferSource[]): SavedOffer {
   packOffer(pageOffer(offer));
   lostOf(offer, sources);
   const designs = offer.designs.map((design) => {
     const source = sources.find(({ key }) => key === design.source);
-    const fixed = source ? settled(source, design) : design.fixed;
+    const fixed = source ? withDefaults(source, design) : design.fixed;
     return fixed === design.fixed ? design : { ...design, fixed };
   });
   return designs.every((design, i) => design === offer.designs[i]) ? offer : { ...offer, designs };
@@ -50,13 +53,14 @@ type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 export function readState(ctx: Files, sources: readonly OfferSource[]): State {
   const stored = ctx.readJSON(OFFERS);
   const state = cleanState(stored, sources);
-  // Earlier versions kept only what the seller had changed: from now on the rest stays, too.
+  // Earlier versions saved only the settings that the seller had changed. `cleanState` has added the defaults, and
+  // they are saved now, before an update can change them.
   const known = new Set(list(fields(stored).offers));
   if (!state.offers.every((offer) => known.has(offer)))
     try {
       writeState(ctx, state);
     } catch {
-      // It is in the log, and the next reading tries again.
+      // `writeState` has logged the error, and the next call tries again.
     }
   return state;
 }

@@ -36,7 +36,7 @@ function drafted(key: string) {
   return { draft, one, field };
 }
 
-/** What becomes of an order whose buyer typed this. */
+/** Returns the row for an order with these texts by the buyer. */
 function ordered(saved: ReturnType<typeof buildOffer>, ...texts: string[]) {
   const page = pageOffer(saved);
   const made = encodeCode(page, { ...defaultChoice(page, 0), texts });
@@ -45,12 +45,12 @@ function ordered(saved: ReturnType<typeof buildOffer>, ...texts: string[]) {
   return row;
 }
 
-test('no sample of any design gets onto a piece that is sold', () => {
+test('the sample texts of a design never get onto a piece that is sold', () => {
   const lettered = sources.filter(({ fields }) => fields.some(isTextField));
   expect(lettered.length).toBeGreaterThan(130);
   const samples = lettered.flatMap(({ key, fields }) => {
     const { draft, one } = drafted(key);
-    // As offers were saved before their sellers were asked for the other texts, too.
+    // Like older offers, this one lacks the seller's texts.
     const saved = buildOffer({ ...payloadOf(draft), title: 'Gifts' }, sources);
     const row = ordered(saved, ...one.texts.map(({ max }) => 'Xq'.slice(0, max)));
     if (!row.ok) return [`${key}: ${row.error}`];
@@ -62,7 +62,7 @@ test('no sample of any design gets onto a piece that is sold', () => {
   expect(samples).toEqual([]);
 });
 
-test("a dog tag has the buyer's and the seller's texts, and every picture shows both", () => {
+test("a dog tag has the buyer's and the seller's texts, and every preview shows both", () => {
   const { draft, one, field } = drafted('design:bone_name_dog_tag');
   expect(one.texts).toMatchObject([
     { label: 'Name', req: true },
@@ -81,7 +81,7 @@ test("a dog tag has the buyer's and the seller's texts, and every picture shows 
   });
 });
 
-test('a piece on which only the seller writes shows that text, not its name', () => {
+test("the preview shows the seller's text if buyers type none", () => {
   const { draft, one, field } = drafted('maker:name_sign:keychain');
   keepFixed(one, 'text');
   expect(wordsWrong(draft)).toBe('"Name keychain": type a text for "Text", or let buyers type it.');
@@ -93,7 +93,7 @@ test('a piece on which only the seller writes shows that text, not its name', ()
   expect(row.preview).not.toHaveProperty('own');
 });
 
-test('a set of name tags: buyers part the names with commas, and what is too many is told', () => {
+test('buyers separate the names for a set of tags with commas, and too many names are an error', () => {
   const { draft, one } = drafted('design:gift_name_tags');
   expect(one.texts).toMatchObject([{ label: 'Up to 9 names, with commas', max: 40 }]);
   const saved = buildOffer(payloadOf(draft), sources);
@@ -104,7 +104,7 @@ test('a set of name tags: buyers part the names with commas, and what is too man
   });
 });
 
-test('letters that nothing can be made without are asked for, also by an older offer', () => {
+test('buyers are asked for all required letters, and an older offer that lacks one gives an error', () => {
   const { one } = drafted('design:initial_bookends');
   expect(one.texts.map(({ field }) => field)).toEqual(['one', 'two']);
   const old = buildOffer(
@@ -117,7 +117,7 @@ test('letters that nothing can be made without are asked for, also by an older o
   });
 });
 
-test("the seller's own lines stay lines", () => {
+test("line breaks in the seller's text are kept", () => {
   const { draft, one, field } = drafted('design:fondant_message_embosser');
   keepFixed(one, 'words');
   setFixed(one, field('words'), 'Happy\nBirthday\n\nMia');

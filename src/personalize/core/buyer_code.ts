@@ -17,7 +17,10 @@ import {
   unescText,
 } from './text.js';
 
-/** A buyer's choices for one design; every index counts from 0. */
+/**
+ * What a buyer has chosen for one design. `d` is the index of the design in its offer, and the other numbers are
+ * indexes into the design's options.
+ */
 export interface BuyerChoice {
   d: number;
   font: number;
@@ -32,7 +35,7 @@ export interface CodeFailure {
   ok: false;
   code: CodeError;
   error: string;
-  /** Which text box it is about. */
+  /** The index of the text box with the error. */
   field?: number;
   /** The characters that can't be printed. */
   chars?: string[];
@@ -54,8 +57,8 @@ function fail(code: CodeError, more: Partial<CodeFailure> = {}): CodeFailure {
   return { ok: false, code, error: CODE_ERR[code] ?? CODE_ERR.format, ...more };
 }
 
-/** How many options each of a design's choices has, in the order a code holds them. */
-export function widths(_offer: PageOffer, design: PageDesign): number[] {
+/** The number of options of each choice, in the order in which a code stores the choices. */
+export function optionCounts(_offer: PageOffer, design: PageDesign): number[] {
   return [
     design.fonts.length,
     ...design.colors.map((slot) => slot.opts.length),
@@ -81,7 +84,7 @@ export function encodeCode(
   const design = Number.isInteger(choice.d) ? offer.designs[choice.d!] : undefined;
   if (!design) return fail('range');
 
-  const sizes = widths(offer, design);
+  const counts = optionCounts(offer, design);
   const values = [
     design.fonts.length ? (choice.font ?? 0) : 0,
     ...design.colors.map((_, i) => choice.colors?.[i] ?? 0),
@@ -89,10 +92,10 @@ export function encodeCode(
     design.sizes.length ? (choice.size ?? 0) : 0,
     ...design.checks.map((_, i) => (choice.checks?.[i] ? 1 : 0)),
   ];
-  if (!values.every((value, i) => Number.isInteger(value) && value >= 0 && value < Math.max(1, sizes[i])))
+  if (!values.every((value, i) => Number.isInteger(value) && value >= 0 && value < Math.max(1, counts[i])))
     return fail('range');
   const bits =
-    field(choice.d!, offer.designs.length) + values.map((value, i) => field(value, sizes[i])).join('');
+    field(choice.d!, offer.designs.length) + values.map((value, i) => field(value, counts[i])).join('');
 
   const texts: string[] = [];
   for (const [i, box] of design.texts.entries()) {
@@ -105,12 +108,12 @@ export function encodeCode(
   return code.length > LIM.code ? fail('code_long') : { ok: true, code, texts };
 }
 
-/** One choice of n, most significant bit first; a choice of one takes no room. */
+/** Encodes the index of one of n options in binary: index 1 of 4 is "01". A single option takes no bits. */
 function field(value: number, n: number): string {
   return nbits(n) ? value.toString(2).padStart(nbits(n), '0') : '';
 }
 
-/** Every code in a pasted text, each once. */
+/** Finds the codes in a pasted text, without duplicates. */
 export function findCodes(text: unknown, max = 500): string[] {
   const found = new Set<string>();
   for (const code of codesIn(text == null ? '' : String(text))) {
@@ -122,13 +125,16 @@ export function findCodes(text: unknown, max = 500): string[] {
 
 const CODE = /[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g;
 
-/** A code holds the buyer's own words: whoever may not read them gets the text without it. */
+/**
+ * Replaces the codes in a text that is sent to somebody who mustn't see the buyer's texts, because codes contain
+ * them.
+ */
 export const withoutCodes = (text: string): string => plainDashes(text).replace(CODE, '[code]');
 
-/** Each time that a code stands in the text. */
+/** Yields every code in the text. A code that appears twice is yielded twice. */
 export function* codesIn(text: string): Generator<string> {
   for (const [run] of plainDashes(text.slice(0, 400_000)).matchAll(CODE)) {
-    // A pattern that looks for the end of a run takes minutes on a long one.
+    // A regular expression that also looks for the end of the code would take minutes on a very long text.
     let end = run.length;
     while ('_.-'.includes(run[end - 1])) end--;
     yield run.slice(0, end);
@@ -176,7 +182,10 @@ export function decodeCode(text: unknown, offers: readonly PageOffer[]): Decoded
   return { ok: true, offer, d: choice.d, design, choice, texts: choice.texts, code: `${body}-${check}` };
 }
 
-/** The choice part of a code, its texts still to come; null when it holds anything but exactly one choice of the offer. */
+/**
+ * Decodes the choices in a code, but not its texts. Returns null unless the part is exactly one valid choice from the
+ * offer.
+ */
 function readChoice(offer: PageOffer, part: string): { design: PageDesign; choice: BuyerChoice } | null {
   const bits = bitsOf32(part);
   let at = 0;
@@ -188,9 +197,9 @@ function readChoice(offer: PageOffer, part: string): { design: PageDesign; choic
   const d = next(offer.designs.length);
   const design = offer.designs[d];
   if (!design) return null;
-  const sizes = widths(offer, design);
-  const values = sizes.map(next);
-  if (values.some((value, i) => value >= Math.max(1, sizes[i])) || bitsTo32(bits.slice(0, at)) !== part)
+  const counts = optionCounts(offer, design);
+  const values = counts.map(next);
+  if (values.some((value, i) => value >= Math.max(1, counts[i])) || bitsTo32(bits.slice(0, at)) !== part)
     return null;
 
   const take = (count: number) => values.splice(0, count);
@@ -204,7 +213,7 @@ function readChoice(offer: PageOffer, part: string): { design: PageDesign; choic
   };
 }
 
-/** The choice in words: only what the buyer really chose. */
+/** Describes a buyer's choices. Leaves out what they couldn't choose, such as the only color. */
 export function describe(offer: PageOffer, choice: BuyerChoice): { label: string; value: string }[] {
   const design = offer.designs[choice.d];
   if (!design) return [];
@@ -225,7 +234,7 @@ export function describe(offer: PageOffer, choice: BuyerChoice): { label: string
   return rows;
 }
 
-/** The colours a choice uses; the first slot of each role decides. */
+/** The colors of a piece by their role. If several choices have the same role, the first one counts. */
 export function colorsOf(offer: PageOffer, choice: BuyerChoice): Partial<Record<Role, string>> {
   const out: Partial<Record<Role, string>> = {};
   offer.designs[choice.d]?.colors.forEach((slot, i) => {
@@ -235,7 +244,7 @@ export function colorsOf(offer: PageOffer, choice: BuyerChoice): Partial<Record<
   return out;
 }
 
-/** The colors that the buyer picked, by role; null where there was nothing to pick. */
+/** The colors that the buyer picked, in the order of ROLES. Null if the design has only one color for the role. */
 export function pickedColors(offer: PageOffer, choice: BuyerChoice): (PageOffer['palette'][number] | null)[] {
   const colors = offer.designs[choice.d]?.colors ?? [];
   return ROLES.flatMap((role) => {
@@ -246,7 +255,7 @@ export function pickedColors(offer: PageOffer, choice: BuyerChoice): (PageOffer[
   });
 }
 
-/** Where a preview starts: lettering that can be read on its base. */
+/** The choices that a preview starts with. The text color is one that can be read on the base color. */
 export function defaultChoice(offer: PageOffer, d: number): BuyerChoice {
   const design = offer.designs[d];
   const baseSlot = design.colors.find((slot) => slot.role === 'base');

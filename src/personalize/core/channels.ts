@@ -7,11 +7,11 @@ import type { LIM } from './tables.js';
 
 export type OfferWithLink = SavedOffer & {
   link: string;
-  /** What can't be made any more, a sentence for each such design. */
+  /** One message for the seller for each design that can't be made anymore. */
   lost: string[];
 };
 
-/** A question for a shop listing's own personalization. */
+/** A question that sellers add to their Etsy listing if they don't use the buyer link. */
 export type Question =
   | { type: 'text'; label: string; required: boolean; max: number }
   | { type: 'dropdown'; label: string; required: true; options: string[] };
@@ -22,23 +22,29 @@ export interface PersonalizeCalls {
     fonts: { id: string; label: string; file: string }[];
     limits: typeof LIM;
   }>;
-  /** Newest first. */
+  /** The offers are sorted newest first. */
   state(): Result<{ offers: OfferWithLink[]; blocked: string[] }>;
   save(draft: OfferDraft): Result<{ offer: OfferWithLink }>;
   remove(id: string): Result<{ removed: number }>;
-  /** Replaces the list; the answer is how it was understood. */
+  /** Replaces the list of blocked words, and returns it as it was saved (lower case, no duplicates). */
   blocked(words: string | readonly string[]): Result<{ blocked: string[] }>;
-  /** Reads every code in a text, up to 200; `truncated`: there were more, `none`: there was no code at all. */
+  /** Reads up to 200 buyer codes in a text. `truncated`: the text has more of them. `none`: it has none. */
   decode(text: string): Result<{ rows: OrderRow[]; truncated: boolean; none: boolean }>;
-  /** What a listing can ask when buyers don't use the link: `extra` is what it has no room for. */
+  /**
+   * Returns the questions for an Etsy listing without the buyer link. `extra` holds those beyond the five that Etsy
+   * allows.
+   */
   fields(id: string, design: number): Result<{ fields: Question[]; extra: Question[]; instructions: string }>;
-  /** Reads one order's answers to those questions. */
+  /** Reads one order's answers to the questions that `fields` returned. */
   parse(id: string, design: number, order: string): Result<{ row: OrderRow }>;
-  /** Notes that a row's print file is there, by `keyOf(row)`. */
+  /** Saves which files were made for a row. `key` is `keyOf(row)`. */
   made(key: string, files: ModelFiles): Result;
-  /** The print files of such keys as their owner has saved them last; null where there is none. */
+  /**
+   * Returns the newest version of the files that were made for each row, or null if there are none. The keys are
+   * `keyOf(row)`.
+   */
   files(keys: readonly string[]): Result<{ files: (ModelFiles | null)[] }>;
-  /** The buyer link as a picture; `tooBig` when it doesn't fit in one. */
+  /** Returns the buyer link as a QR code. `tooBig` in a failed answer: the link is too long for one. */
   qr(id: string): Result<{ png: string }>;
   saveqr(id: string): Result<{ path: string }>;
 }

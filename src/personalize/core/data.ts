@@ -8,7 +8,7 @@ export const OFFERS = dataFile({
   damaged: 'personalized offers',
   backup: 'personalize',
   largestMiB: 16,
-  /** Both offices' offers stay: a link that buyers have is of no use without its offer. */
+  /** Keeps the offers of both offices, because buyers' codes can't be read without their offer. */
   merged(next, here) {
     const known = list(here.offers);
     const ids = new Set(known.map((offer) => fields(offer).id));

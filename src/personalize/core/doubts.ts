@@ -1,14 +1,14 @@
 import type { PreviewOf, ReadyRow } from './order_row.js';
 import { contrast } from './text.js';
 
-/** The letters will hardly show on their piece, as white on white. */
+/** Whether the text has too little contrast with the piece, such as white on white. */
 export function hardToRead({ texts, colors: { base, text } }: PreviewOf): boolean {
   return Boolean(texts[0] && base && text) && contrast(base!, text!) < 1.6;
 }
 
 /**
- * What the seller should know before this piece is made, a sentence each. Whoever makes pieces shows them, and a
- * `flagged` row is made only after the seller has looked at it.
+ * Returns warnings for the seller about a piece. Everything that makes pieces has to show them first, and may make a
+ * `flagged` row only after the seller has agreed.
  */
 export function doubtsOf({ flagWord, mended, unread, preview }: ReadyRow): string[] {
   const doubts: string[] = [];
@@ -23,7 +23,7 @@ export function doubtsOf({ flagWord, mended, unread, preview }: ReadyRow): strin
   return doubts;
 }
 
-/** Asks the seller for the look that a `flagged` row needs. */
+/** The dialog that asks the seller before a `flagged` row is made. */
 export const doubtQuestion = (row: ReadyRow) => ({
   title: `Make "${row.texts.filter(Boolean).join(', ')}"?`,
   text: doubtsOf(row).join(' '),

@@ -24,28 +24,28 @@ import { sellersWords, shownOn, wordsOn } from './words.js';
 /** An offer while the seller builds it. */
 export interface Draft extends OfferDraft {
   designs: DraftDesign[];
-  /** The design whose settings are open. */
+  /** `n` of the design whose settings are open. */
   open: number | null;
   err: string;
-  /** The saved offer that it is a copy of. */
+  /** The id of the saved offer that this is an edited copy of. */
   from: string | null;
 }
 
 export interface DraftDesign extends DesignDraft {
-  /** Stays the same while designs come and go. */
+  /** Identifies the design even after others were added or removed. */
   n: number;
   src: OfferSource;
-  /** The size fields as they are filled in; `size` holds those that count. */
+  /** The size fields as the seller has filled them in. `size` holds only the valid ones. */
   sizes: (number | null)[];
 }
 
-const USUAL = ['White', 'Black', 'Gray', 'Silver', 'Gold', 'Red', 'Blue', 'Navy'];
+const DEFAULT_COLORS = ['White', 'Black', 'Gray', 'Silver', 'Gold', 'Red', 'Blue', 'Navy'];
 
-let last = 0;
+let lastN = 0;
 const cut = (text: string) => [...text].slice(0, LIM.label).join('');
 
 export function newDraft(): Draft {
-  const palette = PRESETS.filter(({ name }) => USUAL.includes(name)).map((color) => ({ ...color }));
+  const palette = PRESETS.filter(({ name }) => DEFAULT_COLORS.includes(name)).map((color) => ({ ...color }));
   return { title: '', palette, designs: [], open: null, err: '', from: null };
 }
 
@@ -59,7 +59,7 @@ export function copyOf(offer: SavedOffer, sources: readonly OfferSource[]): Draf
         const src = sources.find(({ key }) => key === design.source);
         if (!src) return [];
         for (const key of Object.keys(src.fixed)) delete design.fixed[key];
-        return { ...design, n: ++last, src, sizes: fourSizes(design.size?.values ?? []) };
+        return { ...design, n: ++lastN, src, sizes: fourSizes(design.size?.values ?? []) };
       },
     ),
     open: null,
@@ -68,15 +68,15 @@ export function copyOf(offer: SavedOffer, sources: readonly OfferSource[]): Draf
   };
 }
 
-/** A half-made offer as text, without what its designs bring along. */
-export const written = (draft: Draft): string =>
+/** The draft as JSON, without the `src` of its designs. `parseDraft` finds each source again. */
+export const serializeDraft = (draft: Draft): string =>
   JSON.stringify(draft, (key, value: unknown) => (key === 'src' ? undefined : value));
 
-export function readAgain(text: string, sources: readonly OfferSource[]): Draft {
+export function parseDraft(text: string, sources: readonly OfferSource[]): Draft {
   const draft = JSON.parse(text) as Draft;
   const designs = draft.designs.flatMap((design) => {
     const src = sources.find(({ key }) => key === design.source);
-    return src ? [{ ...design, src, n: ++last }] : [];
+    return src ? [{ ...design, src, n: ++lastN }] : [];
   });
   return { ...draft, designs, open: null, err: '' };
 }
@@ -90,7 +90,7 @@ export function addDesign(draft: Draft, src: OfferSource): void {
     return;
   }
   const design: DraftDesign = {
-    n: ++last,
+    n: ++lastN,
     src,
     source: src.key,
     name: cut40(src.name),
@@ -121,13 +121,13 @@ export function addDesign(draft: Draft, src: OfferSource): void {
     const field = colors.find((one) => guessRole(one) === role);
     if (field) design.colors.push(colorChoice(draft, field));
   }
-  followSettings(design, 'border');
+  settingChanged(design, 'border');
   draft.designs.push(design);
   draft.open = design.n;
   draft.err = '';
 }
 
-/** A code holds no lines: buyers type several names on one. */
+/** Asks for several names in one text box, because a code can't contain line breaks. */
 const buyersLabel = ({ label, names }: Setting) =>
   cut(names ? `Up to ${names} ${label.charAt(0).toLowerCase()}${label.slice(1)}` : label);
 
@@ -139,13 +139,19 @@ function colorChoice({ palette }: Draft, field: Setting): DesignDraft['colors'][
   return { field: key, label: cut(words), role: guessRole(field), opts: [...palette.keys()] };
 }
 
-/** Whether the seller or the buyer has this setting to decide now. */
+/**
+ * Whether the seller or the buyer can decide this setting. They can't if the source fixes it, or if it has no effect
+ * on this design.
+ */
 export function isOpen({ src, fixed, selects }: DraftDesign, field: Setting): boolean {
   const lists = selects.map((choice) => choice.field);
   return !Object.hasOwn(src.fixed, field.key) && fieldShown(src, field, fixed, lists);
 }
 
-/** Puts a color into the palette, or takes it out; the designs' choices go on meaning the same colors. */
+/**
+ * Adds a color to the palette and to all color choices, or removes it. Color choices contain indexes into the
+ * palette, so these are adjusted.
+ */
 export function toggleColor(draft: Draft, { hex, name }: PaletteColor, onlyAdd = false): void {
   const { palette } = draft;
   const place = palette.findIndex((color) => color.hex === hex);
@@ -166,7 +172,10 @@ export function toggleColor(draft: Draft, { hex, name }: PaletteColor, onlyAdd =
   draft.err = '';
 }
 
-/** Gives a setting to the buyers. Answers why not, when they have too many already. */
+/**
+ * Lets buyers decide a setting. Returns an error message if they already have as many such choices as they can get,
+ * or an empty string.
+ */
 export function letChoose(draft: Draft, design: DraftDesign, field: Setting): string {
   const { key, type, options = [] } = field;
   const label = buyersLabel(field);
@@ -180,7 +189,7 @@ export function letChoose(draft: Draft, design: DraftDesign, field: Setting): st
   else if (type === 'color') {
     if (colors.length >= LIM.colors) return `Buyers can pick up to ${LIM.colors} colors per design.`;
     colors.push(colorChoice(draft, field));
-    followSettings(design, key);
+    settingChanged(design, key);
   } else if (type === 'select') {
     if (selects.length >= LIM.selects) return `Buyers can pick from up to ${LIM.selects} lists per design.`;
     const some = options.slice(0, LIM.selOpts);
@@ -190,21 +199,21 @@ export function letChoose(draft: Draft, design: DraftDesign, field: Setting): st
       values: some.map(([value]) => value),
       labels: some.map(([, words]) => cut(words)),
     });
-    followSettings(design, key);
+    settingChanged(design, key);
   } else if (type === 'check') {
     if (checks.length >= LIM.checks) return `Buyers can switch up to ${LIM.checks} things on or off.`;
     checks.push({ field: key, label });
-    followSettings(design, key);
+    settingChanged(design, key);
   } else if (type === 'number') {
-    const { min = 1, max = Infinity, default: usual } = field;
-    const low = Math.max(min, Math.round(Number(usual) * 0.8));
-    const high = Math.min(max, Math.round(Number(usual) * 1.25));
+    const { min = 1, max = Infinity, default: defaultSize } = field;
+    const low = Math.max(min, Math.round(Number(defaultSize) * 0.8));
+    const high = Math.min(max, Math.round(Number(defaultSize) * 1.25));
     setSizes(design, field, fourSizes([low, high]));
   }
   return '';
 }
 
-/** Gives buyers one more choice of a list, or one less. */
+/** Adds an option to a list that buyers pick from, or removes it. */
 export function toggleChoice(design: DraftDesign, field: Setting, value: string): void {
   const { values, labels } = design.selects.find((choice) => choice.field === field.key)!;
   const place = values.indexOf(value);
@@ -215,18 +224,18 @@ export function toggleChoice(design: DraftDesign, field: Setting, value: string)
     values.push(value);
     labels.push(cut(field.options!.find(([one]) => one === value)![1]));
   }
-  followSettings(design, field.key);
+  settingChanged(design, field.key);
 }
 
 export const textCap = ({ max = LIM.textMax }: Setting): number => Math.min(LIM.textMax, max);
 
-/** Takes a setting back from the buyers. */
+/** Lets the seller decide a setting that buyers could decide before. */
 export function keepFixed(design: DraftDesign, key: string): void {
-  take(design, key);
-  followSettings(design, key);
+  removeChoice(design, key);
+  settingChanged(design, key);
 }
 
-function take(design: DraftDesign, key: string): void {
+function removeChoice(design: DraftDesign, key: string): void {
   const others = <T extends { field: string }>(all: T[]) => all.filter(({ field }) => field !== key);
   design.texts = others(design.texts);
   design.colors = others(design.colors);
@@ -249,10 +258,10 @@ export function fixedOf({ fixed }: Pick<DesignDraft, 'fixed'>, field: Setting): 
 
 export function setFixed(design: DraftDesign, { key }: Setting, value: FieldValue): void {
   design.fixed[key] = value;
-  followSettings(design, key);
+  settingChanged(design, key);
 }
 
-/** The settings as buyers first see them. */
+/** The settings of the piece that buyers see before they have chosen anything. */
 function firstSeen({ src, fixed, selects, checks }: DraftDesign): Record<string, unknown> {
   const picked = selects.map(({ field, values }) => [field, values[0]]);
   const off = checks.map(({ field }) => [field, false]);
@@ -260,11 +269,11 @@ function firstSeen({ src, fixed, selects, checks }: DraftDesign): Record<string,
 }
 
 /**
- * Buyers aren't asked for what no longer counts, such as initials on a plain ring, and the preview shows what the
- * Studio's name maker will make of these settings.
+ * Call this after each change of a setting. It removes buyers' choices that have lost their effect, such as the
+ * initials on a plain ring, and updates the preview of the Studio's name maker.
  */
-function followSettings(design: DraftDesign, changed: string): void {
-  for (const field of design.src.fields) if (!isOpen(design, field)) take(design, field.key);
+function settingChanged(design: DraftDesign, changed: string): void {
+  for (const field of design.src.fields) if (!isOpen(design, field)) removeChoice(design, field.key);
   if (design.src.ref !== 'name_sign') return;
   const settings = firstSeen(design);
   if (changesShape(changed)) design.shape = nameShape(settings);
@@ -292,7 +301,7 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
     const role = guessRole(field);
     colors[lettersOnly && role === 'base' ? 'accent' : role] ??= String(fixedOf(design, field));
   }
-  // Without a base by name, the first other color is what one sees most of.
+  // No setting is named like a base color. The first one that doesn't color the text is probably the main color.
   const main = fixedColors.find((one) => guessRole(one) !== 'text');
   if (main && !lettersOnly) colors.base ??= String(fixedOf(design, main));
   const fontField = src.fields.find(isFontField);
@@ -306,20 +315,20 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
   };
 }
 
-/** Words for a preview, no longer than a buyer's can be. */
+/** Sample texts for a preview, cut to the length that buyers may type. */
 export function samplesOf(texts: readonly { max: number }[]): string[] {
-  // Where a name is too long, initials are asked for.
+  // A text box this short is probably for initials.
   const first = (max: number) => (max < 4 ? 'ABC' : 'Name');
   return texts.map(({ max }, i) => (i === 0 ? first(max) : 'Second line').slice(0, max));
 }
 
-/** Why a design can't be made with the texts that the seller has put on it, or hasn't; '' when all can. */
+/** Returns why a design can't be made with the seller's texts, or an empty string if all designs can be made. */
 export function wordsWrong({ designs }: Draft): string {
   for (const { src, name, ...design } of designs) {
     const words = wordsOn(
       src,
       design,
-      // Buyers type no more than the box takes.
+      // No buyer has typed anything yet, so each label stands in for a text.
       design.texts.map(({ label, max }) => label.slice(0, max)),
     );
     for (const field of src.fields.filter(isTextField)) {
@@ -334,7 +343,7 @@ export function wordsWrong({ designs }: Draft): string {
   return '';
 }
 
-/** What is sent to be saved. */
+/** The part of the draft that is saved. */
 export function payloadOf({ title, palette, designs }: Draft): OfferDraft {
   return {
     title,

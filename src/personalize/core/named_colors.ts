@@ -1,6 +1,6 @@
 import type { PaletteColor } from './offer.js';
 
-/** The colors of filament that everybody has a word for. */
+/** Common filament colors. */
 export const PRESETS: readonly PaletteColor[] = Object.entries({
   White: '#ffffff',
   Black: '#111111',
@@ -25,7 +25,10 @@ export const PRESETS: readonly PaletteColor[] = Object.entries({
 const ANY = PRESETS.map(({ name }) => name).join('|');
 const NAMED = new RegExp(`\\b(?:(?:${ANY}) )*(${ANY})\\b`, 'gi');
 
-/** What a filament looks like that is called so: "Black silk 2" is black, "Navy blue" navy, "Blue gray" gray, and "Black with white letters" neither. */
+/**
+ * Guesses the color of a filament from its name: "Black silk 2" is black, "Navy blue" is navy and "Blue gray" is
+ * gray. Returns undefined for names with several colors, such as "Black with white letters".
+ */
 export function hexOf(filament: string): string | undefined {
   const words = filament.replace(/grey/i, 'gray').replace(/(?<=navy) blue|(?<=mint) green/i, '');
   const [named, other] = words.matchAll(NAMED);

@@ -1,3 +1,14 @@
+/**
+ * Words of Sell personalized:
+ * - source: something that can be sold personalized, such as a Library design, with its settings
+ * - design: a source as one seller offers it. The seller fixes some settings, and buyers choose the others
+ * - offer: designs that are sold together, and a palette of colors. Each offer has one buyer link
+ * - buyer link: opens the web page where buyers personalize a piece and get their buyer code
+ * - buyer code: a buyer's choices and texts, such as "QX1-TYE5-0-Ava_Rose-CE". Buyers paste it into their order
+ * - row: a buyer code or pasted order after reading, ready to be made, or with an error
+ * - piece: the object that is made for a buyer
+ */
+
 import type { FieldValue } from '../../studio/core/channels.js';
 import type { Role, Shape } from './tables.js';
 
@@ -7,10 +18,10 @@ export interface PaletteColor {
   name: string;
 }
 
-/** What buyers may choose of one design. `field` is always the key of one of its settings. */
+/** What buyers may choose for one design. Each `field` is the key of the setting that the choice changes. */
 export interface BuyerChoices {
   font: { field: string; ids: string[] } | null;
-  /** `opts` are places in the offer's palette. */
+  /** `opts` are indexes into the offer's palette. */
   colors: { field: string; label: string; role: Role; opts: number[] }[];
   selects: { field: string; label: string; values: string[]; labels: string[] }[];
   size: { field: string; values: number[]; labels: string[] } | null;
@@ -20,11 +31,14 @@ export interface BuyerChoices {
 
 /** A design as the seller sets it up. */
 export interface DesignDraft extends BuyerChoices {
-  /** The key of its source. */
+  /** The `key` of an OfferSource. */
   source: string;
   name: string;
   shape: Shape;
-  /** What the seller set, and in a saved offer every setting that counts: a later version may have other defaults. */
+  /**
+   * The settings that buyers can't change. A saved offer includes the defaults too, because they may differ in a
+   * later version.
+   */
   fixed: Record<string, FieldValue>;
 }
 
@@ -37,14 +51,15 @@ export interface OfferDraft {
 export interface SavedDesign extends DesignDraft {
   kind: 'maker' | 'design';
   ref: string;
-  /** For the buyer's preview: the lettering and colors that buyers can't choose. */
+  /** Only for the preview: the font, if buyers can't choose it. */
   pfont?: string;
+  /** Only for the preview: the colors that buyers can't choose. */
   pcolors: { role: Role; hex: string }[];
-  /** The same for the texts that the seller has put on it. */
+  /** Only for the preview: the texts that the seller has fixed. */
   ptext?: string;
 }
 
-/** An offer never changes once it is saved: links and codes already sold depend on it. */
+/** A saved offer never changes, because buyer links and codes that are already in use depend on it. */
 export interface SavedOffer {
   v: 1;
   /** 12 lower-case hexadecimal digits. */

@@ -6,7 +6,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { ERR, FONTS, LIM, ROLES, SHAPES, VERSION, type LinkError, type Role, type Shape } from './tables.js';
 import { b64dec, b64enc, cleanStr, crc16, fromUtf8 } from './text.js';
 
-/** An offer as the buyer's link carries it. */
+/** An offer as the buyer link contains it. */
 export interface PageOffer {
   v: number;
   /** 12 lower-case hexadecimal digits; never changes for a saved offer. */
@@ -33,16 +33,19 @@ export interface TextBox {
   req: boolean;
 }
 
-/** No picture shows more. */
+/** The longest text by the seller that a preview shows, in characters. */
 export const LONGEST_WORDS = 80;
 
-/** The buyer page of the product's site. */
+/** The web page where buyers personalize their piece. */
 export const BUYER_PAGE = `${SITE}/p`;
 
 const whole = (value: unknown, min: number, max: number): value is number =>
   Number.isInteger(value) && (value as number) >= min && (value as number) <= max;
 
-/** A new, checked offer made from the known fields alone. Throws a sentence for the seller. */
+/**
+ * Validates an offer, and returns a copy with only the known fields. Throws an error whose message can be shown to
+ * the seller.
+ */
 export function checkOffer(offer: unknown): PageOffer {
   if (!isRecord(offer)) throw new PlainError('The offer is empty.');
   const id = String(offer.id);
@@ -133,7 +136,10 @@ function checkDesign(design: unknown, place: number, colours: number): PageDesig
   return { shape, name, fonts, colors, selects, sizes, texts, checks };
 }
 
-/** The offer as the text after "#o=". Throws a sentence for the seller. */
+/**
+ * Encodes an offer as the text behind "#o=" in the buyer link. Throws an error whose message can be shown to the
+ * seller.
+ */
 export function packOffer(input: unknown): string {
   const offer = checkOffer(input);
   const out: number[] = [];
@@ -205,7 +211,7 @@ export function unpackOffer(text: unknown): Unpacked {
   }
 }
 
-/** Reads the fields of a packed offer; throws at anything that does not fit. */
+/** Decodes the fields of an offer. Throws if the bytes are cut off or out of range. */
 function readOffer(bytes: number[]): object {
   let at = 0;
   const byte = (max = 255) => {
@@ -251,20 +257,23 @@ function readOffer(bytes: number[]): object {
   return offer;
 }
 
-/** The packed text in a link, in the part after "#", or in the text itself. */
+/** Finds the encoded offer in a link. The part behind the "#" is enough. */
 export function fromHash(link: unknown): string {
   const text = (link == null ? '' : String(link)).slice(0, 8200);
   const fragment = text.slice(text.indexOf('#') + 1);
   return /(?:^|&)o=([A-Za-z0-9_-]*)/.exec(fragment)?.[1] ?? '';
 }
 
-/** `words`: for each design what the seller has put on it. */
+/** `words` are the texts that the seller has fixed, one for each design. */
 export function linkFor(offer: unknown, buyerPage = BUYER_PAGE, words: readonly string[] = []): string {
   const shown = words.some(Boolean) ? `&w=${b64enc(toUtf8(words.join('\n')))}` : '';
   return `${buyerPage}#o=${packOffer(offer)}${shown}`;
 }
 
-/** The seller's own texts in a link, one for each design, for its picture. They stand beside the offer: its format is fixed. */
+/**
+ * Reads the texts that the seller has fixed from a link, one for each design. They are only for the preview, and
+ * aren't part of the encoded offer because its format can't change.
+ */
 export function wordsIn(link: unknown): string[] {
   const [, packed] = /&w=([\w-]{1,4000})/.exec(String(link ?? '').slice(0, 16_000)) ?? [];
   const text = fromUtf8(b64dec(packed) ?? []) ?? '';

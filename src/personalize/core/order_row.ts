@@ -2,7 +2,7 @@ import type { ModelFiles } from '../../models/core/model.js';
 import type { BuyerChoice } from './buyer_code.js';
 import type { Role, Shape } from './tables.js';
 
-/** What the preview drawer needs to draw a buyer's piece. */
+/** Everything that is needed to draw the preview of a buyer's piece. */
 export interface PreviewOf {
   shape: Shape;
   texts: string[];
@@ -10,19 +10,19 @@ export interface PreviewOf {
   colors: Partial<Record<Role, string>>;
   /** A raised edge all around. */
   border?: boolean;
-  /** Shown of a design on which buyers type nothing: its name, or its picture where it has one. */
+  /** Shown for a piece without text: the design's picture, or its name if there is no picture. */
   own?: { name: string; picture: string | null };
 }
 
-/** One buyer's code, or one pasted order, read against the saved offers: what to make, and in words. */
+/** A buyer code or pasted order that could be read, with everything that is needed to show and make its piece. */
 export interface ReadyRow {
   ok: true;
   offerId: string;
   offerTitle: string;
-  /** The design's place in its offer. */
+  /** The index of the design in its offer. */
   d: number;
   designName: string;
-  /** Made by a maker of the 3D Studio, or a Library design placed on a plate. */
+  /** Whether a maker of the 3D Studio makes the piece, or it's a Library design. */
   kind: 'maker' | 'design';
   /** The maker's or the design's id. */
   ref: string;
@@ -31,50 +31,56 @@ export interface ReadyRow {
   summary: { label: string; value: string }[];
   preview: PreviewOf;
   code: string;
-  /** How often the code was found, when that is more than once. */
+  /** How many of this piece are wanted, if more than one. */
   times?: number;
   params: Record<string, unknown>;
-  /** Made only once the seller has looked at it; doubtsOf() says why. */
+  /** The seller has to agree before the piece is made. `doubtsOf` returns the reasons. */
   flagged?: boolean;
-  /** The blocked word in its texts. */
+  /** The word in the buyer's texts that the seller has blocked. */
   flagWord?: string;
-  /** The code was damaged, and its texts are a guess that fits. */
+  /** The code was damaged and has been repaired. Its checksum fits, but the texts may still be wrong. */
   mended?: boolean;
-  /** A line below the buyer's text that may belong to it, but isn't in it. */
+  /** A line below the buyer's text that may belong on the piece, but wasn't included. */
   unread?: string;
-  /** Its print file, when there is one already. */
+  /** The files of the piece, if it was made already. */
   made?: ModelFiles;
-  /** Its seller has changed that file in the 3D Workshop. */
+  /** Whether the seller has changed the finished piece in the 3D Workshop. */
   changed?: boolean;
 }
-/** Fields beyond the error stand where the code could be read, but the design can't be made as it asks. */
+/** A code or pasted order that can't be made. The optional fields are there only if it could be read. */
 export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {
   ok: false;
   error: string;
-  /** Mistyped or cut off: its buyer has to send it again. */
+  /** The code was mistyped or cut off, so the buyer has to send it again. */
   typo?: boolean;
 }
 export type OrderRow = ReadyRow | FailedRow;
 
-/** A pasted order whose choice has no code is known by what it asks for. */
+/**
+ * Identifies a row, usually by its code. A pasted order can be too long for a code, and is then identified by its
+ * choices.
+ */
 export const keyOf = ({ code, offerId, choice }: ReadyRow): string =>
   code || JSON.stringify([offerId, choice]);
 
-/** A buyer's code in one of the order's texts. */
+/** A buyer code in one of an order's texts, such as the buyer's message. */
 export interface StandingCode {
-  /** As it is kept with the order. */
+  /** The code as it's saved with the order. */
   code: string;
-  /** How many pieces of it the text asks for. */
+  /** How many of this piece the text asks for. */
   times: number;
-  /** The same for whatever asks for the very same piece; null when the code can't be read. */
+  /** Identifies the piece: codes for identical pieces have the same value here. Null if the code can't be read. */
   asks: string | null;
-  /** Its design's name; empty when the code can't be read. */
+  /** The name of the design, or an empty string if the code can't be read. */
   design: string;
-  /** What its buyer picked, where there was a choice. */
+  /** The size and the colors that the buyer picked, if there was a choice. */
   size?: string;
   colors?: string[];
-  /** All colors of its offer. */
+  /** The names of all colors in the offer. */
   palette?: string[];
-  /** Words or a new line part it from the code before it, which it may replace. */
+  /**
+   * Whether this code may replace the one before it, because words or a line break separate them: "QX1-… oops,
+   * QX1-…".
+   */
   instead: boolean;
 }

@@ -35,14 +35,14 @@ const rich = codec.checkOffer({
 const choice = { d: 1, font: 2, colors: [3, 0], selects: [], size: 1, checks: [true], texts: ['Ava Rose'] };
 
 suite('text layer', () => {
-  test('seller texts lose what could disguise them and are never cut inside a character', () => {
+  test('seller texts lose invisible characters and are never cut inside a character', () => {
     expect(codec.cleanStr('  Ava\u202eRose\tand  co  ', 60)).toBe('Ava Rose and co');
     expect(codec.cleanStr('ab😀c', 3)).toBe('ab😀');
     expect(codec.cleanStr('a\ud83d b', 9)).toBe('a b');
     expect(codec.cleanStr('\u0007 \u200b', 9)).toBe('');
   });
 
-  test('buyer texts take plain quotes, dashes and spaces', () => {
+  test('quotes, dashes and spaces in buyer texts become plain ones', () => {
     expect(codec.normText('\u201cAva\u2019s\u201d  one \u2014 two\u2026')).toBe(`"Ava's" one - two...`);
   });
 
@@ -53,17 +53,17 @@ suite('text layer', () => {
   test.each([
     ['', '.'],
     ['Zoë & Co.', 'Zo.C3.AB_.26_Co.2E'],
-  ])('%j is written %j and read back', (text, part) => {
+  ])('%j is encoded as %j and decoded again', (text, part) => {
     expect(codec.escText(text)).toBe(part);
     expect(codec.unescText(part)).toBe(text);
   });
 
-  test('a code part that is no text gives nothing', () => {
+  test('an invalid text part of a code is rejected', () => {
     for (const part of ['A.4', '.C3', 'a-b', '', 7, 'x'.repeat(101)])
       expect(codec.unescText(part)).toBeNull();
   });
 
-  test('only strict UTF-8 is a text', () => {
+  test('invalid UTF-8 is rejected', () => {
     for (const bytes of [
       [0xc0, 0x80],
       [0xed, 0xa0, 0x80],
@@ -74,7 +74,7 @@ suite('text layer', () => {
     expect(fromUtf8([0xf0, 0x9f, 0x98, 0x80])).toBe('😀');
   });
 
-  test('the published check values', () => {
+  test('checksums have their published values', () => {
     expect(codec.crc10('123456789')).toBe('CS');
     expect(crc16(toUtf8('123456789'), 9)).toBe(0x29b1);
     expect(codec.hash20('0a1b2c3d4e5f')).toBe('TYE5');
@@ -87,7 +87,7 @@ suite('text layer', () => {
 });
 
 suite('offer link', () => {
-  test('an offer packs to the published text and comes back whole', () => {
+  test('an offer is encoded as before and decoded without loss', () => {
     expect(codec.packOffer(gifts)).toBe(packed);
     expect(codec.unpackOffer(packed)).toEqual({ ok: true, offer: gifts });
     expect(codec.unpackOffer(codec.packOffer(rich))).toEqual({ ok: true, offer: rich });
@@ -107,11 +107,11 @@ suite('offer link', () => {
     ['version 0', codec.b64enc(Array(20).fill(0)), 'link_bad'],
     ['a byte too many', sealed((b) => b.push(0)), 'link_bad'],
     ['a text box of 41', sealed((b) => (b[b.length - 3] = 41)), 'link_bad'],
-  ])('a link with %s is refused', (_name, text, code) => {
+  ])('a link is rejected: %s', (_name, text, code) => {
     expect(codec.unpackOffer(text)).toMatchObject({ ok: false, code, error: codec.ERR[code as 'link_bad'] });
   });
 
-  test('the packed text is found in a link', () => {
+  test('the encoded offer is found in a link', () => {
     const link = codec.linkFor(gifts, 'https://shop.example/p');
     expect(link).toBe(`https://shop.example/p#o=${packed}`);
     expect([link, `x=1&o=${packed}`, `o=${packed}`].map(codec.fromHash)).toEqual([packed, packed, packed]);
@@ -132,11 +132,11 @@ suite('offer link', () => {
       { id: gifts.id, designs: [{ texts: [{ max: 40 }, { max: 21 }] }] },
       '"Design 1": text boxes can allow 60 characters in all.',
     ],
-  ])('%j is refused in words', (offer, sentence) => {
+  ])('%j is rejected with a message for the seller', (offer, sentence) => {
     expect(() => codec.checkOffer(offer)).toThrow(sentence);
   });
 
-  test('an offer too big for one link is refused', () => {
+  test('an offer that is too big for one link is rejected', () => {
     const designs = Array.from({ length: 16 }, () => ({
       selects: Array.from({ length: 3 }, () => ({ opts: Array(8).fill('é'.repeat(30)) })),
     }));
@@ -149,12 +149,12 @@ suite('buyer code', () => {
     [gifts, { d: 0, texts: ['Ava Rose'] }, 'QX1-TYE5-0-Ava_Rose-CE'],
     [rich, choice, 'QX1-TYE5-VR-Ava_Rose-V5'],
     [rich, { ...choice, texts: ['Zoë'] }, 'QX1-TYE5-VR-Zo.C3.AB-EY'],
-  ])('a choice gives the published code and comes back', (offer, made, code) => {
+  ])('a choice is encoded as before and decoded again', (offer, made, code) => {
     expect(codec.encodeCode(offer, made)).toMatchObject({ ok: true, code });
     expect(codec.decodeCode(code, [offer])).toMatchObject({ ok: true, code, choice: made });
   });
 
-  test('typing in lower case or a full stop after it do no harm', () => {
+  test('a code is also read in lower case and with a period behind it', () => {
     for (const typed of ['qx1-tye5-vr-Ava_Rose-v5', ' QX1-TYE5-VR-Ava_Rose-V5. '])
       expect(codec.decodeCode(typed, [rich])).toMatchObject({ ok: true, code: 'QX1-TYE5-VR-Ava_Rose-V5' });
   });
@@ -171,25 +171,25 @@ suite('buyer code', () => {
     [signed('QX1-TYE5-VR-Ava__Rose'), 'text_bad'],
     [signed('QX1-TYE5-VR-.F0.9F.98.80'), 'text_chars'],
     [signed('QX1-TYE5-VR-.'), 'text_missing'],
-  ])('%s is refused as %s', (code, why) => {
+  ])('%s is rejected as %s', (code, why) => {
     expect(codec.decodeCode(code, [rich])).toMatchObject({ ok: false, code: why });
   });
 
-  test('a newer code asks for an update', () => {
+  test('for a code from a newer version, the error asks for an update', () => {
     expect(codec.decodeCode('QX2-TYE5-0-NQ', [gifts])).toMatchObject({
       code: 'format',
       error: expect.stringContaining('newer version'),
     });
   });
 
-  test('texts that can’t be printed or don’t fit name their box', () => {
+  test('an error about a text names its text box', () => {
     const make = (text: string) => codec.encodeCode(gifts, { d: 0, texts: [text] });
     expect(make('Thirteen char')).toMatchObject({ code: 'text_long', field: 0 });
     expect(make('Ava 😀')).toMatchObject({ code: 'text_chars', field: 0, chars: ['😀'] });
     expect(codec.encodeCode(rich, { ...choice, colors: [4, 0] })).toMatchObject({ code: 'range' });
   });
 
-  test('codes are found in an order text, each once', () => {
+  test('codes are found in an order text, without duplicates', () => {
     const code = 'QX1-TYE5-VR-Ava_Rose-V5';
     expect(codec.findCodes(`Thanks! ${code}, and again ${code}.`)).toEqual([code]);
     expect(codec.findCodes(`QX1-TYE5-0-NQ${'-_'.repeat(200_000)}x`)).toHaveLength(1);
@@ -197,7 +197,7 @@ suite('buyer code', () => {
     expect(codec.findCodes(many, 20)).toHaveLength(20);
   });
 
-  test('a preview starts with lettering that can be read', () => {
+  test('a preview starts with a text color that can be read', () => {
     const start = (base: number, opts: number[]) =>
       codec.defaultChoice(
         codec.checkOffer({
@@ -210,7 +210,7 @@ suite('buyer code', () => {
     expect([start(0, [0, 1]), start(0, [0, 2]), start(1, [0, 3])]).toEqual([1, 0, 0]);
   });
 
-  test('a choice reads in words', () => {
+  test('a choice is described in words', () => {
     expect(codec.describe(rich, choice).map((row) => `${row.label}: ${row.value}`)).toEqual([
       'Design: Sign',
       'Name: Ava Rose',

@@ -1,6 +1,6 @@
 /**
- * The personalization codec: the buyer's link and the buyer's code. The page, the back end and the buyer page
- * of the site run this same module, so all three agree on every byte.
+ * Encodes and decodes buyer links and buyer codes. The page, the back end and the buyer page on the web site all run
+ * this module, so that they agree on every byte.
  */
 export { CODE_ERR, ERR, FONTS, LIM, ROLES, SHAPES, VERSION } from './tables.js';
 export {

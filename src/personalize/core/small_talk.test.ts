@@ -29,7 +29,7 @@ test.each([
   'two please',
   'please do not ship this yet',
   `${CODE} oops its Theo`,
-])('%j may mean another piece', (text) => {
+])('%j may be about the piece', (text) => {
   expect(saidIn(text, [CODE])).not.toBe('');
 });
 
@@ -38,6 +38,6 @@ test.each([
   ['Thank you! ↵ Name: The Millers ↵ Est. 2024', 'Name: The Millers ↵ Est. 2024'],
   ['Text: ↵ Happy Birthday ↵ Grandma', 'Text: ↵ Happy Birthday ↵ Grandma'],
   ['For J.R. Lee; thank you. A.M. on the back', 'For J.R. Lee, A.M. on the back'],
-])('what is to be on the piece is quoted as it was written: %j', (text, said) => {
+])('text for the piece is returned as the buyer wrote it: %j', (text, said) => {
   expect(saidIn(text, [CODE])).toBe(said);
 });

@@ -1,4 +1,7 @@
-/** Thanks, wishes, presents and the way to the buyer need these words, and a piece needs others. "qx" stands for a code. */
+/**
+ * Words in a buyer's message that say nothing about the piece, such as thanks, greetings and delivery wishes. "qx"
+ * stands for a buyer code.
+ */
 const TALK = new Set(
   `qx a about adorable adore advance am amazing an and anniversary any appreciate appreciated are arrive arrives arriving
   asap at awesome babe bday beaucoup beautiful bedankt been best bien birthday bless blessed business buying by can
@@ -21,12 +24,18 @@ const PEOPLE =
 const DAY =
   '(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec)[a-z]* \\d+(?:st|nd|rd|th)?|week|(?:christmas|xmas)(?: eve)?|tomorrow|\\d+(?:st|nd|rd|th|[/.]\\d+)';
 const PLACE = '(?:(?:front|back|side|garage) )?(?:door|porch|garage|mailbox|doorman|neighbou?r|desk)';
-/** Phrases whose single words could mean a piece: "no receipt" doesn't, and "no heart" does. */
+/**
+ * Small talk whose words may also describe a piece when they stand alone. "No receipt" is small talk, for example,
+ * but "no heart" isn't, so "no" can't be in TALK.
+ */
 const PHRASES = new RegExp(
   `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:leave|deliver)(?: it| them| this|(?: the)? package)? (?:at|on|with|by|in|to) (?:(?:the|my) )?${PLACE}|(?:(?:no|not|without|don['’]?t|include|put|any|a|the|gift) )+(?:price|receipt|invoice)s?(?: tag| inside)*|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|don['’]?t bend|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|(?:baby|bridal) shower|small (?:business(?:es)?|shops?)|(?:for|by|before) (?:his|her) (?:birthday|bday)|last year|first time|your help|no (?:rush|hurry)|(?:saw|found) (?:this|it|you) on|(?:will|may|hope) (?:be|have|i|it|love|she|he|the|they|this|to|you)|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx))\\b`,
   'gi',
 );
-/** "A please", also on a line of its own, "I need an M": a letter to print; or a name that is a word of thanks, too. */
+/**
+ * A single letter that the buyer wants printed, as in "A please" and "I need an M". Also "Ty", which is a name as
+ * well as short for "thank you".
+ */
 const INITIAL = /(?:^|↵)\W*[a-zA-Z]\W*(?:please|pls)?\W*(?:$|↵)|[a-z] [A-HJ-Z]\b(?!['’/])|\bTy\b/;
 
 export const wordsOf = (text: string): string[] =>
@@ -36,7 +45,7 @@ export const wordsOf = (text: string): string[] =>
     .replace(/['’]/g, '')
     .match(/\d+ ?[x×]\b|[x×] ?\d+|[\p{L}\p{N}][\p{L}\p{M}\p{N}]*|[-=]>|[→*]/gu) ?? [];
 
-/** The text with "qx" for each of its codes, however they are spaced. */
+/** Replaces each code in the text by "qx", also where its dashes have become spaces or line breaks. */
 export const withoutCodes = (text: string, codes: readonly string[]): string =>
   codes.reduce((left, code) => {
     const bare = left.replaceAll(code, ' qx ');
@@ -47,9 +56,9 @@ export const withoutCodes = (text: string, codes: readonly string[]): string =>
 export const namesIn = (codes: readonly string[]): ReadonlySet<string> =>
   new Set(codes.flatMap((code) => wordsOf(code.split('-').slice(3, -1).join(' ').replaceAll('_', ' '))));
 
-/** What a text says beyond its codes and small talk: it may mean another piece. */
+/** Returns the parts of a buyer's message that may be about the piece: everything but its codes and small talk. */
 export function saidIn(text: string, codes: readonly string[]): string {
-  // A code may stand beside its name, and "2x" counts it.
+  // In "Leo: QX1-TYE5-0-Leo-CE 2x", the name only repeats the code's text, and "2x" is a quantity.
   const inCodes = namesIn(codes);
   const isTalk = (part: string): boolean => {
     if (INITIAL.test(part)) return false;
@@ -57,12 +66,12 @@ export function saidIn(text: string, codes: readonly string[]): string {
     const isCount = (word: string) => all.includes('qx') && /^(?:\d+ ?[x×]|[x×] ?\d+)$/.test(word);
     return all.every((word) => TALK.has(word) || inCodes.has(word) || isCount(word));
   };
-  // Every other one is what parts them.
+  // `parts` alternates between text (even indexes) and the punctuation that separates it.
   const parts = withoutCodes(text, codes).split(/([.!?;·\n()]+|,(?!\d))/);
   return parts
     .map((part, i) => {
       if (i % 2 === 0) return isTalk(part) ? '' : part;
-      // "12.05.2024" and "J.R. Lee" go onto the piece as they were written.
+      // Keeps the periods inside "12.05.2024" and "J.R. Lee", because they belong to the text on the piece.
       const isInside = /^[.!?]+$/.test(part) && !isTalk(parts[i - 1]!) && !isTalk(parts[i + 1]!);
       return isInside ? part : '\n';
     })

@@ -3,22 +3,22 @@ import type { FieldValue } from '../../studio/core/channels.js';
 import { FONT_IDS } from '../../base/core/fonts.js';
 import { FONTS, type Role, type Shape } from './tables.js';
 
-/** One setting of what is sold: the makers' and the Library's, in one form. */
+/** One setting of an OfferSource. Settings of 3D Studio makers and of Library designs both have this form. */
 export interface Setting extends TextRoom {
   key: string;
   label: string;
   type: string;
-  /** Of a text it's only a sample: see wordsOn. */
+  /** For a text, this is only a sample that never gets onto a sold piece. See `wordsOn`. */
   default?: FieldValue;
-  /** Of a text that only its buyer knows, such as a phone number. */
+  /** A sample for a text that only the buyer knows, such as a phone number. New designs ask buyers for it. */
   sample?: string;
   options?: [value: string, label: string][];
   min?: number;
-  /** Of a text: its longest length. */
+  /** The largest number, or the longest text in characters. */
   max?: number;
   step?: number;
   unit?: string;
-  /** Shown only while each setting named here has one of these values. */
+  /** The setting has an effect only while these other settings have these values: `{ style: 'signet' }` */
   show?: Readonly<Record<string, FieldValue | readonly FieldValue[]>>;
 }
 
@@ -32,17 +32,20 @@ export interface OfferSource {
   name: string;
   group: string;
   cat: string;
-  /** What makes a maker this variant. */
+  /** The settings that define this variant of a maker, e.g. `{ kind: 'keychain' }`. */
   fixed: Record<string, string>;
   fields: Setting[];
   shape: Shape;
-  /** A Library design with words on it. */
+  /** Whether this is a Library design with text on it. */
   text?: boolean;
-  /** The font of its words where no setting picks it. */
+  /** The font of the text, if no setting chooses one. */
   lettering?: string;
 }
 
-/** One maker has one picture, but makes several things with names. */
+/**
+ * The path of the source's picture. Null for the name maker: its only picture can't show all the things that it
+ * makes.
+ */
 export const assetOf = ({ kind, ref }: Pick<OfferSource, 'kind' | 'ref'>): string | null =>
   ref === 'name_sign' ? null : `assets/${kind === 'maker' ? 'studio' : 'parts'}/${ref}.jpg`;
 
@@ -52,7 +55,7 @@ export function isFontField({ type, options = [] }: Setting): boolean {
   );
 }
 
-/** The letterings that a font setting takes. */
+/** The fonts that buyers may choose for a font setting. */
 export function fontIdsOf({ type, options = [] }: Setting): string[] {
   const offered = FONTS.map(({ id }) => id);
   return type === 'font' ? offered : options.map(([id]) => id).filter((id) => offered.includes(id));
@@ -62,11 +65,10 @@ export function isTextField({ type }: Setting): boolean {
   return type === 'text' || type === 'textarea';
 }
 
-/** Whether it may have several lines. */
-export const isLong = ({ type, lines, names }: Setting): boolean =>
+export const isMultiline = ({ type, lines, names }: Setting): boolean =>
   type === 'textarea' || Boolean(lines || names);
 
-/** What a color setting colors, as far as its names tell: "Pet and name" is how the name's color is called, too. */
+/** Guesses from a color setting's key and label what it colors. Example: "Pet and name" colors the text. */
 export function guessRole({ key, label }: Setting): Role {
   if (/text|letter|name_col|label_col|word|code|_c$|^ink$/.test(key)) return 'text';
   if (/(^|and )(letters|name|names|words)$/i.test(label)) return 'text';
@@ -79,8 +81,8 @@ export function sizeLabel(value: number, unit?: string): string {
 }
 
 /**
- * Whether the setting counts while the others are as the design has them: a cake topper has no base color. What
- * buyers pick from a list may become anything.
+ * Whether the setting has an effect on this design. A cake topper, for example, has no base color. A setting that
+ * depends on a list always counts if buyers pick from that list, because they may pick anything.
  */
 export function fieldShown(
   source: OfferSource,
@@ -90,13 +92,13 @@ export function fieldShown(
 ): boolean {
   return Object.entries(show ?? {}).every(([key, allowed]) => {
     if (pickedByBuyers.includes(key) && !Object.hasOwn(source.fixed, key)) return true;
-    const usual = source.fields.find((field) => field.key === key)?.default;
-    const value = source.fixed[key] ?? fixed[key] ?? usual;
-    return [allowed].flat().some((one) => String(one) === String(value));
+    const defaultValue = source.fields.find((field) => field.key === key)?.default;
+    const value = source.fixed[key] ?? fixed[key] ?? defaultValue;
+    return [allowed].flat().some((allowedValue) => String(allowedValue) === String(value));
   });
 }
 
-/** How what the Studio's name maker makes of these settings looks. */
+/** The preview shape of a piece that the Studio's name maker makes with these settings. */
 export function nameShape(settings: Readonly<Record<string, unknown>>): Shape {
   const { kind, style, border } = settings;
   if (kind === 'cake_topper') return 'topper';
@@ -105,14 +107,14 @@ export function nameShape(settings: Readonly<Record<string, unknown>>): Shape {
   return style === 'plate' ? 'tag' : 'bubble';
 }
 
-/** A keychain with a raised edge; a sign's border is in its shape. */
+/** Whether this is a keychain with a raised border. The border of a sign is part of its preview shape. */
 export const hasEdge = ({ kind, border }: Readonly<Record<string, unknown>>): boolean =>
   kind === 'keychain' && border === true;
 
-/** What nameShape follows, beyond what makes the maker one product. */
+/** Whether a setting can change the result of `nameShape`. `kind` can't, because each source has a fixed one. */
 export const changesShape = (key: string): boolean => key === 'style' || key === 'border';
 
-/** A keychain cut along its letters: its base shows at their edges only. */
+/** Whether this is a keychain without a plate. Its base color shows only at the edges of the letters. */
 export function isLettersOnly({ kind, style }: Readonly<Record<string, unknown>>): boolean {
   return kind === 'keychain' && style === 'letters';
 }

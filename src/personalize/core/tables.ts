@@ -1,12 +1,15 @@
 import { FONTS as ALL_FONTS } from '../../base/core/fonts.js';
 import { sysText } from '../../base/core/system_words.js';
 /**
- * The tables that fix the offer link and the buyer code. Links and codes already given out depend on their
- * order: entries are only ever appended, never moved or removed.
+ * These tables define the formats of the buyer link and the buyer code. Only append to them, and never move or remove
+ * an entry: links and codes that are already in use contain indexes into these tables.
  */
 export const VERSION = 1;
 
-/** The letterings that buyers may choose. One byte of a link names them, so a ninth takes the next version. */
+/**
+ * The fonts that buyers may choose. A link has one bit for each of them in a single byte, so a ninth font needs a new
+ * VERSION.
+ */
 export const FONTS = ALL_FONTS.slice(0, 8);
 
 export const SHAPES = Object.freeze([

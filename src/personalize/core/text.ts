@@ -2,7 +2,7 @@ import { toUtf8 } from '../../base/core/bytes.js';
 import { plainSigns } from '../../base/core/plain_letters.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 
-/** Texts from sellers, links and buyers, and the encodings that carry them. Nothing here ever throws. */
+/** Cleans texts from sellers, links and buyers, and encodes them for links and codes. Nothing here throws. */
 
 declare const TextDecoder: new (
   label: string,
@@ -12,12 +12,12 @@ declare const TextDecoder: new (
 const B32 = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
 const B64 = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_';
 
-/** Beyond printable ASCII and Latin-1: what all eight fonts can print. */
+/** The characters that all eight fonts have, besides printable ASCII and Latin-1. */
 const EXTRA = new Set([0x131, 0x141, 0x142, 0x152, 0x153, 0x160, 0x161, 0x178, 0x17d, 0x17e]);
 
 const SPACES = /[\t\n\v\f\r \u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3000\ufeff]+/g;
 
-/** Strict: overlong forms, surrogates and cut sequences give null. */
+/** Returns null for invalid UTF-8: overlong forms, surrogates and cut-off sequences. */
 export function fromUtf8(bytes: ArrayLike<number>): string | null {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(Uint8Array.from(bytes));
@@ -32,7 +32,7 @@ function asText(value: unknown, units: number): string {
       .slice(0, units)
       .normalize('NFC');
   } catch {
-    return ''; // a record that has no text form
+    return ''; // `String()` throws for some objects.
   }
 }
 
@@ -46,12 +46,15 @@ export function cleanStr(value: unknown, max: number): string {
   return [...text].slice(0, Math.max(0, max)).join('').trim();
 }
 
-/** A buyer's text. Phones type curly quotes and long dashes; the plain forms print alike and give shorter codes. */
+/**
+ * Cleans a buyer's text. Curly quotes and long dashes, which phones type, are replaced by plain ones. These look
+ * alike in print and make the code shorter.
+ */
 export function normText(value: unknown): string {
   return (
     plainSigns(asText(value, 2000))
       .replaceAll('\u2026', '...')
-      // Phones put unseen marks around a number that is copied.
+      // Phones add invisible characters when somebody copies a phone number.
       .replace(UNSEEN, (sign) => (sign.trim() ? '' : ' '))
       .replace(SPACES, ' ')
       .trim()
@@ -66,14 +69,17 @@ export function charOk(codePoint: number): boolean {
   );
 }
 
-/** The characters the fonts can't print, each once. */
+/** Returns the characters that the fonts can't print, without duplicates. */
 export function badChars(text: string): string[] {
   return [...new Set(text)].filter((char) => !charOk(char.codePointAt(0)!));
 }
 
 const hex2 = (byte: number) => byte.toString(16).toUpperCase().padStart(2, '0');
 
-/** A text as one part of a buyer code: letters, digits, "_" and "." only. */
+/**
+ * Encodes a text as one part of a buyer code, with only letters, digits, "_" and ".": "Zoë & Co" becomes
+ * "Zo.C3.AB_.26_Co".
+ */
 export function escText(text: string): string {
   if (!text) return '.';
   return [...toUtf8(text)]
@@ -130,7 +136,7 @@ export function fnv1a(text: string): number {
   return hash >>> 0;
 }
 
-/** Four characters that stand for an offer in its buyers' codes. */
+/** The four characters that identify an offer in a buyer code. */
 export function hash20(offerId: string): string {
   return toB32(fnv1a(`plm-offer:${offerId}`) >>> 12, 4);
 }
@@ -159,7 +165,7 @@ function toB32(value: number, chars: number): string {
   return Array.from({ length: chars }, (_, i) => B32[(value >>> (5 * (chars - 1 - i))) & 31]).join('');
 }
 
-/** How many bits one of n choices takes. */
+/** The number of bits that can store one of n choices. */
 export function nbits(n: number): number {
   return n <= 1 ? 0 : 32 - Math.clz32(n - 1);
 }
@@ -169,12 +175,12 @@ export function bitsTo32(bits: string): string {
   return full.replace(/.{5}/g, (five) => B32[parseInt(five, 2)]);
 }
 
-/** The bits of a base32 text that isB32 has passed. */
+/** The bits of a base32 text. Check the text with `isB32` first. */
 export function bitsOf32(text: string): string {
   return [...text].map((char) => B32.indexOf(char).toString(2).padStart(5, '0')).join('');
 }
 
-/** What people mistype: O for 0, I and L for 1. */
+/** Corrects letters that people confuse with digits: O becomes 0, and I and L become 1. */
 export function b32norm(text: string): string {
   return text.toUpperCase().replaceAll('O', '0').replace(/[IL]/g, '1');
 }

@@ -5,8 +5,8 @@ import { assetOf, fieldShown, isTextField, type OfferSource } from './source.js'
 import { cleanStr } from './text.js';
 
 /**
- * What stands on a piece, by setting: the buyers' texts first, then the seller's. Whatever neither of them wrote is
- * empty: a design's own texts are samples.
+ * The texts on a piece by the key of their setting: the buyer's first, then the seller's. Texts that neither of them
+ * wrote are empty, because a design's default texts are only samples.
  */
 export function wordsOn(
   source: OfferSource,
@@ -25,13 +25,16 @@ export function wordsOn(
   ]);
 }
 
-/** The seller's part of them, for pictures. */
+/** The seller's texts on a piece in one line, for the preview: "MOM · 2024". */
 export function sellersWords(source: OfferSource, design: Parameters<typeof wordsOn>[1]): string {
   const words = Object.values(wordsOn(source, design, [])).filter(Boolean);
   return cleanStr(words.join(' · '), LONGEST_WORDS);
 }
 
-/** "No text: First line, Last line", for a seller who knows the design from its picture; '' where nobody left one out. */
+/**
+ * Tells the seller which texts of a design are still empty, e.g. "No text: First line, Last line". The design's
+ * picture shows samples there. Returns an empty string if no text is missing.
+ */
 export function unwritten(source: OfferSource, design: Parameters<typeof wordsOn>[1]): string {
   const { fixed, texts, selects } = design;
   const lists = selects.map(({ field }) => field);
@@ -46,14 +49,17 @@ export function unwritten(source: OfferSource, design: Parameters<typeof wordsOn
   return empty.length > 0 ? `No text: ${empty.map(({ label }) => label).join(', ')}` : '';
 }
 
-/** A picture has room for two texts, the first one large. */
+/**
+ * Merges the buyer's and the seller's texts into at most two, because a preview has room for one large and one small
+ * line.
+ */
 export function pictured(typed: readonly string[], sellers = ''): string[] {
   if (!sellers) return [...typed];
   const [first, ...others] = [...typed.filter(Boolean), sellers];
   return others.length > 0 ? [first, others.join(' · ')] : [first];
 }
 
-/** The same with what stands for a piece that has no text: its picture, or its name. */
+/** What the preview shows on a piece: its texts, or if it has none, the design's picture or name. */
 export function shownOn(
   design: Pick<SavedDesign, 'kind' | 'ref' | 'name' | 'ptext'>,
   typed: readonly string[],

@@ -106,7 +106,9 @@ export function builder(draft: Draft): Drawn {
   );
 }
 
-/** Stays the same function, so it is called only when the field comes. */
+/**
+ * This must stay the same function. A new one would be called at each redraw, and take the focus back to this field.
+ */
 const focusOnce = (input: HTMLInputElement | null) => input?.focus();
 
 function paletteCard(draft: Draft): Drawn {

@@ -1,6 +1,6 @@
 /**
- * Draws a quick picture of one personalized piece. The buyer page of the site carries this very file, so that buyer
- * and seller see the same: it needs nothing but a canvas.
+ * Draws the preview of a personalized piece. The buyer page on the web site includes this same file, so that buyers
+ * and sellers see the same picture. Don't import anything here: only a canvas is available there.
  */
 export interface FontSpec {
   family: string;
@@ -13,9 +13,9 @@ export interface PreviewSpec {
   shape?: string;
   texts?: readonly unknown[];
   font?: FontSpec;
-  /** "#rrggbb" each. A bubble or topper without `base` is cut along its letters. */
+  /** "#rrggbb". Without `base`, a bubble or topper consists only of its letters. */
   colors?: { base?: string; text?: string; accent?: string };
-  /** For each text whether it is only a sample. */
+  /** Whether each of the texts is only a sample, which is drawn faintly. */
   placeholder?: readonly boolean[];
   border?: boolean;
 }
@@ -30,14 +30,14 @@ function rgb(color: string): [number, number, number] {
   return [n >> 16, (n >> 8) & 255, n & 255];
 }
 
-/** Toward white for k above 0, toward black below. */
+/** Mixes a color with white (k from 0 to 1) or with black (k from 0 to -1). */
 export function shade(color: string, k: number): string {
   const to = k > 0 ? 255 : 0;
   const mixed = rgb(color).map((c) => Math.round(c + (to - c) * Math.abs(k)));
   return `#${mixed.map((c) => c.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** From 1 to 21, as the web's rules for readable text count it. */
+/** The WCAG contrast of two "#rrggbb" colors, from 1 to 21. */
 export function contrast(a: string, b: string): number {
   const light = (color: string) => {
     const [r, g, bl] = rgb(color).map((c) =>
@@ -49,7 +49,7 @@ export function contrast(a: string, b: string): number {
   return (high + 0.05) / (low + 0.05);
 }
 
-/** `lowContrast`: the letters will hardly show. */
+/** `lowContrast`: the text is hard to read on this piece. */
 export function draw(canvas: HTMLCanvasElement, spec: PreviewSpec = {}): { lowContrast: boolean } {
   const target = canvas.getContext('2d')!;
   const { width: W, height: H } = canvas;
@@ -70,7 +70,7 @@ export function draw(canvas: HTMLCanvasElement, spec: PreviewSpec = {}): { lowCo
   return { lowContrast: pen.texts[0] !== '' && contrast(pen.text, pen.base) < 1.6 };
 }
 
-/** The sizes and colors of one drawing, and the steps that its shapes share. */
+/** Holds the sizes and colors of one drawing, and draws the parts that several shapes have in common. */
 class Pen {
   readonly u: number;
   readonly depth: number;
@@ -79,7 +79,7 @@ class Pen {
   readonly base: string;
   readonly text: string;
   readonly accent: string;
-  /** Nothing but the letters holds the piece together. */
+  /** The piece consists only of its letters. */
   readonly lettersOnly: boolean;
   readonly border: boolean;
   readonly texts: [string, string];
@@ -115,7 +115,7 @@ class Pen {
     this.ctx.font = `${weight} ${size}px "${family}"${fallback ? `, ${fallback}` : ''}`;
   }
 
-  /** Where the ink of a text lies around its writing point, in a font of `size`. */
+  /** The bounding box of a text's visible pixels, relative to the point where `fillText` draws it. */
   ink(text: string, size: number): { left: number; wide: number; top: number; high: number } {
     this.setFont(size);
     const m = this.ctx.measureText(text);
@@ -162,14 +162,14 @@ class Pen {
     ctx.restore();
   }
 
-  /** A flat piece with its thickness. */
+  /** Draws a flat piece, with its thickness visible at the lower edge. */
   solid(path: Path, line: Line): void {
     this.fill(path, shade(this.base, -0.35), this.depth);
     this.fill(path, this.face(line));
     this.stroke(path, shade(this.base, 0.35), Math.max(1, 0.25 * this.u));
   }
 
-  /** Draws all of a flat part but its outermost `edge`. */
+  /** Draws a part without its outermost `edge` pixels. What was drawn before shows there, as a border. */
   inside(edge: number, part: () => void): void {
     const { ctx, W, H } = this;
     const copy = () => {
@@ -183,7 +183,7 @@ class Pen {
     part();
     const whole = copy();
     ctx.save();
-    // What stays is what the part covers wherever it is moved.
+    // Erases each pixel that the part no longer covers when it's moved by `edge` in some direction.
     ctx.globalCompositeOperation = 'destination-in';
     for (let turn = 0; turn < 2 * Math.PI; turn += Math.PI / 8)
       ctx.drawImage(whole, edge * Math.cos(turn), edge * Math.sin(turn));
@@ -192,15 +192,14 @@ class Pen {
     ctx.restore();
   }
 
-  /** A hole: what lies behind the piece shows. */
-  cut(x: number, y: number, r: number): void {
+  cutHole(x: number, y: number, r: number): void {
     this.ctx.save();
     this.ctx.globalCompositeOperation = 'destination-out';
     this.fill(circle(x, y, r), '#000');
     this.ctx.restore();
   }
 
-  /** Runs `mark` where the ink of the text is centred on x and y. */
+  /** Calls `mark` with the point where the text has to be drawn, so that its visible pixels are centered on x and y. */
   at(text: string, x: number, y: number, size: number, mark: (x: number, y: number) => void): void {
     const { left, wide, top, high } = this.ink(text, size);
     mark(x - left - wide / 2, y - top - high / 2);
@@ -221,7 +220,7 @@ class Pen {
     ctx.restore();
   }
 
-  /** One or two lines around a middle; places and sizes are shares of `h`, the second line may be narrower. */
+  /** Draws one or two lines of text around the center (x, y), with sizes and positions from `layout`. */
   lines(x: number, y: number, wide: number, h: number, layout: Layout, flat = false): void {
     const [first, second] = this.texts;
     const put = (which: 0 | 1, [place, size]: readonly [number, number], room = wide) =>
@@ -233,7 +232,10 @@ class Pen {
   }
 }
 
-/** For each line: how far below the middle, and its largest size. */
+/**
+ * For each line, its distance below the center and its largest font size, as fractions of the height. `narrow` is the
+ * width of the second line as a fraction of the first.
+ */
 interface Layout {
   one: readonly [number, number];
   two: readonly [readonly [number, number], readonly [number, number]];
@@ -293,7 +295,7 @@ const SHAPES: Readonly<Record<string, (pen: Pen) => void>> = {
   sign(pen) {
     const { x, y, w, h } = plaque(pen, 0.62, 3.5, { border: true });
     const { u } = pen;
-    for (const at of [x + 6 * u, x + w - 6 * u]) pen.cut(at, y + h / 2, 1.6 * u);
+    for (const at of [x + 6 * u, x + w - 6 * u]) pen.cutHole(at, y + h / 2, 1.6 * u);
   },
   plate: (pen) => plaque(pen, 0.46, 3.5, { foot: true }),
   ornament,
@@ -307,7 +309,10 @@ function panel(pen: Pen): void {
   pen.words(0, cx, cy, pen.fit(pen.texts[0], 0.66 * W, 0.3 * H));
 }
 
-/** The name itself, thickened until it holds together: with a ring for a keychain, on two stakes for a cake. */
+/**
+ * Draws the text with an outline so thick that it connects the letters. A keychain also gets a ring, and a cake
+ * topper two stakes.
+ */
 function blob(pen: Pen, stakes: boolean): void {
   const { ctx, W, H, u, cx, cy, depth } = pen;
   const text = pen.texts[0] || ' ';
@@ -332,7 +337,7 @@ function blob(pen: Pen, stakes: boolean): void {
     });
     ctx.restore();
     if (!stakes) return pen.fill(circle(eye, y, ring), style, down);
-    // The bar that holds loose letters together.
+    // Without the outline, a bar connects the letters.
     const feet = y + ink.high / 2;
     if (lettersOnly)
       pen.fill(rounded(x - 0.4 * wide, feet - 1.5 * u, 0.8 * wide, 3 * u, 1.5 * u), style, down);
@@ -349,7 +354,7 @@ function blob(pen: Pen, stakes: boolean): void {
     body(pen.text, 0);
     pen.inside(1.6 * u, () => body(face, 0));
   } else body(face, 0);
-  if (!stakes) pen.cut(eye, y, 0.45 * ring);
+  if (!stakes) pen.cutHole(eye, y, 0.45 * ring);
   pen.words(0, x, y, size);
 }
 
@@ -366,7 +371,7 @@ function tag(pen: Pen, corner: number): void {
       pen.text,
       2 * edge,
     );
-  pen.cut(x + 0.36 * h, cy, 5 * u);
+  pen.cutHole(x + 0.36 * h, cy, 5 * u);
   const room = w - 0.75 * h - 6 * u;
   pen.lines(x + 0.7 * h + room / 2, cy, room, h, ON_TAG);
 }
@@ -406,8 +411,8 @@ function plaque(
 }
 
 /**
- * Signs are made as high as their line needs: a long name gives a slim one, initials a tall one. All of it in shares
- * of the width: what the line may fill, and the height and font size that come of it.
+ * Finds the height of a sign and its font size. A sign is as high as its text needs: a long name gives a low sign,
+ * and initials give a high one. All parameters and results are fractions of the sign's width.
  */
 function snug(pen: Pen, widest: number, highest: number): { high: number; size: number } {
   const { wide, high } = pen.ink(pen.texts[0], 100);

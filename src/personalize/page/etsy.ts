@@ -20,7 +20,7 @@ Name: Ava
 Font: Friendly script
 Base color: Navy`;
 
-/** For sellers without the buyer link. */
+/** The tab for sellers who don't use the buyer link. */
 export function etsyFields(): Drawn {
   const offer = ST.offers.find(({ id }) => id === ST.fOffer) ?? ST.offers[0];
   if (!offer)
@@ -38,7 +38,7 @@ export function etsyFields(): Drawn {
   const design = ST.fDesign < offer.designs.length ? ST.fDesign : 0;
   const pick = (id: string, place: number) => {
     Object.assign(ST, { fOffer: id, fDesign: place, fRow: null });
-    said = '';
+    copyMessage = '';
     own.redraw();
   };
   const answer = questionsOf(offer, design);
@@ -97,7 +97,9 @@ export function etsyFields(): Drawn {
   );
 }
 
-/** An edited copy has the title of its offer. */
+/**
+ * The name of an offer in the list. It includes the date if another offer has the same title, as an edited copy does.
+ */
 function nameOf({ id, title, created }: OfferWithLink): string {
   const isOnly = ST.offers.every((one) => one.id === id || one.title !== title);
   return isOnly ? title : `${title} (${shortDate(created)})`;
@@ -106,25 +108,25 @@ function nameOf({ id, title, created }: OfferWithLink): string {
 function questionsOf(offer: OfferWithLink, design: number) {
   const key = `${offer.id}:${design}`;
   if (ST.fRes?.key === key) return ST.fRes.answer;
-  if (asked !== key) {
-    asked = key;
+  if (requestedKey !== key) {
+    requestedKey = key;
     void attempt(back.fields(offer.id, design)).then((answer) => {
-      if (asked !== key) return;
-      asked = '';
+      if (requestedKey !== key) return;
+      requestedKey = '';
       ST.fRes = { key, answer };
       own.redraw();
     });
   }
   return null;
 }
-let asked = '';
+let requestedKey = '';
 
-let said = '';
-let refused = false;
+let copyMessage = '';
+let copyFailed = false;
 
 async function copy(text: string): Promise<void> {
-  refused = !(await copyText(text));
-  said = refused ? sysText`Couldn't copy. Select it and press Ctrl+C.` : 'Copied.';
+  copyFailed = !(await copyText(text));
+  copyMessage = copyFailed ? sysText`Couldn't copy. Select it and press Ctrl+C.` : 'Copied.';
   own.redraw();
 }
 
@@ -166,7 +168,7 @@ function questions({ fields, extra, instructions }: Questions): Drawn {
         press('Copy instructions', () => copy(instructions), 'small'),
       ),
     ),
-    news(said, refused ? 'bad' : 'good'),
+    news(copyMessage, copyFailed ? 'bad' : 'good'),
   );
 }
 
@@ -174,7 +176,8 @@ function readOrder({ id }: OfferWithLink, design: number): Drawn {
   const { fRow, fText } = ST;
   const isRead = fRow?.ok === true && ST.fRead === fText;
   const read = async () => {
-    // From now on a newer offer doesn't take its place: the next order's answers would fit that one, too.
+    // Keeps this offer selected. Otherwise the list would switch to a newer offer, and the next order's answers could
+    // be read for the wrong one.
     ST.fOffer = id;
     const [answer] = await Promise.all([attempt(back.parse(id, design, fText)), renewMade()]);
     ST.fRead = fText;

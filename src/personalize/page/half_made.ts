@@ -1,28 +1,29 @@
-import { newDraft, readAgain, written } from '../core/draft.js';
+import { newDraft, parseDraft, serializeDraft } from '../core/draft.js';
 import { count, own, ST } from './state.js';
 
 const KEPT = { draft: 'plm.sell.offer', paste: 'plm.sell.orders' };
 
-/** What is half built or pasted outlives the application. */
+/** Saves the draft and the pasted text, so that they are still there after a restart. */
 export function keepHalfMade(): void {
   try {
     const { draft, paste } = ST;
-    localStorage.setItem(KEPT.draft, draft && draft.designs.length > 0 ? written(draft) : '');
+    localStorage.setItem(KEPT.draft, draft && draft.designs.length > 0 ? serializeDraft(draft) : '');
     localStorage.setItem(KEPT.paste, paste);
   } catch {
-    // More than there is room for: it stays until the page ends.
+    // The browser's storage is full. The draft is then kept only until the page closes.
   }
 }
 
 export function findHalfMade(): void {
   const [draft, paste] = [KEPT.draft, KEPT.paste].map((key) => localStorage.getItem(key));
-  // Kept again once it is on screen: what can't be shown must not be in the way a second time.
+  // Removed until the next redraw saves it again. If this draft can't be shown, it won't cause an error at the next
+  // start as well.
   for (const key of Object.values(KEPT)) localStorage.removeItem(key);
   ST.paste = paste ?? '';
-  if (draft) ST.draft = readAgain(draft, ST.sources!);
+  if (draft) ST.draft = parseDraft(draft, ST.sources!);
 }
 
-/** Whether a half-made offer may go. */
+/** Asks before an unsaved offer is discarded. Returns whether it may be. */
 async function letGo(): Promise<boolean> {
   if (!ST.draft || ST.draft.designs.length === 0) return true;
   return own.office.confirm({

@@ -9,12 +9,12 @@ import { orderRow } from './order_row.js';
 import { pieceFile } from './piece_file.js';
 import { own, ST } from './state.js';
 
-// Some modules listen as soon as they are loaded.
-const hears = vi.hoisted(() => {
-  const hears = new Map<string, () => void>();
-  const on = (name: string, hear: () => void) => void hears.set(name, hear);
+// Some modules register listeners while they are imported, so `plm` must exist before.
+const listeners = vi.hoisted(() => {
+  const listeners = new Map<string, () => void>();
+  const on = (name: string, hear: () => void) => void listeners.set(name, hear);
   vi.stubGlobal('plm', { z48: { on } });
-  return hears;
+  return listeners;
 });
 
 const rows = Array.from(
@@ -50,7 +50,7 @@ beforeEach(() => {
 
 const left = () => rows.filter(isReady).map(({ code }) => code);
 
-test('fifty orders are made one after another, also behind a closed window; a failed one holds up nobody', async () => {
+test('fifty orders are made one after another while the dialog is closed, and one failure does not stop the others', async () => {
   let atOnce = 0;
   run.mockImplementation(async ({ title }) => {
     expect(++atOnce).toBe(1);
@@ -72,7 +72,7 @@ test('fifty orders are made one after another, also behind a closed window; a fa
   expect(note).toHaveBeenCalledWith("Sell personalized: 49 print files made, 1 couldn't be made.", true);
 });
 
-test('Stop ends the file that is being made and keeps those before it', async () => {
+test('Stop cancels the current file and keeps the finished ones', async () => {
   run.mockImplementation(async ({ title }) => {
     if (title !== 'Tag N2') return MADE;
     ST.making!.stop.abort();
@@ -85,7 +85,7 @@ test('Stop ends the file that is being made and keeps those before it', async ()
   expect(ST.making).toBeNull();
 });
 
-test('while the Studio is full an order waits for its turn', async () => {
+test('an order waits while the Studio is busy', async () => {
   run
     .mockResolvedValueOnce({ ok: false, busy: true, error: 'Two 3D jobs are running.' })
     .mockResolvedValue(MADE);
@@ -97,14 +97,14 @@ test('while the Studio is full an order waits for its turn', async () => {
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: { stl: 'a.stl' } });
 });
 
-test('a held-back piece that the seller has made is used as it is', async () => {
+test('a flagged piece that was made already is not made again', async () => {
   const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
   const made = await pieceFile({ ...rows[0], flagged: true, made: files }, () => {});
   expect(made).toMatchObject({ ok: true, files });
   expect(run).not.toHaveBeenCalled();
 });
 
-test('what was made before the last restart is not made again, and its picture may come later', () => {
+test('a piece from before a restart is not made again, and its picture may arrive later', () => {
   const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
   recallMade([{ ...rows[0], made: files }, rows[1]]);
   expect(left()).toHaveLength(49);
@@ -112,7 +112,7 @@ test('what was made before the last restart is not made again, and its picture m
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', preview: 'iVBO', files: { preview: 'a.png' } });
 });
 
-test('a piece changed in the 3D Workshop meanwhile is the one that goes to the slicer', async () => {
+test('a piece that was changed in the 3D Workshop replaces the one that was made', async () => {
   const files = { dir: '', blend: 'model.blend', glb: '', stl: 'model.stl', preview: null };
   recallMade([{ ...rows[0], made: files }]);
   const changed = { ...files, blend: 'model_v2.blend', stl: 'model_v2.stl' };
@@ -120,20 +120,24 @@ test('a piece changed in the 3D Workshop meanwhile is the one that goes to the s
   await renewMade();
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: changed });
 
-  // Deleted there: it can be made again.
+  // Its files were deleted, so it can be made again.
   vi.stubGlobal('plm', { ...plm, z48: { call: async () => ({ ok: true, files: [null] }) } });
   await renewMade();
   expect(left()).toContain('QX0');
 });
 
-test('a piece larger than the printer says so, and its plates go to the slicer one by one', async () => {
+test('a piece that is too large for the printer can be split, and its plates are opened in the slicer one by one', async () => {
   const sent: string[][] = [];
   let over = '59 mm too wide';
   const about = (file: string) => ({ needs: [], over: file === 'a.stl' ? over : '' });
+  const last = { printer: 'ender3' };
   vi.stubGlobal('plm', {
     ...plm,
     z48: {
-      call: async (name: string, file: string) => ({ ok: true, ...(name.endsWith('about') && about(file)) }),
+      call: async (name: string, file: string) => ({
+        ok: true,
+        ...(name.endsWith('about') ? about(file) : { last }),
+      }),
     },
     slicer: {
       list: async () => ({ list: [{ id: 'prusa', name: 'PrusaSlicer' }], pick: null }),
@@ -153,10 +157,10 @@ test('a piece larger than the printer says so, and its plates go to the slicer o
   });
   await makeFiles([row]);
   expect(await isTooLarge()).toBe(true);
-  // Another printer is chosen, and then this one again.
+  // The owner chooses a larger printer, and then the first one again.
   for (const now of ['', over]) {
     over = now;
-    hears.get('z48:printer:chosen')!();
+    listeners.get('z48:printer:chosen')!();
     expect(await isTooLarge()).toBe(now !== '');
   }
 
@@ -170,10 +174,10 @@ test('a piece larger than the printer says so, and its plates go to the slicer o
   expect(sent).toEqual([['1.stl'], ['2.stl'], ['1.stl']]);
 });
 
-test('who opens a set that one plate has no room for hears that its pieces lie beside it', async () => {
+test('if a set needs two plates, the seller is told to arrange them in the slicer', async () => {
   const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
   recallMade([{ ...rows[0], made: files }]);
-  // It was installed a moment ago: the last look around found none.
+  // The slicer was just installed, so only a new search finds it.
   const list = async (anew?: boolean) => ({
     list: anew ? [{ id: 'prusa', name: 'PrusaSlicer' }] : [],
     pick: null,
@@ -183,7 +187,7 @@ test('who opens a set that one plate has no room for hears that its pieces lie b
   expect(ST.made.get('QX0')).toMatchObject({ news: expect.stringContaining('2 plates: click "Arrange"') });
 });
 
-test("a listing's questions can be asked for again, and its orders are still read when a newer offer comes", async () => {
+test('the questions can be loaded again after an error, and the offer stays selected when a newer one is saved', async () => {
   const row = { ok: false, error: 'Typo.' };
   const call = vi.fn().mockResolvedValue({ ok: true, fields: [], extra: [], instructions: '', row });
   call.mockResolvedValueOnce({ ok: false, error: 'Wait a moment and try again.' });
@@ -204,7 +208,7 @@ test("a listing's questions can be asked for again, and its orders are still rea
   expect(document.querySelector('select')!.value).toBe('old');
 });
 
-test('an offer and its edited copy, which has its title, are told apart', () => {
+test('an offer and its edited copy have different names in the list', () => {
   const offer = { id: 'first', title: 'Keychains', created: 0, designs: [{ name: 'Keychain' }] };
   Object.assign(ST, { offers: [{ ...offer, id: 'copy', created: 60_000 }, offer] });
   draw(document.body, etsyFields());

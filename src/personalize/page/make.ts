@@ -14,7 +14,7 @@ export const stateOf = (row: ReadyRow): MadeState['is'] | undefined => ST.made.g
 
 export const isReady = (row: ReadyRow): boolean => !row.flagged && stateOf(row) !== 'made';
 
-/** How many rows are at which point; what there is none of goes unsaid. */
+/** Counts the rows in each state: "3 ready · 1 made · 0 with a problem". */
 export function tally(rows: readonly OrderRow[]): string {
   const good = rows.filter((row) => row.ok);
   const made = good.filter((row) => stateOf(row) === 'made').length;
@@ -32,11 +32,17 @@ export function tally(rows: readonly OrderRow[]): string {
   ].join(' · ');
 }
 
-/** Rows whose files were made in an earlier run or for an order in My shop, or were changed in the 3D Workshop since. */
+/**
+ * Marks the rows whose files exist already. They may be from before a restart or from My shop, or were changed in the
+ * 3D Workshop.
+ */
 export const recallMade = (rows: readonly OrderRow[]): void =>
   recall(rows.flatMap((row) => (row.ok && row.made ? [[keyOf(row), row.made]] : [])));
 
-/** Brings what was made to the version that its seller has saved last. What they have deleted can be made again. */
+/**
+ * Updates all finished pieces to the newest version that the seller has saved. Pieces whose files were deleted can be
+ * made again.
+ */
 export async function renewMade(): Promise<void> {
   const keys = [...ST.made].flatMap(([key, { is }]) => (is === 'made' ? [key] : []));
   const answer = keys.length > 0 ? await attempt(back.files(keys)) : null;
@@ -71,7 +77,7 @@ async function showPictures(all: readonly [key: string, files: ModelFiles][]): P
   }
 }
 
-/** The picture of what the editor has saved follows a little later. */
+/** Called when the editor has the picture of a saved model, a moment after the model itself. */
 function pictured({ blend, file, png }: SavedPicture): void {
   for (const [key, made] of ST.made) {
     if (made.is !== 'made' || made.files.blend !== blend) continue;
@@ -88,8 +94,8 @@ function listen(): void {
 }
 
 /**
- * Makes the files one after another, also while the dialog is closed: it takes half a minute for each. One that fails
- * doesn't hold up the others.
+ * Makes the files one after another, which takes about half a minute for each. It continues while the dialog is
+ * closed, and after a file has failed.
  */
 export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
   if (ST.making) return;
@@ -130,7 +136,7 @@ export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
   );
 }
 
-/** Null after a Stop. */
+/** Returns null if it was stopped. */
 async function makeOne(
   row: ReadyRow,
   tell: (line: string) => void,
@@ -169,7 +175,9 @@ export async function splitToFit(row: ReadyRow): Promise<void> {
   own.redraw();
 }
 
-/** Hands a made file to the slicer that the owner uses; one that takes several prints plate by plate. */
+/**
+ * Opens a finished piece in the owner's slicer. If it was split onto several plates, each call opens the next plate.
+ */
 export async function openInSlicer(row: ReadyRow): Promise<void> {
   const made = ST.made.get(keyOf(row));
   if (made?.is !== 'made') return;

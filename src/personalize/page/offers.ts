@@ -86,7 +86,7 @@ function introduction(): Drawn {
   );
 }
 
-/** Each link is read once: an offer never changes. */
+/** The decoded offers by their link. A saved offer never changes, so each link is decoded only once. */
 const pages = new Map<string, PageOffer | null>();
 
 function pageOf({ link }: OfferWithLink): PageOffer | null {
@@ -115,12 +115,12 @@ function picture(offer: OfferWithLink, place: number): Drawn {
   );
 }
 
-/** What the last copying or saving of the shown offer came to. */
-let said: { words: string; bad?: boolean } = { words: '' };
-let saidOf = '';
+/** The message below the buyer link, e.g. "Link copied.", and the id of the offer that it belongs to. */
+let message: { words: string; bad?: boolean } = { words: '' };
+let messageOffer = '';
 
 function tell(words: string, bad = false): void {
-  said = { words, bad };
+  message = { words, bad };
   own.redraw();
 }
 
@@ -131,8 +131,8 @@ async function copy(text: string, words: string): Promise<void> {
 
 function detail(offer: OfferWithLink): Drawn {
   const { id, title, created, designs, palette, link, lost } = offer;
-  if (saidOf !== id) said = { words: '' };
-  saidOf = id;
+  if (messageOffer !== id) message = { words: '' };
+  messageOffer = id;
   const made = `made ${fullDay(created)}`;
   return el(
     'div.shelf.stack.offer',
@@ -239,7 +239,7 @@ function qrOf(id: string): Qr {
       if (answer.ok && /^data:image\/png;base64,[A-Za-z0-9+/=]+$/.test(answer.png))
         pictures.set(id, { png: answer.png });
       else if (!answer.ok && answer.tooBig) pictures.set(id, { tooBig: answer.error ?? '' });
-      // Asked again when the offer is next shown.
+      // After any other error, the next redraw tries again.
       else return void pictures.delete(id);
       own.redraw();
     });
@@ -272,7 +272,7 @@ function linkCard({ id, link }: OfferWithLink): Drawn {
         press('Open the buyer page', () => void plm.app.open(link)),
         !tooBig && press('Save QR picture', saveQr),
       ),
-      news(said.words, said.bad ? 'bad' : 'good'),
+      news(message.words, message.bad ? 'bad' : 'good'),
       el(
         'p.hint',
         "Everything after the # stays in the buyer's browser. Editing an offer makes a new copy with a new link; codes from the old link keep working while the old offer is saved here.",

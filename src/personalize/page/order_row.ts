@@ -10,7 +10,10 @@ import { own, ST, type MadeState } from './state.js';
 
 const MOST_PICTURE = 8_000_000;
 
-/** One order: its piece, what the buyer chose, and what can be done with it. `only`: nothing else can be made. */
+/**
+ * Shows one order with its preview, the buyer's choices and buttons. `only`: no other row can be made, so its button
+ * is highlighted.
+ */
 export function orderRow(row: OrderRow, key: string, only = false): Drawn {
   if (!row.ok)
     return el(
@@ -36,7 +39,7 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
       code && el('code', code),
       el(
         'dl',
-        // The title says which design it is.
+        // The design's name is already in the title.
         row.summary
           .filter(({ label }, i) => i > 0 || label !== 'Design')
           .map(({ label, value }, i) =>
@@ -61,7 +64,7 @@ function pictureOf(row: ReadyRow, made: MadeState | undefined): Drawn {
     : piecePicture(row.preview);
 }
 
-/** The color beside its name. */
+/** A dot in the color that the buyer chose. */
 function dotOf({ offerId, d }: ReadyRow, label: string, value: string): Drawn {
   const offer = ST.offers.find(({ id }) => id === offerId);
   if (!offer?.designs[d]?.colors.some((choice) => choice.label === label)) return null;
@@ -69,11 +72,16 @@ function dotOf({ offerId, d }: ReadyRow, label: string, value: string): Drawn {
   return color && el('i.color-dot', { style: { background: color.hex } });
 }
 
-/** The order is printed, packed and counted in My shop. Two buyers who want the same have the same code. */
+/**
+ * Buttons that open the orders with this code in My shop, where they are printed and packed. There may be several,
+ * because two buyers who want the same piece have the same code.
+ */
 function shopOrders({ code }: ReadyRow): Drawn {
-  const same = ST.orders.filter(({ codes }) => codes.some((one) => one.toUpperCase() === code.toUpperCase()));
-  const open = same.filter(({ status }) => isOpen(status));
-  return (open.length > 0 ? open : same.slice(-1)).map(({ id, ref }) =>
+  const matching = ST.orders.filter(({ codes }) =>
+    codes.some((one) => one.toUpperCase() === code.toUpperCase()),
+  );
+  const open = matching.filter(({ status }) => isOpen(status));
+  return (open.length > 0 ? open : matching.slice(-1)).map(({ id, ref }) =>
     press(`Order ${ref} in My shop`.replace('  ', ' '), () => openOrder(id), 'quiet small', { key: id }),
   );
 }

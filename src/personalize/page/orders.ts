@@ -62,7 +62,7 @@ export function makeOrders(): Drawn {
 
 const focusOnce = (input: HTMLElement | null) => input?.focus();
 
-/** Several files at once: how far they are, and Stop. */
+/** Shows how many files are finished, with a Stop button. */
 export function progress(): Drawn {
   const { making } = ST;
   if (!making) return null;
@@ -98,7 +98,10 @@ async function checkCodes(): Promise<void> {
   own.redraw();
 }
 
-/** Also without My shop a code can be made. */
+/**
+ * Loads the orders of My shop, so that rows can link to them. An error is ignored, because the pieces can be made
+ * without them.
+ */
 async function findOrders(): Promise<void> {
   const answer = await attempt(money.orders());
   if (!answer.ok) return;
@@ -111,7 +114,7 @@ function clear(): void {
   own.redraw();
 }
 
-/** The list as it is being typed; null while it is the saved one. */
+/** The blocked words as they are being typed, or null while the saved list is shown. */
 let typedWords: string | null = null;
 let savedWords: { text: string; bad: boolean } = { text: '', bad: false };
 

@@ -74,7 +74,7 @@ function sourceCard(draft: Draft, source: OfferSource): Drawn {
     onclick: () => {
       addDesign(draft, source);
       shut();
-      // Its first switch is what comes next.
+      // The next step is to choose what buyers may change.
       document.querySelector<HTMLElement>('.design-card.open .setting [role="switch"]')?.focus();
     },
   });
@@ -92,7 +92,7 @@ function sampleOf(source: OfferSource): Drawn {
   return samples.get(source.key);
 }
 
-/** Makers, then designs with words on them, then all others. */
+/** Groups the sources that match the search: first makers, then designs with text, then all other designs. */
 function groupsOf(sources: readonly OfferSource[], asked: string): [string, OfferSource[]][] {
   const holds = finder(asked);
   const places = ['Names & signs makers', 'With text: ', 'More designs: '];

@@ -15,13 +15,13 @@ const money = calls<MoneyCalls>('money');
 export const titleOf = ({ designName, texts }: ReadyRow): string =>
   [...`${designName} ${texts[0] ?? ''}`.trim()].slice(0, 60).join('');
 
-/** Makes one buyer's piece into a model with its print file; a few pieces can be made without one. */
+/** Makes the model of a buyer's piece, with its print file. A few pieces have no print file. */
 export async function pieceFile(
   row: ReadyRow,
   tell: (line: string) => void,
   signal?: AbortSignal,
 ): Promise<Result<{ files: ModelFiles; preview: string | null }>> {
-  // The seller has looked at it, and that file is what was agreed to.
+  // The seller has checked this piece before, and agreed to these files.
   if (row.flagged && row.made) return { ok: true, files: row.made, preview: null };
   const title = titleOf(row);
   const params = { ...(row.params as Record<string, FieldValue>), as_sold: true };
@@ -38,18 +38,23 @@ export async function pieceFile(
   return { ok: true, files: answer.model, preview: answer.preview };
 }
 
-/** So that it isn't made twice, whoever asks for it next. The file is there in any case. */
+/**
+ * Saves that the piece was made, so that it isn't made again. An error is ignored, because the files themselves
+ * exist.
+ */
 export async function noteMade(row: ReadyRow, files: ModelFiles): Promise<void> {
   await attempt(back.made(keyOf(row), files));
 }
 
-/** What is to be said of an order's made piece, for whoever prints it among others; '' when that is nothing. */
+/**
+ * Returns a warning about a finished piece, or an empty string. `order` is the id of the order that it's printed for.
+ */
 export async function madeDoubt(
   { texts, code, changed }: ReadyRow,
   { doubt }: ModelFiles,
   order: string,
 ): Promise<string> {
-  // Two buyers may have the same code, and what was changed for one of them isn't meant for the other.
+  // Two buyers may have the same code, but a change in the 3D Workshop may be meant for only one of them.
   const found = changed && (await attempt(money.orders(code)));
   const isShared = found && found.ok && found.orders.some(({ id }) => id !== order);
   const said = [doubt, isShared && CHANGED].filter(Boolean).join(' ');

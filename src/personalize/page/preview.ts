@@ -21,30 +21,30 @@ function preview(canvas: HTMLCanvasElement, { shape, texts, font, colors, border
       font: { family: familyOf(font), weight: 400, fallback: 'sans-serif' },
     });
   } catch (error) {
-    // A piece without its picture can still be made.
+    // The piece can be made without its preview.
     reportError(error);
   }
 }
 
-/** What each canvas shows, as its font may arrive after something else was drawn there. */
+/** What each canvas shows now. Before a font has loaded, the canvas may already show another piece. */
 const shown = new WeakMap<HTMLCanvasElement, string>();
 
-/** Draws at once, and again when the piece's own font has come. */
+/** Draws the piece now, and again when its font has loaded. */
 export function previewSoon(canvas: HTMLCanvasElement, piece: PreviewOf): void {
-  const what = `${canvas.width} ${JSON.stringify(piece)}`;
-  if (shown.get(canvas) === what) return;
-  shown.set(canvas, what);
+  const drawing = `${canvas.width} ${JSON.stringify(piece)}`;
+  if (shown.get(canvas) === drawing) return;
+  shown.set(canvas, drawing);
   const font = `40px "${familyOf(piece.font)}"`;
   const ready = document.fonts.check(font);
   preview(canvas, piece);
   if (ready) return;
   void document.fonts.load(font).then(
-    () => shown.get(canvas) === what && preview(canvas, piece),
+    () => shown.get(canvas) === drawing && preview(canvas, piece),
     () => {},
   );
 }
 
-/** A buyer's piece as a picture for `draw()`; it takes the width of its place. */
+/** The preview of a buyer's piece as an element for `draw()`. It fills the width of its container. */
 export function piecePicture(piece: PreviewOf, label = ''): VNode {
   const { texts, own } = piece;
   const about = label || texts.filter(Boolean).join(', ') || own?.name || 'Preview';

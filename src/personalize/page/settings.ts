@@ -17,7 +17,7 @@ import {
   changesShape,
   fontIdsOf,
   isFontField,
-  isLong,
+  isMultiline,
   isTextField,
   sizeLabel,
   type Setting,
@@ -29,10 +29,10 @@ import { swatchOf } from './swatch.js';
 const KINDS = ['text', 'textarea', 'font', 'color', 'select', 'number', 'check'];
 const typed = ({ target }: Event) => (target as HTMLInputElement).value;
 
-/** Why a switch went back, by design and setting. */
+/** Why a setting couldn't be given to buyers, by the ids of the design and the setting. */
 const refused = new Map<string, string>();
 
-/** Every setting of a design: who decides it, and what. */
+/** Shows the settings of a design. Each has a switch that decides whether the seller or the buyer sets it. */
 export function settings(draft: Draft, design: DraftDesign): Drawn {
   const fields = design.src.fields.filter((field) => KINDS.includes(field.type) && isOpen(design, field));
   return el(
@@ -73,12 +73,12 @@ function row(draft: Draft, design: DraftDesign, field: Setting): Drawn {
   );
 }
 
-/** Sizes are in millimetres, and a design has one. */
+/** Whether buyers may be given this setting. Of the numbers, that's only one length in millimeters for each design. */
 function mayChoose({ size }: DraftDesign, { key, type, unit }: Setting): boolean {
   return type !== 'number' || (unit === 'mm' && (!size || size.field === key));
 }
 
-/** What buyers may do with a setting that is theirs; null when it isn't. */
+/** The fields for what buyers may choose, or null if the seller decides this setting. */
 function buyersPart(draft: Draft, design: DraftDesign, field: Setting): Drawn {
   const { key, type } = field;
   const find = <T extends { field: string }>(all: readonly T[]) => all.find((one) => one.field === key);
@@ -202,7 +202,7 @@ function sizeFields(design: DraftDesign, field: Setting): Drawn {
   ];
 }
 
-/** What the seller decided, for a setting that buyers leave alone. */
+/** The field for a setting that the seller decides. */
 function fixedPart(design: DraftDesign, field: Setting): Drawn {
   const { type, label, min, max, unit, options = [] } = field;
   const value = fixedOf(design, field);
@@ -232,7 +232,7 @@ function fixedPart(design: DraftDesign, field: Setting): Drawn {
   const text = String(value);
   const why = text.trim() && wontFit(text, field);
   return [
-    el(isLong(field) ? 'textarea.input' : 'input.input', {
+    el(isMultiline(field) ? 'textarea.input' : 'input.input', {
       'aria-label': label,
       placeholder: field.default ? `e.g. ${field.default}` : undefined,
       value: text,

@@ -9,7 +9,7 @@ import type { Draft } from '../core/draft.js';
 import type { OrderRow } from '../core/order_row.js';
 import type { OfferSource } from '../core/source.js';
 
-/** What became of one order's print file. */
+/** The state of one order's print file. */
 export type MadeState =
   | { is: 'making'; line: string }
   | {
@@ -17,26 +17,26 @@ export type MadeState =
       files: ModelFiles;
       /** A PNG in base64. */
       preview: string | null;
-      /** What is being done with it. */
+      /** A progress message, while the piece is being split. */
       busy?: string;
-      /** Which of its plates the slicer gets next. */
+      /** The index of the plate that is opened in the slicer next. */
       plate?: number;
       news?: string;
       error?: string;
     }
   | { is: 'failed'; error: string };
 
-/** Files that are made one after another. */
+/** The progress of making several files. */
 export interface Making {
   total: number;
-  /** How many are behind it, whatever became of them. */
+  /** How many files are finished, failed ones included. */
   done: number;
   stop: AbortController;
 }
 
 export type SellTab = 'offers' | 'orders' | 'fields';
 
-/** What the dialog shows. It stays while the dialog is closed, and ends with the page. */
+/** The state of the dialog. It's kept while the dialog is closed, but not when the page closes. */
 export const ST = {
   open: false,
   tab: 'offers' as SellTab,
@@ -44,30 +44,31 @@ export const ST = {
   offers: [] as OfferWithLink[],
   blocked: [] as string[],
   sources: null as OfferSource[] | null,
-  /** The offer whose detail is shown. */
+  /** The id of the offer that is shown. */
   sel: null as string | null,
   draft: null as Draft | null,
   picker: false,
   pickQ: '',
-  /** The dialog waits for an answer that it must not miss: it stays open. */
+  /** A request is running whose answer must not be missed, so the dialog can't be closed. */
   busy: false,
 
   paste: '',
-  /** What the rows were read of: the text may be the next order's by now. */
+  /** The pasted text that `rows` belong to. `paste` may have changed since. */
   read: '',
   rows: [] as OrderRow[],
   noneFound: false,
   truncated: false,
   ordersError: '',
-  /** What became of each order, by its code. */
+  /** The state of each order's print file, by `keyOf(row)`. */
   made: new Map<string, MadeState>(),
   making: null as Making | null,
   /** The orders of My shop, oldest first. */
   orders: [] as OrderView[],
 
+  // The rest belongs to the tab "Etsy fields".
   fOffer: null as string | null,
   fDesign: 0,
-  /** The questions of one design, with what they were asked for. */
+  /** The questions for one design. `key` names the offer and the design. */
   fRes: null as { key: string; answer: Questions | Failure } | null,
   fRow: null as OrderRow | null,
   fText: '',
@@ -82,7 +83,7 @@ export const back = calls<PersonalizeCalls>('personalize');
 /** "1 design", "2 designs" */
 export const count = (n: number, one: string): string => `${n} ${one}${n === 1 ? '' : 's'}`;
 
-/** A failed answer keeps what is on screen. */
+/** Reloads the offers and the blocked words. If that fails, the old ones stay on screen. */
 export async function refresh(): Promise<void> {
   const answer = await attempt(back.state());
   if (answer.ok) {

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { PaletteColor } from '../core/offer.js';
 
-/** A color with its name; marked while it is taken. */
+/** A button with a color and its name. `on` means that the color is selected. */
 export function swatchOf({ hex, name }: PaletteColor, on: boolean, onclick: () => void): Drawn {
   return el(
     'button.swatch',

@@ -69,7 +69,7 @@ export async function open(tab?: SellTab): Promise<void> {
   own.redraw();
 }
 
-/** Files go on being made; what was pasted and built is here again at the next opening. */
+/** Files are still being made after this. The draft and the pasted text are kept for the next opening. */
 export function close(): void {
   if (ST.busy) return;
   ST.open = false;
