@@ -62,16 +62,16 @@ describe('a name', () => {
     async () =>
       found.map((address) => ({ address }));
 
-  test('leads to its IPv4 address', async () => {
+  test('leads to its IPv4 address, if it has one', async () => {
     const look = named('fd00::5', '2003:e5::5', '192.168.1.5');
     expect(await resolveTarget('voron.local', false, look)).toEqual({ ip: '192.168.1.5', kind: 'private' });
   });
-  test('that also leads out of the house is refused unless the owner allowed it', async () => {
+  test('that also leads to an address outside is refused, unless the owner allowed it', async () => {
     const look = named('192.168.1.5', '203.0.113.7');
     await expect(resolveTarget('x.example', false, look)).rejects.toMatchObject({ code: 'PUBLIC' });
     expect(await resolveTarget('x.example', true, look)).toMatchObject({ ip: '192.168.1.5' });
   });
-  test.each([[['192.168.1.5', '0.0.0.0']], [[]]])('that leads to %j is no printer', async (found) => {
+  test.each([[['192.168.1.5', '0.0.0.0']], [[]]])("that leads to %j can't be a printer", async (found) => {
     await expect(resolveTarget('x.example', true, named(...found))).rejects.toThrow(
       /That address|Couldn't find/,
     );

@@ -18,18 +18,19 @@ const BAD_PORT = 'The port must be a number from 1 to 65535.';
 
 const bad = () => new UserError(BAD_ADDR);
 
-/** The address as the owner typed it. */
 export function parseAddress(input: unknown): Address {
   const typed = copied(typeof input === 'number' ? String(input) : input);
   if (!typed) throw new UserError("Type your printer's address, like 192.168.1.50.");
   if (typed.length > 260 || /[\s\0-\x1f\x7f]/.test(typed)) throw bad();
   const { host, port, tls } = /^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? fromUrl(typed) : fromHost(typed);
-  const name = host.replace(/^\[|\]$/g, '').toLowerCase();
-  const known = name.replace(/\.$/, '');
-  if (!isHost(known) || isHalfAddress(known)) throw bad();
+  const name = host
+    .replace(/^\[|\]$/g, '')
+    .toLowerCase()
+    .replace(/\.$/, '');
+  if (!isHost(name) || isHalfAddress(name)) throw bad();
   const number = port ? Number(port) : null;
   if (number !== null && (number < 1 || number > 65_535)) throw new UserError(BAD_PORT);
-  return { host: known, port: number, tls };
+  return { host: name, port: number, tls };
 }
 
 function fromUrl(typed: string) {
@@ -37,7 +38,7 @@ function fromUrl(typed: string) {
   if (!url || !['http:', 'https:'].includes(url.protocol)) throw bad();
   if (url.username || url.password || url.pathname !== '/' || url.search || url.hash)
     throw new UserError(ONLY_ADDRESS);
-  // The URL makes a whole address of "127.51", in whatever digits and dots: what was typed counts.
+  // `URL` completes "127.51" to 127.0.0.51, which the owner hardly means. Full-width digits are fine in a whole address.
   const shown = /^[^/]*\/\/([^/:]*)/.exec(typed)![1].normalize('NFKC').replace(/\.$/, '');
   if (isIPv4(url.hostname) && shown !== url.hostname) throw bad();
   return { host: url.hostname, port: url.port, tls: url.protocol === 'https:' };
@@ -52,7 +53,7 @@ function fromHost(typed: string) {
   return { host: found[1], port: found[2], tls: null };
 }
 
-/** Systems read "192.168.1" or "3232235777" as an address too, but as another one than the owner means. */
+/** Systems accept "192.168.1" or "3232235777" as an address, but not as the one that the owner means. */
 const isHalfAddress = (host: string) =>
   /(?:^|\.)(?:\d+|0x[\da-f]*)\.?$/i.test(host) && !isIP(host.replace(/\.$/, ''));
 
@@ -72,7 +73,7 @@ const nets = (...ranges: string[]) => {
   return found;
 };
 
-/** The first that holds an address names its kind. */
+/** An address is of the first kind here whose ranges contain it. */
 const NETS: readonly [AddressKind, BlockList][] = [
   ['blocked', nets('0.0.0.0/8', '224.0.0.0/3', '::/128', 'ff00::/8', '64:ff9b::/96')],
   ['loopback', nets('127.0.0.0/8', '::1/128')],
@@ -87,7 +88,7 @@ export function ipKind(address: string): AddressKind {
   return NETS.find(([, net]) => net.check(ip, family))?.[0] ?? 'public';
 }
 
-/** An IPv4 address in IPv6 clothes is still that IPv4 address. */
+/** Turns an IPv4 address that is written as IPv6 back into IPv4: "::ffff:c0a8:101" is 192.168.1.1. */
 function plainIp(ip: string): string {
   if (!isIPv6(ip)) return ip;
   const short = new URL(`http://[${ip}]`).hostname.slice(1, -1);
@@ -105,8 +106,8 @@ type Lookup = (host: string) => Promise<{ address: string }[]>;
 const system: Lookup = (host) => lookup(host, { all: true, verbatim: true });
 
 /**
- * The one address that everything of an operation then connects to. All answers of the name are judged, so that a name
- * can't lead a call to another place than the one that was allowed.
+ * Looks up a host name once. All connections of an operation then use this IP address. Every address that the name leads
+ * to is checked, so that it can't send a call to a machine that isn't allowed.
  */
 export async function resolveTarget(
   host: string,
@@ -117,7 +118,7 @@ export async function resolveTarget(
   if (!found.length) throw new UserError(UNKNOWN);
   if (found.some((ip) => ipKind(ip) === 'blocked'))
     throw new UserError("That address can't be a printer. Check the number on the printer's screen.");
-  // At home, a name often has a global IPv6 address beside its IPv4 one, which is never used then.
+  // A name at home often has a public IPv6 address, too. It doesn't count, because the IPv4 address is used.
   const ipv4 = found.filter((ip) => isIPv4(ip));
   const usable = ipv4.length ? ipv4 : found;
   if (!allowPublic && usable.some((ip) => ipKind(ip) === 'public'))

@@ -8,34 +8,37 @@ export interface SliceStats {
   grams: number | null;
   /** One for each filament that the file uses. */
   colors: { color: string | null; material: string | null; grams: number | null }[];
-  /** How many plates a file has that holds several: all that is said here is the first one's. */
+  /** How many plates the file has, if it has several. Everything else here is about the first one. */
   plates?: number;
 }
 
-/** Whether a plate is still to be printed. "dropped": it must not be, as its order was canceled or its file made again. */
-export type NeedOf = (whose: PrintFor) => 'awaited' | 'over' | 'dropped';
+/** "dropped": the plate must not be printed anymore, because its order was canceled or its file was made again. */
+export type NeedOf = (orderPlate: PrintFor) => 'awaited' | 'over' | 'dropped';
 
 /** What other features may ask of the saved printers and of sliced files. */
 export interface PrinterApi {
   list(): PrinterView[];
   /** Rejects with code BUSY while another call to that printer runs: ask again later. */
   status(id: string): Promise<PrinterStatus>;
-  /** The prints that belong to something, oldest first. They only change when a printer is sent to or asked. */
+  /** The prints of orders, oldest first. They only change when a file is sent or a printer's status is asked. */
   prints(): Print[];
-  /** Hears of every such print that was sent, began or ended; may hear of the same twice. */
+  /** Calls the listener when an order's print was sent, started or ended. It may be called twice for the same change. */
   onPrint(listener: (print: Print) => void): void;
   /**
-   * Hears how a print looks to Print watch that was sent from elsewhere, as from another computer of the owner's. `file`: its
-   * name on the printer, which ends with the print's id.
+   * Calls the listener when Print watch sees a print fail, or the owner says that it is fine, if another computer of the
+   * owner's may have sent it. `file` is its name on the printer, which ends with the print's id.
    */
   onOthersLook(listener: (file: string, failed: boolean) => void): void;
-  /** Files that nobody needs leave their printers. Until somebody answers, all prints that belong to something are awaited. */
+  /**
+   * Sets who decides whether an order's print is still needed. Pelmora removes files that aren't needed from the printers.
+   * Until this is set, every order's print counts as needed.
+   */
   answerNeeds(needOf: NeedOf): void;
-  /** `gap`: what the slicer says of one, above which the model would hang in the air. */
+  /** `gap`: a warning for the owner when the slicer found empty layers, above which the model would hang in the air. */
   job(id: unknown): ({ name: string; kind: 'gcode' | '3mf'; gap?: string } & PlateOf) | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;
-  /** The one that the owner has. `picked`: false while that is a guess. */
+  /** The owner's printer. `picked` is false while it is only a guess. */
   own(): { id: string; bed: Size; picked: boolean };
   presetFor(id: unknown): PresetFor | null;
 }
@@ -49,10 +52,10 @@ export function offerPrinters(api: PrinterApi): void {
   current = api;
 }
 
-/** What everything has to fit on when nobody names another printer. */
+/** The printer that everything has to fit, unless another one is named. */
 export const ownPrinter = () => current?.own() ?? { id: OTHER, bed: PRINTERS[OTHER].bed, picked: false };
 
-/** What a slicer shows things on. Until a printer was picked it may be as large as any. */
+/** The plate that the owner's slicer shows. Until they have picked a printer, it may be as large as the largest one. */
 export function slicerBed(): Size {
   const { picked, bed } = ownPrinter();
   const side = (axis: number) => Math.max(...Object.values(PRINTERS).map((printer) => printer.bed[axis]));

@@ -3,16 +3,16 @@ import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { PRINTERS } from '../core/tables.js';
 import { bambuCamera } from './bambu_camera.js';
 import { statusOf } from '../core/status.js';
-import { fileName, reading, type Link, type PrinterFamily, type Sending } from './family.js';
+import { fileName, reading, type Link, type PrinterDriver, type Sending } from './driver.js';
 import { ftpsRemove, ftpsUpload } from './ftps.js';
 import { LIM } from './limits.js';
 import { bambuMqtt, type Broker, type Report } from './mqtt.js';
 import { plateToPrint } from './sliced_file.js';
 import { UserError } from './user_error.js';
 
-/** Always these, whatever port the printer was saved with. */
+/** Bambu Lab printers always use these ports, even if the owner typed another one. */
 const ports = { files: 990, messages: 8883, camera: 6000 };
-/** For stand-ins, which can't have these: "10990,18883,16000". */
+/** For the stand-in printers of tests and the demo, which can't use those ports. `given` is like "10990,18883,16000". */
 export function usePorts(given = ''): void {
   const [files, messages, camera] = given.split(',').map(Number);
   if (camera) Object.assign(ports, { files, messages, camera });
@@ -23,7 +23,7 @@ function talk<T>({ target, secret, printer }: Link, operation: (broker: Broker) 
   return bambuMqtt(target, ports.messages, login, operation);
 }
 
-/** Everything the printer knows of itself. In between, some models only report what changed. */
+/** Asks the printer for all that it knows. The reports that some models send by themselves only hold what changed. */
 async function fullReport({ publish, report }: Broker): Promise<Report> {
   publish({ pushing: { sequence_id: '1', command: 'pushall', version: 1, push_target: 1 } });
   const state = ({ gcode_state }: Report) => typeof gcode_state === 'string';
@@ -31,23 +31,27 @@ async function fullReport({ publish, report }: Broker): Promise<Report> {
     (await report((print) => state(print) && 'nozzle_temper' in print, 10_000)) ?? (await report(state, 0));
   if (!found)
     throw new UserError(
-      // It also says nothing to who asks for another printer's.
+      // The printer also stays silent when the serial number is another printer's.
       "The printer didn't send its status. Is LAN mode on? If it is, check the serial number (on the printer: Settings > Device).",
       { code: 'TIMEOUT' },
     );
   return found;
 }
 
-/** A printer repeats each command with what came of it. */
+/** Finds the answer to a command: the printer repeats the command and adds a result. */
 const answers = (command: string) => (print: Report) =>
   print.command === command && (typeof print.result === 'string' || Boolean(print.err_code));
 const agreed = ({ result, err_code }: Report) => /^success$/i.test(text(result)) && !err_code;
 
 const statusNow = async (broker: Broker) => bambuStatus(await fullReport(broker));
 
-async function start(link: Link, { name, commit, isFree }: Sending, plate: string): Promise<boolean> {
+async function start(
+  link: Link,
+  { nameOnPrinter, commit, isFree }: Sending,
+  plate: string,
+): Promise<boolean> {
   return talk(link, async (broker) => {
-    // A printer that is printing would take the command, say yes and go on with its own.
+    // A printer that is already printing would answer "success" and then ignore the command.
     if (!isFree(await statusNow(broker))) return false;
     commit();
     broker.publish({
@@ -55,17 +59,17 @@ async function start(link: Link, { name, commit, isFree }: Sending, plate: strin
         sequence_id: '2',
         command: 'project_file',
         param: plate,
-        subtask_name: name.replace(/(\.gcode)?\.3mf$/i, ''),
-        // With two slashes some models say yes and never start.
-        url: `ftp:///${name}`,
-        file: name,
+        subtask_name: nameOnPrinter.replace(/(\.gcode)?\.3mf$/i, ''),
+        // Three slashes: with two, some models answer "success" and never start.
+        url: `ftp:///${nameOnPrinter}`,
+        file: nameOnPrinter,
         bed_type: 'auto',
         timelapse: false,
         bed_leveling: true,
         flow_cali: false,
         vibration_cali: true,
         layer_inspect: false,
-        // True stops a printer that has none.
+        // With `true`, a printer without an AMS stops.
         use_ams: false,
         ams_mapping: [],
         profile_id: '0',
@@ -76,8 +80,8 @@ async function start(link: Link, { name, commit, isFree }: Sending, plate: strin
     });
     const answer = answers('project_file');
     const begun = ({ gcode_state }: Report) => /^(prepare|slicing|running)$/i.test(text(gcode_state));
-    const came = await broker.report((print) => answer(print) || begun(print), LIM.requestMs);
-    if (!came || (answer(came) && !agreed(came)))
+    const reply = await broker.report((print) => answer(print) || begun(print), LIM.requestMs);
+    if (!reply || (answer(reply) && !agreed(reply)))
       throw new UserError(
         "The file is on the printer, but it didn't say it started. Check the printer's screen (newer firmware needs Developer mode turned on to start prints from other apps).",
         { code: 'DEVELOPER' },
@@ -86,12 +90,12 @@ async function start(link: Link, { name, commit, isFree }: Sending, plate: strin
   });
 }
 
-export const bambu: PrinterFamily = {
+export const bambu: PrinterDriver = {
   status: (link) => talk(link, statusNow),
 
   async send(link, sending) {
     const starting = sending.start && sending.isFree(await talk(link, statusNow));
-    // Slicing others meanwhile may clear the file away before all of it has arrived.
+    // Read this before the upload: if the owner slices more models meanwhile, the oldest print files are deleted.
     const plate = starting && plateToPrint(sending.file);
     await ftpsUpload(link.target, ports.files, link.secret, sending);
     return { started: plate !== false && (await start(link, sending, plate)) };
@@ -102,13 +106,13 @@ export const bambu: PrinterFamily = {
   stop: (link) =>
     talk(link, async (broker) => {
       broker.publish({ print: { sequence_id: '3', command: 'stop', param: '' } });
-      const came = await broker.report(answers('stop'), LIM.requestMs);
-      // It may have stopped without a word, or never heard of it.
-      if (!came && (await statusNow(broker)).printing)
+      const reply = await broker.report(answers('stop'), LIM.requestMs);
+      // Without a reply, it may have stopped all the same, or never have got the command.
+      if (!reply && (await statusNow(broker)).printing)
         throw new UserError("The printer didn't say that it stopped. Check the printer's screen.", {
           code: 'TIMEOUT',
         });
-      if (came && !agreed(came))
+      if (reply && !agreed(reply))
         throw new UserError(
           "The printer didn't let Pelmora stop the print. Stop it on the printer's screen (newer firmware needs Developer mode turned on for other apps).",
           { code: 'DEVELOPER' },
@@ -133,7 +137,7 @@ const STATES: Record<string, PrinterState | undefined> = {
   FINISH: 'Finished',
   FAILED: 'Stopped with a problem',
 };
-/** "The owner stopped it", on the printer or from an app. */
+/** The `print_error` of a print that the owner stopped on the printer or from an app. It isn't a fault. */
 const BY_OWNER = 0x0300_400c;
 
 export function bambuStatus(report: unknown): PrinterStatus {

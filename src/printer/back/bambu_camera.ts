@@ -16,7 +16,7 @@ function login(code: string): Buffer {
   return packet;
 }
 
-/** One picture of a printer that sends them one by one over the home network. */
+/** Takes a picture with a camera that sends single pictures over the home network (`cam` in PRINTERS). */
 export async function bambuCamera(target: ConnectionTarget, port: number, code: string): Promise<Picture> {
   const socket = await openSocket(target, port, { secure: true, pin: target.pin });
   const timer = setTimeout(

@@ -4,14 +4,14 @@ import { isMac } from '../../base/back/platform.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
-/** What one operation on a printer connects with; all its sockets go to the same checked address. */
+/** Where one operation on a printer connects to. All its sockets use the same IP address, which was checked. */
 export interface ConnectionTarget {
-  /** As saved: for the certificate's name and HTTP's Host. */
+  /** The host name or address as saved, for the certificate and the HTTP header "Host". */
   host: string;
   ip: string;
   port: number;
   tls: boolean;
-  /** The only certificate that is accepted. */
+  /** The fingerprint of the certificate that the owner trusts. No other certificate is accepted then. */
   pin: string | null;
 }
 
@@ -27,13 +27,13 @@ const silent = () =>
 interface Options {
   secure?: boolean;
   pin?: string | null;
-  /** Of the control connection, for a file service that insists on it. */
+  /** The TLS session of the FTPS control connection. Some printers refuse a data connection that doesn't resume it. */
   session?: Buffer;
   connectMs?: number;
   signal?: AbortSignal;
 }
 
-/** Nothing is written on the socket before the printer is known to be the right one. */
+/** Opens a connection and checks the certificate first, so that no secret is ever sent to the wrong machine. */
 export async function openSocket(
   { host, ip }: Pick<ConnectionTarget, 'host' | 'ip'>,
   port: number,
@@ -47,7 +47,7 @@ export async function openSocket(
         servername: isIP(host) ? '' : host,
         session,
         minVersion: 'TLSv1.2',
-        // Refused below: a printer's own certificate is no fault once the owner trusts it.
+        // `checkCertificate` decides instead: printers sign their own certificates, which the owner can trust.
         rejectUnauthorized: false,
       })
     : connectPlain({ host: ip, port });
@@ -59,7 +59,7 @@ export async function openSocket(
       timer = setTimeout(() => fail(silent()), connectMs);
       socket.once(secure ? 'secureConnect' : 'connect', () => done());
       socket.once('close', () => fail(dropped()));
-      // Stays, so that a later failure of the socket never ends the application.
+      // This listener stays: an error event that nobody listens to would end the application.
       socket.on('error', (error) => fail(connectError(error)));
     });
     if (secure) checkCertificate(socket as TLSSocket, pin);
@@ -76,7 +76,7 @@ export async function openSocket(
 function connectError(error: NodeJS.ErrnoException): UserError {
   if (error instanceof UserError) return error;
   const { code = '' } = error;
-  // How a Mac refuses an application the local network.
+  // macOS answers this way when it doesn't let an application use the local network.
   if (code === 'EHOSTUNREACH' && isMac())
     return new UserError(
       "Your Mac found no way to the printer. Check that it's on. If it is, open System Settings › Privacy & Security › Local Network, turn on Pelmora, then try again.",
@@ -92,7 +92,7 @@ function connectError(error: NodeJS.ErrnoException): UserError {
 }
 
 function checkCertificate(socket: TLSSocket, pin?: string | null): void {
-  // Only the printer that was checked on the control connection can go on with its session.
+  // Only the printer whose certificate was checked on the control connection can resume its session.
   if (socket.isSessionReused()) return;
   const fp = socket.getPeerCertificate().fingerprint256 ?? '';
   if (pin && fp !== pin)

@@ -15,7 +15,7 @@ interface Waiting {
 
 const LAST_LINE = /(?:^|\r\n)(\d{3}) [^\r\n]*\r\n/;
 
-/** Reads a file service's replies, one for each call of the function that it answers. */
+/** Reads the replies of an FTP server. Each call of the returned function waits for the next one. */
 export function lineReader(socket: Socket): (waitMs?: number) => Promise<Reply> {
   let text = '';
   let broken: UserError | null = null;
@@ -30,7 +30,7 @@ export function lineReader(socket: Socket): (waitMs?: number) => Promise<Reply> 
       text = text.slice(end);
       waiting.shift()!.done({ code: Number(found[1]), text: reply });
     }
-    if (broken) for (const one of waiting.splice(0)) one.fail(broken);
+    if (broken) for (const caller of waiting.splice(0)) caller.fail(broken);
   }
   function end(message: string): void {
     broken ??= new UserError(message);
@@ -51,10 +51,10 @@ export function lineReader(socket: Socket): (waitMs?: number) => Promise<Reply> 
   return (waitMs = LIM.requestMs) =>
     new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
-        waiting.splice(waiting.indexOf(one), 1);
+        waiting.splice(waiting.indexOf(caller), 1);
         reject(late());
       }, waitMs);
-      const one: Waiting = {
+      const caller: Waiting = {
         done(reply) {
           clearTimeout(timer);
           resolve(reply);
@@ -64,7 +64,7 @@ export function lineReader(socket: Socket): (waitMs?: number) => Promise<Reply> 
           reject(error);
         },
       };
-      waiting.push(one);
+      waiting.push(caller);
       serve();
     });
 }

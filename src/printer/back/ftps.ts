@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import type { TLSSocket } from 'node:tls';
 import { openSocket, stopped, type ConnectionTarget } from './connection.js';
-import type { Removing } from './family.js';
+import type { Removing } from './driver.js';
 import { lineReader, type Reply } from './ftp_replies.js';
 import { LIM } from './limits.js';
 import { Patience, sendFile } from './patience.js';
@@ -12,8 +12,7 @@ export const WRONG_CODE = 'The printer said no: check the access code (on the pr
 
 interface Job {
   file: string;
-  /** What it is called on the printer. */
-  name: string;
+  nameOnPrinter: string;
   onProgress: (done: number) => void;
   signal: AbortSignal;
 }
@@ -22,13 +21,13 @@ interface Session {
   ask: (command: string, ...accepted: number[]) => Promise<Reply>;
   reply: (waitMs?: number) => Promise<Reply>;
   patience: Patience;
-  /** What a further connection has to go on with. */
+  /** The TLS session of the control connection, which a data connection has to resume. */
   ticket: () => Buffer | undefined;
-  /** All end with the session. */
+  /** Data connections, to be closed when the work is done. */
   sockets: { destroy(): void }[];
 }
 
-/** Does the work on the printer's storage over implicit FTPS. */
+/** Logs in to the printer's storage over implicit FTPS, does the work there and closes the connections. */
 async function ftps(
   target: ConnectionTarget,
   port: number,
@@ -69,18 +68,18 @@ async function ftps(
   }
 }
 
-/** Puts a file into the printer's storage. Answers once the printer has confirmed all of it. */
+/** Puts a file into the printer's storage, and waits until the printer has confirmed all of it. */
 export async function ftpsUpload(
   target: ConnectionTarget,
   port: number,
   code: string,
-  { file, name, onProgress, signal }: Job,
+  { file, nameOnPrinter, onProgress, signal }: Job,
 ): Promise<void> {
-  if (!/^[\w.-]{1,80}$/.test(name)) throw new UserError('Bad file name.');
+  if (!/^[\w.-]{1,80}$/.test(nameOnPrinter)) throw new UserError('Bad file name.');
   await ftps(target, port, code, signal, async ({ ask, reply, patience, ticket, sockets }) => {
     for (const command of ['PBSZ 0', 'PROT P', 'TYPE I']) await ask(command, 200);
     const dataPort = portOf(await ask('PASV', 227));
-    // The printer begins TLS there only once it knows what is to be stored.
+    // Don't wait for this connection yet: the printer starts TLS on it only after it got the STOR command.
     const opening = openSocket(target, dataPort, {
       secure: true,
       pin: target.pin,
@@ -89,45 +88,44 @@ export async function ftpsUpload(
       signal: patience.signal,
     });
     opening.catch(() => {});
-    await ask(`STOR ${name}`, 125, 150);
-    let done: Reply;
+    await ask(`STOR ${nameOnPrinter}`, 125, 150);
+    let confirmation: Reply;
     try {
       const data = await opening;
       sockets.push(data);
-      const closed = new Promise((done) => data.once('close', done));
+      const closed = new Promise((resolve) => data.once('close', resolve));
       await sendFile(file, statSync(file).size, data, patience, onProgress);
       data.end();
       data.resume();
       await closed;
-      done = await reply(LIM.stallMs);
+      confirmation = await reply(LIM.stallMs);
     } catch (error) {
       if (patience.signal.aborted || error instanceof UserError) throw error;
-      // A printer that hangs up says why on the other line.
-      done = await reply(2000).catch(() => {
+      // When a printer closes the data connection early, it says why on the control connection.
+      confirmation = await reply(2000).catch(() => {
         throw new UserError('The connection to the printer dropped. Try again.', { code: 'NET' });
       });
-      if (stored(done)) throw unconfirmed();
+      if (stored(confirmation)) throw unconfirmed();
     }
-    if (!stored(done)) throw refused(done, unconfirmed());
+    if (!stored(confirmation)) throw refused(confirmation, unconfirmed());
   });
 }
 
-/** Removes files from the printer's storage; `gone` hears of each that isn't there any more. */
 export function ftpsRemove(
   target: ConnectionTarget,
   port: number,
   code: string,
-  { files, gone, signal }: Removing,
+  { files, onRemoved, signal }: Removing,
 ): Promise<void> {
   return ftps(target, port, code, signal, async ({ ask }) => {
     for (const file of files) {
       await ask(`DELE ${file}`, 250, 550);
-      gone(file);
+      onRemoved(file);
     }
   });
 }
 
-/** Some file services confirm with the general yes. */
+/** 226 means that the transfer is complete. Some printers answer 250, which means that any command succeeded. */
 const stored = ({ code }: Reply) => code === 226 || code === 250;
 const unconfirmed = () => new UserError("The printer didn't confirm the file. Try again.");
 
@@ -140,7 +138,7 @@ function refused({ code }: Reply, otherwise = new UserError('The printer refused
     : otherwise;
 }
 
-/** The address in the reply is never used: it may be any other machine. */
+/** Only the port in the reply is used. The IP address beside it could lead to any other machine. */
 function portOf({ text }: Reply): number {
   const numbers = /(?:\d{1,3},){4}(\d{1,3}),(\d{1,3})/.exec(text);
   const port = numbers ? Number(numbers[1]) * 256 + Number(numbers[2]) : 0;

@@ -8,15 +8,14 @@ import { LIM } from './limits.js';
 import { Patience, sendFile, write } from './patience.js';
 import { codeOf, UserError } from './user_error.js';
 
-/** A file that goes to the printer, with the form fields before it. */
+/** A file to send, and the form fields that go before it. */
 interface Upload {
   fields: Record<string, string>;
   file: string;
   size: number;
-  /** What it is called on the printer. */
-  name: string;
+  nameOnPrinter: string;
   onProgress: (done: number) => void;
-  /** Just before the printer has all of it and may act on it. What it throws ends the call there. */
+  /** Called before the last bytes are sent, with which the printer may start. If it throws, they aren't sent. */
   beforeEnd: () => void;
 }
 
@@ -36,9 +35,9 @@ export interface Picture {
   bytes: Buffer;
 }
 
-/** The printer's JSON answer; an empty one is an empty object. */
-export async function httpCall(target: ConnectionTarget, asked: HttpRequest): Promise<unknown> {
-  const answer = (await exchange(target, asked, 'application/json', LIM.json)).toString();
+/** Returns the printer's JSON answer, or an empty object when it is empty. */
+export async function httpCall(target: ConnectionTarget, options: HttpRequest): Promise<unknown> {
+  const answer = (await exchange(target, options, 'application/json', LIM.json)).toString();
   try {
     return answer ? (JSON.parse(answer) as unknown) : {};
   } catch {
@@ -46,42 +45,42 @@ export async function httpCall(target: ConnectionTarget, asked: HttpRequest): Pr
   }
 }
 
-export async function httpPicture(target: ConnectionTarget, asked: HttpRequest): Promise<Picture> {
-  const bytes = await exchange(target, asked, 'image/jpeg, image/png', LIM.image);
+export async function httpPicture(target: ConnectionTarget, options: HttpRequest): Promise<Picture> {
+  const bytes = await exchange(target, options, 'image/jpeg, image/png', LIM.image);
   const begins = (hex: string) => bytes.toString('hex', 0, hex.length / 2) === hex;
   if (begins('ffd8')) return { mime: 'image/jpeg', bytes };
   if (begins('89504e470d0a1a0a')) return { mime: 'image/png', bytes };
   throw new UserError("The camera didn't send a picture.");
 }
 
-/** One request on a socket of its own. Redirects are never followed. */
+/** Sends one request on a socket of its own. Redirects are never followed. */
 async function exchange(
   target: ConnectionTarget,
-  asked: HttpRequest,
+  options: HttpRequest,
   accept: string,
   max: number,
 ): Promise<Buffer> {
-  const { signal, timeoutMs = LIM.requestMs, upload } = asked;
+  const { signal, timeoutMs = LIM.requestMs, upload } = options;
   const { tls, port, pin, host } = target;
   const socket = await openSocket(target, port, { secure: tls, pin, signal });
   const patience = new Patience(signal, { ms: timeoutMs, error: late });
   const form = upload && multipart(upload);
-  const body = form ? null : asked.body && toUtf8(JSON.stringify(asked.body));
+  const body = form ? null : options.body && toUtf8(JSON.stringify(options.body));
   const length = form ? form.head.length + upload!.size + form.tail.length : (body?.length ?? 0);
   const sent = request({
     createConnection: () => socket,
-    method: asked.method ?? 'GET',
-    path: asked.path,
+    method: options.method ?? 'GET',
+    path: options.path,
     setHost: false,
     headers: {
       Host: (isIPv6(host) ? `[${host}]` : host) + (port === (tls ? 443 : 80) ? '' : `:${port}`),
       'User-Agent': 'Pelmora',
       Accept: accept,
       Connection: 'close',
-      ...(asked.method === 'POST' && { 'Content-Length': String(length) }),
+      ...(options.method === 'POST' && { 'Content-Length': String(length) }),
       ...(form && { 'Content-Type': form.type }),
       ...(body && { 'Content-Type': 'application/json' }),
-      ...asked.headers,
+      ...options.headers,
     },
   });
   const stop = () => sent.destroy();
@@ -105,7 +104,7 @@ async function exchange(
   }
 }
 
-/** A printer may answer before it has the whole file, mostly to say no. */
+/** Listens for the answer from the beginning, because a printer may refuse a file before it has all of it. */
 function headOf(sent: ClientRequest) {
   const head = { here: false, answer: undefined as unknown as Promise<IncomingMessage> };
   head.answer = new Promise((done, fail) => {
@@ -136,7 +135,7 @@ async function sendForm(
     sent.end(form.tail);
   } catch (error) {
     if (error instanceof PlainError || patience.signal.aborted) throw error;
-    // Its answer, if it came through, says more than the closed door.
+    // The printer closed the connection. If its answer came through, that says why.
     await head.answer;
   }
 }
@@ -147,14 +146,14 @@ interface Form {
   tail: Buffer;
 }
 
-/** The form around a file. Names and values come from here, and a file's name is letters, digits and ._- only. */
-export function multipart({ fields, name }: Pick<Upload, 'fields' | 'name'>): Form {
+/** The form data around a file. Nothing has to be escaped: file names here only contain letters, digits and "._-". */
+export function multipart({ fields, nameOnPrinter }: Pick<Upload, 'fields' | 'nameOnPrinter'>): Form {
   const boundary = `----Pelmora${randomBytes(12).toString('hex')}`;
   const part = (about: string, content: string) =>
     `--${boundary}\r\nContent-Disposition: form-data; ${about}\r\n${content}`;
   const head = [
     ...Object.entries(fields).map(([field, value]) => part(`name="${field}"`, `\r\n${value}\r\n`)),
-    part(`name="file"; filename="${name}"`, 'Content-Type: application/octet-stream\r\n\r\n'),
+    part(`name="file"; filename="${nameOnPrinter}"`, 'Content-Type: application/octet-stream\r\n\r\n'),
   ];
   return {
     type: `multipart/form-data; boundary=${boundary}`,
@@ -164,7 +163,7 @@ export function multipart({ fields, name }: Pick<Upload, 'fields' | 'name'>): Fo
 }
 
 export function refusal(status: number): UserError {
-  // Only a web server in front of the printer lost patience: the printer may do it all the same.
+  // A web server in front of the printer stopped waiting. The printer itself may still do what it was asked.
   if (status === 504) return late();
   const sentences: Record<number, string> = {
     401: 'The printer said no: check the API key.',
@@ -195,7 +194,6 @@ async function bodyOf(answer: IncomingMessage, max: number, patience: Patience):
   return Buffer.concat(pieces);
 }
 
-/** Whether the printer answered with that status. */
 export function hasStatus(error: unknown, status: number): boolean {
   return error instanceof UserError && codeOf(error) === 'HTTP' && error.status === status;
 }

@@ -1,9 +1,9 @@
-/** Every wait, file and answer of the printer module ends somewhere. Times in milliseconds, sizes in bytes. */
+/** The longest waits and the largest files and answers of the printer module. Times in milliseconds, sizes in bytes. */
 export const LIM = {
   connectMs: 5000,
   requestMs: 15_000,
   lookupMs: 5000,
-  /** A transfer in which nothing moved for so long. */
+  /** A transfer ends when nothing has moved for this long. */
   stallMs: 60_000,
   uploadMs: 30 * 60_000,
   sliceMs: 15 * 60_000,
@@ -11,7 +11,7 @@ export const LIM = {
   image: 5 * 2 ** 20,
   /** A sliced file. */
   upload: 2 ** 30,
-  /** What a slicer is given. */
+  /** The model that a slicer gets. */
   model: 2 ** 29,
   /** A slicer's output, kept to explain a failure. */
   log: 2 ** 18,

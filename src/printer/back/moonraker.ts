@@ -3,17 +3,17 @@ import type { Fields } from '../../base/core/result.js';
 import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { statusOf } from '../core/status.js';
-import { fileName, percent, reading, type Link, type PrinterFamily } from './family.js';
+import { fileName, percent, reading, type Link, type PrinterDriver } from './driver.js';
 import { hasStatus, httpCall, refusal, type HttpRequest } from './http_call.js';
 import { codeOf, UserError } from './user_error.js';
 import { removeFrom, uploadOf } from './web_files.js';
 
-const call = ({ target, secret }: Link, asked: HttpRequest) =>
-  httpCall(target, { ...asked, ...(secret && { headers: { 'X-Api-Key': secret } }) });
+const call = ({ target, secret }: Link, request: HttpRequest) =>
+  httpCall(target, { ...request, ...(secret && { headers: { 'X-Api-Key': secret } }) });
 
 const STATUS = '/printer/objects/query?webhooks&print_stats&virtual_sdcard&extruder&heater_bed';
 
-export const moonraker: PrinterFamily = {
+export const moonraker: PrinterDriver = {
   async check(link, signal) {
     const { result } = fields(await call(link, { path: '/server/info', signal }));
     if (typeof fields(result).klippy_state !== 'string')
@@ -24,7 +24,7 @@ export const moonraker: PrinterFamily = {
     try {
       return moonStatus(await call(link, { path: STATUS }));
     } catch (error) {
-      // Moonraker is there, Klipper isn't.
+      // Moonraker answers, but Klipper, which drives the printer, isn't running.
       if (hasStatus(error, 503)) return statusOf('Not connected to the printer');
       throw error;
     }
@@ -37,34 +37,34 @@ export const moonraker: PrinterFamily = {
 
   async send(link, sending) {
     const { start, signal } = sending;
-    // A wrong key is answered in the middle of an upload, where the answer can get lost.
+    // Check the API key first: if it is refused in the middle of an upload, the answer can get lost.
     await moonraker.check!(link, signal);
     const upload = uploadOf('/server/files/upload', { root: 'gcodes', print: String(start) }, sending);
     const answer = await call(link, upload).catch(async (error: unknown) => {
-      const said = ['HTTP', 'NET'].includes(codeOf(error) ?? '');
-      throw said && (await room(link)) < sending.size ? refusal(507) : error;
+      const mayBeFull = ['HTTP', 'NET'].includes(codeOf(error) ?? '');
+      throw mayBeFull && (await freeBytes(link)) < sending.size ? refusal(507) : error;
     });
     const { print_started: started, print_queued: queued } = fields(answer);
     return { started: start && started === true, ...(start && queued === true && { queued }) };
   },
 
-  remove: (link, removing) => removeFrom('/server/files/gcodes', removing, (asked) => call(link, asked)),
+  remove: (link, removing) => removeFrom('/server/files/gcodes', removing, (request) => call(link, request)),
 
-  async stop(link, later) {
+  async stop(link, onDelay) {
     try {
       await call(link, { method: 'POST', path: '/printer/print/cancel' });
     } catch (error) {
       if (codeOf(error) !== 'TIMEOUT') throw error;
-      // The answer comes when the running command ends, and heating takes minutes. Or the printer never heard of it.
+      // Klipper answers only after its current command, and heating up takes minutes. Or it never got the request.
       const now = await moonraker.status(link).catch(() => null);
       if (now?.printing) {
-        later(now);
+        onDelay(now);
         throw new UserError(
           "The printer hasn't stopped yet. If it is heating up, it stops after that. If not, stop it on its screen.",
           { code: 'TIMEOUT' },
         );
       }
-      // Some printers' own way to cancel forgets the print.
+      // On some printers, canceling clears the print, so that the printer is "Ready" and not "Stopped".
       if (now?.state !== 'Stopped' && now?.state !== 'Ready') throw error;
     }
   },
@@ -79,8 +79,8 @@ export const moonraker: PrinterFamily = {
   },
 };
 
-/** Bytes that its storage still takes: an upload that finds none fails in many ways. */
-async function room(link: Link): Promise<number> {
+/** How much the printer can still store. Ask after a failed upload: full printers answer with all kinds of errors. */
+async function freeBytes(link: Link): Promise<number> {
   const path = '/server/files/directory?path=gcodes';
   const { result } = fields(await call(link, { path }).catch(() => null));
   const { free } = fields(fields(result).disk_usage);
@@ -107,8 +107,8 @@ export function moonStatus(answer: unknown): PrinterStatus {
 }
 
 /**
- * After an emergency stop the print still calls itself paused: Klipper's own state comes first. But what is complete
- * stays so, as when a smart plug turns the printer off afterwards.
+ * Klipper's own state counts first: after an emergency stop, the print still reports "paused". But a complete print stays
+ * complete, even when a smart plug turns the printer off afterwards.
  */
 function stateOf(klipper: string, print: string): PrinterState {
   if (['shutdown', 'error'].includes(klipper) && print !== 'complete') return 'Stopped with a problem';
@@ -122,7 +122,7 @@ function stateOf(klipper: string, print: string): PrinterState {
   return (Object.hasOwn(states, print) && states[print]) || 'Ready';
 }
 
-/** The clock stands at 0 until filament flows: while it heats nobody knows. */
+/** Null while the printer heats up, because `print_duration` stays at 0 until filament flows. */
 function minutesLeft(done: number | null, { print_duration: seconds }: Fields): number | null {
   if (done === null || done <= 0.01 || typeof seconds !== 'number' || seconds <= 0) return null;
   return Math.round((seconds / done - seconds) / 60);

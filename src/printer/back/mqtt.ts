@@ -36,7 +36,7 @@ function string(text: string): Buffer {
   return Buffer.concat([length, bytes]);
 }
 
-/** Login with user name and password, a clean session, 60 s without a word. */
+/** Logs in with user name and password, asks for a clean session and allows 60 s of silence. */
 export const mqttConnect = (id: string, user: string, password: string) =>
   packet(0x10, string('MQTT'), Buffer.from([4, 0xc2, 0, 60]), string(id), string(user), string(password));
 export const mqttSubscribe = (id: number, topic: string) =>
@@ -47,7 +47,7 @@ export const mqttPublish = (topic: string, payload: string) =>
 const ODD = 'The printer sent something unexpected.';
 const TOO_MUCH = 'The printer sent too much at once.';
 
-/** The whole packets at the beginning, and what is left of the bytes. */
+/** Reads all complete packets. `rest` is the beginning of the next one. */
 export function mqttParse(bytes: Buffer): { packets: Packet[]; rest: Buffer } {
   const packets: Packet[] = [];
   for (let rest = bytes; ;) {
@@ -73,12 +73,12 @@ function message({ flags, body }: Packet): { topic: string; payload: string } {
   return { topic: body.toString('utf8', 2, end), payload: body.toString('utf8', end + (flags & 6 ? 2 : 0)) };
 }
 
-/** The `print` member of a report: what the printer says of itself. */
+/** The `print` member of a printer's report, which holds its status and its answers to commands. */
 export type Report = Fields;
 
 export interface Broker {
   publish: (message: object) => void;
-  /** The first report not yet taken that passes; null when none came in time. */
+  /** Waits for a report that passes the test, and returns it only this once. Null when none came in time. */
   report: (test: (print: Report) => boolean, waitMs: number) => Promise<Report | null>;
 }
 
@@ -95,7 +95,7 @@ export async function bambuMqtt<T>(
   let packets: Packet[] = [];
   let reports: Report[] = [];
   let broken: UserError | null = null;
-  /** Looks again whenever something came. */
+  /** Each of these checks whether what it waits for is there. They are called whenever something arrives. */
   const waits = new Set<() => void>();
   const look = () => [...waits].forEach((wait) => wait());
 
@@ -104,11 +104,11 @@ export async function bambuMqtt<T>(
     if (waitingBytes.length > 2 * LIM.mqtt) throw new UserError(TOO_MUCH);
     const parsed = mqttParse(waitingBytes);
     waitingBytes = parsed.rest;
-    for (const one of parsed.packets) {
-      if (one.type !== PUBLISH) packets.push(one);
+    for (const received of parsed.packets) {
+      if (received.type !== PUBLISH) packets.push(received);
       else {
-        const { topic: on, payload } = message(one);
-        const print = on === topic ? printOf(payload) : null;
+        const { topic: sentTo, payload } = message(received);
+        const print = sentTo === topic ? printOf(payload) : null;
         if (print) reports = [...reports, print].slice(-50);
       }
     }
@@ -149,9 +149,9 @@ export async function bambuMqtt<T>(
     });
   }
   async function answered(type: number): Promise<Packet> {
-    const found = await until(() => packets.find((one) => one.type === type), LIM.requestMs);
+    const found = await until(() => packets.find((received) => received.type === type), LIM.requestMs);
     if (!found) throw late();
-    packets = packets.filter((one) => one !== found);
+    packets = packets.filter((received) => received !== found);
     return found;
   }
 
@@ -167,8 +167,8 @@ export async function bambuMqtt<T>(
         "The printer didn't let Pelmora listen to it. Check the serial number (on the printer: Settings > Device).",
       );
     return await operation({
-      publish(given) {
-        socket.write(mqttPublish(`device/${serial}/request`, JSON.stringify(given)));
+      publish(command) {
+        socket.write(mqttPublish(`device/${serial}/request`, JSON.stringify(command)));
       },
       report: (test, waitMs) =>
         until(() => {

@@ -2,15 +2,15 @@ import { fields, text } from '../../base/core/read.js';
 import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { statusOf } from '../core/status.js';
-import { fileName, percent, reading, type Link, type PrinterFamily } from './family.js';
+import { fileName, percent, reading, type Link, type PrinterDriver } from './driver.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
 import { UserError } from './user_error.js';
 import { removeFrom, uploadOf } from './web_files.js';
 
-const call = ({ target, secret }: Link, asked: HttpRequest) =>
-  httpCall(target, { ...asked, headers: { 'X-Api-Key': secret } });
+const call = ({ target, secret }: Link, request: HttpRequest) =>
+  httpCall(target, { ...request, headers: { 'X-Api-Key': secret } });
 
-export const octoprint: PrinterFamily = {
+export const octoprint: PrinterDriver = {
   async check(link, signal) {
     const { api } = fields(await call(link, { path: '/api/version', signal }));
     if (typeof api !== 'string')
@@ -19,7 +19,7 @@ export const octoprint: PrinterFamily = {
 
   async status(link) {
     const printer = await call(link, { path: '/api/printer' }).catch((error: unknown) => {
-      // OctoPrint itself is there, its printer isn't.
+      // OctoPrint answers, but isn't connected to its printer.
       if (hasStatus(error, 409)) return null;
       throw error;
     });
@@ -28,14 +28,14 @@ export const octoprint: PrinterFamily = {
 
   async send(link, sending) {
     const { start, signal } = sending;
-    // With a wrong key an upload ends in a riddle; this says what is wrong.
+    // Check the API key first: an upload with a wrong key fails with an unclear error.
     await octoprint.check!(link, signal);
     const upload = uploadOf('/api/files/local', { select: String(start), print: String(start) }, sending);
     const answer = await call(link, upload);
     return { started: start && fields(answer).effectivePrint === true };
   },
 
-  remove: (link, removing) => removeFrom('/api/files/local', removing, (asked) => call(link, asked)),
+  remove: (link, removing) => removeFrom('/api/files/local', removing, (request) => call(link, request)),
 
   async stop(link) {
     const body = { command: 'cancel' };
@@ -70,7 +70,7 @@ export function octoStatus(printer: unknown, job: unknown): PrinterStatus {
   });
 }
 
-/** While paused, OctoPrint says "printing" as well. */
+/** Checks "paused" first, because a paused OctoPrint reports "printing" as well. */
 function stateOf(flags: Record<string, unknown>, words: string): PrinterState {
   if (flags.paused) return 'Paused';
   if (flags.printing) return 'Printing';

@@ -10,7 +10,7 @@ import { resolveTarget } from './address.js';
 import type { NeedOf } from './api.js';
 import { bambu } from './bambu.js';
 import { openSocket, stopped, type ConnectionTarget } from './connection.js';
-import type { Link, PrinterFamily, Sending } from './family.js';
+import type { Link, PrinterDriver, Sending } from './driver.js';
 import type { Picture } from './http_call.js';
 import { moonraker } from './moonraker.js';
 import { octoprint } from './octoprint.js';
@@ -21,17 +21,17 @@ import type { PrinterRecord, SavedPrinters } from './saved_printers.js';
 import type { SeenCertificates } from './trust.js';
 import { codeOf, UserError } from './user_error.js';
 
-const FAMILIES: Record<PrinterKind, PrinterFamily> = { octoprint, moonraker, bambu };
+const DRIVERS: Record<PrinterKind, PrinterDriver> = { octoprint, moonraker, bambu };
 
 interface Send {
   handle: AbortController;
-  /** The printer has what makes it start: too late for Stop. */
+  /** The printer has been told to start, so it is too late for Stop. */
   committed: boolean;
   pct: number;
   sent: Promise<Sent>;
 }
 
-/** What can be done with a saved printer, whatever its kind. */
+/** Everything that can be done with a saved printer, whatever its kind. */
 export class PrinterOperations {
   needOf: NeedOf = () => 'awaited';
   private readonly busy = new Set<string>();
@@ -46,43 +46,45 @@ export class PrinterOperations {
   ) {}
 
   async test(id: unknown): Promise<{ status: PrinterStatus; plain: boolean }> {
-    return this.once(id, async (found) => {
+    return this.oneAtATime(id, async (found) => {
       const printer = await this.preferTls(found);
-      const status = await this.talk(printer, async (link, family) => {
-        await family.check?.(link);
-        return this.statusOf(link, family);
+      const status = await this.talk(printer, async (link, driver) => {
+        await driver.check?.(link);
+        return this.statusOf(link, driver);
       });
       return { status, plain: !printer.tls };
     });
   }
 
   status(id: unknown): Promise<PrinterStatus> {
-    return this.once(id, (printer) => this.talk(printer, (link, family) => this.statusOf(link, family)));
+    return this.oneAtATime(id, (printer) =>
+      this.talk(printer, (link, driver) => this.statusOf(link, driver)),
+    );
   }
 
-  private async statusOf(link: Link, family: PrinterFamily): Promise<PrinterStatus> {
+  private async statusOf(link: Link, driver: PrinterDriver): Promise<PrinterStatus> {
     const { id } = link.printer;
-    // Before the status: what leaves the queue in between is being printed.
-    const queue = this.prints.queued(id).length > 0 && (await family.queue?.(link).catch(() => null));
-    const asked = Date.now();
-    const status = this.prints.see(id, await family.status(link), asked);
+    // Ask for the queue first: a print that leaves it in between then shows up in the status.
+    const queue = this.prints.queued(id).length > 0 && (await driver.queue?.(link).catch(() => null));
+    const askedAt = Date.now();
+    const status = this.prints.see(id, await driver.status(link), askedAt);
     if (queue) this.prints.leftQueue(id, queue);
     return status;
   }
 
-  /** `print`: only that one may be stopped. */
+  /** Stops whatever is printing, or only the print with the id `print`. */
   stopPrint(id: unknown, print?: unknown): Promise<void> {
-    return this.once(id, (printer) =>
-      this.talk(printer, async (link, family) => {
+    return this.oneAtATime(id, (printer) =>
+      this.talk(printer, async (link, driver) => {
         if (print !== undefined) {
-          const now = await this.statusOf(link, family);
+          const now = await this.statusOf(link, driver);
           if (isUnclear(now))
             throw new UserError("The printer can't say what it is doing, so nothing was stopped yet.");
           if (!now.printing || now.print?.id !== print)
             throw new UserError('That print is over already. Nothing was stopped.', { code: 'OTHER_PRINT' });
         }
-        await family.stop(link, (now) => {
-          // One that was never seen would count as over.
+        await driver.stop(link, (now) => {
+          // The record has to know that this print has begun. Otherwise `stopped` would end it while it still heats up.
           this.prints.see(printer.id, now);
           this.prints.stopped(printer.id);
         });
@@ -91,27 +93,29 @@ export class PrinterOperations {
     );
   }
 
-  /** A certificate met on the way to a picture is never offered for trust: it may be some other service's. */
+  /** Never asks the owner to trust a certificate that is met here: it may belong to a camera's own service. */
   picture(id: unknown): Promise<Picture> {
-    return this.once(id, (printer) => this.talk(printer, (link, family) => family.picture(link), false));
+    return this.oneAtATime(id, (printer) =>
+      this.talk(printer, (link, driver) => driver.picture(link), false),
+    );
   }
 
   async send(
     id: unknown,
-    given: PrintJob | undefined,
+    found: PrintJob | undefined,
     start: boolean,
-    whose: PrintFor | null,
+    orderPlate: PrintFor | null,
     onProgress: (pct: number) => void,
   ): Promise<Sent> {
     const printer = this.saved.get(id);
-    const job = known(given);
+    const job = known(found);
     refuseOthersFile(this.saved.view(printer), job);
     if (this.sends.has(printer.id)) throw new UserError('A file is already being sent to this printer.');
     const size = sizeOf(job);
     const send = { handle: new AbortController(), committed: false, pct: 0 } as Send;
     this.sends.set(printer.id, send);
     this.tidying.get(printer.id)?.abort();
-    const print = this.prints.newPrint(printer.id, job.name, whose);
+    const print = this.prints.newPrint(printer.id, job.name, orderPlate);
     send.sent = this.deliver(printer, send, { file: job.file, size, start }, print, (pct) => {
       send.pct = pct;
       onProgress(pct);
@@ -129,14 +133,14 @@ export class PrinterOperations {
     const { signal } = send.handle;
     let arriving = false;
     const upload = () =>
-      this.talk(printer, (link, family) => {
+      this.talk(printer, (link, driver) => {
         if (signal.aborted) throw stopped();
-        return family.send(link, {
+        return driver.send(link, {
           ...job,
-          name: print.file,
+          nameOnPrinter: print.file,
           signal,
           onProgress: (done) => {
-            // Whatever ends it, what came of the file is to be found and removed.
+            // Note it now, so that `tidy` removes the incomplete file if the upload breaks off, for whatever reason.
             if (!arriving) this.prints.keep({ ...print, partial: true });
             arriving = true;
             onProgress(Math.min(100, Math.floor(done * 100)));
@@ -153,7 +157,7 @@ export class PrinterOperations {
     try {
       const sent = await upload().catch(async (error: unknown) => {
         if (codeOf(error) !== 'FULL') throw error;
-        // It may be Pelmora's own old files that fill it.
+        // Old files of ours may fill the printer. Remove them and try again.
         this.prints.keep({ ...print, partial: true });
         send.committed = false;
         const removed = await this.tidy(printer, signal);
@@ -161,25 +165,25 @@ export class PrinterOperations {
         return upload();
       });
       if (signal.aborted) throw stopped();
-      if (sent.started) this.prints.tell(print.id);
+      if (sent.started) this.prints.notify(print.id);
       else this.prints.keep({ ...print, ...(sent.queued && { queued: true }) });
       onProgress(100);
       if (job.start && !sent.started && !sent.queued) {
         const now = await this.ask(printer);
-        // OctoPrint says in its answer whether it starts since version 1.8 only.
+        // Versions of OctoPrint before 1.8 don't answer whether the print starts, but their status shows it.
         if (now?.printing && now.print?.id === print.id) sent.started = true;
         else sent.busy = now?.printing ?? false;
       }
       return sent;
     } catch (error) {
       if (send.committed && ['TIMEOUT', 'STALL', 'NET'].includes(codeOf(error) ?? '')) {
-        this.prints.tell(print.id);
+        this.prints.notify(print.id);
         throw new UserError(
           "The file was sent, but the printer didn't say whether the print started. Look at the printer before you send it again.",
           { code: codeOf(error) },
         );
       }
-      // The printer said no. Should it begin all the same, its status tells.
+      // The printer refused. If it starts all the same, its next status shows that.
       if (send.committed) this.prints.keep({ ...print, partial: codeOf(error) !== 'DEVELOPER' });
       throw error;
     } finally {
@@ -190,32 +194,32 @@ export class PrinterOperations {
     }
   }
 
-  /** Removes Pelmora's own files that nobody needs any more, as far as the printer lets it. Never fails. */
+  /** Removes Pelmora's own files that nobody needs anymore, and returns their names. Never throws. */
   private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
     const removed: string[] = [];
     const old = () => oldFiles(this.prints.on(printer.id), this.needOf);
-    const remove = async (link: Link, family: PrinterFamily) => {
-      // Any of them may have been started again, or put into the queue, on the printer itself.
-      const { state, printing, print, file } = await this.statusOf(link, family);
+    const remove = async (link: Link, driver: PrinterDriver) => {
+      // Somebody may have started one of these files, or put it into the queue, on the printer itself.
+      const { state, printing, print, file } = await this.statusOf(link, driver);
       if (state === 'Busy' || (printing && !print?.own && !file)) return;
-      const queue = (await family.queue?.(link)) ?? [];
-      const files = old().filter((one) => !queue.includes(one));
-      await family.remove(link, { files, gone: (one) => void removed.push(one), signal });
+      const queue = (await driver.queue?.(link)) ?? [];
+      const files = old().filter((file) => !queue.includes(file));
+      await driver.remove(link, { files, onRemoved: (name) => void removed.push(name), signal });
     };
     try {
       if (old().length > 0) await this.talk(printer, remove, false);
     } catch {
       // The next send tries it again.
     }
-    if (removed.length > 0) this.prints.removed(removed);
+    if (removed.length > 0) this.prints.noteRemoved(removed);
     return removed;
   }
 
   private ask(printer: PrinterRecord): Promise<PrinterStatus | null> {
-    return this.talk(printer, (link, family) => this.statusOf(link, family)).catch(() => null);
+    return this.talk(printer, (link, driver) => this.statusOf(link, driver)).catch(() => null);
   }
 
-  /** Percent by printer. */
+  /** How many percent were sent so far, by the printer's id. */
   sending(): Record<string, number> {
     return Object.fromEntries([...this.sends].map(([id, { pct }]) => [id, pct]));
   }
@@ -226,7 +230,7 @@ export class PrinterOperations {
     return send.sent;
   }
 
-  /** False when there is nothing to stop any more. */
+  /** Returns false when it is too late, or nothing is being sent. */
   stopSending(id: unknown): boolean {
     const send = this.sends.get(text(id));
     if (!send || send.committed) return false;
@@ -234,8 +238,8 @@ export class PrinterOperations {
     return true;
   }
 
-  /** One call at a time for each printer; nothing waits in line. */
-  private async once<T>(id: unknown, work: (printer: PrinterRecord) => Promise<T>): Promise<T> {
+  /** Runs one call at a time for each printer. Another one fails at once instead of waiting in line. */
+  private async oneAtATime<T>(id: unknown, work: (printer: PrinterRecord) => Promise<T>): Promise<T> {
     const printer = this.saved.get(id);
     if (this.busy.has(printer.id))
       throw new UserError('The printer is still answering the last request.', { code: 'BUSY' });
@@ -249,17 +253,17 @@ export class PrinterOperations {
 
   private async talk<T>(
     printer: PrinterRecord,
-    operation: (link: Link, family: PrinterFamily) => Promise<T>,
+    operation: (link: Link, driver: PrinterDriver) => Promise<T>,
     offerTrust = true,
   ): Promise<T> {
     const secret = this.saved.unseal(printer);
     const clean = (words: string) => (secret.length >= 3 ? words.replaceAll(secret, '•••') : words);
     try {
       const target = await targetOf(printer);
-      return await operation({ printer, target, secret }, FAMILIES[printer.kind]);
+      return await operation({ printer, target, secret }, DRIVERS[printer.kind]);
     } catch (error) {
       if (!(error instanceof UserError)) {
-        // The record can't be written now.
+        // It already is a sentence for the owner, as when the record of prints can't be written.
         if (error instanceof PlainError) throw error;
         this.log('printer', clean((error instanceof Error && error.stack) || String(error)));
         throw new UserError('Something went wrong talking to the printer.', { code: 'INTERNAL' });
@@ -270,7 +274,10 @@ export class PrinterOperations {
     }
   }
 
-  /** Where the owner left it open and the printer can encrypt, the key travels encrypted from its first time on. */
+  /**
+   * Switches a printer to https if it supports that and the owner typed neither http:// nor https://. This comes before
+   * the connection is tested, so that the test already sends the API key encrypted.
+   */
   private async preferTls(printer: PrinterRecord): Promise<PrinterRecord> {
     const { kind, tls, scheme, port, host } = printer;
     if (kind === 'bambu' || tls || scheme || port !== null) return printer;
@@ -294,7 +301,7 @@ async function targetOf(printer: PrinterRecord): Promise<ConnectionTarget> {
   return { host, ip, port: port ?? (tls ? 443 : 80), tls, pin: fp };
 }
 
-/** Slicing and sending take minutes, in which an order may be canceled. */
+/** For a print whose order was canceled while it was sliced and sent, which takes minutes. */
 const unwanted = () =>
   new UserError("The print didn't start: its order was canceled or its file made anew meanwhile.", {
     code: 'ABORT',
@@ -309,7 +316,7 @@ function refuseOthersFile({ kind, model, bed }: PrinterView, job: PrintJob): voi
     throw new UserError(
       "This file wasn't sliced for this printer. Under Slice, pick this printer and slice the model again.",
     );
-  // Other machines have other beds and other first lines.
+  // The size of the bed and the lines that start a print differ between printers.
   if (job.printer && !isAlike(job, { printer: model, bed }))
     throw new UserError(
       `This file was sliced for ${nameOf(job)}. Slice it again for ${nameOf({ printer: model, bed })}.`,

@@ -14,7 +14,7 @@ import { UserError } from './user_error.js';
 
 type Context = Pick<ModuleContext, 'dialogs' | 'app'>;
 
-/** The owner picks a file that another program has sliced; null when they close the window. */
+/** Lets the owner pick a file that another program has sliced. Null when they close the dialog. */
 export async function pickSliced({ dialogs }: Context, jobs: PrintJobs): Promise<Sliced | null> {
   const [file] = await dialogs.openFile({
     title: 'Pick a sliced file',
@@ -44,7 +44,7 @@ export async function pickSliced({ dialogs }: Context, jobs: PrintJobs): Promise
     : job;
 }
 
-/** False when the owner closes the window. */
+/** Returns false when the owner closes the dialog. */
 export async function saveSliced({ dialogs, app }: Context, job: PrintJob | undefined): Promise<boolean> {
   const { file, name, kind } = known(job);
   const path = await dialogs.saveFile({

@@ -8,14 +8,14 @@ import { UserError } from './user_error.js';
 const STEP = 2000;
 
 /**
- * How long an exchange with a printer may take. Its signal ends the exchange: after the owner's Stop, when time is up,
- * or when nothing has moved for a minute. The signal's reason is what the owner then reads. A sleep of the computer
- * doesn't count: the connection often outlives it.
+ * Decides when to give up on an exchange with a printer: when the owner clicks Stop, when time is up, or when nothing has
+ * moved for a minute. `signal` is aborted then, with the error for the owner as its reason. Time in which the computer
+ * sleeps doesn't count, because the connection often survives that.
  */
 export class Patience {
   private readonly over = new AbortController();
   private readonly timers: NodeJS.Timeout[] = [];
-  private still = 0;
+  private stillMs = 0;
 
   constructor(
     private readonly owner?: AbortSignal,
@@ -26,8 +26,8 @@ export class Patience {
     if (limit) this.timers.push(workLimit(() => this.over.abort(limit.error()), limit.ms));
     this.timers.push(
       setInterval(() => {
-        this.still += STEP;
-        if (this.still > LIM.stallMs)
+        this.stillMs += STEP;
+        if (this.stillMs > LIM.stallMs)
           this.over.abort(
             new UserError('Sending stopped: the printer stopped answering.', { code: 'STALL' }),
           );
@@ -42,10 +42,10 @@ export class Patience {
   }
 
   moved(): void {
-    this.still = 0;
+    this.stillMs = 0;
   }
 
-  /** What Stop ended is no fault of the connection. */
+  /** The real cause of an error. Giving up also breaks the connection, and that error would only confuse the owner. */
   why(error: unknown): unknown {
     return this.signal.aborted ? this.signal.reason : error;
   }
@@ -82,7 +82,7 @@ export async function sendFile(
       sent += (value as Buffer).length;
       onProgress(size ? sent / size : 1);
     }
-    // Somebody writes to the file: half of it must not pass for all.
+    // The file has changed since its size was taken. A part of it must not pass for the whole file.
     if (sent !== size && !enough()) throw unreadable();
   } finally {
     stream.destroy();
@@ -91,7 +91,7 @@ export async function sendFile(
 
 const unreadable = () => new UserError("The file couldn't be read.");
 
-/** A connection that breaks doesn't always say what became of the last piece: its end counts too. */
+/** Writes, and waits until it is done. When a connection breaks, the callback may never come, but "close" does. */
 export function write(to: Writable, bytes: Buffer | string, signal: AbortSignal): Promise<void> {
   return new Promise((done, fail) => {
     const settle = (error?: Error | null) => {

@@ -10,13 +10,13 @@ import { UserError } from './user_error.js';
 /** A sliced file, known until the application closes. */
 export interface PrintJob extends Pick<Sliced, 'kind' | 'name'>, PlateOf {
   file: string;
-  /** The folder that was made for it and goes with it; null for the owner's own file. */
+  /** Pelmora's folder for this file, which is deleted with it. Null for a file of the owner's own. */
   dir: string | null;
-  /** What the slicer says of a gap in the model. */
+  /** The slicer's warning about empty layers in the model. */
   gap?: string;
 }
 
-const MOST = 6;
+const MOST_JOBS = 6;
 
 export class PrintJobs {
   private readonly jobs = new Map<string, PrintJob>();
@@ -29,17 +29,17 @@ export class PrintJobs {
     return this.jobs.get(text(id));
   }
 
-  /** As the page knows it. */
+  /** Returns what the page gets to know of the job. */
   add(job: PrintJob): Sliced {
     const id = randomBytes(9).toString('hex');
     this.jobs.set(id, job);
     return { job: id, kind: job.kind, name: job.name, size: sizeOf(job) };
   }
 
-  /** Room for one more slice: the oldest files go. */
+  /** Makes a folder for one more slice, and deletes the oldest print files. */
   async newFolder(): Promise<string> {
     for (const [id, { dir }] of this.jobs) {
-      if (this.jobs.size < MOST) break;
+      if (this.jobs.size < MOST_JOBS) break;
       this.jobs.delete(id);
       if (dir) await rm(dir, { recursive: true, force: true }).catch(() => {});
     }
@@ -48,12 +48,12 @@ export class PrintJobs {
     return dir;
   }
 
-  /** What an earlier run couldn't take with it. */
+  /** Deletes folders that an earlier run of Pelmora left behind. */
   sweep(): Promise<void> {
     return sweepWorkFolders('', this.root);
   }
 
-  /** The application quits and waits for nobody. */
+  /** Doesn't return a promise, because Pelmora is quitting and wouldn't wait for it. */
   dropAll(): void {
     for (const dir of this.folders)
       try {

@@ -43,7 +43,7 @@ export function register(ctx: ModuleContext): void {
   });
   ctx.onPageReset(() => slicing.stop());
 
-  /** No failure reaches the page but as a sentence, and none the log with an address or a path. */
+  /** Turns a failure into a sentence for the page. The log only gets a code: messages can hold addresses and paths. */
   async function attempt<T extends object>(work: () => T | Promise<T>): Promise<PrinterAnswer<T>> {
     try {
       return { ok: true, ...(await work()) };
@@ -89,7 +89,7 @@ export function register(ctx: ModuleContext): void {
         : { ok: false },
     list: () =>
       attempt(() => ({
-        printers: saved.list().map((one) => saved.view(one)),
+        printers: saved.list().map((printer) => saved.view(printer)),
         encryption: ctx.seal.available(),
         sending: printers.sending(),
       })),
@@ -98,10 +98,10 @@ export function register(ctx: ModuleContext): void {
         const { id } = fields(form);
         const before = saved.find(id);
         const printer = saved.save(form);
-        const same = (['kind', 'host', 'port', 'tls', 'allowPublic', 'serial'] as const).every(
+        const isSameMachine = (['kind', 'host', 'port', 'tls', 'allowPublic', 'serial'] as const).every(
           (field) => before?.[field] === printer[field],
         );
-        if (!same) seen.forget(printer.id);
+        if (!isSameMachine) seen.forget(printer.id);
         return { printer: saved.view(printer) };
       }),
     async remove(id) {
@@ -121,15 +121,16 @@ export function register(ctx: ModuleContext): void {
     async status(id) {
       const answer = await attempt(async () => ({ status: await printers.status(id) }));
       if (answer.ok) return answer;
-      // Another program may hold the record.
+      // This fails if another program has locked the record of prints.
       const before = await attempt(() => ({ atWork: prints.wasAtWork(text(id)) }));
       return { ...answer, atWork: before.ok && before.atWork };
     },
     send: (id, job, options) =>
       attempt(async () => {
-        const { start, for: whose } = fields(options);
-        const tell = (pct: number) => ctx.toWin(PRINTER_PROGRESS, { what: 'send', id: String(id), pct });
-        return printers.send(id, jobs.find(job), start === true, printFor(whose), tell);
+        const { start, for: orderPlate } = fields(options);
+        const onProgress = (pct: number) =>
+          ctx.toWin(PRINTER_PROGRESS, { what: 'send', id: String(id), pct });
+        return printers.send(id, jobs.find(job), start === true, printFor(orderPlate), onProgress);
       }),
     sent: (id) => attempt(() => printers.sent(id)),
     send_cancel: (id) => (printers.stopSending(id) ? { ok: true } : { ok: false }),
@@ -167,7 +168,7 @@ export function register(ctx: ModuleContext): void {
   });
 
   offerPrinters({
-    list: () => saved.list().map((one) => saved.view(one)),
+    list: () => saved.list().map((printer) => saved.view(printer)),
     status: (id) => printers.status(id),
     prints: () =>
       prints

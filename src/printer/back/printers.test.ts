@@ -29,7 +29,7 @@ const closing = <T extends Found>(printer: T): T => {
   return printer;
 };
 
-/** A module that knows the printer, and a file for it. */
+/** A printer module that has the printer saved, and a file to send to it. */
 async function owner(form: PrinterForm, size = 3_000_000) {
   const files: string[] = [];
   const dialogs = { openFile: async () => files, saveFile: async () => null, ask: async () => 0 };
@@ -37,7 +37,7 @@ async function owner(form: PrinterForm, size = 3_000_000) {
   const { id } = await savedPrinter(made.call, form);
   const bytes = randomBytes(size);
   const bambu = form.kind === 'bambu';
-  // As the slicer saves its second plate by itself.
+  // This is what a slicer makes when it saves only the second plate.
   const whole = bambu ? zip([{ name: 'Metadata/plate_2.gcode', data: bytes }]) : bytes;
   const pick = async (name: string) => {
     files[0] = join(made.dir, name);
@@ -46,7 +46,7 @@ async function owner(form: PrinterForm, size = 3_000_000) {
   };
   const job = await pick(bambu ? 'Vase.gcode.3mf' : 'Vase.gcode');
   const send = (start = true) => made.call.send(id, job, { start });
-  // Looks often: on a fast computer the whole file is through in the time between two usual looks.
+  // Look every millisecond: a fast computer may send the whole file between two of the usual looks.
   const sending = () =>
     expect.poll(() => made.events.some(({ pct }) => pct! > 0), { interval: 1 }).toBe(true);
   return { ...made, id, job, pick, whole, send, sending };
@@ -72,7 +72,7 @@ async function withBambu(options: Parameters<typeof startBambu>[0] = {}, size?: 
   return { ...made, printer, trust };
 }
 
-/** The three families do the same for their owner. */
+/** What an owner does with a printer. It is the same for every kind. */
 async function fromTestToStop(
   { call, id, send, whole, events }: Awaited<ReturnType<typeof owner>>,
   files: Map<string, Buffer>,
@@ -98,7 +98,7 @@ async function fromTestToStop(
   expect(await call.status(id)).toMatchObject({ status: { printing: false } });
 }
 
-/** Puts the files of last month's prints on a printer, and another one; answers what stays when room is needed. */
+/** Puts 25 old files of ours and one of somebody else's on a printer. Returns those that stay when it needs room. */
 function oldPrints({ dir, id }: Awaited<ReturnType<typeof owner>>, files: Map<string, Buffer>): string[] {
   const at = Date.now() - 30 * 24 * 60 * 60_000;
   const names = Array.from({ length: 25 }, (_, i) => `old-${i}.gcode`);
@@ -114,17 +114,17 @@ describe.each([
   ['octoprint', startOctoPrint],
   ['moonraker', startMoonraker],
 ] as const)('%s', (kind, start: (options?: WebPrinterOptions) => Promise<WebPrinter>) => {
-  test('is tested, sent to, started, seen and stopped, also with answers in pieces', async () => {
+  test('can be tested, sent to, started, watched and stopped, even if its answers come in pieces', async () => {
     const printer = closing(await start());
     printer.network.inPieces = true;
     const made = await owner(web(kind, printer));
     await fromTestToStop(made, printer.files, /^Vase-\w{8}\.gcode$/);
-    // The camera is another service: the key is none of its business.
+    // The camera is another service, which must not get the API key.
     expect(printer.camera.requests.length).toBe(1);
     expect(JSON.stringify(printer.camera.requests)).not.toContain(printer.key);
   });
 
-  test('with a wrong key says so before anything is sent', async () => {
+  test('refuses a wrong API key before a file is sent', async () => {
     const printer = closing(await start());
     const { send, log } = await owner({ ...web(kind, printer), secret: 'not-the-key' });
     expect(await send()).toMatchObject({ ok: false, error: 'The printer said no: check the API key.' });
@@ -132,14 +132,14 @@ describe.each([
     expect(log).toEqual([]);
   });
 
-  test('that prints already gets the file, and nobody says it started', async () => {
+  test('only stores the file while it is at another print', async () => {
     const printer = closing(await start());
     const { send } = await owner(web(kind, printer));
     printer.machine.start('other.gcode');
     expect(await send()).toEqual({ ok: true, started: false, busy: true });
   });
 
-  test('that is full says so, unless it is full of old prints', async () => {
+  test('reports that it is full, unless removing old prints makes room', async () => {
     const printer = closing(await start());
     printer.full = true;
     const { send } = await owner(web(kind, printer));
@@ -150,7 +150,7 @@ describe.each([
     expect([...printer.files.keys()]).toEqual([...stay, printer.machine.file]);
   });
 
-  test('that prints although its web server gave up waiting is looked at before anything is sent again', async () => {
+  test('may print although its web server gave up waiting, so the owner is told to look at it', async () => {
     const printer = closing(await start());
     const { send, call, id } = await owner(web(kind, printer));
     printer.impatient = true;
@@ -159,14 +159,14 @@ describe.each([
     expect([...printer.files.keys()]).toEqual([printer.machine.file]);
   });
 
-  test('starts nothing after Stop', async () => {
+  test('starts no print after Stop', async () => {
     const printer = closing(await start());
     const { send, sending, call, id } = await owner(web(kind, printer), 40_000_000);
     const sent = send();
     await sending();
     expect(await send()).toMatchObject({ error: 'A file is already being sent to this printer.' });
     expect(await call.status(id)).toMatchObject({ ok: true });
-    // As a page asks that was loaded again.
+    // A page that was reloaded asks this.
     expect(await call.list()).toMatchObject({ sending: { [id]: expect.any(Number) } });
     const asked = call.sent(id);
     expect(await call.send_cancel(id)).toEqual({ ok: true });
@@ -176,7 +176,7 @@ describe.each([
     expect(await call.send_cancel(id)).toEqual({ ok: false });
   });
 
-  test('that has the whole file is past stopping, and nobody is told otherwise', async () => {
+  test('can no longer be stopped once it has the whole file', async () => {
     const printer = closing(await start());
     const { send, call, id } = await owner(web(kind, printer));
     const stops: unknown[] = [];
@@ -189,7 +189,7 @@ describe.each([
     expect(await Promise.all(stops)).toEqual([{ ok: false }]);
   });
 
-  test('switched off in the middle, or without its printer, is said so', async () => {
+  test('reports a broken connection, and that OctoPrint or Klipper has lost its printer', async () => {
     const printer = closing(await start());
     const { send, sending, call, id } = await owner(web(kind, printer), 40_000_000);
     printer.unplugged = true;
@@ -206,7 +206,7 @@ describe.each([
     expect(await call.status(id)).toMatchObject({ code: 'ECONNREFUSED' });
   });
 
-  test('stays one of its own: another certificate ends every call', async () => {
+  test('is only called if it shows the certificate that the owner trusts', async () => {
     const printer = closing(await start({ secure: true }));
     const { call, id, dir } = await owner(web(kind, printer));
     const { fp } = printer.certificate!;
@@ -214,7 +214,7 @@ describe.each([
       error: 'Test the connection again, then trust the printer.',
     });
     expect(await call.test(id)).toMatchObject({ code: 'CERT_UNTRUSTED', fp });
-    // Nothing was asked of a printer that nobody knows yet.
+    // Nothing was sent to the printer before the owner trusted it.
     expect(printer.requests).toEqual([]);
     expect(await call.trust(id, ownCertificate('x').fp)).toMatchObject({ ok: false });
     expect(await call.trust(id, fp)).toEqual({ ok: true });
@@ -228,20 +228,20 @@ describe.each([
   });
 });
 
-test('a clock that is set right while a file is sent doesn’t end it', async () => {
+test('an upload goes on when the clock of the computer is changed', async () => {
   const printer = closing(await startOctoPrint());
   const { send, sending } = await owner(web('octoprint', printer), 40_000_000);
   const sent = send();
   await sending();
   printer.network.dropFor(5000);
-  // Until every buffer on the way is full.
+  // Wait until every buffer on the way is full.
   await new Promise((done) => setTimeout(done, 500));
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   onTestFinished(() => void vi.useRealTimers());
   expect(await sent).toEqual({ ok: true, started: true });
 });
 
-test('no print starts that nobody could remember, as while another program holds the record', async () => {
+test('no print starts while another program locks the record of prints', async () => {
   const printer = closing(await startOctoPrint());
   const { send, dir } = await owner(web('octoprint', printer));
   mkdirSync(join(dir, 'prints.json'));
@@ -249,15 +249,15 @@ test('no print starts that nobody could remember, as while another program holds
   expect(printer.machine.file).toBe(null);
 });
 
-test("an order's print whose record is damaged is left out of what My shop reads", () => {
+test('My shop gets no prints whose order is damaged in the record', () => {
   const { api, dir } = printerModule();
   const [kept, ...damaged] = [{ order: 'a', plate: 'b' }, { order: 'a' }, 'a'];
-  const prints = [kept, ...damaged].map((whose, i) => ({ id: `${i}`, file: 'a.gcode', for: whose }));
+  const prints = [kept, ...damaged].map((value, i) => ({ id: `${i}`, file: 'a.gcode', for: value }));
   writeFileSync(join(dir, 'prints.json'), JSON.stringify({ v: 1, prints }));
   expect(api.prints()).toMatchObject([{ for: kept }]);
 });
 
-test('an old OctoPrint has started though its answer doesn’t say so, unless it prints already', async () => {
+test('an old OctoPrint doesn’t answer whether the print started, so its status is read', async () => {
   const printer = closing(await startOctoPrint());
   printer.old = true;
   const { send } = await owner(web('octoprint', printer));
@@ -265,7 +265,7 @@ test('an old OctoPrint has started though its answer doesn’t say so, unless it
   expect(await send()).toEqual({ ok: true, started: false, busy: true });
 });
 
-test('OctoPrint refuses compact G-code with what to do instead', async () => {
+test('when OctoPrint refuses binary G-code, the owner reads what to do instead', async () => {
   const printer = closing(await startOctoPrint());
   const { call, id, pick } = await owner(web('octoprint', printer));
   expect(await call.send(id, await pick('Vase.bgcode'), { start: true })).toMatchObject({
@@ -273,7 +273,7 @@ test('OctoPrint refuses compact G-code with what to do instead', async () => {
   });
 });
 
-test('OctoPrint says that its memory is full, and what state its printer is in', async () => {
+test('OctoPrint reports that it is full, and the state of its printer', async () => {
   const printer = closing(await startOctoPrint());
   const { send, call, id } = await owner(web('octoprint', printer));
   printer.full = true;
@@ -287,7 +287,7 @@ test('OctoPrint says that its memory is full, and what state its printer is in',
   expect(await call.stop_print(id)).toMatchObject({ error: 'Nothing is printing on that printer.' });
 });
 
-test('a Klipper printer with a queue prints the file later, by itself', async () => {
+test('a Klipper printer with a queue keeps the file and prints it later by itself', async () => {
   const printer = closing(await startMoonraker({ queue: [] }));
   const { send } = await owner(web('moonraker', printer));
   printer.machine.start('other.gcode');
@@ -301,7 +301,7 @@ test.each([
   ['octoprint', 'generic', 'gcode', 'generic', 'sliced for Other printer (220 × 220 mm)'],
   ['octoprint', 'ender3', 'gcode', 'ender3', 'is gone'],
   ['octoprint', 'ender3', 'gcode', null, 'is gone'],
-] as const)('%s %s and a %s file made for %s: %s', async (kind, model, type, made, answer) => {
+] as const)('%s (%s) with a %s file made for %s: "%s"', async (kind, model, type, made, answer) => {
   const plate: Size = [100, 100, 100];
   const printer = { id: 'x', kind, model, bed: printerModel(model, plate).bed };
   const saved = { get: () => printer, view: () => printer } as unknown as SavedPrinters;
@@ -316,11 +316,11 @@ test.each([
   await expect(sent).rejects.toThrow(answer);
 });
 
-test('a Klipper printer that heats answers a stop late: it was asked all the same', async () => {
+test('a Klipper printer that answers a stop too late has stopped all the same', async () => {
   const printer = closing(await startMoonraker({ answersStop: 60_000 }));
   const { call, id } = await owner(web('moonraker', printer));
   printer.machine.start('x.gcode');
-  // Long enough for the question to arrive from a busy computer.
+  // Long enough for the request to arrive, even from a busy computer.
   LIM.requestMs = 3000;
   expect(await call.stop_print(id)).toEqual({ ok: true });
   Object.assign(LIM, limits);
@@ -331,7 +331,7 @@ test('a Klipper printer that heats answers a stop late: it was asked all the sam
   });
 });
 
-test('a Klipper printer that heats is not said to have stopped, and its print is once it has', async () => {
+test('a Klipper printer that is heating up counts as stopped only once it has stopped', async () => {
   const options = { answersStop: 60_000, heats: true };
   const printer = closing(await startMoonraker(options));
   const { call, id, send, dir } = await owner(web('moonraker', printer));
@@ -359,7 +359,7 @@ test('a Klipper printer that heats is not said to have stopped, and its print is
 test.each([
   ['done', 'Finished', 'done'],
   ['paused', 'Stopped with a problem', 'failed'],
-] as const)('a Klipper printer that is switched off when its print is %s: %s', async (end, state, how) => {
+] as const)('a Klipper printer switched off when its print is %s: "%s"', async (end, state, how) => {
   const options = { off: false };
   const printer = closing(await startMoonraker(options));
   const { call, id, send, dir } = await owner(web('moonraker', printer));
@@ -372,11 +372,11 @@ test.each([
   expect(record).toMatchObject({ prints: [{ ended: { how } }] });
 });
 
-test('a printer answers one call at a time, and others meanwhile', async () => {
-  const [one, two] = [closing(await startOctoPrint()), closing(await startOctoPrint())];
-  const { call, id, api } = await owner(web('octoprint', one));
-  const other = await savedPrinter(call, web('octoprint', two));
-  const first = call.status(id);
+test('a printer takes one call at a time, but another printer can be called meanwhile', async () => {
+  const [first, second] = [closing(await startOctoPrint()), closing(await startOctoPrint())];
+  const { call, id, api } = await owner(web('octoprint', first));
+  const other = await savedPrinter(call, web('octoprint', second));
+  const running = call.status(id);
   expect(await call.snapshot(id)).toEqual({
     ok: false,
     code: 'BUSY',
@@ -384,10 +384,10 @@ test('a printer answers one call at a time, and others meanwhile', async () => {
   });
   await expect(api.status(id)).rejects.toMatchObject({ code: 'BUSY' });
   expect(await call.status(other.id)).toMatchObject({ ok: true });
-  expect(await first).toMatchObject({ ok: true });
+  expect(await running).toMatchObject({ ok: true });
 });
 
-test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s has gone silent', async (kind) => {
+test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s no longer answers', async (kind) => {
   const bambu = kind === 'bambu' ? await withBambu({}, 40_000_000) : null;
   await bambu?.trust();
   const octo = bambu ? null : closing(await startOctoPrint());
@@ -395,7 +395,7 @@ test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s has gone silen
   const sent = send();
   await sending();
   (bambu?.printer ?? octo!).network.dropFor(30_000);
-  // Until every buffer on the way is full.
+  // Wait until every buffer on the way is full.
   await new Promise((done) => setTimeout(done, 500));
   const began = performance.now();
   expect(await call.send_cancel(id)).toEqual({ ok: true });
@@ -404,15 +404,15 @@ test.each(['octoprint', 'bambu'] as const)('Stop is quick when %s has gone silen
 });
 
 test.each(['octoprint', 'moonraker', 'bambu'] as const)(
-  'what an order no longer needs when its file has come to %s is not started',
+  'a print doesn’t start if its order was canceled while the file was sent to %s',
   async (kind) => {
     const bambu = kind === 'bambu' ? await withBambu() : null;
     await bambu?.trust();
     const other = bambu ? null : closing(await (kind === 'octoprint' ? startOctoPrint() : startMoonraker()));
     const { call, api, id, job } = bambu ?? (await owner(web(kind as 'octoprint', other!)));
     api.answerNeeds(() => 'dropped');
-    const whose = { order: 'or0123456789ab', plate: 'pl0123456789ab' };
-    expect(await call.send(id, job, { start: true, for: whose })).toMatchObject({
+    const orderPlate = { order: 'or0123456789ab', plate: 'pl0123456789ab' };
+    expect(await call.send(id, job, { start: true, for: orderPlate })).toMatchObject({
       error: expect.stringContaining('canceled'),
     });
     expect(await call.status(id)).toMatchObject({ status: { printing: false } });
@@ -422,7 +422,7 @@ test.each(['octoprint', 'moonraker', 'bambu'] as const)(
 );
 
 test.each(['octoprint', 'bambu'] as const)(
-  'a connection to %s that breaks while nothing gets through frees the printer',
+  'after a connection to %s breaks while it is stuck, the printer can be used again',
   async (kind) => {
     const bambu = kind === 'bambu' ? await withBambu({}, 40_000_000) : null;
     await bambu?.trust();
@@ -440,7 +440,7 @@ test.each(['octoprint', 'bambu'] as const)(
   },
 );
 
-test("a print isn't called over while its printer can't say what it is doing", async () => {
+test("a print doesn't count as over while its printer can't say what it is doing", async () => {
   const printer = closing(await startMoonraker());
   const { send, call, id } = await owner(web('moonraker', printer));
   await send();
@@ -453,7 +453,7 @@ test("a print isn't called over while its printer can't say what it is doing", a
 });
 
 describe('a Bambu Lab printer', () => {
-  test('is trusted, sent to, started, seen and stopped, also with answers in pieces', async () => {
+  test('can be trusted, sent to, started, watched and stopped, even if its answers come in pieces', async () => {
     const made = await withBambu();
     await made.trust();
     made.printer.network.inPieces = true;
@@ -463,11 +463,11 @@ describe('a Bambu Lab printer', () => {
 
   const started = ({ heard }: BambuPrinter) => JSON.stringify(heard).includes('project_file');
 
-  test('starts nothing after Stop, also when the file is already there', async () => {
+  test('starts no print after Stop, even if the file has already arrived', async () => {
     const { trust, send, call, id, printer } = await withBambu();
     await trust();
     const stops: unknown[] = [];
-    // With the file there, the printer is asked once more whether it has time.
+    // Once the file has arrived, the printer is asked again whether it is free.
     printer.whenAsked = () => printer.card.files.size > 0 && stops.push(call.send_cancel(id));
     expect(await send()).toMatchObject({ error: 'Stopped.', code: 'ABORT' });
     expect(await Promise.all(stops)).toEqual([{ ok: true }]);
@@ -475,7 +475,7 @@ describe('a Bambu Lab printer', () => {
     await expect.poll(() => printer.card.files.size).toBe(0);
   });
 
-  test('starts also when slicing others has cleared the file away meanwhile', async () => {
+  test('starts the print even if slicing other models has deleted the file meanwhile', async () => {
     const { trust, send, dir, printer } = await withBambu();
     await trust();
     printer.whenAsked = () =>
@@ -483,7 +483,7 @@ describe('a Bambu Lab printer', () => {
     expect(await send()).toEqual({ ok: true, started: true });
   });
 
-  test('without Developer mode keeps the file and says where to look', async () => {
+  test('keeps the file without Developer mode, and the owner reads where to look', async () => {
     const { trust, send, call, id, printer } = await withBambu();
     await trust();
     printer.developerMode = false;
@@ -499,7 +499,7 @@ describe('a Bambu Lab printer', () => {
   test.each([
     ['deaf', { ok: false, code: 'TIMEOUT' }],
     ['silent', { ok: true }],
-  ] as const)('that is %s to a stop is asked whether it prints on', async (mute, answer) => {
+  ] as const)('is asked whether it goes on printing when it is %s to a stop', async (mute, answer) => {
     const { trust, call, id, printer } = await withBambu();
     await trust();
     LIM.requestMs = 500;
@@ -509,7 +509,7 @@ describe('a Bambu Lab printer', () => {
     expect(printer.machine.busy).toBe(mute === 'deaf');
   });
 
-  test('that only reports that it gets ready has started', async () => {
+  test('has started when all that it reports is that it gets ready', async () => {
     const { trust, send, printer } = await withBambu();
     await trust();
     LIM.requestMs = 2000;
@@ -517,7 +517,7 @@ describe('a Bambu Lab printer', () => {
     expect(await send()).toEqual({ ok: true, started: true });
   });
 
-  test('that prints already gets no start', async () => {
+  test('is not told to start while it is at another print', async () => {
     const { trust, send, printer } = await withBambu();
     await trust();
     printer.machine.start('other');
@@ -525,7 +525,7 @@ describe('a Bambu Lab printer', () => {
     expect(started(printer)).toBe(false);
   });
 
-  test('that was started a moment ago gets no second start, and no other print is stopped', async () => {
+  test('counts as busy right after a start, and only the print that is meant can be stopped', async () => {
     const { trust, send, printer, call, id } = await withBambu();
     await trust();
     printer.silence = 1000;
@@ -543,7 +543,7 @@ describe('a Bambu Lab printer', () => {
     expect(printer.machine.busy).toBe(false);
   });
 
-  test('with a full memory card, a dark camera or a wrong code says what to do', async () => {
+  test('explains a full memory card, a wrong access code and a wrong serial number', async () => {
     const { trust, send, call, id, printer } = await withBambu();
     await trust();
     printer.card.full = true;
@@ -571,7 +571,7 @@ describe('a Bambu Lab printer', () => {
     expect(await call.test(other.id)).toMatchObject({ error: expect.stringContaining('serial number') });
   });
 
-  test('that is full of old prints takes a new one, and keeps the one that it prints again', async () => {
+  test('makes room by removing old prints, but not the one that it is printing again', async () => {
     const made = await withBambu();
     const { card, machine } = made.printer;
     const stay = oldPrints(made, card.files);
@@ -583,7 +583,7 @@ describe('a Bambu Lab printer', () => {
     expect([...card.files.keys()]).toEqual(['old-0.gcode', ...stay, sent]);
   });
 
-  test('survives Wi-Fi that is gone for a while, and a cut in the middle is said', async () => {
+  test('goes on with an upload after the Wi-Fi was gone for a while, and reports a broken connection', async () => {
     const { trust, send, sending, printer, events } = await withBambu({}, 40_000_000);
     await trust();
     printer.card.confirms = 250;
@@ -597,11 +597,11 @@ describe('a Bambu Lab printer', () => {
     printer.network.cut();
     expect(await again).toMatchObject({ ok: false, error: expect.stringContaining('dropped') });
     expect(started(printer)).toBe(false);
-    // Only the first one stays, not what came of the second.
+    // The first file stays. What arrived of the second one is removed.
     await expect.poll(() => printer.card.files.size).toBe(1);
   });
 
-  test('takes only files that were made for it, and no other printer takes those', async () => {
+  test('takes only files that were sliced for it, and no other printer takes those', async () => {
     const { call, id, job, printer } = await withBambu();
     const octo = await savedPrinter(call, { kind: 'moonraker', name: '', address: '127.0.0.1:9' });
     expect(await call.send(octo.id, job)).toMatchObject({

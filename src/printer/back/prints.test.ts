@@ -14,7 +14,7 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const START = Date.now();
 
-/** The record as the next start of the application finds it. */
+/** `open` reads the record from disk, as Pelmora does when it starts. `heard` is what the listener was told. */
 function record() {
   const dir = tempDir();
   const heard: string[] = [];
@@ -37,7 +37,7 @@ const printing = (file: string, progress = 10): PrinterStatus =>
 const bare = ({ file }: Print) => file.replace('.gcode.3mf', '');
 const how = (prints: Prints, { id }: Print) => prints.all().find((one) => one.id === id)?.ended?.how ?? null;
 
-test('the same file sent twice has two names on the printer, and odd letters none', () => {
+test('two uploads of the same file get different names on the printer, with plain letters only', () => {
   const prints = record().open();
   const [one, two] = ['Ärmel / 1', 'Ärmel / 1'].map((name) =>
     prints.newPrint(PRINTER, `${name}.gcode`, null),
@@ -47,7 +47,7 @@ test('the same file sent twice has two names on the printer, and odd letters non
   expect(prints.all()).toEqual([]);
 });
 
-test('a printer that was just started is busy, whatever it says, and its old print says nothing of the new', () => {
+test("a printer counts as busy right after a start, and its status about the old print isn't taken for the new one", () => {
   const prints = record().open();
   const first = begin(prints, 'first');
   prints.see(PRINTER, printing(bare(first)), START);
@@ -61,7 +61,7 @@ test('a printer that was just started is busy, whatever it says, and its old pri
     print: { id: second.id, own: true },
   });
   expect(how(prints, second)).toBe(null);
-  // It never began, and nobody can say why.
+  // It never began, and nobody knows why.
   expect(prints.see(PRINTER, old, START + 3 * MINUTE)).toMatchObject({ printing: false });
   expect(how(prints, second)).toBe('unknown');
 });
@@ -86,18 +86,21 @@ describe.each([
 });
 
 test.each([
-  ['Ready', 'Printing', 40, 40],
-  ['Stopped with a problem', 'Printing', null, 60],
-  ['Stopped', 'Getting ready', 100, 0],
-] as const)('a print that ends "%s" after "%s" keeps how far it came', (over, before, last, progress) => {
-  const prints = record().open();
-  const print = begin(prints, 'order');
-  if (last !== null) prints.see(PRINTER, { ...printing(bare(print), last), state: before }, START);
-  // OctoPrint forgets it with the print.
-  const told = last === null ? 60 : null;
-  prints.see(PRINTER, statusOf(over, { file: bare(print), progress: told }), START + 60 * MINUTE);
-  expect(prints.all()[0]!.ended).toMatchObject({ progress });
-});
+  { end: 'Ready', before: 'Printing', reported: 40, progress: 40 },
+  { end: 'Stopped with a problem', before: 'Printing', reported: null, progress: 60 },
+  { end: 'Stopped', before: 'Getting ready', reported: 100, progress: 0 },
+] as const)(
+  'a print that ends "$end" after "$before" keeps its progress',
+  ({ end, before, reported, progress }) => {
+    const prints = record().open();
+    const print = begin(prints, 'order');
+    if (reported !== null) prints.see(PRINTER, { ...printing(bare(print), reported), state: before }, START);
+    // OctoPrint forgets the progress when the print ends.
+    const atEnd = reported === null ? 60 : null;
+    prints.see(PRINTER, statusOf(end, { file: bare(print), progress: atEnd }), START + 60 * MINUTE);
+    expect(prints.all()[0]!.ended).toMatchObject({ progress });
+  },
+);
 
 test.each<[PrintEnd, string, PrinterStatus | PrinterStatus['state'], number?]>([
   ['stopped', 'the printer is at its next print', printing('next')],
@@ -105,7 +108,7 @@ test.each<[PrintEnd, string, PrinterStatus | PrinterStatus['state'], number?]>([
   ['stopped', 'the printer calls it a fault', 'Stopped with a problem'],
   ['done', 'it was too late', 'Finished'],
   ['unknown', 'the printer had gone on with it', printing('next'), 60],
-])('what Pelmora has stopped is "%s" when %s', (end, _, then, goesOn) => {
+])('a print that the owner stopped is "%s" when %s', (end, _, then, goesOn) => {
   const { open } = record();
   const prints = open();
   const print = begin(prints, 'order');
@@ -117,7 +120,7 @@ test.each<[PrintEnd, string, PrinterStatus | PrinterStatus['state'], number?]>([
   expect(how(open(), print)).toBe(end);
 });
 
-test('a print that nobody saw end is not done when the printer has finished another', () => {
+test('a print that nobody saw end is not "done" because the printer has finished another one', () => {
   const prints = record().open();
   const evening = begin(prints, 'evening');
   prints.see(PRINTER, printing(bare(evening), 99.8), START);
@@ -127,7 +130,7 @@ test('a print that nobody saw end is not done when the printer has finished anot
   expect([how(prints, evening), how(prints, morning)]).toEqual(['unknown', 'done']);
 });
 
-test('started again on the printer, a stopped print goes on for its order, a printed one for nobody', () => {
+test('a stopped print that is started again on the printer is for its order, a finished one is not', () => {
   const prints = record().open();
   const print = begin(prints, 'order');
   const run = () => prints.see(PRINTER, printing(bare(print)), START).print;
@@ -137,43 +140,43 @@ test('started again on the printer, a stopped print goes on for its order, a pri
   prints.see(PRINTER, statusOf('Finished', { file: bare(print) }), START);
   const third = run();
   expect(new Set([first, second, third].map((one) => one!.id)).size).toBe(3);
-  const whose = prints.all().map((one) => one.for?.order ?? null);
-  expect(whose).toEqual(['order', 'order', null]);
+  const orders = prints.all().map((print) => print.for?.order ?? null);
+  expect(orders).toEqual(['order', 'order', null]);
 });
 
-test('while a print gets ready it is at 0 %: Print watch would take its empty plate for a print that is gone', () => {
+test('a print that gets ready is at 0 %, or Print watch would take the empty plate for a print that has come loose', () => {
   const prints = record().open();
   const before = { progress: 100, minutesLeft: 0, layer: 250 };
   const left = statusOf('Getting ready', { printing: true, file: 'dragon', ...before });
   expect(prints.see(PRINTER, left, START)).toMatchObject({ progress: 0, minutesLeft: null, layer: null });
 });
 
-test('one that was started again between two looks is another print, of the same order', () => {
+test('a print that was started again between two looks is a new print for the same order', () => {
   const prints = record().open();
   const print = begin(prints, 'order');
   const at = (progress: number, state: PrinterStatus['state'] = 'Printing') =>
     prints.see(PRINTER, { ...printing(bare(print), progress), state }, START).print!.id;
-  // While it gets ready it tells the progress of the one before.
+  // While it gets ready, the printer reports the progress of the print before.
   const first = [at(100, 'Getting ready'), at(0), at(60), at(59)];
   const second = [at(1, 'Getting ready'), at(2), at(50)];
   const third = [at(50, 'Getting ready'), at(0)];
   expect([first, second, third].map((run) => new Set(run).size)).toEqual([1, 1, 1]);
   expect(new Set([...first, ...second, ...third]).size).toBe(3);
   prints.see(PRINTER, statusOf('Finished', { file: bare(print) }), START);
-  expect(prints.all().map(({ ended, for: whose }) => [whose?.order, ended?.how])).toEqual([
+  expect(prints.all().map(({ ended, for: orderPlate }) => [orderPlate?.order, ended?.how])).toEqual([
     ['order', 'unknown'],
     ['order', 'unknown'],
     ['order', 'done'],
   ]);
 });
 
-test('a printer that was removed and saved again goes on with its print', () => {
+test('a printer that was removed and saved again keeps its print', () => {
   const ctx = { ...openDataFolder(() => tempDir()), log: () => {} };
   const prints = new Prints(ctx, (id) => id === 'again');
   const print = begin(prints, 'order');
   expect(prints.see('again', printing(bare(print)), START).print).toEqual({ id: print.id, own: true });
   expect(prints.all()).toMatchObject([{ printer: 'again', seen: true, ended: null }]);
-  // So are the files that it still holds.
+  // It also keeps its files.
   const canceled = prints.newPrint(PRINTER, 'canceled.gcode', { order: 'order', plate: '2' });
   prints.keep(canceled);
   expect(oldFiles(prints.on('again'), () => 'dropped')).toEqual([canceled.file]);
@@ -183,7 +186,7 @@ test.each([
   ['both print', 'b', 'a'],
   ['one rests', 'b', null],
   ['the other one rests', null, 'a'],
-])("two printers that got each other's address in the night go on with their prints: %s", (_, one, two) => {
+])('two printers that swapped their addresses in the night go on with their prints: %s', (_, one, two) => {
   const prints = record().open();
   const [a, b] = [begin(prints, 'a'), begin(prints, 'b')];
   prints.keep({ ...b, started: START, printer: 'other' });
@@ -193,7 +196,7 @@ test.each([
       const status = name ? printing(files[name]!, 10 + minute) : statusOf('Ready');
       return prints.see(i ? 'other' : PRINTER, status, START + minute * MINUTE).print?.id;
     });
-  // Whoever rests has finished before.
+  // A printer that is idle has finished its print before.
   look(1, two && 'a', one && 'b');
   look(2, one, two);
   const known = look(3, one, two);
@@ -203,7 +206,7 @@ test.each([
   if (one && two) expect(known).toEqual([b.id, a.id]);
 });
 
-test('a start that another computer was quicker with leaves a file that waits', () => {
+test('when another computer starts a print first, our file just waits on the printer', () => {
   const prints = record().open();
   const late = begin(prints, 'late');
   const others = (seconds: number) => {
@@ -214,7 +217,7 @@ test('a start that another computer was quicker with leaves a file that waits', 
   expect(others(40)).toMatchObject({ id: late.id, started: null, ended: null });
 });
 
-test('only files that nobody will print again are old', () => {
+test('only files that nobody will print again are removed', () => {
   const prints = record().open();
   const add = (name: string, more: Partial<Print>) => {
     const print = prints.newPrint(PRINTER, `${name}.gcode`, null);
@@ -236,15 +239,15 @@ test('only files that nobody will print again are old', () => {
   for (let i = 0; i < 20; i++) add(`new${i}`, ended('done'));
   add('broken-off', { started: null, partial: true });
   const needs = { 1: 'over', 2: 'awaited', 3: 'dropped' } as Record<string, ReturnType<NeedOf>>;
-  const files = (printer = PRINTER) => oldFiles(prints.on(printer), (whose) => needs[whose.plate]!, START);
+  const files = (printer = PRINTER) => oldFiles(prints.on(printer), ({ plate }) => needs[plate]!, START);
   const old = () => files().map((file) => file.replace(/-\w{8}\.gcode$/, ''));
   expect(old()).toEqual(['old', 'reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
-  prints.removed(files().slice(0, 1));
+  prints.noteRemoved(files().slice(0, 1));
   expect(old()).toEqual(['reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
   expect(files('another')).toEqual([]);
 });
 
-test('a week of ten busy printers is remembered, so that its files leave them', () => {
+test('the prints of a busy week on ten printers are all remembered, so that their files can be removed', () => {
   const prints = record().open();
   const over = { how: 'done', at: START - 8 * DAY } as const;
   const add = () => ({ ...prints.newPrint(PRINTER, 'tag.gcode', null), started: over.at, ended: over });
@@ -253,14 +256,14 @@ test('a week of ten busy printers is remembered, so that its files leave them', 
   expect(oldFiles(prints.on(PRINTER), () => 'over', START)).toContain(first!.file);
 });
 
-test('what a camera saw fail is done only once its owner says so, and is made again for its order', () => {
+test('a print that looked failed is "done" only if the owner says so, and can be made again for its order', () => {
   const prints = record().open();
   const heap = begin(prints, 'heap');
   prints.see(PRINTER, printing(bare(heap)), START);
   prints.looksFailed(heap.id, true);
   const over = statusOf('Finished', { file: bare(heap), progress: 100 });
   prints.see(PRINTER, over, START + 60 * MINUTE);
-  // All of its filament is gone, however long nobody looked.
+  // It used all of its filament, even if nobody looked at it for long.
   expect(prints.all()[0]!.ended).toMatchObject({ progress: 100 });
   const ends = () => prints.all().map((print) => [judged(print).ended?.how, print.for?.order]);
   expect(ends()).toEqual([['unknown', 'heap']]);
@@ -272,7 +275,7 @@ test('what a camera saw fail is done only once its owner says so, and is made ag
   expect(ends().at(-1)).toEqual(['done', 'heap']);
 });
 
-test('what was printed while Pelmora was closed began anew, and the print before took its filament', () => {
+test('a file that is started again while Pelmora is closed is a new print, and the old one keeps its progress', () => {
   const { open } = record();
   const before = open();
   const own = begin(before, 'own');
@@ -286,30 +289,30 @@ test('what was printed while Pelmora was closed began anew, and the print before
   ]);
 });
 
-test('a camera that sees the print of another computer fail says which file it is', () => {
+test("when the camera sees the print of another computer fail, the listener gets its file's name", () => {
   const prints = record().open();
-  const told: unknown[] = [];
-  prints.onOthersLook((...look) => void told.push(look));
+  const heard: unknown[] = [];
+  prints.onOthersLook((...look) => void heard.push(look));
   const { print } = prints.see(PRINTER, printing('vase-9d65467d.gcode'));
   prints.looksFailed(print!.id, true);
   prints.see(PRINTER, statusOf('Finished', { file: 'vase-9d65467d.gcode', progress: 100 }));
   prints.looksFailed(print!.id, false);
-  expect(told).toEqual([
+  expect(heard).toEqual([
     ['vase-9d65467d.gcode', true],
     ['vase-9d65467d.gcode', false],
   ]);
 });
 
-test("a false alarm is heard also where another computer's watch has noted the same failure", () => {
+test('a false alarm is passed on even for our own print, because another computer may have noted the failure', () => {
   const prints = record().open();
-  const told: unknown[] = [];
-  prints.onOthersLook((...look) => void told.push(look));
+  const heard: unknown[] = [];
+  prints.onOthersLook((...look) => void heard.push(look));
   const { id, file } = begin(prints, 'vase');
   for (const failed of [false, true, false]) prints.looksFailed(id, failed);
-  expect(told).toEqual([[file, false]]);
+  expect(heard).toEqual([[file, false]]);
 });
 
-test('what was started on the printer itself and printed while nobody looked is done', () => {
+test('a print that was started on the printer itself is "done", even if nobody saw it print', () => {
   const prints = record().open();
   const stopped = begin(prints, 'stopped');
   prints.see(PRINTER, printing(bare(stopped)), START);
@@ -321,7 +324,7 @@ test('what was started on the printer itself and printed while nobody looked is 
   expect([how(prints, stopped), how(prints, waiting)]).toEqual(['done', 'done']);
 });
 
-test('while another program holds the record, a print is known all the same and can be stopped', () => {
+test('a print is known and can be stopped while another program locks the record', () => {
   let held = false;
   const dir = tempDir();
   const folder = openDataFolder(() => dir);
@@ -343,7 +346,7 @@ test('while another program holds the record, a print is known all the same and 
   held = false;
   prints.see(PRINTER, statusOf('Stopped', { file: bare(print) }), START + 2 * MINUTE);
   expect(how(prints, print)).toBe('stopped');
-  // Begun anew on the printer itself, which can't be written down.
+  // Somebody starts it again on the printer, which can't be saved now.
   held = true;
   const again = [3, 4, 5].map(
     (minute) => prints.see(PRINTER, printing(bare(print), minute), START + minute * MINUTE).print!.id,
@@ -353,7 +356,7 @@ test('while another program holds the record, a print is known all the same and 
   expect(new Set([print.id, ...again]).size).toBe(2);
 });
 
-test('what a printer was at when it was last seen is known after a restart, too', () => {
+test('after a restart, Pelmora still knows whether a printer was printing', () => {
   const { open } = record();
   const wasAtWork = (minutes: number) => open().wasAtWork(PRINTER, START + minutes * MINUTE);
   const prints = open();
@@ -364,7 +367,7 @@ test('what a printer was at when it was last seen is known after a restart, too'
   expect(wasAtWork(5)).toBe(false);
 });
 
-test("somebody else's print stays the same over a restart, unless its file was begun anew", () => {
+test("somebody else's print is the same one after a restart, unless its file was started again", () => {
   const { open } = record();
   const look = (progress: number, minutes: number) =>
     open().see(PRINTER, printing('vase', progress), START + minutes * MINUTE).print;
@@ -372,13 +375,13 @@ test("somebody else's print stays the same over a restart, unless its file was b
   expect(look(40, 30)).toEqual(first);
   expect(look(5, 45)).not.toEqual(first);
 
-  // The computer slept through the night, and the print isn't due before the morning.
+  // The computer sleeps through the night, and the print isn't due before the morning.
   const long = { ...printing('vase', 10), minutesLeft: 600 };
   const evening = open().see(PRINTER, long, START + 60 * MINUTE).print;
   expect(look(90, 600)).toEqual(evening);
 });
 
-test("somebody else's prints differ, also when they print the same file", () => {
+test("somebody else's prints are told apart, even if they print the same file", () => {
   const prints = record().open();
   let now = START;
   const look = (status: PrinterStatus, minutes = 1) =>
@@ -386,7 +389,7 @@ test("somebody else's prints differ, also when they print the same file", () => 
   const first = look(printing('vase', 20));
   expect(first).toMatchObject({ own: false });
   expect(look(printing('vase', 30))).toEqual(first);
-  // Some reports leave out how far it is.
+  // Some reports leave out the progress.
   expect(look({ ...printing('vase'), progress: null })).toEqual(first);
   const others = [look(printing('vase', 5)), look(printing('cup', 50)), look(printing('cup', 60), 480)];
   expect(look(statusOf('Finished', { file: 'cup' }))).toBe(null);

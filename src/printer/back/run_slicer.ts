@@ -5,15 +5,15 @@ import { workLimit } from '../../base/back/work_limit.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
-/** PrusaSlicer ends at once when the owner's language isn't installed on their Linux; this one always is. */
+/** PrusaSlicer quits at once if the owner's language isn't installed on their Linux. C.UTF-8 always is. */
 const LANGUAGE = PLAT === 'linux' ? { LC_ALL: 'C.UTF-8' } : {};
 
-/** Where a Flatpak finds its installation and the owner's session, and where some draw the picture of a print file. */
+/** What a Flatpak needs to find its installation and the owner's session, and some slicers to draw a preview picture. */
 const SESSION = 'XDG_[A-Z_]+|FLATPAK_[A-Z_]+|DBUS_SESSION_BUS_ADDRESS|(?:WAYLAND_)?DISPLAY|XAUTHORITY';
 
 export const slicingStopped = () => new UserError('Slicing was stopped.', { code: 'ABORT' });
 
-/** Runs a slicer to its end. Answers its exit code and what it printed; Stop ends it and fails. */
+/** Runs a slicer to its end, and returns its exit code and what it printed. Stop ends it, and this throws. */
 export async function runSlicer(
   exe: string,
   args: readonly string[],
@@ -30,7 +30,7 @@ export async function runSlicer(
   });
   const kill = () => {
     child.kill('SIGKILL');
-    // An owner's own script may have started the slicer: it keeps these open until it ends by itself.
+    // If the owner starts the slicer with a script, only the script is killed. The slicer keeps these streams open.
     child.stdout.destroy();
     child.stderr.destroy();
   };

@@ -3,31 +3,31 @@ import { amount, fields, number, text } from '../../base/core/read.js';
 import type { PrinterStatus } from '../core/channels.js';
 
 const MINUTE = 60_000;
-/** Somebody else's print that nobody looked at for so long may be another one by now, once its own time is up. */
+/** When nobody has asked a printer for this long, it may be at another print, unless the last one was to take longer. */
 const FORGOTTEN = 60 * MINUTE;
-/** Printers with a print are asked more often. */
+/** Printers that are printing are asked more often than this. */
 const JUST_NOW = 5 * MINUTE;
-/** Percent that a print may seem to go back. */
+/** By how many percent the progress of a print may drop without it being a new print. */
 export const SLACK = 2;
 
-/** What a printer was last seen printing. */
+/** What a printer was last seen printing, whoever sent it. */
 interface Run {
   id: string;
   file: string | null;
   progress: number;
   at: number;
-  /** The minutes that it had left then. */
+  /** The minutes that it still needed at that time. */
   left: number;
 }
 
 export const newId = () => randomBytes(4).toString('hex');
 
-/** Tells by their progress whether printers are still at the print that they were last seen at. */
+/** Remembers what each printer was last seen printing. When the progress of a file drops, it is a new print. */
 export class Runs {
   private readonly last = new Map<string, Run>();
 
-  /** What an earlier start of Pelmora has noted. */
-  takeUp(saved: unknown): void {
+  /** Takes over what was saved before Pelmora was closed. */
+  restore(saved: unknown): void {
     for (const [printer, run] of Object.entries(fields(saved))) {
       const { id, file, progress, at, left } = fields(run);
       if (typeof id !== 'string') continue;
@@ -45,7 +45,7 @@ export class Runs {
     return Object.fromEntries(this.last);
   }
 
-  /** What a print's file is called on its printer, while it is at it. */
+  /** The name on the printer of a file that is being printed. Null if nobody prints it. */
   fileOf(id: unknown): string | null {
     return [...this.last.values()].find((run) => run.id === id)?.file ?? null;
   }
@@ -55,34 +55,32 @@ export class Runs {
     return this.last.get(printer)?.id === id;
   }
 
-  /** Whether that printer probably has the print still that it was last seen at. */
-  isRecent(printer: string, now: number): boolean {
+  isProbablyStillPrinting(printer: string, now: number): boolean {
     const last = this.last.get(printer);
     return last !== undefined && now - last.at < Math.max(FORGOTTEN, last.left * MINUTE);
   }
 
-  /** Whether another printer was at that print just now. */
-  isElsewhere(id: string, printer: string, now: number): boolean {
+  isOnAnotherPrinter(id: string, printer: string, now: number): boolean {
     return [...this.last].some(
       ([other, run]) => other !== printer && run.id === id && Math.abs(now - run.at) < JUST_NOW,
     );
   }
 
-  /** Whether that print was started again since: it was farther before. */
-  isAgain(printer: string, id: string, status: PrinterStatus): boolean {
+  /** Whether the print was started again since it was last seen. Its progress was higher then. */
+  wasRestarted(printer: string, id: string, status: PrinterStatus): boolean {
     const last = this.last.get(printer);
-    return last?.id === id && isBack(last, status);
+    return last?.id === id && wentBack(last, status);
   }
 
-  /** The id of what the printer was last seen at, when it still is. */
-  goingOn(printer: string, status: PrinterStatus, now: number): string | null {
+  /** The id of the print that the printer was last seen at, or null if the status is about another one. */
+  ongoingId(printer: string, status: PrinterStatus, now: number): string | null {
     const last = this.last.get(printer);
-    return last?.file === status.file && !isBack(last, status) && this.isRecent(printer, now)
+    return last?.file === status.file && !wentBack(last, status) && this.isProbablyStillPrinting(printer, now)
       ? last.id
       : null;
   }
 
-  /** Remembers what the printer is at, and answers its id. `own`: that of a print on record. */
+  /** Remembers what the printer is printing, and returns the print's id: `own`, if the print is in Pelmora's record. */
   note(printer: string, status: PrinterStatus, now: number, own?: string): string | null {
     const last = this.last.get(printer);
     if (!status.printing) {
@@ -90,7 +88,7 @@ export class Runs {
       return null;
     }
     const { file } = status;
-    const id = own ?? this.goingOn(printer, status, now) ?? newId();
+    const id = own ?? this.ongoingId(printer, status, now) ?? newId();
     const before = last?.id === id ? last.progress : 0;
     this.last.set(printer, {
       id,
@@ -103,6 +101,6 @@ export class Runs {
   }
 }
 
-function isBack(last: Run, { progress }: PrinterStatus): boolean {
+function wentBack(last: Run, { progress }: PrinterStatus): boolean {
   return progress !== null && progress < last.progress - SLACK;
 }

@@ -14,19 +14,19 @@ const BAMBU: PrinterForm = {
 };
 const AGAIN = " The printer's address changed, so type it again.";
 
-test('a locked list is not an empty one', async () => {
+test("a list of printers that can't be opened doesn't pass for an empty one", async () => {
   const { call, dir } = printerModule();
   await savedPrinter(call, OCTO);
   const file = join(dir, 'printers.json');
   rmSync(file);
-  // A link to itself can't be opened, not even by root.
+  // A link to itself can't be opened, even by root.
   symlinkSync(file, file);
   const sentence = expect.stringMatching(/couldn't open one of its files/);
   expect(await call.list()).toMatchObject({ ok: false, error: sentence });
   expect(await call.save(OCTO)).toMatchObject({ ok: false, error: sentence });
 });
 
-test('a saved printer is listed without its secrets, and its key lies sealed', async () => {
+test('a saved printer is listed without its secrets, and they are encrypted in the file', async () => {
   const { call, dir, api } = printerModule();
   await savedPrinter(call, OCTO);
   const { id } = await savedPrinter(call, BAMBU);
@@ -79,7 +79,7 @@ test.each<[string, Partial<PrinterForm>, string]>([
     { ...BAMBU, secret: '1234 678' },
     'The access code is the 8 letters/numbers shown on the printer (Settings > Network).',
   ],
-])('%s is answered with what to do, and nothing is saved', async (_what, wrong, error) => {
+])('%s: the owner reads what to do, and nothing is saved', async (_what, wrong, error) => {
   const { call } = printerModule();
   expect(await call.save({ ...OCTO, ...wrong })).toEqual({ ok: false, error });
   expect(await call.list()).toMatchObject({ printers: [] });
@@ -100,12 +100,12 @@ test.each<[Partial<PrinterForm>, object]>([
     { kind: 'moonraker', secret: undefined, name: '' },
     { name: 'Klipper', hasSecret: false },
   ],
-])('%j is saved as %j', async (given, saved) => {
+])('the form with %j is saved as %j', async (given, saved) => {
   const { call } = printerModule();
   expect(await savedPrinter(call, { ...OCTO, ...given })).toMatchObject(saved);
 });
 
-test('printers without a name can be told apart', async () => {
+test('printers without a name get different names', async () => {
   const { call } = printerModule();
   const names = [];
   for (const address of ['octopi.local', '192.168.1.50', '192.168.1.51'])
@@ -114,7 +114,7 @@ test('printers without a name can be told apart', async () => {
 });
 
 describe('a change', () => {
-  test('keeps the secret only while it is for the same machine', async () => {
+  test('keeps the secret only if it is for the same machine', async () => {
     const { call } = printerModule();
     const { id } = await savedPrinter(call, OCTO);
     const change = (fresh: object) => call.save({ ...OCTO, id, secret: '', ...fresh });
@@ -137,7 +137,7 @@ describe('a change', () => {
     });
   });
 
-  test('works with ten printers, an eleventh printer does not', async () => {
+  test('is possible with ten printers saved, but no eleventh printer can be added', async () => {
     const { call } = printerModule();
     for (let n = 1; n <= 10; n++) await savedPrinter(call, { ...OCTO, name: `No ${n}` });
     expect(await call.save(OCTO)).toEqual({
@@ -152,7 +152,7 @@ describe('a change', () => {
   });
 });
 
-test('without the system’s encryption no secret is saved', async () => {
+test('without the system’s encryption, no secret is saved', async () => {
   const seal = { available: () => false, seal: () => new Uint8Array(), unseal: () => '' };
   const { call } = printerModule({ seal });
   expect(await call.save(OCTO)).toMatchObject({
@@ -162,10 +162,10 @@ test('without the system’s encryption no secret is saved', async () => {
   expect(await call.list()).toMatchObject({ ok: true, printers: [], encryption: false });
 });
 
-test('what was last printed with is remembered, also beside a damaged file', async () => {
+test('the last printer is remembered, and a damaged file does no harm', async () => {
   const { call, dir } = printerModule();
   const { printers } = (await call.presets()) as { printers: { id: string }[] };
-  // Saved printers name them: none may ever get another id.
+  // Saved printers refer to these ids, so none may ever change.
   expect(printers.map(({ id }) => id)).toEqual(
     expect.arrayContaining(
       'ender3 k1 mk4 mini voron generic bambu_p2s bambu_a1 bambu_a1m bambu_p1s bambu_h2s bambu_h2d bambu_h2c bambu_x2d bambu_a2l bambu_h2dp bambu_x1c bambu_p1p'.split(
@@ -180,7 +180,7 @@ test('what was last printed with is remembered, also beside a damaged file', asy
   expect(await call.presets()).toMatchObject({ last: { printer: 'mini' }, saved: true });
 });
 
-test('there is one printer that everything is made to fit: the one picked last, with the plate that it has', async () => {
+test('everything is made to fit one printer: the one picked last, with the plate that it has', async () => {
   const { call, api, events } = printerModule();
   expect(api.own().bed).toEqual([220, 220, 250]);
   await savedPrinter(call, { ...OCTO, model: 'mk4' });
@@ -195,7 +195,7 @@ test('there is one printer that everything is made to fit: the one picked last, 
   expect(api.own().bed).toEqual([220, 220, 250]);
 });
 
-test('a printer that was removed, or turned out to be another model, is no longer the one to fit', async () => {
+test('models no longer have to fit a printer that was removed, or its old model', async () => {
   const { call, api, events } = printerModule();
   const mini = await savedPrinter(call, { ...OCTO, model: 'mini' });
   const large = await savedPrinter(call, { ...OCTO, model: 'voron' });
@@ -209,7 +209,7 @@ test('a printer that was removed, or turned out to be another model, is no longe
   expect(events).toContainEqual({ printer: '', plate: [220, 220, 250], mine: null });
 });
 
-test('of two printers that no list knows each keeps its own plate, and the chosen one stays chosen', async () => {
+test("two printers that aren't in the list each keep their own plate, and the chosen one stays chosen", async () => {
   const { call, api, events } = printerModule();
   const other = { ...OCTO, model: 'generic' };
   const tiny = await savedPrinter(call, { ...other, plate: [100, 100, 90] });
@@ -217,7 +217,7 @@ test('of two printers that no list knows each keeps its own plate, and the chose
   await call.remember(large.id);
   expect(await call.presets()).toMatchObject({ mine: large.id, plate: [420, 420, 500] });
   expect(api.presetFor(tiny.id)).toMatchObject({ bed: [100, 100, 90] });
-  // Measured again where things are made to fit.
+  // The owner measures the plate again.
   await call.remember('generic', [410, 410, 500]);
   expect(api.presetFor(large.id)).toMatchObject({ bed: [410, 410, 500] });
   await call.remember('mini');

@@ -37,21 +37,21 @@ export interface PrinterRecord {
   kind: PrinterKind;
   /** An id of PRINTERS. */
   model: string;
-  /** Of a printer that isn't in the table, where the owner measured it. */
+  /** The size that the owner measured, if the model is OTHER. */
   plate?: Size;
   host: string;
-  /** Null when none was typed. */
+  /** Null when the owner typed none. */
   port: number | null;
   tls: boolean;
-  /** As the owner reads it. */
+  /** The address as the owner sees it. */
   address: string;
   allowPublic: boolean;
   serial: string | null;
-  /** API key or access code, sealed. */
+  /** The API key or access code, encrypted. */
   secret: string | null;
-  /** The trusted certificate. */
+  /** The fingerprint of the trusted certificate. */
   fp: string | null;
-  /** Null: the owner left it open how to connect. */
+  /** Null when the owner typed neither http:// nor https://. */
   scheme: 'https' | 'http' | null;
 }
 
@@ -59,9 +59,9 @@ interface Saved {
   v: 1;
   printers: PrinterRecord[];
   preset?: unknown;
-  /** Of the printer that isn't in the table. */
+  /** The size that the owner measured last, for OTHER. */
   plate?: unknown;
-  /** The saved printer that was last chosen. */
+  /** The id of the saved printer that was chosen last. */
   mine?: unknown;
 }
 
@@ -69,18 +69,20 @@ type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'seal' | 'toWin'>;
 
 const GONE = "That printer isn't in your list anymore.";
 
-/** The saved printers and what was last chosen to slice with. Every change reads, changes and writes in one go. */
+/** The saved printers, and what was last chosen to slice with. */
 export class SavedPrinters {
   constructor(private readonly ctx: Context) {}
 
   private read(): Saved {
     const found = fields(this.ctx.readJSON(SAVED_PRINTERS));
     const printers = list(found.printers).filter(
-      (one): one is PrinterRecord => isRecord(one) && typeof one.id === 'string' && isIn(KINDS, one.kind),
+      (printer): printer is PrinterRecord =>
+        isRecord(printer) && typeof printer.id === 'string' && isIn(KINDS, printer.kind),
     );
     return { ...(Array.isArray(found.printers) ? found : {}), v: 1, printers };
   }
 
+  /** Reads, changes and writes without a pause in between, so that no other change is lost. */
   private change(edit: (saved: Saved) => void): void {
     const saved = this.read();
     edit(saved);
@@ -105,7 +107,7 @@ export class SavedPrinters {
     const next = { ...this.get(id), ...fresh };
     this.change(({ printers }) =>
       printers.splice(
-        printers.findIndex((one) => one.id === id),
+        printers.findIndex((printer) => printer.id === id),
         1,
         next,
       ),
@@ -117,18 +119,18 @@ export class SavedPrinters {
     if (!this.find(id)) return false;
     const { last, mine } = this.preset();
     this.change((saved) => {
-      saved.printers = saved.printers.filter((one) => one.id !== id);
-      // Nothing has to fit a printer that is gone.
+      saved.printers = saved.printers.filter((printer) => printer.id !== id);
+      // Models no longer have to fit the printer that was removed.
       if (mine === id && saved.printers.every(({ model }) => model !== last.printer))
         saved.preset = { ...last, printer: undefined };
     });
-    this.tellPrinters();
+    this.sendPrinters();
     return true;
   }
 
-  private tellPrinters(): void {
-    // The chosen one may be another now, with another plate.
-    this.tell();
+  private sendPrinters(): void {
+    // The owner's printer may have changed as well, or the size of its plate.
+    this.sendChosen();
     this.ctx.toWin(
       PRINTERS_CHANGED,
       this.list().map((printer) => this.view(printer)),
@@ -137,11 +139,11 @@ export class SavedPrinters {
 
   preset(): { last: PrintPreset; saved: boolean; plate: Size; mine: string | null } {
     const { preset, plate, mine, printers } = this.read();
-    // Who has a printer in the network didn't have to pick one anywhere else.
+    // Until the owner picks a printer, it is the first one that they saved.
     const printer = fields(preset).printer ?? printers[0]?.model;
     const last = checkPreset({ ...fields(preset), printer });
-    const same = printers.filter(({ model }) => model === printer);
-    const own = same.find(({ id }) => id === mine) ?? same[0];
+    const sameModel = printers.filter(({ model }) => model === printer);
+    const own = sameModel.find(({ id }) => id === mine) ?? sameModel[0];
     return {
       last,
       saved: printer !== undefined,
@@ -152,10 +154,10 @@ export class SavedPrinters {
 
   keepPreset(preset: PrintPreset): void {
     this.change((saved) => Object.assign(saved, { preset }));
-    this.tell();
+    this.sendChosen();
   }
 
-  /** A model, or one of the saved printers; `measured`: the plate of one that isn't in the table. */
+  /** `id` is an id in PRINTERS or that of a saved printer. `measured` is the size of its plate, for OTHER. */
   choose(id: string, measured?: Size): void {
     const { last } = this.preset();
     const own = this.find(id);
@@ -166,20 +168,20 @@ export class SavedPrinters {
     );
     const { mine } = this.preset();
     if (measured && mine && printer === OTHER) this.update(mine, { plate: measured });
-    this.tell();
+    this.sendChosen();
   }
 
-  private tell(): void {
+  private sendChosen(): void {
     const { last, saved, plate, mine } = this.preset();
     this.ctx.toWin(PRINTER_CHOSEN, { printer: saved ? last.printer : '', plate, mine });
   }
 
-  /** `plate`: of one that isn't in the table; the owner's, unless it is another. */
+  /** `plate` only matters for OTHER. */
   model(id: string, plate = this.preset().plate): PrinterModel {
     return printerModel(id, plate);
   }
 
-  /** All that leaves the module about a printer. */
+  /** All that the rest of Pelmora may know about a printer. */
   view(printer: PrinterRecord): PrinterView {
     const { id, name, kind, model, plate, address, tls, fp, allowPublic, secret, serial } = printer;
     return {
@@ -187,7 +189,7 @@ export class SavedPrinters {
       name,
       kind,
       model,
-      // An earlier version may have known its model.
+      // The model can be missing from PRINTERS, if another version of Pelmora saved it.
       bed: isIn(PRINTERS, model) ? this.model(model, plate).bed : null,
       address,
       secure: Boolean(tls),
@@ -199,7 +201,7 @@ export class SavedPrinters {
     };
   }
 
-  /** Saves what the owner typed, as a new printer or over the one with its id. Nothing is written when it fails. */
+  /** Saves what the owner typed, as a new printer or over the one with its id. If it throws, nothing was saved. */
   save(given: unknown): PrinterRecord {
     const form = fields(given);
     const { kind } = form;
@@ -217,7 +219,7 @@ export class SavedPrinters {
     const serial = kind === 'bambu' ? serialOf(form.serial, old) : null;
 
     const samePlace = old?.kind === kind && old.host === host && old.port === port && old.tls === tls;
-    // A secret never goes to another machine than the one it was typed for.
+    // A secret is never sent to another machine than the one it was typed for.
     const sameMachine = samePlace && old?.allowPublic === allowPublic && old.serial === serial;
     const kept = sameMachine ? (old?.secret ?? null) : null;
     const secret = this.sealed(kind, form.secret) ?? kept;
@@ -249,10 +251,10 @@ export class SavedPrinters {
       const at = saved.printers.findIndex(({ id }) => id === printer.id);
       if (at < 0) saved.printers.push(printer);
       else saved.printers[at] = printer;
-      // It is still the one that everything has to fit.
+      // The printer that the owner chose stays chosen, even if it turns out to be another model.
       if (mine === printer.id) saved.preset = { ...last, printer: model };
     });
-    this.tellPrinters();
+    this.sendPrinters();
     return printer;
   }
 
@@ -269,7 +271,7 @@ export class SavedPrinters {
     return Buffer.from(this.ctx.seal.seal(secret)).toString('base64');
   }
 
-  /** The secret in clear, only for a call to that very printer. Empty when it has none. */
+  /** Decrypts the secret, for a call to that very printer. Empty when it has none. */
   unseal({ secret }: PrinterRecord): string {
     if (!secret) return '';
     try {
@@ -298,7 +300,7 @@ function modelOf(kind: PrinterKind, id: unknown): string {
   return kind === 'bambu' ? 'bambu_p1s' : OTHER;
 }
 
-/** The page only knows a saved serial number shortened, so an empty field keeps it. */
+/** An empty field keeps the saved serial number, because the page only knows a shortened one. */
 function serialOf(typed: unknown, old?: PrinterRecord): string {
   const serial = copied(typed).toUpperCase();
   if (!serial && old?.serial) return old.serial;

@@ -16,14 +16,14 @@ test.each<[name: string, seconds: number | null, text?: string]>([
   expect(parseDuration(text)).toBe(seconds);
 });
 
-const ONE = `; filament used [mm] = 4123.6
+const COMMENTS = `; filament used [mm] = 4123.6
 ; filament used [g] = 12.345
 ; estimated printing time (normal mode) = 2h 5m 7s
 ; estimated printing time (silent mode) = 3h 0m 0s
 ; filament_type = PETG`;
 
-test('G-code tells its time and filament in every slicer’s words', () => {
-  expect(gcodeStats(ONE)).toEqual({
+test('the time and the filament are read from the comments of every slicer', () => {
+  expect(gcodeStats(COMMENTS)).toEqual({
     seconds: 7507,
     grams: 12.3,
     colors: [{ color: null, material: 'PETG', grams: 12.3 }],
@@ -48,7 +48,7 @@ test('G-code tells its time and filament in every slicer’s words', () => {
   expect(gcodeStats('G28')).toEqual({ seconds: null, grams: null, colors: [] });
 });
 
-test('binary G-code tells them before its G-code', () => {
+test('the time and the filament are read from the metadata of binary G-code', () => {
   const block = (type: number, text: string, packed = false) => {
     const data = packed ? deflateSync(text) : Buffer.from(text);
     const head = Buffer.alloc((packed ? 12 : 8) + (type === 5 ? 6 : 2));
@@ -59,14 +59,14 @@ test('binary G-code tells them before its G-code', () => {
     return Buffer.concat([head, data, Buffer.alloc(4)]);
   };
   const file = join(tempDir(), 'x.bgcode');
-  const made = [
+  const pieces = [
     Buffer.from('GCDE\x01\0\0\0\x01\0', 'latin1'),
     block(3, 'filament used [g]=12.345\nestimated printing time (normal mode)=2h 5m 7s\n'),
     block(5, 'picture'),
     block(2, 'filament_colour=#FF0000\nfilament_type=PETG\n', true),
     block(1, 'filament used [g]=99'),
   ];
-  writeFileSync(file, Buffer.concat(made));
+  writeFileSync(file, Buffer.concat(pieces));
   expect(sliceStats(file)).toEqual({
     seconds: 7507,
     grams: 12.3,
@@ -74,10 +74,10 @@ test('binary G-code tells them before its G-code', () => {
   });
 });
 
-test('a file of a gigabyte is read at once', () => {
+test('a file of a gigabyte is read within a second', () => {
   const file = join(tempDir(), 'big.gcode');
   const fd = openSync(file, 'w');
-  writeSync(fd, ONE, 2 ** 30 - ONE.length);
+  writeSync(fd, COMMENTS, 2 ** 30 - COMMENTS.length);
   closeSync(fd);
   const time = cpuTime(() => expect(sliceStats(file)).toMatchObject({ seconds: 7507, grams: 12.3 }));
   expect(time).toBeLessThan(1000);
@@ -97,7 +97,7 @@ describe('a sliced 3MF', () => {
   };
   const PLATE = { 'Metadata/plate_1.gcode': 'G28' };
 
-  test('tells its time, and each filament with its color', () => {
+  test('has its time, and each filament with its color', () => {
     expect(sliceStats(made({ ...PLATE, 'Metadata/slice_info.config': INFO }))).toEqual({
       seconds: 7507,
       grams: 12.3,
@@ -109,7 +109,7 @@ describe('a sliced 3MF', () => {
     expect(sliceStats(made(PLATE))).toEqual({ seconds: null, grams: null, colors: [] });
   });
 
-  test('of several plates tells the first one, which prints', () => {
+  test('with several plates answers for the first one, which is printed', () => {
     const other = '<plate><metadata key="weight" value="99"/><filament id="1" used_g="99"/></plate></config>';
     const file = made({
       'Metadata/plate_10.gcode': 'G28',
@@ -117,8 +117,8 @@ describe('a sliced 3MF', () => {
       'Metadata/slice_info.config': INFO.replace('</config>', other),
     });
     expect(plateToPrint(file)).toBe('Metadata/plate_2.gcode');
-    const { colors, ...said } = sliceStats(file);
-    expect(said).toEqual({ seconds: 7507, grams: 12.3, plates: 2 });
+    const { colors, ...others } = sliceStats(file);
+    expect(others).toEqual({ seconds: 7507, grams: 12.3, plates: 2 });
     expect(colors).toHaveLength(2);
   });
 
@@ -139,7 +139,7 @@ describe('a sliced 3MF', () => {
     writeFileSync(file, bytes.fill(0xff, packed, packed + 4));
     expect(() => sliceStats(file)).toThrow("The sliced file can't be read.");
   });
-  test('what is no zip file is refused', () => {
+  test('a file that is no zip file is refused', () => {
     const file = join(tempDir(), 'x.3mf');
     for (const bytes of ['PK', 'x'.repeat(500), `${'x'.repeat(50)}PK\x05\x06${'\xff'.repeat(18)}`]) {
       writeFileSync(file, bytes, 'latin1');

@@ -14,7 +14,7 @@ const INFO = 'Metadata/slice_info.config';
 const tenth = (grams: number) => Math.round(grams * 10) / 10;
 const hex = (color: string | undefined) => /^#[0-9a-f]{6}/i.exec(color ?? '')?.[0].toLowerCase() ?? null;
 
-/** Print time and filament of a sliced file, of whatever slicer. Only its ends are read, however large it is. */
+/** Reads the print time and the filament from any slicer's file. Only its two ends are read, so large files are fast. */
 export function sliceStats(path: string): SliceStats {
   if (/\.3mf$/i.test(path)) return bambuStats(path);
   const { head, tail } = endsOf(path);
@@ -25,25 +25,27 @@ const BLOCK = { gcode: 1, thumbnail: 5 };
 const MOST_BLOCKS = 50;
 const MOST_IN_BLOCK = 2 ** 22;
 
-/** What a binary G-code file says of itself before its G-code, written as G-code's comments. */
+/** The metadata at the beginning of a binary G-code file, written like the comments of plain G-code. */
 function binaryComments(file: FileReader): string {
-  const said: string[] = [];
+  const comments: string[] = [];
   const checksum = file.at(8, 2).readUInt16LE() === 0 ? 0 : 4;
   let at = 10;
   for (let block = 0; block < MOST_BLOCKS && at + 12 <= file.size; block++) {
     const head = file.at(at, 12);
-    const [type, packing] = [head.readUInt16LE(0), head.readUInt16LE(2)];
+    const [type, compression] = [head.readUInt16LE(0), head.readUInt16LE(2)];
     if (type === BLOCK.gcode) break;
-    const length = head.readUInt32LE(packing === 0 ? 4 : 8);
-    const from = at + (packing === 0 ? 8 : 12) + (type === BLOCK.thumbnail ? 6 : 2);
+    const length = head.readUInt32LE(compression === 0 ? 4 : 8);
+    const from = at + (compression === 0 ? 8 : 12) + (type === BLOCK.thumbnail ? 6 : 2);
     if (type !== BLOCK.thumbnail && length <= MOST_IN_BLOCK) {
       const data = file.at(from, length);
-      // Of the other packings none is used for these.
-      said.push((packing === 1 ? inflateSync(data, { maxOutputLength: MOST_IN_BLOCK }) : data).toString());
+      // 0 is none and 1 is deflate. Metadata is never compressed in another way.
+      comments.push(
+        (compression === 1 ? inflateSync(data, { maxOutputLength: MOST_IN_BLOCK }) : data).toString(),
+      );
     }
     at = from + length + checksum;
   }
-  return said.join('\n').replace(/^/gm, ';');
+  return comments.join('\n').replace(/^/gm, ';');
 }
 
 function withFile<T>(path: string, read: (file: FileReader) => T): T {
@@ -63,14 +65,13 @@ export const endsOf = (path: string): { head: string; tail: string } =>
 
 const UNITS: Record<string, number> = { d: 86_400, h: 3600, m: 60, s: 1 };
 
-/** "1d 2h 3m 4s" in seconds. */
+/** "1d 2h 3m 4s" is 93784 seconds. */
 export function parseDuration(text: string): number | null {
   const found = [...text.matchAll(/(?<!\d)(\d{1,9}) ?([dhms])/gi)];
   if (!found.length) return null;
   return found.reduce((sum, [, count, unit]) => sum + Number(count) * UNITS[unit.toLowerCase()], 0);
 }
 
-/** What slicers write into the comments of G-code. */
 export function gcodeStats(text: string): SliceStats {
   const comment = (...names: string[]) => {
     for (const name of names) {
@@ -91,7 +92,7 @@ export function gcodeStats(text: string): SliceStats {
     .map((grams) => parseFloat(grams) || 0);
   const materials = comment('filament_type').split(';');
   const colors = comment('filament_colou?r').split(';');
-  // Bambu Studio weighs only those in use, and lists their numbers.
+  // Bambu Studio lists only the weights of the filaments in use, and their numbers in another comment: "filament: 1,3".
   const inUse = (comment('filament').match(/\d+/g) ?? []).map(Number).sort((a, b) => a - b);
   const placeOf = (i: number) => (inUse.length === used.length ? inUse[i]! - 1 : i);
   const sum = used.reduce((all, grams) => all + grams, 0);
@@ -109,7 +110,7 @@ export function gcodeStats(text: string): SliceStats {
   };
 }
 
-/** Refuses a 3MF that a printer couldn't print: a model that nobody has sliced yet. */
+/** Throws if the 3MF holds no G-code: then it is a model that nobody has sliced yet. */
 export function bambuStats(path: string): SliceStats {
   const { plates, info } = withFile(path, firstPlate);
   const about = (key: string) =>
@@ -130,7 +131,7 @@ export function bambuStats(path: string): SliceStats {
   };
 }
 
-/** The G-code in a sliced 3MF that a printer is to print: slicers also save the third plate by itself, as "plate_3". */
+/** The G-code to print from a sliced 3MF. If only the third plate was saved, that is "Metadata/plate_3.gcode". */
 export const plateToPrint = (path: string): string => withFile(path, firstPlate).plates[0]!;
 
 function firstPlate(file: FileReader): { plates: string[]; info: string } {
@@ -144,8 +145,8 @@ function firstPlate(file: FileReader): { plates: string[]; info: string } {
     if (plates.length === 0)
       throw new UserError("The slicer didn't make a printable file. Check the model fits on the plate.");
     const info = entries.find(({ name }) => name === INFO);
-    const said = (info && readEntry(file, info, 2 ** 20)?.toString()) ?? '';
-    return { plates, info: said.slice(0, 200_000).split('</plate>', 1)[0]! };
+    const xml = (info && readEntry(file, info, 2 ** 20)?.toString()) ?? '';
+    return { plates, info: xml.slice(0, 200_000).split('</plate>', 1)[0]! };
   } catch (error) {
     if (!(error instanceof ZipError)) throw error;
     throw new UserError(

@@ -5,7 +5,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { checkPreset, PRINTERS } from '../core/tables.js';
 import { bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
 
-test('the six choices become all that PrusaSlicer has to know', () => {
+test('six choices make up all settings that PrusaSlicer needs', () => {
   const chosen = { material: 'petg', quality: 'fine', supports: 'tree', strength: 'strong', brim: true };
   const ini = prusaIni(checkPreset({ ...chosen, printer: 'mk4' }));
   expect(ini).toBe(`# Pelmora print settings
@@ -58,7 +58,7 @@ post_process =
 `);
 });
 
-test('the prime line runs beside a model that nearly fills the plate, not under its wall or its skirt', () => {
+test('the prime line runs beside a model that nearly fills the plate, not under its brim or its skirt', () => {
   const x = (room: number) => Number(/G1 X(\S+) Y20 /.exec(prusaIni(checkPreset({}), room))![1]);
   expect(x(5)).toBeLessThan(4);
   expect(x(8)).toBeGreaterThan(4.5);
@@ -68,15 +68,15 @@ test.each([
   ['bambu_p1s', 'pla', '0.20mm Standard @BBL X1C', 'Generic PLA', null],
   ['bambu_a1', 'petg', '0.20mm Standard @BBL A1', 'Generic PETG @BBL A1', null],
   ['bambu_a1m', 'abs', '0.20mm Standard @BBL A1M', 'Generic ABS @BBL A1', /no ABS setting for the A1 mini/],
-])('%s with %s stands on the profiles that the slicer has', (printer, material, quality, filament, note) => {
-  const made = bambuJson(checkPreset({ printer, material }));
-  expect(made.process.inherits).toBe(quality);
-  expect(made.filament.inherits).toBe(filament);
-  if (note) expect(made.note).toMatch(note);
-  else expect(made.note).toBeNull();
+])('%s with %s uses profiles that the slicer has', (printer, material, quality, filament, note) => {
+  const presets = bambuJson(checkPreset({ printer, material }));
+  expect(presets.process.inherits).toBe(quality);
+  expect(presets.filament.inherits).toBe(filament);
+  if (note) expect(presets.note).toMatch(note);
+  else expect(presets.note).toBeNull();
 });
 
-test('a slicer that is older than the printer is told by its profiles', () => {
+test('a slicer that is older than the printer is recognized by its missing profile', () => {
   const exe = join(tempDir(), 'Bambu Studio', 'bambu-studio.exe');
   const slicer = { id: 'bambu', name: 'Bambu Studio', exe };
   const lacks = () => slicerLacksPrinter(slicer, PRINTERS.bambu_h2d);

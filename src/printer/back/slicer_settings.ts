@@ -13,10 +13,10 @@ import {
   type MaterialType,
 } from '../core/tables.js';
 
-/** The prime line stays on small plates, and beside a model that nearly fills its plate. */
+/** Marlin's start and end lines. The prime line stays on small plates, and beside a model that nearly fills its plate. */
 function marlin([, depth]: Size, room: number) {
-  // It is nearly 1 mm wide. Where there is more room, the middle of that is where many a skirt runs.
-  const x = room < AROUND + 1 ? Math.round(5 * room) / 10 : 5;
+  // The line is nearly 1 mm wide. Draw it in the middle of a narrow free strip. In a wider one, a skirt often runs there.
+  const x = room < EDGE_ROOM + 1 ? Math.round(5 * room) / 10 : 5;
   const back = Math.min(120, depth - 20);
   const start = [
     'M140 S[first_layer_bed_temperature]',
@@ -42,12 +42,12 @@ const oneLine = (lines: string) => lines.replaceAll('\\', '\\\\').replaceAll('\n
 
 const BRIM = 5;
 const SKIRT_DISTANCE = 4;
-/** What a brim or a skirt takes up on the plate around the model. */
-export const AROUND = 5;
+/** The space in mm that a brim or a skirt needs around the model. */
+export const EDGE_ROOM = 5;
 
 /**
- * Everything PrusaSlicer has to know, so that it needs no profile of the owner's. `room` is what the model leaves free
- * at the plate's edge.
+ * All settings that PrusaSlicer needs, so that none of the owner's own profiles matters. `room` is the free space in mm
+ * between the model and the edge of the plate.
  */
 export function prusaIni(
   preset: PrintPreset,
@@ -81,7 +81,7 @@ export function prusaIni(
     support_material_style: preset.supports === 'tree' ? 'organic' : 'grid',
     support_material_threshold: 50,
     brim_width: preset.brim ? brimWidth(room) : 0,
-    skirts: preset.brim || room < AROUND ? 0 : 1,
+    skirts: preset.brim || room < EDGE_ROOM ? 0 : 1,
     skirt_distance: SKIRT_DISTANCE,
     filament_diameter: 1.75,
     filament_type: material.type,
@@ -93,10 +93,10 @@ export function prusaIni(
     retract_length: printer.retract,
     retract_speed: 40,
     travel_speed: 150,
-    // The outer walls, which are seen, go half as fast by the slicer's own rule; its profiles have 25 mm/s there.
+    // The slicer prints outer walls, which are seen, at half this speed. Its own profiles have 25 mm/s there.
     perimeter_speed: 45,
     infill_speed: 80,
-    // Left out, they are a quarter of that, and flat models take twice as long.
+    // By default this is a quarter of `infill_speed`, and flat models take twice as long.
     solid_infill_speed: 80,
     top_solid_infill_speed: 40,
     first_layer_speed: 20,
@@ -105,10 +105,10 @@ export function prusaIni(
     min_fan_speed: material.fan[0],
     max_fan_speed: material.fan[1],
     use_relative_e_distances: 1,
-    // The start lines heat; the slicer would wait for the same heat a second time around them.
+    // The start lines heat the printer. Without this, the slicer adds lines that wait for the same heat once more.
     ...(printer.flavor === 'klipper' && { autoemit_temperature_commands: 0 }),
     start_gcode: oneLine(start),
-    // Without it the slicer refuses relative distances for Marlin.
+    // Without this, the slicer refuses relative distances for Marlin.
     ...(printer.flavor === 'marlin2' && { layer_gcode: 'G92 E0' }),
     end_gcode: oneLine(end),
     gcode_comments: 0,
@@ -126,8 +126,8 @@ export function bambuFilament({ fil, tag }: BambuModel, type: MaterialType): str
   return fil?.[type] ?? `Generic ${type} @BBL ${tag}`;
 }
 
-/** Small presets that stand on those that Bambu Studio and OrcaSlicer bring for the printer. */
-export function bambuJson(preset: PrintPreset, room = AROUND) {
+/** Small presets that inherit from the ones that Bambu Studio and OrcaSlicer have for the printer. */
+export function bambuJson(preset: PrintPreset, room = EDGE_ROOM) {
   const printer = PRINTERS[preset.printer] as BambuModel;
   const { type } = MATERIALS[preset.material];
   const { fill, walls } = STRENGTH[preset.strength];
@@ -167,7 +167,7 @@ export function bambuJson(preset: PrintPreset, room = AROUND) {
   };
 }
 
-/** A sentence when the slicer was made before the printer; null also when nothing can be told. */
+/** A sentence for the owner if their slicer is older than the printer. Null if it isn't, or if nobody can tell. */
 export function slicerLacksPrinter(
   slicer: { id: string; name: string; exe: string },
   printer: { name: string; machine?: string },

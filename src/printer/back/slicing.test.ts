@@ -9,7 +9,7 @@ import { elsewhere } from '../../sync/back/api.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
 
-/** What another program holds can't be removed. */
+/** Names of files that can't be removed, as if another program used them. */
 const held = vi.hoisted((): string[] => []);
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
@@ -28,7 +28,7 @@ afterEach(() => {
   held.length = 0;
 });
 
-/** A cube as the models folder has it. */
+/** The text of an STL file with a cube, or a box of the given size. */
 function cube(mm: number, x = 0, y = 0, [wide, deep, high] = [mm, mm, mm]): string {
   const corner = (i: number) =>
     `vertex ${x + (i & 1) * wide} ${y + ((i >> 1) & 1) * deep} ${(i >> 2) * high}`;
@@ -79,7 +79,7 @@ describe('with the real PrusaSlicer', () => {
     },
   );
 
-  test('one that is too big, or broken, is answered with what to do', async () => {
+  test('a model that is too big or broken is answered with what to do', async () => {
     installSlicer();
     const before = folders();
     const big = withModel(400);
@@ -98,7 +98,7 @@ describe('with the real PrusaSlicer', () => {
   });
 });
 
-test('a slicer learns nothing of the keys that stand in the environment', async () => {
+test("a slicer doesn't see the API keys in Pelmora's environment", async () => {
   installSlicer('env > "$HOME/seen"');
   const home = tempDir();
   const needed = { XDG_RUNTIME_DIR: '/run/1', DISPLAY: ':1' };
@@ -110,7 +110,7 @@ test('a slicer learns nothing of the keys that stand in the environment', async 
   expect(seen).not.toContain('sk-1');
 });
 
-test('a slicer that was installed after the clock was set back is found', async () => {
+test('a newly installed slicer is found, even if the clock was set back', async () => {
   vi.stubEnv('PLM_TEST_SLICER_ROOT', tempDir());
   const { call } = printerModule();
   expect(await call.slicers()).toEqual({ ok: true, list: [] });
@@ -119,7 +119,7 @@ test('a slicer that was installed after the clock was set back is found', async 
   expect(await call.slicers()).toMatchObject({ list: [{ id: 'prusa' }] });
 });
 
-test('cut pieces in a row longer than the plate are laid out on it, and too many are no print file', async () => {
+test('a row of cut pieces that is longer than the plate is laid out anew, and too many pieces are refused', async () => {
   installSlicer();
   const { slice, file } = withModel();
   const row = (count: number) =>
@@ -132,7 +132,7 @@ test('cut pieces in a row longer than the plate are laid out on it, and too many
   expect(await slice()).toMatchObject({ code: 'TOO_MANY', error: expect.stringMatching(/at once/) });
 });
 
-test("a model that can't be written, as from a disc, is copied to be laid out", async () => {
+test('a read-only model, as from a disc, can be laid out anew', async () => {
   installSlicer('ls -l model.stl > "$HOME/seen"');
   const home = tempDir();
   vi.stubEnv('HOME', home);
@@ -158,7 +158,7 @@ test.each([
     ],
     false,
   ],
-  // Laid out anew, in round sizes.
+  // This row is longer than the plate, so it is laid out anew.
   ['five flat boxes in a row', [0, 1, 2, 3, 4].map((i) => box([40, 40, 3], 60 * i)), false],
   ['a small one on a small printer', [box([40, 40, 3])], false, [90, 80, 100]],
 ])('%s prints within the plate', async (_what, boxes, brim, plate?: number[]) => {
@@ -190,13 +190,13 @@ test.each([
     [0, 1, 2].map((i) => box([100, 50, 5], 120 * i)),
     { over: '', spread: true },
   ],
-])('what is too large for a plate is known before slicing: %s', async (_what, boxes, answer) => {
+])('what is too large for a plate is known before it is sliced: %s', async (_what, boxes, answer) => {
   const { call, file } = withModel();
   writeFileSync(file, boxes.join(''));
   expect(await call.about(file, [110, 180, 180])).toEqual({ ok: true, needs: [], ...answer });
 });
 
-test('a sheet needs thickness, a box with a small hole prints', async () => {
+test("a surface without thickness can't be printed, but a box with a small hole can", async () => {
   const { call, file } = withModel();
   const triangles = box([50, 50, 5]).split('endfacet');
   const needs = async (some: string[]) => {
@@ -207,7 +207,7 @@ test('a sheet needs thickness, a box with a small hole prints', async () => {
   expect(await needs(triangles.slice(0, 11))).toEqual([]);
 });
 
-test("the owner's choices are kept for their next model, those made for an order aren't", async () => {
+test("the owner's choices are kept for their next model, but those made for an order aren't", async () => {
   installSlicer();
   const { slice, call } = withModel();
   await slice({ preset: { printer: 'ender3', quality: 'fine' } });
@@ -215,21 +215,21 @@ test("the owner's choices are kept for their next model, those made for an order
   expect(await call.presets()).toMatchObject({ last: { printer: 'ender3', quality: 'fine' } });
 });
 
-test('flat models are solid all through, and print at a good pace', async () => {
+test('flat models print at a good pace, although they are solid', async () => {
   installSlicer();
   const { slice, file } = withModel();
   writeFileSync(file, box([100, 60, 3]));
   expect(((await slice()) as { seconds: number }).seconds).toBeLessThan(3600);
 });
 
-/** A cube with something at that height. */
+/** A cube, and the model raised by that many millimeters. */
 const cubeAnd = (model: string, mm: number) =>
   (cube(15) + model.replace(/\d+$/gm, (z) => String(Number(z) + mm))).replace(
     'endsolid cube\nsolid cube\n',
     '',
   );
 
-test('an arm that hangs in the air is told, unless it gets supports', async () => {
+test('the owner is warned about an arm that hangs in the air, unless it gets supports', async () => {
   installSlicer();
   const { slice, file } = withModel();
   expect(await slice()).toMatchObject({ ok: true, unsupported: false });
@@ -239,7 +239,7 @@ test('an arm that hangs in the air is told, unless it gets supports', async () =
   expect(await slice({ preset })).toMatchObject({ ok: true, unsupported: false });
 });
 
-test('a gap that the slicer finds in a model is told', async () => {
+test('the owner is warned about a gap that the slicer finds in a model', async () => {
   installSlicer();
   const { slice, file, api } = withModel();
   expect(await slice()).toMatchObject({ ok: true, gap: undefined });
@@ -250,7 +250,7 @@ test('a gap that the slicer finds in a model is told', async () => {
   expect(api.job((done as { job: string }).job)).toMatchObject({ gap });
 });
 
-/** Where the script finds the result's path. */
+/** Makes "$2" the path where the slicer has to put its result. */
 const OUT = 'while [ "$1" != --output ]; do shift; done';
 const GCODE = 'G28\nG1 X5 Y5\nG1 X6 Y6\n';
 
@@ -258,25 +258,25 @@ test.each([
   ['half a file after a crash', 139, GCODE, false],
   ['a whole file with another exit code', 1, `${GCODE}; filament used [g] = 3.2\n`, true],
   ['nothing at all', 0, '', false],
-])('%s counts for what it is', async (_what, code, gcode, good) => {
+])('%s is judged by the file, not the exit code', async (_what, code, gcode, good) => {
   installSlicer(`${OUT}; printf '${gcode.replaceAll('\n', '\\n')}' > "$2"; exit ${code}`);
   expect(await withModel().slice()).toMatchObject(good ? { ok: true, grams: 3.2 } : { code: 'SLICE_FAILED' });
 });
 
-test('a print file is made though an antivirus still reads the model that it was made from', async () => {
+test('a print file is made even while an antivirus still reads the model', async () => {
   installSlicer('while [ "$1" != --output ]; do shift; done; echo "; filament used [g] = 12.5" > "$2"');
   held.push('model.stl');
   expect(await withModel().slice()).toMatchObject({ ok: true, grams: 12.5 });
 });
 
-test('Bambu Studio gets small presets and names its file itself', async () => {
+test('Bambu Studio is started with small presets, which are deleted afterwards', async () => {
   const { slice, dir } = withModel();
   const sliced = join(dir, 'made.3mf');
   writeFileSync(sliced, zip([{ name: 'Metadata/plate_1.gcode', data: Buffer.from(GCODE) }]));
-  const told = join(dir, 'told');
+  const argsFile = join(dir, 'args');
   const warning =
     'plate 1: found NON_CRITICAL slicing warnings: It seems object model.stl has floating cantilever.';
-  installSlicer(`printf '%s\\n' "$@" > '${told}'; echo '${warning}' >&2; cp '${sliced}' Vase.gcode.3mf`, [
+  installSlicer(`printf '%s\\n' "$@" > '${argsFile}'; echo '${warning}' >&2; cp '${sliced}' Vase.gcode.3mf`, [
     'Bambu Studio',
     'bambu-studio',
   ]);
@@ -288,16 +288,16 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
     unsupported: true,
     note: expect.stringContaining('A1 mini'),
   });
-  const folder = /.*(?=.model\.stl)/.exec(readFileSync(told, 'utf8'))![0];
-  const args = readFileSync(told, 'utf8').replaceAll(folder, '.').trim().replaceAll('\n', ' ');
+  const folder = /.*(?=.model\.stl)/.exec(readFileSync(argsFile, 'utf8'))![0];
+  const args = readFileSync(argsFile, 'utf8').replaceAll(folder, '.').trim().replaceAll('\n', ' ');
   expect(args).toBe(
     '--debug 2 --slice 0 --arrange 1 --load-settings ./machine.json;./process.json --load-filaments ./filament.json --outputdir . --export-3mf Vase.gcode.3mf ./model.stl',
   );
   expect(readdirSync(folder)).toEqual(['Vase.gcode.3mf', 'owner']);
 });
 
-test('Stop ends the slicer and leaves no folder; a second slice has to wait', async () => {
-  // As from a script of the owner's, which starts it and waits.
+test('Stop ends the slicer and leaves no folder, and only one model is sliced at a time', async () => {
+  // The owner's own script may start the slicer and wait for it, as this one does with "sleep".
   installSlicer('echo "12 => Working"; sleep 20; true');
   const { slice, call, events } = withModel();
   const before = folders();
@@ -312,7 +312,7 @@ test('Stop ends the slicer and leaves no folder; a second slice has to wait', as
   expect(await call.slice_cancel()).toEqual({ ok: false });
 });
 
-test('Stop needn’t wait for the engine, and what the engine still writes is cleared up', async () => {
+test('Stop doesn’t wait for the engine, and what the engine still writes is deleted', async () => {
   installSlicer();
   let end = () => {};
   const engine = new Promise<void>((done) => (end = done));
@@ -338,7 +338,7 @@ test('Stop needn’t wait for the engine, and what the engine still writes is cl
   await expect.poll(() => folders().filter((name) => !before.includes(name))).toEqual([]);
 });
 
-test('only triangles of a saved model go to a slicer', async () => {
+test('only STL files of saved models go to a slicer', async () => {
   installSlicer('exit 1');
   const { slice, dir } = withModel();
   const unsaved = 'This model has no printable file yet. Save it first.';
@@ -356,7 +356,7 @@ test('only triangles of a saved model go to a slicer', async () => {
   expect(await slice({ preset: { printer: 'bambu_a1' } })).toMatchObject({ code: 'NO_SLICER' });
 });
 
-test('PrusaSlicer from Flatpak slices too, in the one folder that it is let into', async () => {
+test('PrusaSlicer from Flatpak works, with access to one folder only', async () => {
   const home = tempDir();
   const programs = tempDir();
   const program = (folder: string, name: string, script: string) => {
@@ -379,7 +379,7 @@ test('PrusaSlicer from Flatpak slices too, in the one folder that it is let into
   );
 });
 
-test('a print file is saved where the owner says, and one of theirs can be sent', async () => {
+test("a print file can be saved anywhere, and the owner's own print files can be sent", async () => {
   installSlicer(`${OUT}; printf '${GCODE.replaceAll('\n', '\\n')}' > "$2"`);
   const chosen = { save: null as string | null, open: [] as string[] };
   const dialogs = {

@@ -32,7 +32,7 @@ import type { PrintJobs } from './print_jobs.js';
 import { runSlicer, slicingStopped } from './run_slicer.js';
 import type { SavedPrinters } from './saved_printers.js';
 import { bambuStats, endsOf, gcodeStats, sliceStats } from './sliced_file.js';
-import { AROUND, bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
+import { EDGE_ROOM, bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
 import { UserError } from './user_error.js';
 
 type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'log' | 'toWin'>;
@@ -40,7 +40,7 @@ type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'log' | 'toWin
 interface CliSlicer extends Named {
   family: Family;
   exe: string;
-  /** Program and first arguments that start it on this folder. */
+  /** The program and its first arguments. `dir` is the folder that it has to read and write. */
   start: (dir: string) => [program: string, ...args: string[]];
 }
 
@@ -56,7 +56,7 @@ interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
 const FRESH = 60_000;
 const FAMILIES: Record<string, Family | undefined> = { prusa: 'fff', bambu: 'bambu', orca: 'bambu' };
 
-/** Makes print files with a slicer of the owner's, one at a time. */
+/** Makes print files with a slicer that the owner has installed, one at a time. */
 export class Slicing {
   private running: AbortController | null = null;
   private found: { at: number; list: CliSlicer[] } | null = null;
@@ -75,7 +75,7 @@ export class Slicing {
       if (!family) return [];
       const start: CliSlicer['start'] = (dir) =>
         how === 'flatpak'
-          ? // It sees no folder of ours that isn't passed in, and would go on without whoever started it.
+          ? // A Flatpak sees only the folders that are passed in, and would go on running after Pelmora is gone.
             ['flatpak', 'run', '--die-with-parent', `--filesystem=${dir}`, basename(exe)]
           : [id === 'prusa' ? consoleOf(exe) : exe];
       return [{ id, name, family, exe, start }];
@@ -90,20 +90,20 @@ export class Slicing {
     return this.running !== null;
   }
 
-  async slice(given: unknown): Promise<SliceAnswer> {
+  async slice(request: unknown): Promise<SliceAnswer> {
     if (this.running) throw new UserError('A slice is already running.', { code: 'BUSY' });
     this.running = new AbortController();
     try {
-      return await this.sliceNow(fields(given), this.running.signal);
+      return await this.sliceNow(fields(request), this.running.signal);
     } finally {
       this.running = null;
     }
   }
 
-  async about(stl: unknown, given: unknown): Promise<Printable> {
+  async about(stl: unknown, plate: unknown): Promise<Printable> {
     const bytes = await readFile(await this.stlOf([stl]));
     const { last, saved } = this.saved.preset();
-    const bed = given ? checkPlate(given) : saved && this.saved.model(last.printer).bed;
+    const bed = plate ? checkPlate(plate) : saved && this.saved.model(last.printer).bed;
     const needs = needsOfStl(bytes);
     if (!bed) return { needs, over: '' };
     const model = readStl(bytes);
@@ -121,41 +121,41 @@ export class Slicing {
 
     const dir = await this.jobs.newFolder();
     try {
-      // Stop may have come while the slicers were looked for.
+      // The owner may have clicked Stop while Pelmora looked for slicers.
       signal.throwIfAborted();
       const model = join(dir, 'model.stl');
-      this.tell('Getting the model ready...');
+      this.showProgress('Getting the model ready...');
       const ready = request.sid == null ? this.fromFiles(request, model) : this.fromEditor(request, model);
       await unlessStopped(ready, signal, () => dropFolder(dir));
       if ((await stat(model)).size > LIM.model) throw new UserError('The model is too big to slice here.');
-      // Of what can't be read, the slicer says what it thinks.
+      // If the model can't be read, the slicer says what is wrong with it.
       const needs = await readFile(model)
         .then(needsOfStl)
         .catch((): SliceNeed[] => []);
-      const room = await ontoPlate(model, printer.bed, AROUND);
+      const room = await ontoPlate(model, printer.bed, EDGE_ROOM);
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
       const name = `${fileSlug(text(request.title), 40)}.${kind === '3mf' ? 'gcode.3mf' : 'gcode'}`;
       const { args, note } = await settingsFor(preset, printer, dir, name, model, room);
       signal.throwIfAborted();
-      this.tell(`Slicing with ${slicer.name}...`);
+      this.showProgress(`Slicing with ${slicer.name}...`);
       const [program, ...first] = slicer.start(dir);
       const ended = await runSlicer(program, [...first, ...args], dir, signal, (percent) =>
-        this.tell(`Slicing with ${slicer.name}... ${percent}%`, percent),
+        this.showProgress(`Slicing with ${slicer.name}... ${percent}%`, percent),
       );
       const file = join(dir, name);
       const { seconds, grams } = await resultOf(file, ended, slicer.name);
       const gap = gapIn(ended.output);
-      // Supports don't mend a gap, nor a part that holds on to nothing.
+      // Supports help neither against a gap nor if nothing holds the part.
       const unsupported = !gap && !needs.includes('hold') && (await lacksSupports(ended.output, model));
-      for (const left of await readdir(dir))
-        if (left !== name && left !== OWNER)
-          // One that an antivirus still reads goes with the folder.
-          await rm(join(dir, left), { recursive: true, force: true }).catch(() => {});
+      for (const leftover of await readdir(dir))
+        if (leftover !== name && leftover !== OWNER)
+          // A file that an antivirus still reads can't be deleted now. It is deleted with the folder.
+          await rm(join(dir, leftover), { recursive: true, force: true }).catch(() => {});
       signal.throwIfAborted();
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed, gap });
-      const told = { needs, unsupported, gap, note };
-      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, ...told };
+      const notes = { needs, unsupported, gap, note };
+      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, ...notes };
     } catch (error) {
       await dropFolder(dir);
       throw error;
@@ -188,35 +188,38 @@ export class Slicing {
 
   private async fromFiles({ files }: Fields, model: string): Promise<void> {
     await copyFile(await this.stlOf(files), model);
-    // It is laid out anew, and the copy of a file that mustn't be changed mustn't be changed either.
+    // The copy of a read-only file is read-only too, but Pelmora may have to lay out its pieces anew.
     await chmod(model, 0o600);
   }
 
-  /** Only plain triangles go to a slicer: a 3MF can carry settings, even a program to run afterwards. */
+  /** Only accepts STL files, which hold just triangles. A 3MF can hold settings, even a program to run after slicing. */
   private async stlOf(files: unknown): Promise<string> {
-    const given = list(files).slice(0, 20);
-    const usable = given
+    const paths = list(files).slice(0, 20);
+    const usable = paths
       .map((file) => this.ctx.inModels(file))
       .filter((file) => file !== null && /\.stl$/i.test(file) && isFile(file)) as string[];
     if (!usable.length)
       throw new UserError(
-        given.some((file) => /\.3mf$/i.test(text(file)))
+        paths.some((file) => /\.3mf$/i.test(text(file)))
           ? 'This model has no STL file. Click Edit model, then make the print file from there.'
-          : whyMissing(given[0], 'This model has no printable file yet. Save it first.'),
+          : whyMissing(paths[0], 'This model has no printable file yet. Save it first.'),
       );
     if ((await stat(usable[0])).size > LIM.model)
       throw new UserError('The model file is too big to slice here.');
     return usable[0];
   }
 
-  private tell(words: string, pct?: number): void {
+  private showProgress(words: string, pct?: number): void {
     this.ctx.toWin(PRINTER_PROGRESS, { what: 'slice', text: words.slice(0, 120), pct });
   }
 }
 
 const dropFolder = (dir: string) => rm(dir, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
 
-/** The engine can't be interrupted in a step. The owner needn't wait for it; what it leaves is cleared up then. */
+/**
+ * Waits for the engine's work, or until the owner clicks Stop. The engine itself can't be interrupted, so `clear` deletes
+ * what it still makes after that.
+ */
 async function unlessStopped(work: Promise<void>, signal: AbortSignal, clear: () => unknown): Promise<void> {
   const stopped = new Promise<never>((_, fail) => {
     signal.addEventListener('abort', () => {
@@ -227,7 +230,7 @@ async function unlessStopped(work: Promise<void>, signal: AbortSignal, clear: ()
   await Promise.race([work, stopped]);
 }
 
-/** The program with a window doesn't tell how far it is. */
+/** On Windows, PrusaSlicer has a second program without a window. Only that one reports its progress. */
 function consoleOf(exe: string): string {
   const beside = join(dirname(exe), 'prusa-slicer-console.exe');
   return isFile(beside) ? beside : exe;
@@ -256,7 +259,7 @@ async function settingsFor(
   for (const name of Object.keys(presets) as (keyof typeof presets)[])
     await writeFile(path(name), JSON.stringify(presets[name]));
   const args = [
-    // With its warnings, which it usually keeps to itself.
+    // Level 2 makes these slicers print their warnings.
     ['--debug', '2', '--slice', '0', '--arrange', '1'],
     ['--load-settings', `${path('machine')};${path('process')}`],
     ['--load-filaments', path('filament')],
@@ -265,7 +268,7 @@ async function settingsFor(
   return { args, note };
 }
 
-/** Layers that the slicer found empty: mostly it left them out, as the model's surface has a hole at their side. */
+/** A warning if the slicer left layers empty. The usual reason is a hole in the model's surface at that height. */
 function gapIn(output: string): string | undefined {
   const [, from, to] = /Empty layer between (\d+)[\d.]* and (\d+)/.exec(output) ?? [];
   if (!from) return undefined;
@@ -276,21 +279,21 @@ function gapIn(output: string): string | undefined {
 }
 
 /**
- * How PrusaSlicer, and then the others, name parts with nothing below them. What else they complain of, as "Low bed
- * adhesion", they find in many models that print well.
+ * The slicers' warnings about parts with nothing below them: first PrusaSlicer's, then the others'. Their other warnings,
+ * such as "Low bed adhesion", come for many models that print well.
  */
-const HANGS =
+const FLOATING_PARTS =
   /Floating object part|Floating bridge anchors|Collapsing overhang|has floating (?:regions|cantilever)/;
 
-/** Joints that print in place hang, too, but only by a hair, and supports would lock them. */
+/** Whether the model needs supports. Joints that print in place float too, but supports would lock them. */
 async function lacksSupports(output: string, model: string): Promise<boolean> {
-  if (!HANGS.test(output)) return false;
+  if (!FLOATING_PARTS.test(output)) return false;
   return readFile(model)
     .then((bytes) => !hasJoints(readStl(bytes)))
     .catch(() => true);
 }
 
-/** The file decides, not the exit code: slicers end with 0 without a file, and with others after a good one. */
+/** Looks at the file, not the exit code: slicers exit with 0 without a file, and with other codes after a good one. */
 async function resultOf(
   file: string,
   { code, output }: { code: number | null; output: string },
@@ -298,7 +301,7 @@ async function resultOf(
 ): Promise<SliceStats> {
   const size = isFile(file) ? (await stat(file)).size : 0;
   if (size > LIM.upload) throw new UserError('The sliced file is too big.');
-  // After a crash half a file is left, without the figures that come last.
+  // After a crash, the file breaks off before the print time and the weight, which come last.
   const whole = () => {
     if (code === 0 || file.endsWith('.3mf')) return true;
     const { seconds, grams } = gcodeStats(endsOf(file).tail);

@@ -1,9 +1,9 @@
 import type { PrinterRecord } from './saved_printers.js';
 import { UserError } from './user_error.js';
 
-const LONGEST = 10 * 60_000;
+const VALID_MS = 10 * 60_000;
 
-/** Certificates that printers showed and nobody trusts yet. The page can only confirm one of them, never name its own. */
+/** Certificates that printers showed and nobody trusts yet. The page can only confirm one of these, never add another. */
 export class SeenCertificates {
   private readonly seen = new Map<string, { fp: string; host: string; at: number }>();
 
@@ -15,11 +15,11 @@ export class SeenCertificates {
     this.seen.delete(String(id));
   }
 
-  /** The noted certificate of that printer, if it is the given one. */
+  /** Returns the certificate that the printer showed, if it is the one that the owner accepted. */
   confirm({ id, host }: PrinterRecord, fp: unknown): string {
     const noted = this.seen.get(id);
-    const same = typeof fp === 'string' && fp.toUpperCase() === noted?.fp;
-    if (!same || noted.host !== host || Date.now() - noted.at > LONGEST)
+    const isShown = typeof fp === 'string' && fp.toUpperCase() === noted?.fp;
+    if (!isShown || noted.host !== host || Date.now() - noted.at > VALID_MS)
       throw new UserError('Test the connection again, then trust the printer.');
     return noted.fp;
   }

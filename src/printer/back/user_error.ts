@@ -2,11 +2,11 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterCode } from '../core/channels.js';
 
 interface More {
-  /** Callers test this, never the wording. Also the system's word for a failed connection. */
+  /** Callers test this, never the wording. After a failed connection it is the system's code, such as "ECONNREFUSED". */
   code?: PrinterCode | (string & {});
-  /** With CERT_UNTRUSTED: the certificate that the printer showed. */
+  /** With CERT_UNTRUSTED: the fingerprint of the certificate that the printer showed. */
   fp?: string;
-  /** With HTTP: the printer's answer. */
+  /** With HTTP: the status of the printer's answer. */
   status?: number;
 }
 

@@ -4,17 +4,28 @@ import type { Size } from '../../models/core/model.js';
 import type { SliceNeed } from './needs.js';
 import type { Printable } from './printable.js';
 
-/** A choice of a table, as every list of them is shown. */
+/*
+ * Words of the printer feature:
+ * - kind: how Pelmora talks to a printer (OctoPrint, Klipper or Bambu Lab). A `PrinterDriver` does the talking.
+ * - family: which print files a printer takes.
+ * - bed: the size that can be printed. In a `PrinterStatus` it is the bed's temperature.
+ * - plate: the size of the bed as the owner measured it, for a printer that isn't in the list (`OTHER`). In a `PrintFor`
+ *   it is the pieces of an order that are printed together.
+ * - job: a sliced file that can be sent to a printer.
+ * - print: one time that a printer prints a file. Printing the same file again is another print.
+ */
+
+/** One entry of a table such as MATERIALS, as the page lists it. */
 export interface Named {
   id: string;
   name: string;
 }
 
-/** OctoPrint and Klipper printers take G-code ("fff"), Bambu Lab ones sliced 3MF files. */
+/** "fff" takes G-code (OctoPrint and Klipper printers), "bambu" takes sliced 3MF files. */
 export type Family = 'fff' | 'bambu';
 export type PrinterKind = 'octoprint' | 'moonraker' | 'bambu';
 
-/** What the owner last chose to slice with; ids of the tables that `presets` answers. */
+/** What the owner chooses before slicing. Each id is one from the tables that `presets` returns. */
 export interface PrintPreset {
   printer: string;
   material: string;
@@ -24,14 +35,14 @@ export interface PrintPreset {
   brim: boolean;
 }
 
-/** A printer, as far as a print file is made for it. */
+/** The printer that a file is sliced for. */
 export interface PlateOf {
-  /** An id of PRINTERS. */
+  /** An id in PRINTERS, or null when the model isn't known. */
   printer: string | null;
   bed: Size | null;
 }
 
-/** What to slice with for a saved printer; `printer` is null when its model isn't in the tables. */
+/** How to slice for a saved printer. */
 export interface PresetFor extends PlateOf {
   kind: PrinterKind;
   family: Family;
@@ -47,7 +58,7 @@ export interface PrinterView {
   address: string;
   secure: boolean;
   trusted: boolean;
-  /** The first eight byte pairs of the trusted certificate. */
+  /** The first eight bytes of the trusted certificate's fingerprint, as "A1:B2:C3:…". */
   fp: string | null;
   outside: boolean;
   hasSecret: boolean;
@@ -66,17 +77,17 @@ export type PrinterState =
   | 'Busy'
   | 'Not connected to the printer';
 
-/** One record for every kind of printer; null where the printer doesn't tell. */
+/** What a printer reports, in the same form for every kind. Null means that this printer doesn't say. */
 export interface PrinterStatus {
   state: PrinterState;
-  /** Under way, also while paused or starting. */
+  /** True from the start of a print until its end, also while the printer heats up or is paused. */
   printing: boolean;
   /** 0 to 100. */
   progress: number | null;
   minutesLeft: number | null;
   /**
-   * The print that it is at, or was last at. Every print has an id of its own, also one of the same file; `own` are those
-   * that Pelmora keeps a record of.
+   * The print that the status is about, under way or over. Printing the same file again gets a new id. `own` is true when
+   * the print is in Pelmora's record.
    */
   print: { id: string; own: boolean } | null;
   file: string | null;
@@ -88,13 +99,13 @@ export interface PrinterStatus {
   layers: number | null;
 }
 
-/** Why a printer or slicer call failed, where the page does more than show the sentence. */
+/** Why a call to a printer or slicer failed, for callers that do more than show the sentence. */
 export type PrinterCode =
-  /** Something else is going on there, for a moment. */
+  /** Another call to that printer, or another slice, is still running. Try again in a moment. */
   | 'BUSY'
-  /** The print that was meant is over. */
+  /** The print that should be stopped is already over. */
   | 'OTHER_PRINT'
-  /** That printer was removed. */
+  /** The printer is no longer in the owner's list. */
   | 'GONE'
   | 'INTERNAL'
   | 'NO_SLICER'
@@ -107,15 +118,15 @@ export type PrinterCode =
   | 'CERT_CHANGED'
   | 'TIMEOUT'
   | 'STALL'
-  /** A Bambu Lab printer that may want its Developer mode; the sentence says so. */
+  /** The Bambu Lab printer refused or didn't answer. Newer firmware may need its Developer mode turned on. */
   | 'DEVELOPER'
   | 'HTTP'
   | 'NET'
   | 'PUBLIC'
-  /** No room is left for the file. */
+  /** The printer's storage is full. */
   | 'FULL';
 
-/** `fp` comes with an unknown certificate: show it whole, then `trust` it. */
+/** `fp` comes with CERT_UNTRUSTED. Show the owner the whole fingerprint, and call `trust` if they accept it. */
 export type PrinterAnswer<T extends object = object> = Result<T> & { code?: string; fp?: string };
 
 export interface PrinterForm {
@@ -130,43 +141,43 @@ export interface PrinterForm {
   /** Empty: keep the saved one. */
   secret?: string;
   model?: string;
-  /** Of a model that isn't in the list. */
+  /** The size of the plate, for a printer that isn't in the list. */
   plate?: Size;
 }
 
 type SliceRequest = {
-  /** Wanted slicer; without one the first that suits the printer. */
+  /** An id from `slicers`. Without it, the first slicer that suits the printer is used. */
   slicer?: string;
   preset: Partial<PrintPreset>;
-  /** Of a printer that isn't in the list; without it the owner's. */
+  /** For a printer that isn't in the list. Without it, the plate that the owner measured last is used. */
   plate?: Size;
-  /** These choices aren't the owner's, to be offered for their next model. */
+  /** Don't remember the preset: it was made for an order, not chosen by the owner for their next model. */
   once?: boolean;
   title?: string;
 } & ({ sid: string; base: number; ops: unknown[]; only?: string[] } | { files: string[] });
 
-/** A sliced file that can be sent or saved; known until the application closes. */
+/** A sliced file that can be sent or saved. `job` is its id, valid until Pelmora is closed. */
 export interface Sliced {
   job: string;
   kind: 'gcode' | '3mf';
   name: string;
   size: number;
-  /** What its owner should know before it prints. */
+  /** What the owner should know before they print it. */
   note?: string | null;
 }
 
-/** The plate of a shop order that a print makes. */
+/** Which plate of which shop order is printed. */
 export interface PrintFor {
   order: string;
   plate: string;
 }
 
-/** What became of the print: nothing, when only the file was wanted or the printer has no time. */
+/** Whether the print started. It doesn't when only the file was to be sent, or when the printer is busy. */
 export interface Sent {
   started: boolean;
-  /** It didn't, as another print is under way there. */
+  /** It didn't start, because the printer is at another print. */
   busy?: boolean;
-  /** The printer starts it by itself when it is done with the others. */
+  /** It waits in the printer's own queue, and the printer will start it by itself. */
   queued?: boolean;
 }
 
@@ -179,14 +190,14 @@ export interface PrinterCalls {
     strengths: Named[];
     kinds: Named[];
     last: PrintPreset;
-    /** The owner picked the printer of `last`. */
+    /** False while `last.printer` is only a default that nobody picked. */
     saved: boolean;
-    /** What the owner measured on a printer that isn't in the list. */
+    /** The size that the owner measured, for a printer that isn't in the list. */
     plate: Size;
-    /** Which of the saved printers it is, if any. */
+    /** The id of the saved printer that `last.printer` stands for, if there is one. */
     mine: string | null;
   }>;
-  /** The printer that the owner has, wherever they said so: a model, or a saved one. */
+  /** Notes which printer the owner has. `printer` is an id in PRINTERS or the id of a saved printer. */
   remember(printer: string, plate?: Size): Result;
   slicers(fresh?: boolean): Result<{ list: (Named & { family: Family })[] }>;
   slice(request: SliceRequest): PrinterAnswer<
@@ -195,7 +206,7 @@ export interface PrinterCalls {
       printer: string;
       seconds: number | null;
       grams: number | null;
-      /** What it was sliced without. */
+      /** What the model needs and this slice doesn't have, such as vase mode. */
       needs: SliceNeed[];
       /** The slicer says that it needs supports, and it has none. */
       unsupported: boolean;
@@ -205,34 +216,30 @@ export interface PrinterCalls {
     }
   >;
   slice_cancel(): Result;
-  /**
-   * Whether an STL of the Models folder can be printed. The saved models, the orders' plates and the slicer's hand-over all
-   * ask here. Without a plate it is that of the owner's printer.
-   */
+  /** Whether an STL file in the Models folder can be printed as it is: on `bed`, or else on the owner's printer. */
   about(stl: string, bed?: Size | null): PrinterAnswer<Printable>;
   pick_file(): PrinterAnswer<Sliced>;
   save_job(job: string): PrinterAnswer;
-  /** `sending`: the printers that get a file now, and the percent of it that they have. */
+  /** `sending`: how many percent of a file each printer has so far, by the printer's id. */
   list(): Result<{ printers: PrinterView[]; encryption: boolean; sending: Record<string, number> }>;
   save(form: PrinterForm): PrinterAnswer<{ printer: PrinterView }>;
   remove(id: string): Result;
   trust(id: string, fp: string): PrinterAnswer;
   test(id: string): PrinterAnswer<{ status: PrinterStatus; plain: boolean }>;
-  /** `atWork`: it doesn't answer, and was printing when it was last seen a short while ago. */
+  /** `atWork`: the printer doesn't answer, but is probably still printing. */
   status(id: string): PrinterAnswer<{ status: PrinterStatus }> & { atWork?: boolean };
-  /** `for`: whose print it is; whoever keeps that hears of it from the record. */
+  /** `for`: the order that is printed. My shop follows its prints with `PrinterApi.onPrint`. */
   send(id: string, job: string, options?: { start?: boolean; for?: PrintFor }): PrinterAnswer<Sent>;
-  /** How the send to that printer ends that is under way, for a page that was loaded again. */
+  /** Waits until the file that is being sent has arrived. A page that was reloaded learns the result this way. */
   sent(id: string): PrinterAnswer<Sent>;
   send_cancel(id: string): Result;
-  /** With a print's id it stops that one and no other. */
+  /** `print`: stop only the print with this id, because the printer may already be at the next one. */
   stop_print(id: string, print?: string): PrinterAnswer;
-  /** What can be seen of a print, and its printer doesn't know. */
+  /** Notes that a print looks failed on camera, or fine after all. The printer itself can't tell. */
   looks_failed(print: string, failed: boolean): PrinterAnswer;
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
 }
 
-/** A printer was added, changed or removed. */
 export const PRINTERS_CHANGED = event<PrinterView[]>('z48:printer:changed');
 
 export const PRINTER_CHOSEN = event<{ printer: string; plate: Size; mine: string | null }>(

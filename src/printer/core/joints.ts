@@ -2,12 +2,12 @@ import type { TriList } from '../../editor/core/mesh.js';
 import { shadowsOf } from '../../editor/core/side_by_side.js';
 import { weld } from '../../editor/core/weld.js';
 
-/** What begins this close to the plate, in millimetres, is printed on it. */
+/** Pieces that begin this close to the plate, in millimeters, stand on it. */
 const LAYER = 0.2;
 
 /**
- * Whether it has joints that print in place: nearly all of such a model are pieces that stand on the plate, closer
- * together than things that lie side by side. The rest are eyes and wings.
+ * Whether a model has joints that print in place. Nearly all of such a model is made of pieces that stand on the plate, more
+ * of them than there are separate shadows, because the pieces interlock. The rest is small: eyes or wings.
  */
 export function hasJoints(f: TriList): boolean {
   const { tri, nv } = weld(f);

@@ -1,19 +1,18 @@
 import type { Measures, ModelFiles } from '../../models/core/model.js';
 import type { SliceNeed } from './needs.js';
 
-/** Whether something can be printed as it is. */
 export interface Printable {
-  /** What it needs that slicing here doesn't do. */
+  /** Why it won't print well when Pelmora slices it. */
   needs: SliceNeed[];
-  /** By how much it is too large for the owner's printer: "59 mm too wide", or nothing. */
+  /** By how much it is too large for the printer, as in "59 mm too wide". Empty when it fits. */
   over: string;
-  /** Its loose things fit, but not as they lie. */
+  /** Its loose pieces reach beyond the plate, but fit once they are laid out anew. */
   spread?: boolean;
 }
 
 export type SavedModel = Partial<Pick<ModelFiles, 'stl' | 'plates'> & Measures>;
 
-/** What keeps a saved model from being printed as it is, for a line of facts; empty when nothing does. */
+/** Everything that keeps a saved model from being printed as it is, in one line. Empty when nothing does. */
 export function printTrouble({ inTheAir = [] }: SavedModel, { needs, over }: Printable): string {
   const words: Record<SliceNeed, string> = {
     thickness: "no thickness yet, so it can't be printed",

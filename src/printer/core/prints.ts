@@ -1,51 +1,51 @@
 import type { PrinterStatus, PrintFor } from './channels.js';
 
-/** "unknown": it is over, but its printer has gone on since, and nobody saw how it ended. */
+/** "unknown": nobody saw how it ended, because the printer had already moved on. */
 export type PrintEnd = 'done' | 'stopped' | 'failed' | 'unknown';
 
-/** One print that Pelmora brought to a printer, kept over restarts. The only place that knows how it went. */
+/** One print that Pelmora sent to a printer. The record of them outlives restarts, and says how each print went. */
 export interface Print {
   id: string;
-  /** A saved printer. */
+  /** The id of a saved printer. */
   printer: string;
-  /** What its file is called there: no other print's is. */
+  /** The file's name on the printer. Each file sent gets its own; only a print that is started again there shares it. */
   file: string;
-  /** As people know it. */
+  /** The file's name as the owner knows it. */
   name: string;
   for: PrintFor | null;
   sent: number;
-  /** Null: its file only lies on the printer. */
+  /** Null while the file is only stored on the printer. */
   started: number | null;
-  /** Its file may have come only in part. */
+  /** The upload may have broken off, so the file may be incomplete. */
   partial?: boolean;
-  /** Its file is no longer there. */
+  /** The file is no longer on the printer. */
   removed?: boolean;
-  /** The printer starts it by itself when it is done with the others. */
+  /** It waits in the printer's own queue, and the printer will start it by itself. */
   queued?: boolean;
-  /** Its printer has been seen at it. */
+  /** The printer has reported that it is printing it. */
   seen: boolean;
-  /** Print watch saw it fail, and nobody has said otherwise. No printer notices that. */
+  /** Print watch saw it fail on camera, and the owner hasn't said otherwise. The printer itself can't tell. */
   looksFailed?: boolean;
-  /** How far it was, in percent, when its printer took a stop from Pelmora. */
+  /** Its progress in percent when the printer accepted a stop from Pelmora. */
   stoppedAt?: number;
-  /** `progress`: how far it came, in percent, where its printer told. */
+  /** `progress`: how far it got, in percent, if the printer reported that. */
   ended: { how: PrintEnd; at: number; progress?: number | null } | null;
 }
 
-/** Told to start, and not known to be over. */
+/** It was started, and isn't known to be over. */
 export const isUnderWay = ({ started, ended }: Print): boolean => started !== null && !ended;
 
-/** On its way to be printed without anybody's doing. */
+/** It is being printed, or will be without anybody doing anything. */
 export const isComing = (print: Print): boolean =>
   isUnderWay(print) || (print.queued === true && !print.ended);
 
-/** What became of it, for whoever waits for its pieces: what looks failed isn't done because its printer got to the end. */
+/** The print as its order should count it: one that looks failed isn't "done" just because the printer finished it. */
 export const judged = (print: Print): Print =>
   print.looksFailed && print.ended?.how === 'done'
     ? { ...print, ended: { ...print.ended, how: 'unknown' } }
     : print;
 
-/** OctoPrint is simply ready again, and forgets the progress of what was canceled. */
+/** OctoPrint never reports "Finished": it is "Ready" again, at 100 % unless the print was canceled. */
 export const isDone = ({ state, progress }: PrinterStatus): boolean =>
   state === 'Finished' || (state === 'Ready' && progress === 100);
 

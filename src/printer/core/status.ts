@@ -1,10 +1,10 @@
 import type { PrinterState, PrinterStatus } from './channels.js';
 
-/** Whether it says nothing of its print: that may go on, as while Klipper's web service starts again. */
+/** Whether the status leaves open what the print is doing. It may go on, as while Klipper's web service restarts. */
 export const isUnclear = ({ state }: Pick<PrinterStatus, 'state'>): boolean =>
   state === 'Not connected to the printer' || state === 'Busy';
 
-/** What a printer doesn't tell is null. */
+/** Everything that isn't given is null: the printer doesn't report it. */
 export function statusOf(state: PrinterState, more: Partial<PrinterStatus> = {}): PrinterStatus {
   return {
     state,

@@ -20,7 +20,7 @@ test.each([
     { printer: 'bambu_a1', strength: 'strong', brim: true },
     { printer: 'bambu_a1', strength: 'strong', brim: true },
   ],
-])('what was last chosen to print with is read safely: %j', (given, fresh) => {
+])('a saved preset of %j is read safely, and the usual choices fill its gaps', (given, fresh) => {
   expect(checkPreset(given)).toEqual({ ...PLAIN, ...fresh });
 });
 
@@ -30,7 +30,7 @@ test.each([
   ['ender3', 'bambu', 'bambu'],
   ['bambu_a1', 'orca prusa', 'orca'],
   ['', 'bambu prusa', 'bambu'],
-])('the owner of a %s is first offered, of %s, %s', (printer, found, first) => {
+])('for a printer "%s" and the slicers "%s", the first one offered is "%s"', (printer, found, first) => {
   const names = { bambu: 'Bambu Studio', orca: 'OrcaSlicer', prusa: 'PrusaSlicer' };
   const slicers = found.split(' ').map((id) => ({ id, name: names[id as keyof typeof names] }));
   expect(likeliest(slicers, printer).id).toBe(first);

@@ -4,7 +4,7 @@ import type { Named, PlateOf, PrinterKind, PrintPreset } from './channels.js';
 
 interface Model {
   name: string;
-  /** What can be printed on, in millimetres; with two nozzles what one of them reaches. */
+  /** Width, depth and height that can be printed, in mm. With two nozzles, it is what one of them reaches. */
   bed: Size;
 }
 
@@ -13,7 +13,7 @@ export interface FffModel extends Model {
   family: 'fff';
   flavor: 'marlin2' | 'klipper';
   retract: number;
-  /** A Klipper printer's own start and end lines. */
+  /** Lines that start and end a print, for Klipper printers that don't use PRINT_START and PRINT_END. */
   macros?: { start: string; end: string };
 }
 
@@ -21,13 +21,13 @@ export interface FffModel extends Model {
 export interface BambuModel extends Model {
   family: 'bambu';
   machine: string;
-  /** What the names of its quality and filament profiles end in. */
+  /** The end of its quality and filament profiles' names: "X1C" for "0.20mm Standard @BBL X1C". */
   tag: string;
-  /** Sends single pictures over the home network; the others only stream. */
+  /** Whether its camera sends single pictures over the home network. The others only stream, to Bambu's own apps. */
   cam: boolean;
-  /** Filament profiles whose names don't follow the rule. */
+  /** Filament profiles whose names don't end in `tag`. */
   fil?: Partial<Record<MaterialType, string>>;
-  /** What the owner should know when another printer's profile is used. */
+  /** What to tell the owner when another printer's filament profile is used. */
   filNote?: Partial<Record<MaterialType, string>>;
 }
 
@@ -71,7 +71,7 @@ const absOfA1 = (name: string) => ({
   },
 });
 
-/** Every list of printers shows them in this order. Saved printers and presets name them by their ids. */
+/** Every list shows the printers in this order. Never change an id: saved printers and presets refer to it. */
 export const PRINTERS: Readonly<Record<string, PrinterModel>> = {
   ender3: fff('Creality Ender-3 (V2, S1, V3 SE)', [220, 220, 250], 'marlin2', 4),
   k1: fff('Creality K1 / K1C', [220, 220, 250], 'klipper', 0.8, {
@@ -96,24 +96,24 @@ export const PRINTERS: Readonly<Record<string, PrinterModel>> = {
   bambu_p1p: bambu('P1P', [256, 256, 256], 'P1P', true),
 };
 
-/** The owner says how large its plate is. */
+/** Stands for every printer that isn't in the table. The owner types the size of its plate. */
 export const OTHER = 'generic';
 
-/** `plate`: what the owner measured on the other printer. */
+/** `plate` matters only for OTHER. */
 export function printerModel(id: string, plate: Size): PrinterModel {
   if (id !== OTHER) return PRINTERS[id];
   const [width, depth] = plate;
   return { ...PRINTERS[id], name: `Other printer (${width} × ${depth} mm)`, bed: plate };
 }
 
-/** Whether what was sliced for one of them can be printed on the other. */
+/** Whether a file that was sliced for one of them can be printed on the other. */
 export const isAlike = (a: PlateOf, b: PlateOf): boolean =>
   a.printer === b.printer && String(a.bed) === String(b.bed);
 
 /** "Prusa MK4" for "Prusa MK4 / MK3S". */
 export const shortName = (name: string): string => name.split(' (')[0].split(' / ')[0];
 
-/** The free slicer that its maker gives with a printer; none for printers that any slicer serves. */
+/** The free slicer by the printer's own maker, if there is one. */
 export function slicerFor(printer: string): string | undefined {
   const model = isIn(PRINTERS, printer) && PRINTERS[printer];
   if (!model) return undefined;
@@ -124,10 +124,10 @@ export function slicerFor(printer: string): string | undefined {
       : undefined;
 }
 
-/** What the owner of that printer slices with. Bambu Studio, first in every list, hardly knows other makers' printers. */
+/** The slicer to offer first. Bambu Studio comes first in every list, but hardly knows other makers' printers. */
 export function likeliest<S extends Named>(slicers: readonly S[], printer: string): S {
-  const made = slicers.find(({ name }) => name === slicerFor(printer));
-  return made ?? slicers.find(({ id }) => !printer || id !== 'bambu') ?? slicers[0];
+  const byItsMaker = slicers.find(({ name }) => name === slicerFor(printer));
+  return byItsMaker ?? slicers.find(({ id }) => !printer || id !== 'bambu') ?? slicers[0];
 }
 
 export function checkPlate(value: unknown): Size {
@@ -142,9 +142,9 @@ interface Material {
   type: MaterialType;
   nozzle: number;
   bed: number;
-  /** Grams in a cubic centimetre: without it a slicer says that a print weighs nothing. */
+  /** Grams per cubic centimeter. Without it, the slicer reports that a print weighs 0 g. */
   density: number;
-  /** The fan on the print: whether it always runs, and its speeds in percent. */
+  /** Whether the fan that cools the print always runs, and its lowest and highest speed in percent. */
   isCooled: boolean;
   fan: readonly [least: number, most: number];
 }
@@ -181,7 +181,7 @@ export const STRENGTH: Readonly<Record<string, { name: string; fill: number; wal
   strong: { name: 'Strong (40% fill)', fill: 40, walls: 4 },
 };
 
-/** The first word is what a printer without a name is called. */
+/** A printer that the owner didn't name is called by the first word here: "OctoPrint", "Klipper" or "Bambu". */
 export const KINDS: Readonly<Record<PrinterKind, { name: string }>> = {
   octoprint: { name: 'OctoPrint' },
   moonraker: { name: 'Klipper (Moonraker / Mainsail / Fluidd)' },
@@ -192,7 +192,7 @@ export function named(table: Readonly<Record<string, { name: string }>>): Named[
   return Object.entries(table).map(([id, { name }]) => ({ id, name }));
 }
 
-/** Own entries only: "constructor" is no printer. */
+/** Unlike `in`, says no to "constructor", which every object inherits. */
 export function isIn<T extends object>(table: T, id: unknown): id is keyof T & string {
   return typeof id === 'string' && Object.hasOwn(table, id);
 }

@@ -5,21 +5,21 @@ import { KINDS, shortName } from './tables.js';
 
 export const kindName = (kind: PrinterKind): string => shortName(KINDS[kind].name);
 
-const REACHED = Object.values(KINDS).map(({ name }) => shortName(name));
-export const WHICH_WORK = `${listed(REACHED)} printers on your home network work.`;
+const KIND_NAMES = Object.values(KINDS).map(({ name }) => shortName(name));
+export const WHICH_WORK = `${listed(KIND_NAMES)} printers on your home network work.`;
 
 interface NeedWords {
   title: string;
-  /** What comes of slicing it here. */
+  /** What goes wrong when Pelmora slices it anyway. */
   spoiled: string;
-  /** The way that works, also `among` others on the plate. */
+  /** What the owner can do about it. */
   way: string;
+  /** The same when there are other models on the plate. */
   among?: string;
-  /** The same for whoever has just opened it in their slicer. */
+  /** The same when the model was just opened in the owner's slicer. */
   there: string;
 }
 
-/** What a model needs, wherever its owner is told. The worst stands first. */
 export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
   thickness: {
     title: 'This model has no thickness yet.',
@@ -49,24 +49,24 @@ export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
   },
 };
 
-/** Of a file that was sliced without the supports that it needs. What to do follows after a colon. */
+/** Shown for a file that lacks the supports it needs. What to do about it follows after a colon. */
 export const UNSUPPORTED = 'Part of it has nothing below it, so the print may fail';
 
-/** Where a printer's certificate is trusted and its address stands, for who is told elsewhere to check them; otherwise empty. */
+/** For errors on other screens: where to trust the printer's certificate or check its address. Empty for other errors. */
 export function trustPlace(why: string, code = ''): string {
   const what = code.startsWith('CERT_') ? 'it' : /\bcheck the address\b/i.test(why) && 'the address';
   return what ? ` You find ${what} in 3D Workshop > Print > Send to printer.` : '';
 }
 
-/** What waits in a printer's own queue begins whether somebody has cleared the plate or not. */
+/** A warning: the printer starts the next print in its queue even if nobody has cleared the plate. */
 export const queuedWords = (name: string): string =>
   `${name} begins it by itself as soon as the print before it is done. The plate has to be empty by then.`;
 
-/** For whoever has just opened loose things in their slicer: those that one plate has no room for lie beside it. */
+/** For a model that was just opened in the owner's slicer: pieces that the first plate has no room for lie beside it. */
 export const arrangeWords = (plates = 1): string =>
   plates > 1 ? `Its pieces take ${plates} plates: click "Arrange" in your slicer.` : '';
 
-/** "3 h 12 min", as every screen writes how long a print takes. */
+/** How every screen writes the time that a print takes: "3 h 12 min". */
 export function printTime(seconds: number): string {
   const minutes = Math.max(1, Math.round(seconds / 60));
   const hours = Math.floor(minutes / 60);

@@ -9,14 +9,14 @@ export { printable } from './printable.js';
 
 export { plateFields } from './plate_fields.js';
 
-/** The slicers that are there now; a new one is found without a restart. */
+/** The installed slicers. If none is known, it looks again, so that a new one is found without a restart. */
 export async function slicersHere(): Promise<{ list: SlicerView[]; pick: string | null }> {
-  const nothing = { list: [], pick: null };
-  const known = await plm.slicer.list().catch(() => nothing);
-  return known.list.length ? known : plm.slicer.list(true).catch(() => nothing);
+  const none = { list: [], pick: null };
+  const known = await plm.slicer.list().catch(() => none);
+  return known.list.length ? known : plm.slicer.list(true).catch(() => none);
 }
 
-/** The one that the owner picked; until then the one that suits this printer, or the owner's. */
+/** The slicer that the owner picked. Until then, the one that suits `printer`, or else the owner's printer. */
 export async function usualSlicer(printer?: string | null): Promise<SlicerView | undefined> {
   const { list, pick } = await slicersHere();
   const picked = list.find(({ id }) => id === pick);

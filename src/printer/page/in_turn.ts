@@ -1,20 +1,20 @@
-const PATIENCE = 30_000;
-const TURN = 500;
+const GIVE_UP_MS = 30_000;
+const RETRY_MS = 500;
 
 /**
- * A printer takes one request at a time, and several parts of Pelmora ask it often: what the owner wants waits for its turn,
- * as long as it `isWanted`.
+ * Repeats a request until the printer has time for it. A printer answers one request at a time, and several parts of
+ * Pelmora ask it often. Gives up when `isWanted` says no.
  */
 export async function inTurn<T extends { ok: boolean }>(
   ask: () => Promise<T>,
   isWanted = () => true,
 ): Promise<T> {
-  const until = Date.now() + PATIENCE;
+  const end = Date.now() + GIVE_UP_MS;
   for (;;) {
     const answer = await ask();
     if (answer.ok || !('code' in answer) || answer.code !== 'BUSY') return answer;
-    await new Promise((done) => setTimeout(done, TURN));
-    // Only now: the computer may have slept meanwhile, and another print may be under way.
-    if (Date.now() > until || !isWanted()) return answer;
+    await new Promise((done) => setTimeout(done, RETRY_MS));
+    // Ask only after the wait: if the computer slept meanwhile, the printer may be at another print.
+    if (Date.now() > end || !isWanted()) return answer;
   }
 }

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { numberOf } from '../../base/page/kit/form.js';
 import type { Size } from '../../models/core/model.js';
 
-/** The measures of a printer that no list knows. */
+/** Fields for the size of a printer that isn't in the list. */
 export const plateFields = (plate: Size, take: (plate: Size) => void): Drawn =>
   el(
     'div.fields.three',

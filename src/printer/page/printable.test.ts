@@ -6,7 +6,7 @@ vi.useFakeTimers();
 vi.stubGlobal('plm', { z48: { call, on() {} } });
 const { printable } = await import('./printable.js');
 
-test('a model whose file came later is looked at then', async () => {
+test('a model whose file arrives later is looked at again', async () => {
   const over = () => printable({ stl: 'a.stl' }, () => {}).over;
   over();
   await vi.advanceTimersByTimeAsync(60_000);

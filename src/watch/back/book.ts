@@ -16,7 +16,7 @@ interface Book {
   settings: WatchSettings;
   spend: WatchSpend;
   day: WatchSummary['day'];
-  /** The others that the clock has shown lately. */
+  /** Counts for the other months and days that the clock has shown lately, in case it is changed. */
   otherMonths: WatchSpend[];
   otherDays: WatchSummary['day'][];
   feedback: WatchSummary['feedback'];
@@ -29,7 +29,7 @@ const MOST = { cost: 10_000, checks: 10_000_000, tokens: 1e10, day: 1_000_000, f
 
 /** Settings, money and history of the watch, as they are kept on this computer. */
 export class WatchBook {
-  /** Counted, but not written yet: another program may hold the file. */
+  /** Checks that are counted but not saved yet. Another program may have locked the file. */
   private owed = { ...NOTHING, today: 0 };
 
   constructor(private readonly files: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>) {}
@@ -41,17 +41,17 @@ export class WatchBook {
     const [month, date] = [monthKey(), dayKey()];
     const { owed } = this;
     const [spend, ...otherMonths] = countsAt('month', month, months.map(spendOf), { month, ...NOTHING }).map(
-      (one) => ({
-        month: one.month,
-        cost: one.cost + owed.cost,
-        checks: one.checks + owed.checks,
-        inTok: one.inTok + owed.inTok,
-        outTok: one.outTok + owed.outTok,
+      (saved) => ({
+        month: saved.month,
+        cost: saved.cost + owed.cost,
+        checks: saved.checks + owed.checks,
+        inTok: saved.inTok + owed.inTok,
+        outTok: saved.outTok + owed.outTok,
       }),
     );
-    const [day, ...otherDays] = countsAt('date', date, days.map(dayOf), { date, checks: 0 }).map((one) => ({
-      date: one.date,
-      checks: one.checks + owed.today,
+    const [day, ...otherDays] = countsAt('date', date, days.map(dayOf), { date, checks: 0 }).map((saved) => ({
+      date: saved.date,
+      checks: saved.checks + owed.today,
     }));
     const book: Book = {
       v: 1,
@@ -95,7 +95,7 @@ export class WatchBook {
     }
   }
 
-  /** One check that the provider answered; without `used` it cost nothing. */
+  /** Counts a check that the AI company answered. Without `used`, it cost nothing. */
   count(used?: Pick<WatchSpend, 'cost' | 'inTok' | 'outTok'>): void {
     const { owed } = this;
     owed.today++;
@@ -105,7 +105,7 @@ export class WatchBook {
       owed.inTok += used.inTok;
       owed.outTok += used.outTok;
     }
-    // No limit holds any more: the owner hears of it again when the next one does.
+    // A check was allowed, so no limit holds anymore. The next one that does is worth a new notice.
     this.attempt(() => this.change({ paused: {} }));
   }
 
@@ -135,7 +135,7 @@ export class WatchBook {
     this.keep([]);
   }
 
-  /** Null when that row can't be a false alarm, or is one already. */
+  /** Null when that row can't be a false alarm, or is marked as one already. */
   falseAlarm(id: unknown): { item: WatchEntry; feedback: Book['feedback'] } | null {
     const items = this.history();
     const item = items.find((row) => row.id === id);

@@ -33,11 +33,11 @@ interface Wanted {
 
 /** Asks the owner's AI about camera pictures, within the owner's limits. */
 export class Checks {
-  /** What the checks under way may cost, in dollars, and how many they are. */
+  /** What the running checks may cost, in dollars, and how many are running. */
   private held = 0;
-  private under = 0;
+  private running = 0;
   private readonly busy = new Set<string>();
-  /** When each target was asked about in the last hour. */
+  /** When each target was checked in the last hour. */
   private readonly hourly = new Map<string, number[]>();
   private readonly jobs = new Jobs();
 
@@ -47,7 +47,7 @@ export class Checks {
     private readonly office: () => OfficeMoney,
   ) {}
 
-  /** The page that asked is gone. */
+  /** Stops all checks, because the page that asked for them is gone. */
   stopAll(): void {
     this.jobs.stopAll();
   }
@@ -64,8 +64,8 @@ export class Checks {
     if (this.busy.has(target)) return no('The last check of this printer is still running.', { busy: true });
 
     const now = Date.now();
-    const asked = lastHour(this.hourly.get(target) ?? [], now);
-    if (asked.length >= TIMING.perHour)
+    const recent = lastHour(this.hourly.get(target) ?? [], now);
+    if (recent.length >= TIMING.perHour)
       return no(
         `This printer had ${TIMING.perHour} AI checks in the last hour. The next one waits a little.`,
         { hour: true },
@@ -75,10 +75,10 @@ export class Checks {
     const stop = this.stopFor(est, left);
     if (stop) return no(stop.say, { budget: stop.why });
 
-    this.hourly.set(target, [...asked, now]);
+    this.hourly.set(target, [...recent, now]);
     this.busy.add(target);
     this.held += est;
-    this.under++;
+    this.running++;
     try {
       return await this.send({
         target,
@@ -98,11 +98,11 @@ export class Checks {
     } finally {
       this.busy.delete(target);
       this.held = Math.max(0, this.held - est);
-      this.under--;
+      this.running--;
     }
   }
 
-  /** Some models think for longer than others: what the owner's checks have really used counts too. */
+  /** What a check may cost. The owner's real checks count too, because some models think for longer than others. */
   private estimate(provider: VisionAi, price: Partial<Rate>): number {
     const rates = ratesFor(provider, price);
     const usual = perCheck(provider, rates);
@@ -123,7 +123,7 @@ export class Checks {
       spent: spend.cost,
       held: this.held,
       officeLeft: Math.min(budget - spent, known),
-      dayChecks: day.checks + this.under,
+      dayChecks: day.checks + this.running,
       perDay: settings.perDay,
       est,
     });
@@ -133,7 +133,7 @@ export class Checks {
     const late = workLimit(() => this.jobs.stop(target), PATIENCE);
     const count = (used: Partial<AiResult>) => {
       const tokens = tokensOf(used);
-      // The service may have put another model in the place of one that it has ended.
+      // The AI company may have replaced a model that it has ended.
       const other = tokens.model !== request.model && rateFor(tokens.model ?? '');
       const cost = realCost(provider, other || rates, tokens);
       this.book.count({ ...tokens, cost });
@@ -156,7 +156,7 @@ export class Checks {
     } catch (error) {
       this.ctx.log('watch check', error);
       const { used, sent } = fields(error);
-      // What failed late was counted by the provider all the same. For an answer that nobody saw, `used` is a long one.
+      // The AI company may bill a check that failed late. `used` assumes a long answer, so count the usual tokens.
       const counted = sent ? usualTokens(provider, this.measured()) : used;
       if (used) return no(aiError(error, provider), count(fields(counted)));
       if (error instanceof ApiError) this.book.count();
@@ -179,9 +179,9 @@ function realCost(provider: VisionAi, given: Partial<Rate>, { inTok, outTok }: U
 
 /** The picture in clean base64; empty for anything but a JPEG of the agreed size. */
 function checkImage(image: unknown): string {
-  const given = text(image);
-  if (given.length > PICTURE.most * 1.4 || !/^[\w+/]+={0,2}$/.test(given)) return '';
-  const bytes = Buffer.from(given, 'base64');
+  const base64 = text(image);
+  if (base64.length > PICTURE.most * 1.4 || !/^[\w+/]+={0,2}$/.test(base64)) return '';
+  const bytes = Buffer.from(base64, 'base64');
   if (bytes.length < PICTURE.least || bytes.length > PICTURE.most || bytes.readUInt16BE(0) !== 0xffd8)
     return '';
   const size = imageSize(bytes);

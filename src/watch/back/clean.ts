@@ -19,7 +19,6 @@ const THUMB_CHARS = 24 * 1024;
 // eslint-disable-next-line no-control-regex
 const CONTROL = /[\u0000-\u001f\u007f]/g;
 
-/** Within its bounds, or `otherwise` for what is no number. */
 function within(value: unknown, low: number, high: number, otherwise: number): number {
   const given = value === '' ? NaN : number(value);
   return Number.isFinite(given) ? Math.min(high, Math.max(low, given)) : otherwise;
@@ -76,7 +75,7 @@ function cleanTarget(given: Record<string, unknown>, alone: boolean): WatchTarge
   };
 }
 
-/** A row as the page sends it, made fit to be kept; null when it is none. */
+/** Cleans a row of the history that the page has sent. Null when it isn't valid. */
 export function cleanEntry(value: unknown, id: string, at: number): WatchEntry | null {
   const { target, name, kind, verdict: given, print, thumb, error, open } = fields(value);
   const verdict = isVerdict(given) ? (given as Verdict) : null;

@@ -43,7 +43,7 @@ const state = async () => {
   return answer;
 };
 
-test('a check is asked about one small picture, priced and counted', async () => {
+test('a check sends one small picture, and its price is counted', async () => {
   expect(await watch.calls.check(request())).toMatchObject({
     ok: true,
     verdict: { status: 'ok', reason: 'none', confidence: 0.9 },
@@ -77,11 +77,11 @@ test.each([
   expect(ai).not.toHaveBeenCalled();
 });
 
-test('checks that run at once never pass a limit together', async () => {
+test("checks that run at the same time can't pass a limit together", async () => {
   await watch.calls.settings({ cap: 0.01 });
   const waiting: ((answer: ReturnType<typeof answers>) => void)[] = [];
   ai.mockImplementation(() => new Promise((done) => waiting.push(done)));
-  // Each is held at 0.00423 dollars.
+  // Each of them may cost 0.00423 dollars.
   const running = [RUBY, PEARL].map((target) => watch.calls.check(request({ target })));
   await expect.poll(() => waiting).toHaveLength(2);
   expect(await watch.calls.check(request())).toMatchObject({ busy: true });
@@ -92,7 +92,7 @@ test('checks that run at once never pass a limit together', async () => {
   expect(await watch.calls.check(request({ target: 'usb0000000c' }))).toMatchObject({ ok: true });
 });
 
-test('thirty checks an hour, and no more on a day than the owner allows', async () => {
+test('a printer gets at most thirty checks an hour, and all of them together what the owner allows for a day', async () => {
   for (let i = 0; i < 30; i++) expect(await watch.calls.check(request())).toMatchObject({ ok: true });
   expect(await watch.calls.check(request())).toMatchObject({ ok: false, hour: true });
   await watch.calls.settings({ perDay: 31 });
@@ -102,7 +102,7 @@ test('thirty checks an hour, and no more on a day than the owner allows', async 
   expect(await watch.calls.check(request())).toMatchObject({ ok: true });
 });
 
-test('the limits hold whatever the clock does, and never longer than their month', async () => {
+test('the limits hold even if the clock is changed, but never longer than their month', async () => {
   const spent = { cost: 12, checks: 4000, inTok: 1, outTok: 1 };
   const day = { date: '2040-03-01', checks: 400 };
   writeFileSync(
@@ -162,7 +162,7 @@ test('settings are cleaned, and a change touches only what it names', async () =
   expect((await state()).settings).toMatchObject({ phone: false, cap: 7.51 });
 });
 
-test('the history keeps what can be read, and a false alarm is marked once', async () => {
+test('only valid rows are kept in the history, and a false alarm is counted once', async () => {
   const verdict = { status: 'failed', reason: 'blob', confidence: 0.876 } as const;
   const row = { target: RUBY, name: '', kind: 'check', thumb: 'data:image/png;base64,AAAA' } as const;
   expect(await watch.calls.history_add({ ...row, verdict: null })).toEqual({ ok: false });
@@ -178,7 +178,7 @@ test('the history keeps what can be read, and a false alarm is marked once', asy
   expect((await state()).history).toEqual([]);
 });
 
-test('an alert is always shown, a pause once for its time', async () => {
+test('every alert is shown, but the notice of a limit only once for its month or day', async () => {
   const alert = { target: RUBY, name: 'Ruby', reason: 'spaghetti', stopped: false } as const;
   await watch.calls.alert(alert);
   expect(watch.notices[0]!.body).toBe(
@@ -193,12 +193,12 @@ test('an alert is always shown, a pause once for its time', async () => {
   expect(await watch.calls.paused('toString' as never)).toEqual({ ok: false });
 });
 
-test('a damaged file costs neither the watch nor its old bytes', async () => {
+test("a damaged file doesn't stop the watch", async () => {
   writeFileSync(watch.file('watch.json'), '{"v":1,"spend":{"mon');
   expect(await state()).toMatchObject({ settings: { cap: 12 }, spend: { cost: 0 } });
 });
 
-test('a webcam opens only while one watches or is being chosen', async () => {
+test('a webcam can be opened only while one is used or being picked', async () => {
   const allowed = () => webcam.allows(true, false, 'linux');
   expect(allowed()).toBe(false);
   await watch.calls.active(true, true, 1);

@@ -23,8 +23,8 @@ type Context = Pick<
 >;
 
 /**
- * The page takes the pictures and decides when to ask. Here are the owner's AI, the watch's money, its history and
- * its notices.
+ * The page takes the pictures and decides when to ask the AI. The back end asks it, keeps count of the spending, keeps the
+ * history and shows the notices.
  */
 export function register(ctx: Context): void {
   const office = officeMoney(ctx);
@@ -49,7 +49,7 @@ export function register(ctx: Context): void {
     };
   }
 
-  const tell = (target: string, name: unknown, title: string, words: string) => ({
+  const notify = (target: string, name: unknown, title: string, words: string) => ({
     ok: ctx.notify({
       title,
       body: `${cleanName(name) || 'Your printer'}: ${words}`.slice(0, 240),
@@ -88,11 +88,11 @@ export function register(ctx: Context): void {
         const { target, name, reason, stopped } = fields(alert);
         if (!isTarget(target) || !isReason(reason)) return { ok: false };
         const next = stopped === true ? 'Pelmora stopped the print.' : 'Check the printer now.';
-        return tell(target, name, 'Your print may have failed', `${WORDS[reason]}. ${next}`);
+        return notify(target, name, 'Your print may have failed', `${WORDS[reason]}. ${next}`);
       },
       blind(target, name, why) {
         if (!isTarget(target) || !isBlindness(why)) return { ok: false };
-        return tell(target, name, BLIND[why].title, BLIND[why].why);
+        return notify(target, name, BLIND[why].title, BLIND[why].why);
       },
       paused(why) {
         if (!isLimit(why)) return { ok: false };

@@ -1,6 +1,6 @@
-const LIST_OPEN = 120_000;
+const LIST_OPEN_MS = 120_000;
 
-/** When the page may open a webcam: while one watches, and for a moment after its list was opened. */
+/** Decides when the page may open a webcam: while one is used, and for two minutes after the list was opened. */
 export class Webcam {
   private watching = false;
   private listUntil = 0;
@@ -9,15 +9,15 @@ export class Webcam {
     this.watching = on;
   }
   openList(): void {
-    this.listUntil = Date.now() + LIST_OPEN;
+    this.listUntil = Date.now() + LIST_OPEN_MS;
   }
-  /** The page that asked is gone. */
+  /** Forbids webcams, because the page that used them is gone. */
   close(): void {
     this.watching = false;
     this.listUntil = 0;
   }
 
-  /** Pictures only, never a microphone. */
+  /** Allows pictures only, never a microphone. */
   allows(video: boolean, audio: boolean, platform = process.platform): boolean {
     if (platform === 'darwin' || !video || audio) return false;
     return this.watching || Date.now() < this.listUntil;

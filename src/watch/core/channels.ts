@@ -4,26 +4,35 @@ import type { Rate } from '../../office/core/state.js';
 import type { SpendStop, VISION } from './spend.js';
 import type { BLIND, Reason, Verdict } from './verdict.js';
 
+/*
+ * Words of Print watch:
+ * - target: a camera that can be watched, at a saved printer or on its own.
+ * - look: a picture is taken and compared with the ones before, every 20 seconds. That is free.
+ * - check: the AI judges a picture, which costs money. Its answer is the verdict.
+ * - alert: two checks in a row said that a print has failed.
+ * - blind: there is no clear picture or no answer, so the print can't be judged.
+ */
+
 export type VisionAi = (typeof VISION)[number];
 export type Limit = SpendStop['why'];
 
-/** One watched camera, under the id of a saved printer or, for a webcam alone, one that begins with "usb". */
+/** A camera that can be watched. Its id is that of a saved printer, or begins with "usb" for a webcam on its own. */
 export interface WatchTarget {
   on: boolean;
   cam: 'printer' | 'usb';
-  /** An alert also stops the print. */
+  /** An alert also stops the print. Only possible on a saved printer. */
   autoStop: boolean;
   usbLabel?: string;
-  /** Webcams alone: Pelmora can't see whether that printer prints, so they are watched for some hours. */
+  /** The rest is for a webcam on its own. Pelmora can't see whether its printer prints, so it watches for some hours. */
   name?: string;
   hours?: number;
   until?: number;
 }
 
 export interface WatchSettings {
-  /** Empty: the first one that has a key. */
+  /** Empty means the first one that has a key. */
   provider: VisionAi | '';
-  /** Dollars a month. */
+  /** In dollars a month. */
   cap: number;
   /** AI checks a day. */
   perDay: number;
@@ -31,7 +40,7 @@ export interface WatchSettings {
   phone: boolean;
   /** The owner says that the Gemini key has billing on. */
   geminiPaid: boolean;
-  /** The introduction was read. */
+  /** The owner has read the introduction. */
   seen: boolean;
   targets: Record<string, WatchTarget>;
 }
@@ -52,12 +61,12 @@ export interface WatchEntry {
   name: string;
   kind: (typeof ENTRY_KINDS)[number];
   verdict: Verdict | null;
-  /** The print that it is about, where a printer told. */
+  /** The id of the print, if a printer reported one. */
   print?: string | null;
   /** A small JPEG data URL. */
   thumb: string | null;
   error?: string;
-  /** An alert that its owner hasn't put away yet. */
+  /** An alert that the owner hasn't dismissed yet. */
   open?: boolean;
   falseAlarm: boolean;
 }
@@ -68,7 +77,7 @@ export interface WatchSummary {
   spend: WatchSpend;
   day: { date: string; checks: number };
   office: { budget: number; spent: number };
-  /** False alarms by what the AI had said. */
+  /** How many false alarms the owner has marked, by the reason that the AI gave. */
   feedback: Partial<Record<Reason, number>>;
   vision: readonly VisionAi[];
 }
@@ -79,11 +88,11 @@ export interface CheckRequest {
   model: string;
   /** A JPEG in base64, exactly as large as `AI_PICTURE`. */
   image: string;
-  /** The office's price of that AI. */
+  /** The price of that AI in the office. */
   rates: Rate;
-  /** What is left of the office's month, as the page counts it. */
+  /** How many dollars are left of the office's monthly limit, as the page counts them. */
   left: number;
-  /** How far the printer says the print is, 0 to 100. */
+  /** The print's progress as the printer reports it, 0 to 100. */
   progress?: number | null;
 }
 export const AI_PICTURE = { w: 768, h: 576 } as const;
@@ -91,11 +100,11 @@ export const AI_PICTURE = { w: 768, h: 576 } as const;
 export interface Used {
   inTok: number;
   outTok: number;
-  /** The model that answered, when it was another than the one asked for. */
+  /** The model that answered, if it isn't the one that was asked. */
   model?: string;
 }
 
-/** Also a failed check may have been counted by the provider. */
+/** A failed check has tokens, too, if the AI company may bill it. */
 export type CheckAnswer =
   | ({ ok: true; cost: number; verdict: Verdict | null; unreadable: boolean } & Pick<
       WatchSummary,
@@ -106,25 +115,28 @@ export type CheckAnswer =
 
 export interface WatchCalls {
   state(): Result<WatchSummary & { history: WatchEntry[] }>;
-  /** `targets` always whole. */
+  /** `targets` replaces all saved targets. */
   settings(patch: Partial<WatchSettings>): Result<WatchSummary>;
   check(request: CheckRequest): CheckAnswer;
   history_add(entry: NewEntry): Result<{ item: WatchEntry }>;
   false_alarm(id: string): Result<{ item: WatchEntry; feedback: WatchSummary['feedback'] }>;
-  /** The owner has looked at the alerts of that target. */
+  /** Notes that the owner has seen the alerts of that target. */
   looked(target: string): Result;
   history_clear(): Result;
   /** Shows the desktop notice of a failed print. */
   alert(alert: { target: string; name: string; reason: Reason; stopped: boolean }): { ok: boolean };
-  /** The same for a print that can't be judged, for want of a picture or an answer. */
+  /** Shows the notice that a print can't be checked, because there is no picture or no answer. */
   blind(target: string, name: string, why: keyof typeof BLIND): { ok: boolean };
-  /** Tells, once a month or day, that a limit has paused the watch. `news`: the phones haven't heard it either. */
+  /** Shows the notice that a limit has paused the checks, once a month or day. `news` is false if it was shown before. */
   paused(why: Limit): Result<{ news: boolean }>;
-  /** What is being watched: a webcam may be open only meanwhile, and closing Pelmora asks about the prints. */
+  /**
+   * Reports whether anything is watched, whether that takes a webcam, and how many prints are watched. The back end allows
+   * a webcam only while it is needed, and asks about the prints before Pelmora is closed.
+   */
   active(on: boolean, usb: boolean, prints: number): { ok: true };
-  /** The list of webcams is being opened: their names can be read for a moment. */
+  /** Lets the page open a webcam for two minutes, because the names of the webcams can only be read then. */
   camera_pick(): { ok: true };
 }
 
-/** A notice of the watch was clicked. */
+/** The owner clicked a notice of Print watch. */
 export const WATCH_OPEN = event<{ target?: string; tab?: 'settings' }>('z48:watch:open');

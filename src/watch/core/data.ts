@@ -3,7 +3,6 @@ import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { joinedCounts } from '../../base/core/spent.js';
 
-/** What the watch has spent, by month, and how often it has asked, by day, as the file has them. */
 export const watchCounts = (saved: Fields) => ({
   months: [saved.spend, ...list(saved.otherMonths)].map(fields),
   days: [saved.day, ...list(saved.otherDays)].map(fields),

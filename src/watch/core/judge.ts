@@ -1,25 +1,29 @@
 import { effective, type Verdict } from './verdict.js';
 
-/** What was seen of the print that a camera is on, as far as it tells whether that print has to be stopped. */
+/** What is known about the print in front of a camera, as far as it decides whether that print has to be stopped. */
 export interface Seen {
   /**
-   * "new": nobody could judge it yet. "once": it looked bad, and one more look has to agree. "doubt": it had failed, but
-   * one look has to say whether it is still that print. "told": it had failed before a restart, and may have been mended
-   * since; two looks have to agree anew. "left": its owner knows and decides.
+   * - "new": the AI hasn't judged it yet.
+   * - "fine": it looks fine.
+   * - "suspect": it looked bad once, and another check has to confirm that.
+   * - "failed": two checks in a row looked bad.
+   * - "recheck": it had failed, but may have been stopped or replaced since. The next check decides.
+   * - "failed earlier": it had failed before a restart, and may be fixed by now. Two checks have to confirm it again.
+   * - "dismissed": the owner knows that it failed, and decides what to do.
    */
-  looks: 'new' | 'fine' | 'once' | 'failed' | 'doubt' | 'told' | 'left';
+  looks: 'new' | 'fine' | 'suspect' | 'failed' | 'recheck' | 'failed earlier' | 'dismissed';
   /** When it last looked bad. */
   badAt: number;
-  /** Since when it is judged: a picture from before says nothing of it. */
+  /** Pictures from before this time say nothing about it. */
   since: number;
-  /** The print that the printer is at, and whether it is paused. Null on a webcam alone. */
+  /** The print that the printer is at, and whether it is paused. Null for a webcam on its own. */
   print: string | null;
   paused: boolean;
-  /** When the printer last said so. */
-  told: number;
-  /** The owner has said "Stop", and the printer hasn't heard it yet. */
-  asked: boolean;
-  /** The owner has said that it is fine: until the AI sees that too, it is only told, not stopped. */
+  /** When the printer last reported its status. */
+  statusAt: number;
+  /** The owner clicked "Stop the print", but that hasn't reached the printer yet. */
+  stopWanted: boolean;
+  /** The owner said that it is fine. Until the AI agrees, a failure only raises an alert and doesn't stop the print. */
   vouched: boolean;
 }
 
@@ -29,54 +33,54 @@ export const UNSEEN: Seen = Object.freeze({
   since: 0,
   print: null,
   paused: false,
-  told: 0,
-  asked: false,
+  statusAt: 0,
+  stopWanted: false,
   vouched: false,
 });
 
-/** Two looks farther apart don't confirm each other: nothing could be asked in between. */
-const TOGETHER = 15 * 60_000;
+/** Two checks confirm each other only if they are no farther apart: the computer may have slept in between. */
+const CONFIRMS_WITHIN = 15 * 60_000;
 /**
- * After so long without a word from the printer, the same file may have been started again. A slow camera and a slow AI
- * alone take up to three minutes.
+ * After this long without a status, the same file may have been started again. A slow camera and a slow AI alone take up
+ * to three minutes.
  */
-const GAP = 5 * 60_000;
+const LONG_SILENCE = 5 * 60_000;
 
 /**
- * The one answer to what the watch does about a print: stop it, look again soon, or wait for the next look or for its
- * owner. "over": there is nothing to stop, as it looks fine or isn't there anymore.
+ * Decides what to do about a print: stop it, check it again soon, or wait for the next check or for the owner. "over":
+ * there is nothing to stop, because the print looks fine or is over.
  */
 export function judge(
-  { looks, paused, asked, vouched, print: now }: Seen,
+  { looks, paused, stopWanted, vouched, print: now }: Seen,
   autoStop: boolean,
   print = now,
-): 'stop' | 'look' | 'wait' | 'over' {
+): 'stop' | 'check' | 'wait' | 'over' {
   if (print !== now || looks === 'fine') return 'over';
-  if (looks === 'once' || looks === 'doubt') return 'look';
-  // Paused, it wastes nothing and can still go on, as with a new spool.
-  return looks === 'failed' && (asked || (autoStop && !paused && !vouched)) ? 'stop' : 'wait';
+  if (looks === 'suspect' || looks === 'recheck') return 'check';
+  // A paused print wastes nothing, and may go on, for example with a new spool.
+  return looks === 'failed' && (stopWanted || (autoStop && !paused && !vouched)) ? 'stop' : 'wait';
 }
 
-/** From now on it is judged as if nothing had been seen. */
+/** Forgets what was seen, so that the print is judged anew. */
 export const afresh = (seen: Seen, now: number): Seen => ({
   ...seen,
   looks: 'new',
   since: now,
-  asked: false,
+  stopWanted: false,
 });
 
-/** The printer says what it is at. */
+/** Takes in what the printer reports. */
 export function afterStatus(before: Seen, status: Pick<Seen, 'print' | 'paused'>, now: number): Seen {
-  const { looks, told, print, paused } = before;
-  const seen = { ...before, ...status, told: now };
+  const { looks, statusAt, print, paused } = before;
+  const seen = { ...before, ...status, statusAt: now };
   if (seen.print !== print) return { ...afresh(seen, now), vouched: false };
   if (paused && !seen.paused) return afresh(seen, now);
-  if (Math.abs(now - told) <= GAP) return seen;
-  return { ...seen, since: now, looks: looks === 'failed' ? 'doubt' : looks === 'once' ? 'new' : looks };
+  if (Math.abs(now - statusAt) <= LONG_SILENCE) return seen;
+  return { ...seen, since: now, looks: looks === 'failed' ? 'recheck' : looks === 'suspect' ? 'new' : looks };
 }
 
-/** The AI has looked at it. `alert`: it has failed, and its owner doesn't know yet. */
-export function afterLook(
+/** Takes in the AI's verdict. `alert` is true if the print has failed and the owner doesn't know yet. */
+export function afterCheck(
   before: Seen,
   verdict: Verdict | null,
   now: number,
@@ -85,16 +89,16 @@ export function afterLook(
   const as = (next: Seen['looks'], more?: Partial<Seen>) => ({ ...before, looks: next, ...more });
   switch (effective(verdict)) {
     case 'ok':
-      // Its owner knows better, as long as it is surely that print.
-      if (before.asked && looks === 'failed') return { seen: before, alert: false };
-      return { seen: as('fine', { asked: false, vouched: false }), alert: false };
+      // The owner wants it stopped, and knows better than the AI, as long as it is surely the same print.
+      if (before.stopWanted && looks === 'failed') return { seen: before, alert: false };
+      return { seen: as('fine', { stopWanted: false, vouched: false }), alert: false };
     case 'warning':
-      return { seen: looks === 'once' || looks === 'doubt' ? as('new') : before, alert: false };
+      return { seen: looks === 'suspect' || looks === 'recheck' ? as('new') : before, alert: false };
     case 'failed': {
-      const alert = looks === 'once' && now - badAt <= TOGETHER;
-      const isKnown = looks === 'failed' || looks === 'doubt';
-      const next = alert || isKnown ? 'failed' : looks === 'told' ? 'doubt' : 'once';
-      return { seen: as(looks === 'left' ? 'left' : next, { badAt: now }), alert };
+      const alert = looks === 'suspect' && now - badAt <= CONFIRMS_WITHIN;
+      const isKnown = looks === 'failed' || looks === 'recheck';
+      const next = alert || isKnown ? 'failed' : looks === 'failed earlier' ? 'recheck' : 'suspect';
+      return { seen: as(looks === 'dismissed' ? 'dismissed' : next, { badAt: now }), alert };
     }
     default:
       return { seen: before, alert: false };
@@ -102,24 +106,29 @@ export function afterLook(
 }
 
 /**
- * What came of a stop. "done": the printer said yes, and only a look tells whether it did. "over": that print wasn't there
- * anymore. "unheard": nobody said no, so it is asked again.
+ * How an attempt to stop a print ended:
+ * - "done": the printer accepted the stop. Only a check shows whether it really stopped.
+ * - "over": the printer was no longer at that print.
+ * - "refused": the printer won't take a stop from Pelmora.
+ * - "unheard": the printer didn't answer, so it is asked again.
  */
 export type StopEnd = 'done' | 'over' | 'refused' | 'unheard';
 
-export function afterStop(seen: Seen, came: StopEnd, byOwner: boolean, now: number): Seen {
-  switch (came) {
+export function afterStop(seen: Seen, end: StopEnd, byOwner: boolean, now: number): Seen {
+  switch (end) {
     case 'done':
-      return { ...seen, looks: 'doubt', asked: false };
+      return { ...seen, looks: 'recheck', stopWanted: false };
     case 'over':
       return afterStatus(seen, { print: null, paused: false }, now);
     case 'refused':
       return leave(seen);
     case 'unheard':
-      return byOwner ? { ...seen, looks: 'failed', asked: true } : seen;
+      return byOwner ? { ...seen, looks: 'failed', stopWanted: true } : seen;
   }
 }
 
-/** Its owner has looked at it: until it looks fine once more, it is theirs. */
+/** Leaves a failed print to the owner, who has seen the alert. It is watched again once it looks fine. */
 export const leave = (seen: Seen): Seen =>
-  ['failed', 'doubt', 'told'].includes(seen.looks) ? { ...seen, looks: 'left', asked: false } : seen;
+  ['failed', 'recheck', 'failed earlier'].includes(seen.looks)
+    ? { ...seen, looks: 'dismissed', stopWanted: false }
+    : seen;

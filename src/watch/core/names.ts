@@ -1,7 +1,6 @@
 import { text } from '../../base/core/read.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 
-/** A name as notices and lists show it. */
 export function cleanName(value: unknown, most = 40): string {
   return text(value)
     .replace(/\s+/g, ' ')
@@ -12,5 +11,5 @@ export function cleanName(value: unknown, most = 40): string {
     .slice(0, most);
 }
 
-/** A webcam as the settings name it: systems call them by long names. */
+/** Webcams may keep more characters, because systems give them long names. */
 export const webcamName = (value: unknown): string => cleanName(value, 120);

@@ -2,7 +2,7 @@ import type { Seen } from './judge.js';
 import type { PrecheckResult } from './precheck.js';
 import type { Verdict } from './verdict.js';
 
-/** When a picture goes to the AI. Milliseconds, but perHour. */
+/** When pictures are taken, and when they go to the AI. In milliseconds, except `perHour`. */
 export const TIMING = Object.freeze({
   frame: 20_000,
   status: 60_000,
@@ -23,7 +23,7 @@ export interface CheckSchedule {
 export type CheckPlan =
   { ai: true; why: 'confirm' | 'flag' | 'due' } | { ai: false; skip: 'idle' | 'hour' | 'unchanged' | 'wait' };
 
-/** The looks of the last hour. Those of a clock that was set back since are none. */
+/** The checks of the last hour. Those in the future don't count: the clock was set back since. */
 export const lastHour = (times: readonly number[], now: number): number[] =>
   times.filter((at) => at <= now && now - at < HOUR);
 
@@ -32,7 +32,7 @@ export function plan(
   now: number,
   o: {
     printing: boolean;
-    /** It looked bad, and a second look has to say whether it has failed. */
+    /** The print looked bad, and another check has to confirm that. */
     confirm?: boolean;
     pre?: PrecheckResult | null;
     timing?: Partial<Record<keyof typeof TIMING, number>>;
@@ -41,7 +41,7 @@ export function plan(
   const t = { ...TIMING, ...o.timing };
   if (!o.printing) return { ai: false, skip: 'idle' };
   if (lastHour(st?.aiTimes ?? [], now).length >= t.perHour) return { ai: false, skip: 'hour' };
-  // The very same picture tells nothing new, and least of all that a print has failed: the camera hangs.
+  // The camera hangs if it sends the very same picture again. That says nothing about the print.
   if (o.pre?.diffAi === 0) return { ai: false, skip: 'unchanged' };
   const since = st?.lastAi ? now - st.lastAi : Infinity;
   if (o.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
@@ -51,30 +51,30 @@ export function plan(
   return { ai: true, why: 'due' };
 }
 
-const isKnown = ({ looks }: Seen): boolean => looks === 'failed' || looks === 'left';
+const ownerKnows = ({ looks }: Seen): boolean => looks === 'failed' || looks === 'dismissed';
 
-/** What the AI's last look at a print told: null before the first, "nothing" where no answer came that can be read. */
-export type Said = Verdict | 'nothing' | null;
+/** What the AI last said about a print. Null before the first check, "nothing" if no readable answer came. */
+export type LastAnswer = Verdict | 'nothing' | null;
 
 /**
- * How long after a look the next one is due. Once the owner knows that it failed, only that it's fine again is news; and
- * who called it a false alarm isn't to have the same one again a minute later.
+ * How long after a check the next one is due. Once the owner knows of a failure, the only news is that the print looks
+ * fine again. And after a false alarm, the same alarm must not come back a minute later.
  */
-export const interval = (said: Said, seen: Seen): number =>
-  said !== 'nothing' && (isKnown(seen) || seen.vouched) ? TIMING.maxSkip : TIMING.ai;
+export const interval = (answer: LastAnswer, seen: Seen): number =>
+  answer !== 'nothing' && (ownerKnows(seen) || seen.vouched) ? TIMING.maxSkip : TIMING.ai;
 
-/** How long a picture that stays the same isn't shown to the AI again. */
-export function patience(said: Said, seen: Seen, answers: boolean): number {
-  if (!said) return 0;
-  // Who waited longer would take one lost answer for an AI that is gone. A paused print can't fail meanwhile.
-  if (said === 'nothing') return seen.paused && answers ? Infinity : 0;
-  // Nothing may move there for days: it is paused, or its printer may be off.
-  if (seen.paused || !answers) return Infinity;
-  const isClear = said.status === 'ok' || said.reason === 'camera_blocked';
-  return isClear || isKnown(seen) ? TIMING.maxSkip : 0;
+/** For how long a picture that stays the same isn't sent to the AI again. */
+export function longestSkip(answer: LastAnswer, seen: Seen, isReachable: boolean): number {
+  if (!answer) return 0;
+  // Ask again soon, or a single lost answer looks as if the AI were down. But a paused print can't fail meanwhile.
+  if (answer === 'nothing') return seen.paused && isReachable ? Infinity : 0;
+  // The print is paused, or its printer may be off. Nothing may move there for days.
+  if (seen.paused || !isReachable) return Infinity;
+  const isClear = answer.status === 'ok' || answer.reason === 'camera_blocked';
+  return isClear || ownerKnows(seen) ? TIMING.maxSkip : 0;
 }
 
-/** How long after a look a sudden change brings the next one. Too many of them would leave none of the hour's looks. */
+/** How soon after a check a sudden change may cause the next one. If that happens often, later, to save checks. */
 export function flagGap({ aiTimes }: CheckSchedule): number {
   const early = aiTimes.filter((at, i) => at - aiTimes[i - 1]! < TIMING.ai).length;
   return early < TIMING.perHour - HOUR / TIMING.ai ? TIMING.minGap : TIMING.ai;

@@ -1,4 +1,4 @@
-/** The free check on this PC: a small grey picture against the ones before it. */
+/** The free check on this computer compares small gray pictures of this size. */
 export const PW = 160;
 export const PH = 120;
 
@@ -17,7 +17,7 @@ export interface PrecheckResult {
   diffAi: number;
   same: boolean;
   sameAsAi: boolean;
-  /** News worth an early look by the AI. */
+  /** The AI should look at this early. */
   flag: boolean;
   why: 'dark' | 'noise' | 'big_change' | null;
 }
@@ -45,7 +45,7 @@ export function stats(g: Frame, w = PW, h = PH): { mean: number; edges: number }
   return { mean: g.length ? sum / g.length : 0, edges: edges / Math.max(1, (w - 2) * (h - 2)) };
 }
 
-/** Mean difference of two frames; endless when there is nothing to compare. */
+/** The mean difference of two frames, or Infinity if there is nothing to compare. */
 export function diff(a: Frame | null | undefined, b: Frame | null | undefined): number {
   if (!a?.length || a.length !== b?.length) return Infinity;
   let sum = 0;
@@ -54,8 +54,8 @@ export function diff(a: Frame | null | undefined, b: Frame | null | undefined): 
 }
 
 /**
- * The current frame against the one before, the last good one and the one that the AI saw last. What the AI
- * has already seen is no news: else a mess would send a picture every 45 seconds.
+ * Compares the current frame with the one before, the last good one and the last one that the AI saw. What the AI has
+ * already seen isn't flagged again: otherwise a mess would send it a picture every 45 seconds.
  */
 export function precheck(
   cur: Frame,

@@ -2,10 +2,10 @@ import type { WatchEntry } from './channels.js';
 
 const MOST = 120;
 
-/** The history with one more row. When it's full, the oldest look goes, not what failed or what its owner has called fine. */
+/** Adds a row to the history. When it is full, the oldest check goes first. Alerts, stops and false alarms stay. */
 export function withRow(rows: readonly WatchEntry[], row: WatchEntry): WatchEntry[] {
   const all = [row, ...rows];
-  const isLook = ({ kind, falseAlarm }: WatchEntry) => kind === 'check' && !falseAlarm;
-  const least = all.length > MOST ? all.findLastIndex(isLook) : -1;
-  return all.filter((_, i) => i !== least).slice(0, MOST);
+  const isCheck = ({ kind, falseAlarm }: WatchEntry) => kind === 'check' && !falseAlarm;
+  const dropped = all.length > MOST ? all.findLastIndex(isCheck) : -1;
+  return all.filter((_, i) => i !== dropped).slice(0, MOST);
 }

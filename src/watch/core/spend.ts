@@ -4,14 +4,13 @@ import { sysText } from '../../base/core/system_words.js';
 import { rateFor } from '../../office/core/providers.js';
 import type { Rate } from '../../office/core/state.js';
 
-/** What a check costs, in tokens and in plain words, and when spending stops. */
+/** The usual tokens of a check: for the picture, for the question and for the answer. */
 const IMG_TOK = 800;
 export const PROMPT_TOK = 420;
 export const OUT_TOK = 80;
-/** The AIs that can check pictures. */
 export const VISION: readonly ProviderId[] = whoCan(({ img }) => img);
 
-/** No check is ever counted as free. */
+/** In dollars. No check ever counts as free. */
 export const MIN_CHECK = 0.0002;
 export const DEFAULT_CAP = 12;
 
@@ -25,7 +24,7 @@ const pictureTokens = (provider: string) => (isProvider(provider) && PROV[provid
 const safe = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? Math.min(500, Math.max(0, value)) : 0;
 
-/** What a check usually uses: as measured, where that is known. */
+/** The tokens that a check usually takes. Once there are three checks, it is what they really took. */
 export const usualTokens = (provider: string, measured?: Measured | null): Omit<Measured, 'n'> =>
   measured && measured.n >= 3
     ? { inTok: measured.inTok / measured.n, outTok: measured.outTok / measured.n }
@@ -36,21 +35,21 @@ export function perCheck(provider: string, rates?: Partial<Rate> | null, measure
   return (inTok * safe(rates?.in) + outTok * safe(rates?.out)) / 1e6;
 }
 
-/** The price of its default model stands in where the office has none, so that the monthly limit keeps working. */
+/** If the office has no price for this AI, that of its default model is used, so that the monthly limit still works. */
 export function ratesFor(provider: string, rates?: Partial<Rate> | null): Rate & { known: boolean } {
   const price = { in: safe(rates?.in), out: safe(rates?.out) };
   if (price.in > 0 || price.out > 0) return { ...price, known: true };
   return { ...rateFor(MODELS[isProvider(provider) ? provider : 'anthropic'][0]!)!, known: false };
 }
 
-/** Dollars of one printer-hour: with unchanged pictures skipped, as usual, and with sudden changes. */
+/** Dollars for an hour of printing: with many unchanged pictures, as usual, and with many sudden changes. */
 export function perHour(
   provider: string,
   rates?: Partial<Rate> | null,
   measured?: Measured | null,
 ): { low: number; typ: number; high: number } {
-  const one = perCheck(provider, rates, measured);
-  return { low: one * 10, typ: one * 20, high: one * 30 };
+  const check = perCheck(provider, rates, measured);
+  return { low: check * 10, typ: check * 20, high: check * 30 };
 }
 
 export function money(usd: unknown): string {
@@ -69,7 +68,7 @@ export interface SpendStop {
   say: string;
 }
 
-/** May a check run now? `held` and `dayChecks` count those still under way. */
+/** The limit that stops the next check, or null. `held` and `dayChecks` also count the checks that are still running. */
 export function capStop(x: {
   cap?: number;
   spent?: number;
@@ -102,7 +101,7 @@ export function capStop(x: {
   return null;
 }
 
-/** What the paused watch says, by what stopped it. */
+/** What the owner reads when a limit has paused the checks. */
 export const PAUSE_WORDS: Readonly<
   Record<SpendStop['why'], { title: string; body(cap?: number, perDay?: number): string }>
 > = Object.freeze({

@@ -28,7 +28,7 @@ export const WORDS: Readonly<Record<Reason, string>> = Object.freeze({
   other: 'Something looks wrong',
 });
 
-/** What the owner is told when a print couldn't be judged for a while. */
+/** What the owner reads when a print couldn't be checked for a while. */
 export const BLIND = Object.freeze({
   camera: {
     title: "Print watch can't see your print",
@@ -54,17 +54,17 @@ export interface Verdict {
 export const SURE = 0.6;
 
 /**
- * Reads the AI's reply. It is untrusted: the one JSON object in it or nothing, and no other word of it is ever
+ * Reads the AI's answer. It isn't trusted: only one valid JSON object in it counts, and none of its other words are ever
  * used. `why` is for the log.
  */
 export function parseVerdict(text: unknown): { ok: true; v: Verdict } | { ok: false; why: string } {
   const refuse = (why: string) => ({ ok: false as const, why });
   if (typeof text !== 'string') return refuse('not text');
   if (text.length > 4000) return refuse('too long');
-  // Some models say a sentence beside it, and Gemini says some answers twice. Of two that differ nobody knows which counts.
+  // Some models add a sentence, and Gemini repeats some answers. If two differ, nobody knows which one counts.
   const json = /^[^{}]*(\{[^{}]*\})(?:[^{}]*\1)*[^{}]*$/.exec(text)?.[1];
   if (!json) return refuse('not one object');
-  // A JSON reader would silently keep the last of two equal keys.
+  // JSON.parse would silently keep the last of two equal keys.
   if (json.match(/"(?:status|reason|confidence)"\s*:/g)?.length !== 3)
     return refuse('fields repeated or missing');
   let value: unknown;
@@ -99,7 +99,7 @@ export function isVerdict(value: unknown): boolean {
 
 export function effective(v: Verdict | null | undefined): Status | null {
   if (!v) return null;
-  // What can't be seen hasn't failed, whatever the AI makes of it.
+  // If the camera is blocked, the AI can't know that the print has failed.
   const sure = v.confidence >= SURE && v.reason !== 'camera_blocked';
   return v.status === 'failed' && !sure ? 'warning' : v.status;
 }

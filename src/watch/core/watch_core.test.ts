@@ -40,7 +40,7 @@ test('two sure failures raise one alert, until the print looks fine again', () =
   const answers: Record<string, Verdict | null> = {
     F: { status: 'failed', reason: 'blob', confidence: 0.6 },
     f: { status: 'failed', reason: 'blob', confidence: 0.59 },
-    // Blind, and not failed.
+    // A blocked camera is no failure.
     b: { status: 'failed', reason: 'camera_blocked', confidence: 0.9 },
     w: { status: 'warning', reason: 'stringing', confidence: 0.9 },
     o: { status: 'ok', reason: 'none', confidence: 0.9 },
@@ -50,9 +50,9 @@ test('two sure failures raise one alert, until the print looks fine again', () =
     let seen = core.UNSEEN;
     return [...letters]
       .map((letter) => {
-        const next = core.afterLook(seen, answers[letter]!, 0);
+        const next = core.afterCheck(seen, answers[letter]!, 0);
         seen = next.seen;
-        return next.alert ? '!' : core.judge(seen, false) === 'look' ? 'c' : '.';
+        return next.alert ? '!' : core.judge(seen, false) === 'check' ? 'c' : '.';
       })
       .join('');
   };
@@ -68,7 +68,7 @@ describe('the check on this PC', () => {
   const flat = (grey: number) => new Uint8Array(core.PW * core.PH).fill(grey);
   const stripes = (step: number) => flat(100).map((grey, i) => ((i % core.PW) % step === 0 ? 200 : grey));
 
-  test('a dark picture is news once', () => {
+  test('a dark picture is flagged only once', () => {
     expect(core.precheck(flat(5))).toMatchObject({ flag: true, why: 'dark', diffPrev: Infinity });
     expect(core.precheck(flat(5), null, null, flat(6))).toMatchObject({
       flag: false,
@@ -88,7 +88,7 @@ describe('the check on this PC', () => {
     expect(core.precheck(stripes(8))).toMatchObject({ flag: false, refEdges: null });
   });
 
-  test('grey weighs the colours, and a missing picture is black', () => {
+  test('colors count by their brightness, and a missing picture is black', () => {
     expect([...core.toGray([255, 0, 0, 0, 0, 255, 0, 0], 2, 1)]).toEqual([76, 149]);
     expect(core.toGray(null)).toHaveLength(19_200);
   });
@@ -117,7 +117,7 @@ describe('when the AI is asked', () => {
     expect(plan).toEqual(expected);
   });
 
-  test('old checks are forgotten', () => {
+  test('checks from more than an hour ago are forgotten', () => {
     const st = core.noteAi({ aiTimes: [now - 61 * min, now - min] }, now);
     expect(st).toEqual({ lastAi: now, aiTimes: [now - min, now] });
   });

@@ -39,7 +39,7 @@ export async function toggle(target: TargetView, on: boolean): Promise<void> {
       prevGray: null,
       aiGray: null,
       ended: false,
-      // The hour's checks still count.
+      // `aiTimes` stays: the checks of the last hour still count.
       sched: { ...rt.sched, lastAi: 0 },
     });
   } else closeWebcam(id);
@@ -67,13 +67,13 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
     }));
   if (!sure) return redraw();
   const rt = run(target.id);
-  // Also what the owner asked for and the printer never heard.
-  if (!on) rt.seen = { ...rt.seen, asked: false };
-  // The print may have been mended since its alert. What looks fine already needs no fresh look.
-  else if (!rt.seen.asked && rt.seen.looks !== 'fine') rt.seen = afresh(rt.seen, Date.now());
+  // This also takes back a stop that the owner asked for and that never reached the printer.
+  if (!on) rt.seen = { ...rt.seen, stopWanted: false };
+  // The owner may have fixed the print since its alert, so judge it anew, unless it already looks fine.
+  else if (!rt.seen.stopWanted && rt.seen.looks !== 'fine') rt.seen = afresh(rt.seen, Date.now());
   await setTarget(target.id, { autoStop: on });
   const now = targetOf(target.id);
-  // Nothing is ever stopped on a printer that isn't watched.
+  // Only a printer that is watched is ever stopped.
   if (on && now?.cfg.autoStop && !now.cfg.on) return toggle(now, true);
   redraw();
 }

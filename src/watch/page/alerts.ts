@@ -21,25 +21,25 @@ import {
 } from './state.js';
 import { pct } from './words.js';
 
-interface Stopped {
-  came: StopEnd;
+interface StopResult {
+  end: StopEnd;
   error: string;
 }
 const ENDS: Record<string, StopEnd | undefined> = { DEVELOPER: 'refused', OTHER_PRINT: 'over' };
 
-/** Stops the print, also on a printer that others are just asking, unless it is to be asked only `once`. */
-async function stopPrint(id: string, print: string, byOwner: boolean, once = false): Promise<Stopped> {
+/** Stops the print. If the printer is busy with another request, this waits for its turn, unless `once` is set. */
+async function stopPrint(id: string, print: string, byOwner: boolean, once = false): Promise<StopResult> {
   const stop = () => attempt(printer.stop_print(id, print), 'Something went wrong talking to the printer.');
-  // The owner may switch the auto-stop off meanwhile.
+  // The owner may switch auto-stop off while this waits.
   const answer = await (once ? stop() : inTurn(stop, () => byOwner || answerFor(id) === 'stop'));
   const code = answer.ok || !('code' in answer) ? '' : (answer.code ?? '');
-  const came = answer.ok ? 'done' : (ENDS[code] ?? 'unheard');
+  const end = answer.ok ? 'done' : (ENDS[code] ?? 'unheard');
   const rt = run(id);
-  // Of a print that came meanwhile it says nothing.
-  if (rt.seen.print === print) rt.seen = afterStop(rt.seen, came, byOwner, Date.now());
-  if (came !== 'unheard') rt.nextStatus = 0;
+  // If the printer is at another print by now, this says nothing about that one.
+  if (rt.seen.print === print) rt.seen = afterStop(rt.seen, end, byOwner, Date.now());
+  if (end !== 'unheard') rt.nextStatus = 0;
   const error = answer.ok ? '' : answer.error || "The printer didn't take the stop.";
-  return { came, error };
+  return { end, error };
 }
 
 export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
@@ -53,7 +53,7 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   const { id, name } = target;
   const rt = run(id);
   const { print } = rt.seen;
-  // An earlier one must not pass for it meanwhile.
+  // Hide an earlier alert at once, so that nobody takes it for the new one, which isn't ready yet.
   rt.alert = null;
   const stop = print && answerFor(id) === 'stop' ? await stopPrint(id, print, false) : null;
   if (!rt.seen.vouched) tellRecord(print, true);
@@ -65,7 +65,7 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
     at: Date.now(),
     print,
     verdict,
-    stopped: stop && stop.came === 'done',
+    stopped: stop && stop.end === 'done',
     stopErr: stop?.error ?? '',
     entry: entry?.id ?? null,
     hidden: false,
@@ -75,39 +75,39 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   redraw();
 }
 
-/** The owner asked for it. */
+/** Stops the print that an alert is about, because the owner clicked "Stop the print". */
 export async function stopAlerted(target: TargetView, alert: Alert): Promise<void> {
   const { id } = target;
   const { print, since } = run(id).seen;
-  // It may look fine to the AI by now. Only another print is none of the owner's alert.
-  const same = print === alert.print && since <= alert.at;
-  if (!alert.print || alert.stopped || (!same && answerFor(id, alert.print) === 'over')) return;
+  // Stop the print even if it looks fine to the AI by now, but never another print than the one of the alert.
+  const isSamePrint = print === alert.print && since <= alert.at;
+  if (!alert.print || alert.stopped || (!isSamePrint && answerFor(id, alert.print) === 'over')) return;
   const stop = await stopPrint(id, alert.print, true);
-  // Another try was quicker.
+  // `stopAgain` may have stopped it meanwhile.
   if (alert.stopped) return;
   await noteStop(target, alert, stop);
   redraw();
 }
 
-/** A stop that the printer didn't hear is tried at every look: a failing print goes on for hours. */
+/** Repeats a stop that didn't reach the printer, because a failing print can go on for hours. */
 export async function stopAgain(target: TargetView): Promise<void> {
   const { id } = target;
   const { alert, statusErr, seen } = run(id);
   if (!alert || !seen.print || statusErr || answerFor(id) !== 'stop') return;
   const stop = await stopPrint(id, seen.print, false, true);
   // The owner may have stopped it by hand.
-  if (alert.stopped || stop.came === 'unheard' || stop.came === 'over') return;
+  if (alert.stopped || stop.end === 'unheard' || stop.end === 'over') return;
   await noteStop(target, alert, stop);
   announce(target, alert);
   redraw();
 }
 
-async function noteStop({ id, name }: TargetView, alert: Alert, stop: Stopped): Promise<void> {
-  Object.assign(alert, { stopped: stop.came === 'done', stopErr: stop.error });
+async function noteStop({ id, name }: TargetView, alert: Alert, stop: StopResult): Promise<void> {
+  Object.assign(alert, { stopped: stop.end === 'done', stopErr: stop.error });
   await addRow({ target: id, name, verdict: alert.verdict, thumb: null, ...stopRow(stop) });
 }
 
-/** Why the print wasn't stopped; empty where nobody has tried. */
+/** Why the print wasn't stopped. Empty when nobody has tried to. */
 export function stopWords(id: string, { print, stopErr }: Alert): string {
   const goesOn = stopErr && answerFor(id, print) === 'stop';
   return goesOn ? `${stopErr} Pelmora keeps trying to stop the print.` : stopErr;
@@ -125,13 +125,13 @@ function announce({ id, name }: TargetView, alert: Alert): void {
   );
 }
 
-/** Looks in a row; most are 20 seconds apart. */
-const TOO_MANY = 30;
+/** After this many looks in a row that showed nothing, the owner hears of it. Most are 20 seconds apart. */
+const MOST_BLIND_LOOKS = 30;
 const HANGS = 'The camera keeps sending the same picture. Turn it off and on again.';
 
 /**
- * A watch that can't judge its print must not pass for one that has nothing to tell: each time that it goes blind, the
- * owner hears of it once.
+ * Notes whether this look could judge the print. If none can for a while, the owner gets one notice, because a watch that
+ * sees nothing must not pass for one that has nothing to report.
  */
 export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND | null): void {
   const rt = run(id);
@@ -144,10 +144,10 @@ export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND 
     rt.blind = 0;
     return;
   }
-  if (++rt.blind < TOO_MANY) return;
+  if (++rt.blind < MOST_BLIND_LOOKS) return;
   if (!rt.camErr && rt.pre && rt.pre.diffPrev === 0 && rt.pre.mean >= T.dark) rt.camErr = HANGS;
-  if (rt.blindTold) return;
-  rt.blindTold = true;
+  if (rt.blindReported) return;
+  rt.blindReported = true;
   void attempt(back.blind(id, name, missing));
   const { title, why } = BLIND[missing];
   tellPhones(
@@ -156,10 +156,10 @@ export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND 
   );
 }
 
-const stopRow = (stop: Stopped): Pick<NewEntry, 'kind' | 'error'> =>
-  stop.came === 'done' ? { kind: 'stopped' } : { kind: 'stop_failed', error: stop.error };
+const stopRow = (stop: StopResult): Pick<NewEntry, 'kind' | 'error'> =>
+  stop.end === 'done' ? { kind: 'stopped' } : { kind: 'stop_failed', error: stop.error };
 
-/** `notice` is what the phone's system shows, `more` what its list holds. */
+/** `notice` is what the phone shows as a notification, `more` what it shows in its list. */
 export function tellPhones(
   notice: { title: string; body: string },
   more: { task: string; text: string },
@@ -183,7 +183,7 @@ export function tellPhones(
     thumb: null,
     model: null,
   };
-  ST.told = [item, ...ST.told].slice(0, 40);
+  ST.phoneItems = [item, ...ST.phoneItems].slice(0, 40);
   const { title, body } = notice;
   void plm.phone
     .send(null, { t: 'new', item }, { notice: { title, body: body.slice(0, 120), uid } })
@@ -204,7 +204,7 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
     rt.alert?.entry === entry ||
     rt.lastEntry === entry ||
     ST.history.some((row) => row.id === entry && print !== null && row.print === print);
-  // Nothing is said by it of the print that runs now.
+  // The alert was about an earlier print, so this says nothing about the one that is printing now.
   if (rt.alert?.entry === entry && !openAlert(id)) putAway(id);
   else if (!rt.alert || isThis) {
     const vouched = rt.seen.vouched || isThis;
@@ -217,12 +217,12 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
   redraw();
 }
 
-/** The owner has looked, which doesn't say that it's fine: whoever waits for its pieces goes on asking. */
+/** The owner has seen the alert. That doesn't mean that the print is fine, so it still looks failed to My shop. */
 export function dismiss(id: string): void {
   const rt = run(id);
   if (openAlert(id)) {
     rt.seen = leave(rt.seen);
-    // What was mended is watched again as soon as it looks fine.
+    // Check it soon: if the owner has fixed it, it is watched again as soon as it looks fine.
     rt.sched = { ...rt.sched, lastAi: 0 };
   }
   putAway(id);

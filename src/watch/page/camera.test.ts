@@ -25,7 +25,7 @@ test('a printer is watched through the webcam that was picked for it, and throug
     },
   });
   const look = async (printer: string, usbLabel: string) => {
-    // As it comes back from the settings.
+    // Take the name as the saved settings return it.
     const { targets } = cleanSettings({ targets: { [printer]: { on: true, cam: 'usb', usbLabel } } });
     const cfg = targets[printer];
     return grab({ id: printer, cfg } as TargetView).catch(({ message }: Error) => message);
@@ -34,7 +34,7 @@ test('a printer is watched through the webcam that was picked for it, and throug
   await look(id(2), `${LONG} 2`);
   expect(opened).toEqual(['a', 'b']);
 
-  // One of the two loses its cable: what is left looks at the other printer.
+  // One of the two is unplugged. The one that is left shows the other printer.
   plugged = [webcam('laptop', 'Laptop'), webcam('b', LONG)];
   closeWebcam(id(1));
   expect(await look(id(1), LONG)).toContain("isn't plugged in");

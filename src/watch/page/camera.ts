@@ -8,7 +8,7 @@ import { webcamName } from '../core/names.js';
 import { shotOf, type Shot } from './pictures.js';
 import { back, printer, usesWebcam, type TargetView } from './state.js';
 
-/** The printer answers somebody else: no fault, and nothing to show. */
+/** The printer is answering another request. That is no error that the owner should see. */
 export class Busy extends Error {}
 
 export function grab(target: TargetView): Promise<Shot> {
@@ -24,8 +24,8 @@ async function fromPrinter(id: string): Promise<Shot> {
   const { mime, data } = answer;
   if (!data) throw new PlainError("The camera didn't send a picture.");
   try {
-    const bytes = Uint8Array.from(atob(data), (one) => one.charCodeAt(0));
-    // A small file may claim a size that takes gigabytes.
+    const bytes = Uint8Array.from(atob(data), (char) => char.charCodeAt(0));
+    // Even a small file can claim a size that would take gigabytes of memory.
     checkPictureSize(bytes, mime === 'image/png' ? 'png' : 'jpg');
     return shotOf(await createImageBitmap(new Blob([bytes], { type: mime })));
   } catch {
@@ -44,7 +44,7 @@ interface Open {
 }
 const OPEN = new Map<string, Open>();
 
-/** A webcam that doesn't answer must not end the watching for good. */
+/** How long a webcam may take to open. Without a limit, one that doesn't answer would end the watching for good. */
 const OPEN_LIMIT = 20_000;
 const NO_PICTURE = "The USB webcam didn't send a picture yet.";
 const UNPLUGGED = "The USB webcam isn't plugged in (or another app is using it).";
@@ -77,12 +77,12 @@ async function streamOf({ id, cfg }: TargetView): Promise<Open> {
   return open;
 }
 
-/** Never another one than the owner picked: it may look at another printer, and a good print would be stopped for that. */
+/** The webcam that the owner picked. Another one may show another printer, whose failure would stop a good print. */
 function chosen(all: readonly Webcam[], usbLabel: string | undefined): Webcam | undefined {
-  // Without a permission nobody knows which is which, and opening one tells what is wrong.
+  // Without permission, the webcams have no ids. Any of them will do then: opening it fails with the reason.
   if (!usbLabel || !all.some(({ deviceId }) => deviceId)) return all[0];
   const found = all.find(({ name }) => webcamName(name) === usbLabel);
-  // Once one of two alike is gone, the other has its name.
+  // When one of two webcams with the same name is unplugged, the other one gets its name.
   const isOther = [...OPEN.values()].some(
     ({ webcam }) => webcam?.deviceId === found?.deviceId && webcam?.name !== found?.name,
   );
@@ -91,15 +91,15 @@ function chosen(all: readonly Webcam[], usbLabel: string | undefined): Webcam | 
 }
 
 async function openStream(devices: MediaDevices, video: MediaTrackConstraints): Promise<MediaStream> {
-  const asked = devices.getUserMedia({ audio: false, video });
+  const opening = devices.getUserMedia({ audio: false, video });
   let late = 0;
   try {
     return await Promise.race([
-      asked,
+      opening,
       new Promise<never>((_, fail) => {
         late = window.setTimeout(() => {
-          // Should it come after all, its lamp mustn't stay on.
-          void asked.then(stop, () => {});
+          // If the webcam opens after all, close it, or its light stays on.
+          void opening.then(stop, () => {});
           fail(new PlainError(NO_PICTURE));
         }, OPEN_LIMIT);
       }),
@@ -130,12 +130,12 @@ export function closeWebcam(id: string): void {
   open.video.srcObject = null;
 }
 
-/** Of two that are called the same, the second has a number. */
+/** Lists the webcams. If two have the same name, the second one gets a number. */
 async function webcams(devices: MediaDevices): Promise<Webcam[]> {
   const list = async () =>
     (await devices.enumerateDevices().catch(() => [])).filter(({ kind }) => kind === 'videoinput');
   let found = await list();
-  // Their names come only once a webcam was allowed.
+  // The names are hidden until a webcam was opened.
   if (found.length && !found.some(({ label }) => label)) {
     await openStream(devices, {}).then(stop, () => {});
     found = await list();

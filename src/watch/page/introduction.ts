@@ -9,7 +9,6 @@ import { saveSettings } from './loop.js';
 import { provider, redraw, ST } from './state.js';
 import { aiName, BLIND, hourCost } from './words.js';
 
-/** What the owner reads before anything is watched. */
 export function introduction(): Drawn {
   const ai = provider();
   return el(

@@ -6,8 +6,8 @@ import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
 import { isUnclear } from '../../printer/core/status.js';
 import { trustPlace } from '../../printer/core/words.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
-import { afterLook, afterStatus } from '../core/judge.js';
-import { flagGap, interval, noteAi, patience, plan, TIMING } from '../core/plan.js';
+import { afterCheck, afterStatus } from '../core/judge.js';
+import { flagGap, interval, longestSkip, noteAi, plan, TIMING } from '../core/plan.js';
 import { precheck, T, type Frame } from '../core/precheck.js';
 import { perCheck, ratesFor } from '../core/spend.js';
 import { effective } from '../core/verdict.js';
@@ -18,10 +18,11 @@ import type { Shot } from './pictures.js';
 import {
   answerFor,
   back,
-  isBlind,
-  isCalledFine,
   forget,
+  isBlind,
+  hasFalseAlarm,
   keep,
+  lastAnswerOf,
   NEW_PRINT,
   openAlert,
   own,
@@ -31,7 +32,6 @@ import {
   provider,
   run,
   runs,
-  saidOf,
   ST,
   targetOf,
   tellRecord,
@@ -43,17 +43,18 @@ import {
 import { BLIND } from './words.js';
 
 const TICK = 5000;
-const HOLD = 60_000;
-const WARM = 15 * 60_000;
+/** How long to wait after a limit has stopped a check. */
+const LIMIT_WAIT = 60_000;
+const WARM_UP = 15 * 60_000;
 let timer = 0;
 
-/** Brings the loop, the webcams and the back end in line with what is watched. */
+/** Starts or stops the loop, the webcams and the back end, to match what is watched. */
 export function syncActive(): void {
   const all = watched();
   tellActive();
   for (const [id] of runs()) {
-    if (!all.some((one) => one.id === id && usesWebcam(one))) closeWebcam(id);
-    // A printer that was removed takes its alert along.
+    if (!all.some((target) => target.id === id && usesWebcam(target))) closeWebcam(id);
+    // The alert of a printer that was removed goes with it.
     if (!targetOf(id)) forget(id);
   }
   if (all.length && !timer) timer = window.setInterval(tick, TICK);
@@ -64,14 +65,14 @@ export function syncActive(): void {
   soon();
 }
 
-let told = '';
+let lastActive = '';
 function tellActive(): void {
   const all = watched();
   const prints = all.filter(({ id, connected }) => !connected || run(id).status?.printing);
   const now = [all.length > 0, all.some(usesWebcam), prints.length] as const;
-  if (now.join() === told) return;
-  told = now.join();
-  void back.active(...now).catch(() => (told = ''));
+  if (now.join() === lastActive) return;
+  lastActive = now.join();
+  void back.active(...now).catch(() => (lastActive = ''));
 }
 
 on(PRINTERS_CHANGED, (printers) => {
@@ -79,11 +80,11 @@ on(PRINTERS_CHANGED, (printers) => {
   syncActive();
 });
 
-let ticked = 0;
+let lastTick = 0;
 function tick(): void {
   const now = Date.now();
-  if (now < ticked) for (const [, rt] of runs()) clockWentBack(rt);
-  ticked = now;
+  if (now < lastTick) for (const [, rt] of runs()) clockWentBack(rt);
+  lastTick = now;
   for (const target of watched()) void step(target);
 }
 
@@ -108,15 +109,15 @@ export function setTarget(id: string, patch: Partial<WatchTarget>): Promise<Resu
   return putTarget(id, { ...now, ...patch });
 }
 
-/** Without a target it is removed. */
+/** Saves a target, or removes it if none is given. */
 export async function putTarget(id: string, target?: WatchTarget): Promise<Result> {
   const { settings } = ST;
   if (!settings) return { ok: false };
   const before = settings.targets[id];
-  // At once: the next change is made on top of this one.
+  // Don't wait for the answer, because the owner's next change is made on top of this one.
   settings.targets = withTarget(settings.targets, id, target);
   const answer = await saveSettings({ targets: settings.targets });
-  // Others may have been changed meanwhile.
+  // Undo only this change, because other targets may have been changed meanwhile.
   if (!answer.ok) settings.targets = withTarget(settings.targets, id, before);
   return answer;
 }
@@ -126,7 +127,7 @@ function withTarget(targets: WatchSettings['targets'], id: string, target?: Watc
   return target ? { ...targets, [id]: target } : others;
 }
 
-/** One look at a target: its printer, its camera and, when it is time, the AI. `force` is the owner's "Check now". */
+/** Looks at a target once: at its printer, its camera and, if it's time, with the AI. `force` is for "Check now". */
 export async function step(target: TargetView, force = false): Promise<void> {
   const rt = run(target.id);
   if (rt.busy) return;
@@ -180,22 +181,22 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     if (printing) noteSight(target, missing(rt));
     rt.prevGray = gray;
     rt.refGray ??= gray;
-    const said = saidOf(rt);
+    const answer = lastAnswerOf(rt);
     rt.plan = force
       ? { ai: true, why: 'due' }
       : plan(rt.sched, Date.now(), {
           printing,
           pre: rt.pre,
-          confirm: answerFor(id) === 'look',
+          confirm: answerFor(id) === 'check',
           timing: {
-            ai: interval(said, rt.seen),
+            ai: interval(answer, rt.seen),
             minGap: flagGap(rt.sched),
-            // An AI that fails for half an hour would use up the hour's looks.
+            // Ask a failing AI less often. Otherwise, half an hour of that would use up the checks of the hour.
             ...(rt.aiErr && { minGap: TIMING.ai, confirm: TIMING.ai }),
-            maxSkip: patience(said, rt.seen, !rt.statusErr),
+            maxSkip: longestSkip(answer, rt.seen, !rt.statusErr),
           },
         });
-    // Waiting for the AI takes a while: the picture is shown before.
+    // Show the picture now, because the AI takes a while.
     soon();
     if (rt.plan.ai && (force || Date.now() >= rt.holdUntil)) await aiCheck(target, shot, gray);
   } finally {
@@ -203,15 +204,15 @@ async function look(target: TargetView, force: boolean): Promise<void> {
   }
 }
 
-/** What it takes to judge the print, and isn't there. Of a limit the owner has heard already. */
+/** What is missing to judge the print. A limit doesn't count, because the owner has read about it already. */
 function missing({ pre, last, aiErr, capped }: TargetRun): 'camera' | 'ai' | null {
-  // A camera that hangs sends the same picture for ever; a living one never does.
+  // A working camera never sends the very same picture twice. This one hangs.
   if (pre!.diffPrev === 0 || pre!.mean < T.dark || last?.verdict?.reason === 'camera_blocked')
     return 'camera';
   return (aiErr && !capped) || last?.verdict === null ? 'ai' : null;
 }
 
-/** Nothing may wait for hours until the old time comes again. */
+/** Starts all waits anew. Otherwise they would last until the clock shows the old time again. */
 function clockWentBack(rt: TargetRun): void {
   Object.assign(rt, { nextFrame: 0, nextStatus: 0, holdUntil: 0 });
   rt.sched = { ...rt.sched, lastAi: 0 };
@@ -227,20 +228,20 @@ async function askStatus(id: string): Promise<void> {
       await refresh();
       return syncActive();
     }
-    // It answers somebody else, and is asked again at the next beat.
+    // The printer is answering another request. Ask it again at the next tick.
     if (code === 'BUSY') rt.nextStatus = 0;
     else {
       const why = answer.error || "The printer didn't answer.";
       rt.statusErr = why + trustPlace(why, code);
     }
-    // After a restart of the computer, its print must not pass for none.
+    // After a restart of the computer, the print may go on although the printer doesn't answer.
     if ('atWork' in answer && answer.atWork)
       rt.status ??= { printing: true, state: 'Printing', progress: null, file: null };
     return;
   }
   const { printing, state, progress, file, print } = answer.status;
   if (isUnclear(answer.status) && rt.seen.print !== null) {
-    // That print may go on: it is watched like one whose printer doesn't answer.
+    // The print may go on, so it is watched as if the printer didn't answer.
     rt.statusErr = "The printer can't say what it is doing right now.";
     return;
   }
@@ -251,35 +252,35 @@ async function askStatus(id: string): Promise<void> {
   const before = rt.seen;
   const now = { print: printing && print ? print.id : null, paused: state === 'Paused' };
   rt.seen = afterStatus(before, now, Date.now());
-  // What was known of it, and what its owner has said, holds after a restart, too.
-  if (!before.told && now.print !== null) {
-    const looks = rt.alert?.print === now.print ? 'told' : rt.seen.looks;
-    const vouched = isCalledFine(now.print);
+  // This is the first status after a restart: an earlier alert, and what the owner said about the print, still count.
+  if (!before.statusAt && now.print !== null) {
+    const looks = rt.alert?.print === now.print ? 'failed earlier' : rt.seen.looks;
+    const vouched = hasFalseAlarm(now.print);
     rt.seen = { ...rt.seen, looks, vouched };
     if (vouched) rt.sched = { ...rt.sched, lastAi: Date.now() };
   }
   if (now.print !== before.print)
-    // One that had failed before a restart isn't heating up.
-    Object.assign(rt, NEW_PRINT, { begun: rt.seen.looks === 'told' ? 0 : Date.now() });
+    // A print that failed before a restart isn't heating up anymore.
+    Object.assign(rt, NEW_PRINT, { begun: rt.seen.looks === 'failed earlier' ? 0 : Date.now() });
   else if (before.paused && !now.paused)
-    // What was mended needs a while to look so: the next look comes after a whole interval.
+    // If the owner has fixed the print, it takes a while until it looks fine. So the next check comes after a full wait.
     Object.assign(rt, { refGray: null, last: null, sched: { ...rt.sched, lastAi: Date.now() } });
-  else if (before.looks === 'failed' && rt.seen.looks === 'doubt')
+  else if (before.looks === 'failed' && rt.seen.looks === 'recheck')
     Object.assign(rt, { nextFrame: 0, sched: { ...rt.sched, lastAi: 0 } });
 }
 
 /**
- * Whether something must lie on the plate. Percent alone don't tell: many count the file's bytes, and in a small file the
- * slicer's pictures are a tenth of it, which is read before the printer has heated up and measured its plate.
+ * Whether something must lie on the plate by now. The progress alone doesn't tell, because many printers count the bytes of
+ * the file. In a small one, a tenth are preview pictures, which are read before the printer has even heated up.
  */
-const isUnderWay = ({ begun }: TargetRun): boolean => Math.abs(Date.now() - begun) > WARM;
+const isUnderWay = ({ begun }: TargetRun): boolean => Math.abs(Date.now() - begun) > WARM_UP;
 
 async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
   const { id, name, connected } = target;
   const rt = run(id);
   const { since } = rt.seen;
-  const known = rt.pre?.diffAi === 0;
-  // Another program may have held the keys while Pelmora started.
+  const isSamePicture = rt.pre?.diffAi === 0;
+  // Read the keys again: another program may have locked them while Pelmora started.
   if (!provider()) await own.office.refreshKeys().catch(() => {});
   const ai = provider();
   if (!ai) {
@@ -290,10 +291,10 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   const price = perCheck(ai, ratesFor(ai, rates));
   const limit = PLM_AI.limit(ai, price);
   if (limit) {
-    Object.assign(rt, { aiErr: limit, capped: true, holdUntil: Date.now() + HOLD });
+    Object.assign(rt, { aiErr: limit, capped: true, holdUntil: Date.now() + LIMIT_WAIT });
     return pause('office');
   }
-  const asked = {
+  const request = {
     target: id,
     provider: ai,
     model: PLM_AI.model(ai),
@@ -302,12 +303,12 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
     left: PLM_AI.left(),
     progress: connected && rt.status?.printing && isUnderWay(rt) ? rt.status.progress : null,
   };
-  const answer = await PLM_AI.pays(() => attempt(back.check(asked)), ai, 'watch', price);
+  const answer = await PLM_AI.pays(() => attempt(back.check(request)), ai, 'watch', price);
   if (!answer.ok) {
     rt.aiErr = answer.error || "The AI check didn't work.";
     rt.capped = typeof answer.budget === 'string';
     if (typeof answer.budget === 'string') {
-      rt.holdUntil = Date.now() + HOLD;
+      rt.holdUntil = Date.now() + LIMIT_WAIT;
       pause(answer.budget);
     } else if (!answer.busy) rt.sched = noteAi(rt.sched, Date.now());
     return;
@@ -322,7 +323,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
 
   const { verdict } = answer;
   const eff = effective(verdict);
-  // The AI may have taken so long that the printer is at another print by now, or at work again.
+  // The AI may have taken so long that the printer is at another print by now, or was resumed.
   if (eff === 'failed' && connected) await askStatus(id);
   if (rt.seen.since !== since) return;
   rt.last = { at: now, verdict, eff, falseAlarm: false };
@@ -331,17 +332,17 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
     rt.refGray = gray;
     tellRecord(rt.seen.print, false);
   }
-  // "Check now" on a camera that hangs: no second look.
-  if (eff === 'failed' && known) return;
-  const { seen, alert } = afterLook(rt.seen, verdict, now);
+  // After "Check now" on a camera that hangs, this is the same picture again. It can't confirm a failure.
+  if (eff === 'failed' && isSamePicture) return;
+  const { seen, alert } = afterCheck(rt.seen, verdict, now);
   rt.seen = seen;
   if (eff === 'ok') return;
   const thumb = shot.thumb();
   // The owner may have switched the watch off while the AI was looking.
-  const still = targetOf(id);
-  if (alert && still?.cfg.on) return raiseAlert(still, verdict, thumb);
+  const current = targetOf(id);
+  if (alert && current?.cfg.on) return raiseAlert(current, verdict, thumb);
   await stopAgain(target);
-  // The alert's own row says it, until the owner has looked.
+  // Until the owner has seen the alert, its row in the history is enough.
   if (openAlert(id)) return;
   const row = await addRow({ target: id, name, print: rt.seen.print, kind: 'check', verdict, thumb });
   if (row) rt.lastEntry = row.id;

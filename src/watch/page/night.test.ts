@@ -27,7 +27,7 @@ const JPEG = await sharp({ create: { width: 768, height: 576, channels: 3, backg
   .jpeg()
   .toBuffer();
 
-/** One camera on a night: how bright its picture is, what an AI sees in it, and how it answers. */
+/** A camera: how bright its picture is, what the AI sees in it, and whether it is broken, each at a time of the night. */
 interface Camera {
   id: string;
   name: string;
@@ -37,7 +37,7 @@ interface Camera {
 }
 /** A print that grows: the picture changes a little all the time. */
 const growing = (t: number) => 90 + 4 * (Math.floor(t / MIN) % 8);
-/** Hardly anything changes but the noise of a living camera. */
+/** Nothing changes but the noise of a working camera. */
 const steady = (t: number) => 90 + (Math.floor(t / 1000) % 3);
 const fine = (): [Status, Reason, number] => ['ok', 'none', 0.95];
 const camera = (i: number, name: string, more: Partial<Camera> = {}): Camera => ({
@@ -50,20 +50,20 @@ const camera = (i: number, name: string, more: Partial<Camera> = {}): Camera => 
 
 let cameras: Camera[] = [];
 let watch: ReturnType<typeof openWatch>;
-/** Answers of a printer that is busy with others, still to come. */
+/** How many more times the printer answers that it is busy. */
 let busy = 0;
-/** The Wi-Fi between Pelmora and the printers is gone until then. */
-let gone = 0;
-let goneAs = 'TIMEOUT';
-/** How many stops a printer without Developer mode has refused. */
+/** The Wi-Fi to the printers is gone until this time of the night. */
+let offlineUntil = 0;
+let offlineCode = 'TIMEOUT';
+/** How many stops a printer without Developer mode has refused. Null for a printer that takes them. */
 let refused: number | null = null;
 const stops: string[] = [];
-/** What My shop must not call done. */
+/** The prints that look failed to the record of prints. */
 const failed = new Set<string>();
 let printersChanged: (printers: PrinterView[]) => void;
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
-let does = 'Printing';
+let printerState = 'Printing';
 const night = () => Date.now() - START;
 const find = (id: unknown) => cameras.find((one) => one.id === id)!;
 
@@ -78,7 +78,7 @@ async function grab(id: string): Promise<Shot> {
   return {
     gray: () => new Uint8Array(PW * PH).fill(gray(at)),
     view: () => document.createElement('canvas'),
-    // Bytes after a picture's end are no part of it: here they say whose it is.
+    // The bytes after the end of the JPEG tell the stand-in for the AI which camera it comes from.
     forAi: () => `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(`#${id}`)]).toString('base64')}`,
     thumb: () => 'data:image/jpeg;base64,AAAA',
     done() {},
@@ -91,10 +91,10 @@ const phone = vi.fn((..._sent: unknown[]) => Promise.resolve(true));
 function printer(name: string, id: string, print?: unknown): unknown {
   if (name === 'looks_failed') return print ? failed.add(id) : failed.delete(id);
   if (id.startsWith('pr') && !find(id)) return { ok: false, code: 'GONE', error: 'not in your list' };
-  if (night() < gone && ['status', 'stop_print'].includes(name))
+  if (night() < offlineUntil && ['status', 'stop_print'].includes(name))
     return {
       ok: false,
-      code: goneAs,
+      code: offlineCode,
       error: 'The printer took too long to answer.',
       atWork: printOn(id) !== '',
     };
@@ -111,7 +111,7 @@ function printer(name: string, id: string, print?: unknown): unknown {
         ok: true,
         status: {
           printing: printOn(id) !== '' && !stops.includes(id),
-          state: does,
+          state: printerState,
           progress: 10,
           file: 'a.gcode',
           print: printOn(id) ? { id: printOn(id), own: true } : null,
@@ -139,10 +139,10 @@ beforeEach(async () => {
   });
   watch = openWatch();
   busy = 0;
-  gone = 0;
-  goneAs = 'TIMEOUT';
+  offlineUntil = 0;
+  offlineCode = 'TIMEOUT';
   refused = null;
-  does = 'Printing';
+  printerState = 'Printing';
   printOn = (id) => `${id} tonight`;
   stops.length = 0;
   failed.clear();
@@ -157,7 +157,7 @@ beforeEach(async () => {
   vi.stubGlobal('plm', {
     platform: 'win32',
     app: { info: () => Promise.resolve({ store: false }) },
-    // As where the phone link is missing.
+    // This is the answer if the phone link is missing.
     phone: { list: () => Promise.resolve({ ok: false }), send: phone },
     z48: {
       on(channel: string, listener: typeof printersChanged) {
@@ -188,7 +188,7 @@ async function begin(all: Camera[], more: object = {}) {
   await (await import('./start.js')).start();
   return { run };
 }
-/** The computer starts again: all that only the page knew is gone. */
+/** Restarts the computer, so that everything is lost that only the page knew. */
 function restart(): void {
   vi.clearAllTimers();
   vi.resetModules();
@@ -213,7 +213,7 @@ async function firstTile() {
   };
 }
 
-test('eight hours: the failing print is stopped, no other one is, and the bill is as the rules say', async () => {
+test('eight hours of watching: only the failing print is stopped, and the checks cost what the rules say', async () => {
   const dry = (t: number) => t > 5 * HOUR && t < 5.5 * HOUR;
   const good = camera(1, 'Ruby');
   const failing = camera(2, 'Pearl', {
@@ -238,16 +238,16 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
 
   await pass(3.6 * HOUR);
   expect(stops).toEqual([]);
-  // At most three minutes to the next look, one to the second, and the time of the busy printer.
+  // At most three minutes to the next check, one to the second, and then the printer is busy for a while.
   await pass(5 * MIN);
   expect(stops).toEqual([failing.id]);
-  // Those that can't be seen any more, and the one that failed.
-  const told = [
+  // Two cameras that see nothing anymore, and the print that failed.
+  const notices = [
     expect.stringMatching(/^Olive: There is no clear picture/),
     expect.stringMatching(/^Onyx: There is no clear picture/),
     'Pearl: Loose tangled strands of plastic ("spaghetti"). Pelmora stopped the print.',
   ];
-  expect(watch.notices.map(({ body }) => body)).toEqual(told);
+  expect(watch.notices.map(({ body }) => body)).toEqual(notices);
   expect(phone).toHaveBeenCalledTimes(3);
   expect((await state()).history.slice(0, 2).map(({ kind }) => kind)).toEqual(['stopped', 'alert']);
 
@@ -256,15 +256,15 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
   await pass(6 * HOUR - night());
   expect(run(good.id).aiErr).toBe('');
 
-  // The computer sleeps for an hour and a half, and goes on at once.
+  // The computer sleeps for an hour and a half. Then the watch goes on at once.
   vi.setSystemTime(Date.now() + 1.5 * HOUR);
   const before = ai.mock.calls.length;
   await pass(15_000);
   expect(ai.mock.calls.length - before).toBeGreaterThanOrEqual(2);
   await pass(8 * HOUR - night());
-  // While the credit was used up, nobody watched Ruby, nor Onyx, whose camera was back.
+  // While the credit was used up, nobody could check Ruby, nor Onyx, whose camera works again.
   expect(stops).toEqual([failing.id]);
-  expect(watch.notices.slice(told.length).map(({ body }) => body)).toEqual([
+  expect(watch.notices.slice(notices.length).map(({ body }) => body)).toEqual([
     expect.stringMatching(/^Ruby: The AI doesn't answer/),
     expect.stringMatching(/^Onyx: The AI doesn't answer/),
   ]);
@@ -274,7 +274,7 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
     ai.mock.calls.filter(([{ attachments }]) =>
       Buffer.from(attachments![0]!.data, 'base64').toString('latin1').endsWith(id),
     ).length;
-  // Twenty an hour while awake; a picture that stays dark, every quarter of an hour.
+  // Twenty checks an hour while the computer is awake, but only four if the picture stays dark.
   expect(asked(good.id)).toBeGreaterThan(6.5 * 18);
   expect(asked(good.id)).toBeLessThanOrEqual(6.5 * 20 + 1);
   expect(asked(dark.id)).toBeLessThanOrEqual(20 + 5.5 * 4 + 4);
@@ -282,9 +282,9 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
   expect(spend.cost).toBeCloseTo(spend.checks * 0.0025);
 });
 
-test('the night’s limit pauses the checks once and says so; a raised one takes them up again', async () => {
+test('the daily limit pauses the checks with one notice, and raising it resumes them', async () => {
   const { run } = await begin([camera(1, 'Ruby')], { perDay: 10 });
-  // Before midnight.
+  // It is still the same day.
   await pass(1.5 * HOUR);
   expect(ai).toHaveBeenCalledTimes(10);
   const { ST } = await import('./state.js');
@@ -302,7 +302,7 @@ test('the night’s limit pauses the checks once and says so; a raised one takes
   expect(watch.notices.map(({ title }) => title)).toEqual(Array(2).fill('Print watch paused for today'));
 });
 
-test('an AI that fails after a limit is over is told, too', async () => {
+test('an AI that fails after a limit is over is reported, too', async () => {
   await begin([camera(1, 'Ruby')], { perDay: 10 });
   await pass(1.5 * HOUR);
   phone.mockClear();
@@ -313,50 +313,50 @@ test('an AI that fails after a limit is over is told, too', async () => {
   ]);
 });
 
-test('the owner hears of it each time that a print can no longer be judged', async () => {
+test('the owner gets a notice each time that a print can no longer be judged', async () => {
   const ruby = camera(1, 'Ruby');
   await begin([ruby]);
-  for (const told of [1, 2]) {
+  for (const count of [1, 2]) {
     ruby.gray = () => 0;
     await pass(HOUR);
-    expect(watch.notices).toHaveLength(told);
+    expect(watch.notices).toHaveLength(count);
     ruby.gray = growing;
     await pass(10 * MIN);
   }
 });
 
-test('a print whose printer is gone from the network is told as that, not as a dark room', async () => {
-  const ruby = camera(1, 'Ruby', { broken: (t) => t < gone });
+test("a printer that can't be reached is reported as that, not as a dark room", async () => {
+  const ruby = camera(1, 'Ruby', { broken: (t) => t < offlineUntil });
   await begin([ruby]);
   await pass(10 * MIN);
-  gone = HOUR;
+  offlineUntil = HOUR;
   await pass(HOUR);
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
 });
 
-test('a paused print in the dark wakes nobody when its printer misses a minute now and then', async () => {
+test('a paused print in the dark raises no notice when its printer misses a minute now and then', async () => {
   await begin([camera(1, 'Ruby', { gray: () => 0 })]);
-  does = 'Paused';
+  printerState = 'Paused';
   for (let i = 0; i < 12; i++) {
     await pass(9 * MIN);
-    gone = night() + MIN;
+    offlineUntil = night() + MIN;
     await pass(MIN);
   }
   expect(watch.notices).toEqual([]);
 });
 
-test('a print whose printer is gone after a restart of the computer is told, too', async () => {
-  const ruby = camera(1, 'Ruby', { broken: (t) => t < gone });
+test("a printer that can't be reached after a restart of the computer is reported, too", async () => {
+  const ruby = camera(1, 'Ruby', { broken: (t) => t < offlineUntil });
   await begin([ruby]);
   await pass(5 * MIN);
   restart();
-  gone = 9 * HOUR;
+  offlineUntil = 9 * HOUR;
   await begin([ruby]);
   await pass(HOUR);
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
 });
 
-test('keys that another program held while the computer started again are found later', async () => {
+test('keys that another program locked while the computer restarted are found later', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   await begin([ruby]);
   const { own } = await import('./state.js');
@@ -369,7 +369,7 @@ test('keys that another program held while the computer started again are found 
   expect(stops).toEqual([ruby.id]);
 });
 
-test('whoever closes Pelmora is asked about what is printing, not about printers that wait', async () => {
+test('closing Pelmora asks about printers that are printing, not about idle ones', async () => {
   const [ruby, pearl] = [camera(1, 'Ruby'), camera(2, 'Pearl')];
   printOn = (id) => (id === ruby.id ? 'tonight' : '');
   await begin([ruby, pearl]);
@@ -380,7 +380,7 @@ test('whoever closes Pelmora is asked about what is printing, not about printers
   expect(watching.prints).toBe(0);
 });
 
-test('a clock that is set back before there was a picture doesn’t put off the watch', async () => {
+test('a clock that is set back before the first picture doesn’t delay the watch', async () => {
   vi.setSystemTime(START + 2 * HOUR);
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9], broken: () => true });
   await begin([ruby]);
@@ -391,7 +391,7 @@ test('a clock that is set back before there was a picture doesn’t put off the 
   expect(stops).toEqual([ruby.id]);
 });
 
-test('printers that are switched on quickly are all watched', async () => {
+test('printers that are switched on in quick succession are all watched', async () => {
   const [ruby, pearl, olive] = ['Ruby', 'Pearl', 'Olive'].map((name, i) => camera(i + 1, name));
   await begin([ruby!, pearl!, olive!]);
   const { targets } = await import('./state.js');
@@ -416,7 +416,7 @@ test('printers that are switched on quickly are all watched', async () => {
   expect(Object.values(settings.targets).map(({ on }) => on)).toEqual([true, true, true]);
 });
 
-test('a printer that never has time is told so after half a minute, and the owner too', async () => {
+test('a stop that a busy printer never takes is given up after half a minute, and the owner is told', async () => {
   busy = 1000;
   await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'blob', 0.8] })]);
   await pass(2 * MIN);
@@ -426,22 +426,22 @@ test('a printer that never has time is told so after half a minute, and the owne
     error: 'The printer is still answering the last request.',
   });
   expect(watch.notices[0]!.body).toContain('Check the printer now.');
-  // Nobody has looked yet: it is said once.
+  // The owner hasn't looked yet, but isn't told again.
   const rows = (await state()).history.length;
   await pass(HOUR);
   expect((await state()).history.length).toBe(rows);
 });
 
 test.each(['TIMEOUT', 'EHOSTUNREACH'])(
-  'a stop that the Wi-Fi swallowed (%s) is tried until the printer hears it',
+  'a stop that the Wi-Fi swallowed (%s) is repeated until it reaches the printer',
   async (code) => {
-    goneAs = code;
+    offlineCode = code;
     const ruby = camera(1, 'Ruby', {
       verdict: (t) => (t < 5 * MIN ? fine() : ['failed', 'spaghetti', 0.9]),
     });
     await begin([ruby]);
     await pass(4 * MIN);
-    gone = 15 * MIN;
+    offlineUntil = 15 * MIN;
     await pass(10 * MIN);
     expect(stops).toEqual([]);
     expect(phone.mock.lastCall).toMatchObject([
@@ -467,18 +467,18 @@ test.each(['TIMEOUT', 'EHOSTUNREACH'])(
   },
 );
 
-// The owner may have started the same file again meanwhile: no status tells that from the print that failed.
+// After such a gap, the owner may have started the same file again. No status tells that from the print that failed.
 test.each([
   ['sleep', ['ok', 'none', 0.9], 'over'],
   ['no Wi-Fi', ['ok', 'none', 0.9], 'over'],
   ['sleep', ['warning', 'camera_blocked', 0.9], 'open'],
   ['sleep', ['failed', 'spaghetti', 0.9], 'stopped'],
-] as const)('after %s and a look that says %j, an old alert is %s', async (gap, verdict, then) => {
+] as const)('after %s and a check that says %j, an old alert is %s', async (gap, verdict, then) => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby]);
   const buttons = await firstTile();
   await pass(30_000);
-  gone = HOUR;
+  offlineUntil = HOUR;
   await pass(2 * MIN);
   const { alert } = run(ruby.id);
   expect(alert).toMatchObject({ stopped: false });
@@ -495,15 +495,15 @@ test.each([
   await pass(HOUR);
   expect(stops).toEqual(then === 'stopped' ? [ruby.id] : []);
 
-  // Its question was on the screen all the while.
+  // The question whether to stop the print was on the screen all the time.
   const { stopAlerted } = await import('./alerts.js');
   const { targets } = await import('./state.js');
   await stopAlerted(targets()[0]!, alert!);
   expect(stops).toEqual(then === 'over' ? [] : [ruby.id]);
 });
 
-test('a paused print is left to its owner: it can go on with a new spool', async () => {
-  does = 'Paused';
+test('a paused print is left to the owner, because it can go on with a new spool', async () => {
+  printerState = 'Paused';
   await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'nothing_printing', 0.9] })]);
   await pass(HOUR);
   expect(stops).toEqual([]);
@@ -514,21 +514,21 @@ test.each([
   ['fails on', ['failed', 'nothing_printing', 0.9], 1],
   ['is mended', ['ok', 'none', 0.9], 0],
 ] as const)('a print that was resumed after its alert and %s', async (_, verdict, stopped) => {
-  does = 'Paused';
+  printerState = 'Paused';
   const ruby = camera(1, 'Ruby', { gray: steady, verdict: () => ['failed', 'nothing_printing', 0.9] });
   await begin([ruby]);
   await pass(HOUR);
-  does = 'Printing';
+  printerState = 'Printing';
   // It heats up, and nothing comes out yet.
   await pass(2 * MIN);
   ruby.verdict = () => [...verdict];
   await pass(10 * MIN);
   expect(stops).toHaveLength(stopped);
-  // Its owner has turned away.
+  // A print that is stopped after all raises a second notice, because the owner may no longer be looking.
   expect(watch.notices).toHaveLength(1 + stopped);
 });
 
-test('the record of the prints knows which ones look failed, until they look fine or their owner says so', async () => {
+test('the record of prints knows which ones look failed, until they look fine or the owner says so', async () => {
   const bad = (): [Status, Reason, number] => ['failed', 'spaghetti', 0.9];
   const [ruby, pearl, olive] = ['Ruby', 'Pearl', 'Olive'].map((name, i) =>
     camera(i + 1, name, { verdict: bad }),
@@ -548,7 +548,7 @@ test('the record of the prints knows which ones look failed, until they look fin
   expect([...failed]).toEqual([`${olive.id} tonight`]);
 });
 
-test('while the AI is unsure it looks again soon, though the picture stays the same', async () => {
+test('an unsure AI checks again soon, even if the picture stays the same', async () => {
   const ruby = camera(1, 'Ruby', {
     gray: steady,
     verdict: (t) => (t < 5 * MIN ? ['warning', 'other', 0.5] : ['failed', 'spaghetti', 0.9]),
@@ -558,14 +558,14 @@ test('while the AI is unsure it looks again soon, though the picture stays the s
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a stop that the printer never heard ends with the auto-stop, and comes back with it', async () => {
+test('a stop that never reached the printer is dropped when auto-stop is switched off, and comes back with it', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby]);
   const { askAutoStop } = await import('./actions.js');
   const { own, targets } = await import('./state.js');
   own.office.confirm = () => Promise.resolve(true);
   await pass(30_000);
-  gone = 4 * MIN;
+  offlineUntil = 4 * MIN;
   await pass(3 * MIN);
   expect(run(ruby.id).alert).toMatchObject({ stopped: false });
   await askAutoStop(targets()[0]!, false);
@@ -576,7 +576,7 @@ test('a stop that the printer never heard ends with the auto-stop, and comes bac
   expect(stops).toEqual([ruby.id]);
 });
 
-test('auto-stop that is switched on after an alert looks again first: the print may have been mended', async () => {
+test('when auto-stop is switched on after an alert, a new check comes first, because the print may be fixed by now', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } });
   await pass(10 * MIN);
@@ -587,15 +587,15 @@ test('auto-stop that is switched on after an alert looks again first: the print 
   await askAutoStop(targets()[0]!, true);
   await pass(HOUR);
   expect(stops).toEqual([]);
-  // By now it is known to be fine: switched on anew, nobody is sent to the printer again.
+  // The print is known to be fine by now. Switching auto-stop on again doesn't bring the alert back.
   await askAutoStop(targets()[0]!, true);
   const buttons = await firstTile();
   expect(buttons()).not.toContain('Stop the print');
 });
 
-test('auto-stop that is switched on for a printer nobody watches stops its failing print', async () => {
+test('switching auto-stop on also starts the watch, so that a failing print is stopped', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
-  // Its watch was turned off since.
+  // Auto-stop was still on when the watch was turned off.
   await begin([ruby], { targets: { [ruby.id]: { on: false, cam: 'printer', autoStop: true } } });
   const { askAutoStop } = await import('./actions.js');
   const { own, targets } = await import('./state.js');
@@ -618,7 +618,7 @@ test("the owner's stop reaches the printer, whatever the AI sees meanwhile", asy
   await pass(3 * MIN);
   ruby.verdict = fine;
   await pass(16 * MIN);
-  gone = night() + 4 * MIN;
+  offlineUntil = night() + 4 * MIN;
   const { stopAlerted } = await import('./alerts.js');
   const { targets } = await import('./state.js');
   await stopAlerted(targets()[0]!, run(ruby.id).alert!);
@@ -626,11 +626,11 @@ test("the owner's stop reaches the printer, whatever the AI sees meanwhile", asy
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a print that its owner calls fine is stopped only after the AI has seen that too', async () => {
+test('a print that the owner called fine is stopped only if it fails after it looked fine to the AI, too', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby]);
   await pass(30_000);
-  gone = 4 * MIN;
+  offlineUntil = 4 * MIN;
   await pass(3 * MIN);
   const { falseAlarm } = await import('./alerts.js');
   await falseAlarm(run(ruby.id).alert!.entry!, ruby.id);
@@ -638,16 +638,16 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   const { own, targets } = await import('./state.js');
   own.office.confirm = () => Promise.resolve(true);
   await askAutoStop(targets()[0]!, true);
-  // Nor is the same alarm there again as soon as it was put away.
+  // The alert doesn't come back as soon as the owner has called it false.
   await pass(14 * MIN);
   expect(run(ruby.id).alert).toBe(null);
   await pass(HOUR);
   expect([stops, run(ruby.id).alert]).toMatchObject([[], { stopped: null }]);
-  // For a moment the printer can't say what it is at.
+  // For a moment, the printer can't say what it is doing.
   const print = printOn;
-  [does, printOn] = ['Not connected to the printer', () => ''];
+  [printerState, printOn] = ['Not connected to the printer', () => ''];
   await pass(2 * MIN);
-  [does, printOn] = ['Printing', print];
+  [printerState, printOn] = ['Printing', print];
   await pass(HOUR);
   expect(stops).toEqual([]);
   ruby.verdict = fine;
@@ -657,7 +657,7 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a pause, as for another color, leaves the print that its owner called fine alone', async () => {
+test("a print that the owner called fine isn't stopped after a pause, as for another color", async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby], {
     targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
@@ -666,14 +666,14 @@ test('a pause, as for another color, leaves the print that its owner called fine
   const { falseAlarm } = await import('./alerts.js');
   await falseAlarm(run(ruby.id).alert!.entry!, ruby.id);
   await (await import('./loop.js')).setTarget(ruby.id, { autoStop: true });
-  does = 'Paused';
+  printerState = 'Paused';
   await pass(20 * MIN);
-  does = 'Printing';
+  printerState = 'Printing';
   await pass(HOUR);
   expect(stops).toEqual([]);
 });
 
-test('a small print that still heats up may have an empty plate at 10 %', async () => {
+test('at 10 %, the plate may still be empty, because a small print is still heating up', async () => {
   const answered = ai.getMockImplementation()!;
   const ruby = camera(1, 'Ruby');
   ai.mockImplementation((request) => {
@@ -687,7 +687,7 @@ test('a small print that still heats up may have an empty plate at 10 %', async 
   expect(failed).toEqual(new Set());
   await pass(10 * MIN);
   expect(failed).toEqual(new Set([printOn(ruby.id)]));
-  // One that was knocked off the plate isn't fine again because the computer was restarted.
+  // A print that was knocked off the plate still counts as failed after a restart of the computer.
   restart();
   await begin([ruby], off);
   await pass(HOUR);
@@ -695,11 +695,11 @@ test('a small print that still heats up may have an empty plate at 10 %', async 
   expect(watch.notices).toHaveLength(1);
 });
 
-test('a print goes on being watched while its printer can’t say what it is doing', async () => {
+test('a print is still watched while its printer can’t say what it is doing', async () => {
   const ruby = camera(1, 'Ruby');
   await begin([ruby]);
   await pass(10 * MIN);
-  [does, printOn] = ['Not connected to the printer', () => ''];
+  [printerState, printOn] = ['Not connected to the printer', () => ''];
   await pass(10 * MIN);
   expect(watching.prints).toBe(1);
   ruby.broken = () => true;
@@ -707,7 +707,7 @@ test('a print goes on being watched while its printer can’t say what it is doi
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
 });
 
-test("the owner's word for a print holds after a restart of the computer, also when it comes only then", async () => {
+test('what the owner says about a print holds after a restart of the computer, even if they say it only then', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const pearl = camera(2, 'Pearl', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const off = { on: true, cam: 'printer', autoStop: false };
@@ -733,7 +733,7 @@ test("the owner's word for a print holds after a restart of the computer, also w
   expect(stops.sort()).toEqual([ruby.id, pearl.id]);
 });
 
-test('a failure that its owner knows of is hardly paid for any more; once mended, the next one is told as soon as ever', async () => {
+test('a failure that the owner knows of is rarely checked, but once it is fixed, the next one is reported as fast as ever', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } });
   const { dismiss } = await import('./alerts.js');
@@ -752,7 +752,7 @@ test('a failure that its owner knows of is hardly paid for any more; once mended
   expect(watch.notices).toHaveLength(2);
 });
 
-test("the night's alert is on the screen after a restart, too, until its owner has looked", async () => {
+test('an alert is on the screen again after a restart, until the owner has seen it', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const off = { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } };
   const banner = () => document.querySelector('#pwBanner b')?.textContent;
@@ -770,7 +770,7 @@ test("the night's alert is on the screen after a restart, too, until its owner h
   expect(banner()).toBeUndefined();
 });
 
-test('one wrong look after a restart stops no print that was mended since its alert', async () => {
+test("one wrong check after a restart doesn't stop a print that was fixed since its alert", async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const set = (autoStop: boolean) => ({ targets: { [ruby.id]: { on: true, cam: 'printer', autoStop } } });
   await begin([ruby], set(false));
@@ -784,7 +784,7 @@ test('one wrong look after a restart stops no print that was mended since its al
 });
 
 test.each(['fine', 'paused', 'off', 'known'])(
-  'one answer of the AI that is lost, or that nobody can read, wakes nobody: a print that is %s',
+  'one answer of the AI that is lost or unreadable raises no notice: a print that is %s',
   async (how) => {
     const lost = [
       () => Promise.reject(new ApiError('Overloaded', 529)),
@@ -793,20 +793,20 @@ test.each(['fine', 'paused', 'off', 'known'])(
     const ruby = camera(1, 'Ruby', { verdict: () => (how === 'known' ? ['failed', 'blob', 0.9] : fine()) });
     await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } } });
     await pass(10 * MIN);
-    if (how === 'paused') does = 'Paused';
-    if (how === 'off') gone = 8 * HOUR;
+    if (how === 'paused') printerState = 'Paused';
+    if (how === 'off') offlineUntil = 8 * HOUR;
     ruby.gray = steady;
     await pass(20 * MIN);
-    const told = watch.notices.length;
+    const count = watch.notices.length;
     for (const answer of lost) {
       ai.mockImplementationOnce(answer);
-      // Somebody passes with a lamp.
+      // Somebody passes with a lamp, so that the picture changes.
       ruby.gray = () => 150;
       await pass(50_000);
       ruby.gray = steady;
       await pass(2 * HOUR);
     }
-    expect(watch.notices).toHaveLength(told);
+    expect(watch.notices).toHaveLength(count);
   },
 );
 
@@ -821,7 +821,7 @@ test('a failing print is stopped soon after the AI was busy for half an hour', a
   expect(stops).toHaveLength(1);
 });
 
-test('a lamp that goes on and off all the time leaves looks for the failure', async () => {
+test("a lamp that goes on and off all the time doesn't use up the checks", async () => {
   const ruby = camera(1, 'Ruby', {
     gray: (t) => (Math.floor(t / MIN) % 2 ? 150 : 40) + (Math.floor(t / 1000) % 3),
     verdict: (t) => (t < 31 * MIN ? fine() : ['failed', 'spaghetti', 0.9]),
@@ -831,7 +831,7 @@ test('a lamp that goes on and off all the time leaves looks for the failure', as
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a night full of unsure looks at one printer leaves the alert of another where it is', async () => {
+test("a night full of unsure checks at one printer doesn't push the alert of another one out of the history", async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const dim = camera(2, 'Pearl', { verdict: () => ['warning', 'other', 0.5] });
   const off = { on: true, cam: 'printer', autoStop: false };
@@ -846,21 +846,21 @@ test('a night full of unsure looks at one printer leaves the alert of another wh
 });
 
 test.each(['is off', 'is paused'])(
-  'a printer that %s costs nothing, though a webcam looks on',
+  'a printer that %s costs nothing, even if a webcam goes on watching it',
   async (how) => {
     const ruby = camera(1, 'Ruby');
     await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } } });
     await pass(10 * MIN);
     const before = ai.mock.calls.length;
-    if (how === 'is off') gone = 8 * HOUR;
-    else does = 'Paused';
+    if (how === 'is off') offlineUntil = 8 * HOUR;
+    else printerState = 'Paused';
     ruby.gray = steady;
     await pass(7 * HOUR);
     expect(ai.mock.calls.length - before).toBeLessThanOrEqual(2);
   },
 );
 
-test('a printer that refuses a stop is asked once, and again when auto-stop is switched on anew', async () => {
+test('a printer that refuses a stop is asked only once, and again when auto-stop is switched on anew', async () => {
   refused = 0;
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   await begin([ruby]);
@@ -876,7 +876,7 @@ test('a printer that refuses a stop is asked once, and again when auto-stop is s
   expect(stops).toEqual([ruby.id]);
 });
 
-test('an alert goes under the new name of its printer, and with the printer', async () => {
+test('an alert shows the new name of its printer, and disappears when the printer is removed', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   await begin([ruby, camera(2, 'Pearl')], {
     targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
@@ -891,7 +891,7 @@ test('an alert goes under the new name of its printer, and with the printer', as
   expect(document.querySelector('#pwBanner')?.textContent).toBe('');
 });
 
-test("what was seen of the night's print never stops the morning's", async () => {
+test('what was seen of one print never stops the next one', async () => {
   const bad = { until: 20 * MIN };
   const ruby = camera(1, 'Ruby', {
     verdict: (t) => (t < bad.until ? ['failed', 'spaghetti', 0.9] : fine()),
@@ -905,7 +905,7 @@ test("what was seen of the night's print never stops the morning's", async () =>
   expect(buttons()).toContain('Stop the print');
   const { alert } = run(ruby.id);
 
-  // Nobody answers. The printer goes on to its next print.
+  // The owner doesn't react, and the printer goes on to its next print.
   await pass(20 * MIN);
   printOn = (id) => `${id} morning`;
   await pass(2 * MIN);
@@ -924,11 +924,11 @@ test("what was seen of the night's print never stops the morning's", async () =>
   await stopNow(targets()[0]!, alert!);
   expect(stops).toEqual([]);
 
-  // One bad look, a night's sleep of the computer, and one more bad look are no streak.
+  // Two bad checks don't confirm each other if the computer slept through the night in between.
   bad.until = Infinity;
   const { setTarget } = await import('./loop.js');
   await setTarget(ruby.id, { autoStop: true });
-  while (run(ruby.id).seen.looks !== 'once') await pass(5000);
+  while (run(ruby.id).seen.looks !== 'suspect') await pass(5000);
   vi.setSystemTime(Date.now() + 8 * HOUR);
   const before = ai.mock.calls.length;
   while (ai.mock.calls.length === before) await pass(5000);
@@ -938,7 +938,7 @@ test("what was seen of the night's print never stops the morning's", async () =>
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a camera that hangs on the last print, which had failed, never stops the next; the owner hears that it hangs', async () => {
+test('a camera that hangs on the picture of a failed print never stops the next one, and the owner is told', async () => {
   const ruby = camera(1, 'Ruby', { gray: () => 100, verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby]);
   await pass(HOUR);
@@ -954,7 +954,7 @@ test('a camera that hangs on the last print, which had failed, never stops the n
   expect(run(ruby.id).camErr).toContain('same picture');
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't see your print"]);
 
-  // What lay on the plate before a print began is no look at it.
+  // A check from before the print began says nothing about it, whatever lay on the plate.
   ruby.gray = growing;
   printOn = () => '';
   await pass(2 * MIN);
@@ -980,7 +980,7 @@ test.each([1, 2, 3, 4, 5, 6])(
     const ruby = camera(1, 'Ruby', {
       verdict() {
         if (dark) return ['warning', 'camera_blocked', 0.9];
-        // Now and then, but not twice in a row.
+        // The AI is wrong now and then, but never twice in a row.
         erred = !erred && dice(5) === 0;
         if (bad !== erred) return ['failed', 'spaghetti', 0.9];
         return bad ? ['failed', 'other', 0.5] : fine();
@@ -995,15 +995,15 @@ test.each([1, 2, 3, 4, 5, 6])(
     };
     const happenings: Record<string, () => unknown> = {
       async pause() {
-        // As when the filament ends. Its owner comes, and mends it or doesn't.
-        does = 'Paused';
+        // As when the filament runs out. The owner comes, and fixes the print or doesn't.
+        printerState = 'Paused';
         bad ||= dice(2) > 0;
-        gone = 0;
+        offlineUntil = 0;
         await goOn(2 + dice(30));
         if (stops.length === 0 && dice(2)) bad = false;
-        does = 'Printing';
+        printerState = 'Printing';
       },
-      'no Wi-Fi': () => (gone = night() + dice(15) * MIN),
+      'no Wi-Fi': () => (offlineUntil = night() + dice(15) * MIN),
       sleep: () => vi.setSystemTime(Date.now() + dice(90) * MIN),
       light: () => (dark = !dark),
       failure: () => (bad = true),
@@ -1020,7 +1020,7 @@ test.each([1, 2, 3, 4, 5, 6])(
         await happenings[what]!();
         await goOn(1 + dice(8));
       }
-      gone = 0;
+      offlineUntil = 0;
       dark = false;
       await goOn(20);
       expect(stops.length, `missed or stopped twice: ${log.join(', ')}`).toBe(bad ? 1 : 0);

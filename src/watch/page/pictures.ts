@@ -2,11 +2,11 @@ import { h } from '../../base/page/dom.js';
 import { AI_PICTURE } from '../core/channels.js';
 import { PH, PW, toGray, type Frame } from '../core/precheck.js';
 
-/** One camera picture, in the sizes that the watch needs. Whole, never cropped: the failure may be at the edge. */
+/** One camera picture, in the sizes that the watch needs. It is never cropped, because a failure may be at the edge. */
 export interface Shot {
   /** For the check on this computer. */
   gray(): Frame;
-  /** Drawn over the last one: the browser would keep a thousand images, if each were a new one. */
+  /** Draws over the last picture. The browser would keep a new canvas for each one in memory, a thousand a night. */
   view(last: HTMLCanvasElement | null): HTMLCanvasElement;
   /** JPEG data URLs. */
   forAi(): string;
@@ -20,8 +20,8 @@ const surface = (width: number, height: number) => {
 };
 type Surface = ReturnType<typeof surface>;
 
-let made: Record<'small' | 'ai', Surface> | undefined;
-const surfaces = () => (made ??= { small: surface(PW, PH), ai: surface(AI_PICTURE.w, AI_PICTURE.h) });
+let reused: Record<'small' | 'ai', Surface> | undefined;
+const surfaces = () => (reused ??= { small: surface(PW, PH), ai: surface(AI_PICTURE.w, AI_PICTURE.h) });
 
 function drawFit({ canvas, pen }: Surface, picture: ImageBitmap): void {
   const { width, height } = canvas;
@@ -33,12 +33,12 @@ function drawFit({ canvas, pen }: Surface, picture: ImageBitmap): void {
   pen.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
 }
 
-/** Takes the picture over; `done` gives its memory back. */
+/** Takes over the picture. Call `done` to free its memory. */
 export function shotOf(picture: ImageBitmap): Shot {
   const { small, ai } = surfaces();
-  const jpeg = (on: Surface, quality: number) => {
-    drawFit(on, picture);
-    return on.canvas.toDataURL('image/jpeg', quality);
+  const jpeg = (target: Surface, quality: number) => {
+    drawFit(target, picture);
+    return target.canvas.toDataURL('image/jpeg', quality);
   };
   return {
     gray() {
@@ -46,9 +46,9 @@ export function shotOf(picture: ImageBitmap): Shot {
       return toGray(small.pen.getImageData(0, 0, PW, PH).data);
     },
     view(last) {
-      const on = last ? { canvas: last, pen: last.getContext('2d')! } : surface(320, 240);
-      drawFit(on, picture);
-      return on.canvas;
+      const target = last ? { canvas: last, pen: last.getContext('2d')! } : surface(320, 240);
+      drawFit(target, picture);
+      return target.canvas;
     },
     forAi: () => jpeg(ai, 0.85),
     thumb: () => jpeg(small, 0.7),

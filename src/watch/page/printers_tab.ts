@@ -23,9 +23,9 @@ import { tile } from './tile.js';
 import { pickWebcam, webcamPicker } from './webcams.js';
 import { aiName, BLIND } from './words.js';
 
-/** `leave` closes the window: the Settings would open under it. */
+/** `leave` closes the window of Print watch, because the Settings would open under it. */
 export function printersTab(leave: () => void): Drawn {
-  // A failed print comes first: its buttons are there without scrolling.
+  // Failed prints come first, so that nobody has to scroll to their buttons.
   const urgency = ({ id }: TargetView) => (openAlert(id) ? 2 : run(id).alert ? 1 : 0);
   const all = targets().sort((a, b) => urgency(b) - urgency(a));
   return el(

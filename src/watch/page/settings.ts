@@ -13,7 +13,7 @@ import { aiName, BLIND, hourCost, measured } from './words.js';
 
 const save = async (patch: Parameters<typeof saveSettings>[0]) => {
   const answer = await saveSettings(patch);
-  if (!answer.ok) ST.limitsSaid = { text: answer.error || "Couldn't save that.", good: false };
+  if (!answer.ok) ST.limitsNote = { text: answer.error || "Couldn't save that.", good: false };
   redraw();
 };
 
@@ -90,12 +90,12 @@ function costs(ai: VisionAi): Drawn {
 }
 
 function limits(): Drawn {
-  const { settings, typed, spend, day, office, limitsSaid } = ST;
+  const { settings, typed, spend, day, office, limitsNote } = ST;
   const { cap, perDay } = settings!;
   const keep = async () => {
     const answer = await saveSettings({ cap: typed.cap ?? cap, perDay: typed.perDay ?? perDay });
     if (answer.ok) ST.typed = {};
-    ST.limitsSaid = answer.ok
+    ST.limitsNote = answer.ok
       ? { text: 'Saved.', good: true }
       : { text: answer.error || "Couldn't save that.", good: false };
     redraw();
@@ -134,8 +134,8 @@ function limits(): Drawn {
         el('button.btn#pwSaveLim', { type: 'submit' }, 'Save'),
         el(
           'span.message#pwSetMsg',
-          { role: 'status', class: limitsSaid?.good ? 'good' : 'bad' },
-          limitsSaid?.text ?? '',
+          { role: 'status', class: limitsNote?.good ? 'good' : 'bad' },
+          limitsNote?.text ?? '',
         ),
       ),
     ),

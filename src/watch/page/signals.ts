@@ -16,18 +16,18 @@ function showAlert(): void {
   const [newest] = runs()
     .flatMap(([id, { alert }]) => (alert && !alert.hidden ? [{ id, alert }] : []))
     .sort((a, b) => b.alert.at - a.alert.at);
-  // The watch's own window shows it in the printer's tile.
+  // If the window of Print watch is open, the printer's tile shows the alert.
   if (!newest || ST.open) return draw(alertBanner);
   const { id, alert } = newest;
   const name = targets().find((target) => target.id === id)?.name ?? 'Printer';
-  const whose = isEarlier(id, alert) ? 'an earlier' : 'your';
+  const which = isEarlier(id, alert) ? 'an earlier' : 'your';
   draw(
     alertBanner,
     el('i.sign', { 'aria-hidden': 'true' }, '!'),
     el(
       'div.grow',
       { key: id },
-      el('b', `${name}: ${whose} print may have failed`),
+      el('b', `${name}: ${which} print may have failed`),
       el(
         'p',
         `${WORDS[alert.verdict.reason]}. ${alert.stopped ? 'Pelmora stopped the print.' : 'Check the printer.'}`,
@@ -49,7 +49,7 @@ function showAlert(): void {
 function showPause(): void {
   const { paused, settings, open: isOpen } = ST;
   if (!paused || paused.hidden || isOpen) return draw(pauseBanner);
-  // Under the alert: that one may wait for hours, and nothing is watched meanwhile.
+  // Below the alert, which may stay for hours. The owner has to see both, because nothing is watched meanwhile.
   const { offsetTop, offsetHeight } = alertBanner;
   pauseBanner.style.top = offsetHeight ? `${offsetTop + offsetHeight + 8}px` : '';
   const { why } = paused;

@@ -2,12 +2,12 @@ import './signals.js';
 import { syncActive } from './loop.js';
 import { refresh, takeUpAlerts } from './state.js';
 
-const AGAIN = 60_000;
+const RETRY_MS = 60_000;
 
-/** Goes on watching what was watched. A file that another program holds right now must not cost the night. */
+/** Goes on watching after a start of Pelmora. If a file is locked, it tries again, or the night would go unwatched. */
 export async function start(): Promise<void> {
   const read = await refresh();
   takeUpAlerts();
   syncActive();
-  if (!read) setTimeout(() => void start(), AGAIN);
+  if (!read) setTimeout(() => void start(), RETRY_MS);
 }

@@ -14,7 +14,7 @@ import type {
   WatchTarget,
 } from '../core/channels.js';
 import { judge, UNSEEN, type Seen } from '../core/judge.js';
-import type { CheckPlan, CheckSchedule, Said } from '../core/plan.js';
+import type { CheckPlan, CheckSchedule, LastAnswer } from '../core/plan.js';
 import type { Frame, PrecheckResult } from '../core/precheck.js';
 import { VISION } from '../core/spend.js';
 import type { Status, Verdict } from '../core/verdict.js';
@@ -36,40 +36,40 @@ export const ST = {
   /** Whether a printer model's camera gives single pictures. */
   camOf: new Map<string, boolean | null>(),
   phones: 0,
-  /** The latest alerts as phones got them, newest first. */
-  told: [] as PhoneItem[],
+  /** The latest alerts in the form that phones show, newest first. */
+  phoneItems: [] as PhoneItem[],
   usbOk: true,
   usbWhy: '',
   /** One line for the Printers tab, shown until the next change. */
   msg: '',
-  /** Whose webcam is being chosen. */
+  /** The target whose webcam is being picked. */
   usbPick: null as string | null,
-  /** The names found; null while looking. */
+  /** The names of the webcams. Null while they are being looked for. */
   cams: null as string[] | null,
   /** A webcam that is being added. */
   newUsb: null as { id: string; name: string; hours: number } | null,
   /** A limit that has stopped the AI checks. */
   paused: null as { key: string; why: Limit; hidden: boolean } | null,
-  /** Typed into the limits and not saved yet. */
+  /** Limits that the owner has typed, but not saved yet. */
   typed: {} as { cap?: number | null; perDay?: number | null },
-  limitsSaid: null as { text: string; good: boolean } | null,
+  limitsNote: null as { text: string; good: boolean } | null,
 };
 
 export interface Alert {
   at: number;
-  /** The print that it is about; null on a webcam alone. */
+  /** The print that it is about. Null for a webcam on its own. */
   print: string | null;
   verdict: Verdict;
-  /** Null: no stop was tried. */
+  /** Null if nobody has tried to stop the print. */
   stopped: boolean | null;
   stopErr: string;
   /** Its row in the history. */
   entry: string | null;
-  /** The owner put its banner away. */
+  /** The owner has hidden its banner. */
   hidden: boolean;
 }
 
-/** What the last look by the AI said; an answer that couldn't be read says nothing. */
+/** The last check by the AI. `verdict` is null if the answer couldn't be read. */
 interface LastCheck {
   at: number;
   verdict: Verdict | null;
@@ -77,42 +77,42 @@ interface LastCheck {
   falseAlarm: boolean;
 }
 
-/** How the watching of one target goes. Never saved. */
+/** How the watching of one target is going. It is never saved. */
 export interface TargetRun {
   sched: CheckSchedule;
-  /** What was seen of the print that it is on; `judge` answers what follows. */
+  /** What is known about the current print. `judge` decides what follows from it. */
   seen: Seen;
   nextFrame: number;
   nextStatus: number;
   busy: boolean;
   status: Pick<PrinterStatus, 'printing' | 'state' | 'progress' | 'file'> | null;
-  /** The last print that the printer has shown, also once that is over. */
+  /** The last print that the printer has reported, even if it is over. */
   latest: string | null;
-  /** When the printer was first seen at its print. */
+  /** When the current print was first seen. */
   begun: number;
   statusErr: string;
   camErr: string;
   aiErr: string;
   capped: boolean;
-  /** Until then the AI is asked only by hand. */
+  /** Until this time, only "Check now" asks the AI. */
   holdUntil: number;
-  /** Looks in a row that nobody could judge, for want of a clear picture or an answer, and whether the owner knows. */
+  /** How many looks in a row had no clear picture or no answer, and whether the owner got a notice about that. */
   blind: number;
-  blindTold: boolean;
+  blindReported: boolean;
   /** The latest picture and when it was taken. */
   view: HTMLCanvasElement | null;
   viewAt: number;
   prevGray: Frame | null;
   /** The last picture that was known to be fine. */
   refGray: Frame | null;
-  /** What the AI saw last. */
+  /** The last picture that the AI saw. */
   aiGray: Frame | null;
   pre: PrecheckResult | null;
   plan: CheckPlan | null;
   last: LastCheck | null;
   alert: Alert | null;
   lastEntry: string | null;
-  /** A webcam's watching time is up. */
+  /** The time for which a webcam was to be watched is over. */
   ended: boolean;
 }
 
@@ -136,7 +136,7 @@ export function run(id: string): TargetRun {
     capped: false,
     holdUntil: 0,
     blind: 0,
-    blindTold: false,
+    blindReported: false,
     view: null,
     viewAt: 0,
     prevGray: null,
@@ -152,37 +152,36 @@ export function run(id: string): TargetRun {
   RT.set(id, fresh);
   return fresh;
 }
-export const SEES = { blind: 0, blindTold: false };
-/** What the pictures of one print showed says nothing of the next. */
+export const SEES = { blind: 0, blindReported: false };
+/** Resets what the pictures of the last print showed, when a new print begins. */
 export const NEW_PRINT = { refGray: null, last: null, lastEntry: null, ...SEES };
 
-export const saidOf = ({ aiErr, last }: TargetRun): Said =>
+export const lastAnswerOf = ({ aiErr, last }: TargetRun): LastAnswer =>
   aiErr ? 'nothing' : last && (last.verdict ?? 'nothing');
 
-/** What is to be done about the target's print, or about the earlier one that an alert names. */
+/** What to do about the target's current print, or about the earlier `print` of an alert. */
 export const answerFor = (id: string, print?: string | null): ReturnType<typeof judge> =>
   judge(run(id).seen, targetOf(id)?.cfg.autoStop === true, print);
 
-/** Whether its printer has gone on to another print, which nobody should take for the one that failed. */
+/** Whether the printer is at another print by now. Nobody should take that for the one that failed. */
 export function isEarlier(id: string, alert: Alert): boolean {
   const { latest } = run(id);
   return latest !== null && latest !== alert.print;
 }
 
-/** Whether its owner has marked a false alarm of that print. */
-export const isCalledFine = (print: string): boolean =>
+export const hasFalseAlarm = (print: string): boolean =>
   ST.history.some((row) => row.falseAlarm && row.print === print);
 
-/** The alert whose print may still be stopped. */
+/** The alert, if its print may still have to be stopped. */
 export function openAlert(id: string): Alert | null {
   const { alert } = run(id);
   return alert && answerFor(id, alert.print) !== 'over' ? alert : null;
 }
 
-/** Its owner has seen it: it doesn't come back with the next start. */
+/** Notes that the owner has seen the alerts, so that they don't come back after a restart. */
 export const looked = (id: string): unknown => attempt(back.looked(id));
 
-/** My shop would call its order done otherwise, once the printer gets to the end. */
+/** Tells the record of prints. Otherwise, My shop would count a failed print as done once the printer has finished it. */
 export const tellRecord = (print: string | null | undefined, failed: boolean): unknown =>
   print && attempt(printer.looks_failed(print, failed));
 
@@ -192,14 +191,14 @@ export function putAway(id: string): void {
   rt.alert = null;
 }
 
-/** What nobody has looked at is on the screen again after a restart, as in the morning. */
+/** Shows alerts again after a restart if nobody has seen them yet, as after a night. */
 export function takeUpAlerts(): void {
   for (const { id } of targets()) {
     const rows = ST.history.filter(({ target }) => target === id);
     const row = rows.find(({ open }) => open);
     if (!row?.verdict || run(id).alert) continue;
     const { at, print = null, verdict } = row;
-    const stop = rows.find((one) => one.kind.startsWith('stop') && one.at >= at);
+    const stop = rows.find((other) => other.kind.startsWith('stop') && other.at >= at);
     run(id).alert = {
       at,
       print,
@@ -220,14 +219,14 @@ export const own = {} as { office: OfficeApi };
 const drawings = new Set<(live: boolean) => void>();
 let later = 0;
 
-/** What shows the watch: `live` while it is only the loop that has news. */
+/** Adds a function that draws a part of Print watch. `live` is true if only the loop has news. */
 export const whenDrawn = (drawing: (live: boolean) => void): unknown => drawings.add(drawing);
 
 export function redraw(live = false): void {
   for (const drawing of drawings) drawing(live);
 }
 
-/** After a moment: the loop has much news at once. */
+/** Redraws in a moment, because the loop often has several news at once. */
 export function soon(): void {
   later ||= window.setTimeout(() => {
     later = 0;
@@ -248,7 +247,7 @@ export function show(tab: WatchTab): void {
   closePicker();
   ST.tab = tab;
   ST.msg = '';
-  ST.limitsSaid = null;
+  ST.limitsNote = null;
   redraw();
 }
 
@@ -256,14 +255,14 @@ export interface TargetView {
   id: string;
   name: string;
   kind: PrinterKind | 'usb';
-  /** A saved printer: it can be asked and stopped. */
+  /** A saved printer, which can be asked and stopped. Otherwise it is a webcam on its own. */
   connected: boolean;
-  /** The printer's own camera gives pictures. */
+  /** The printer's own camera sends single pictures. */
   printerCam: boolean;
   cfg: WatchTarget;
 }
 
-/** Every camera that can be watched: the saved printers', then the webcams beside them. */
+/** Everything that can be watched: the saved printers, then the webcams on their own. */
 export function targets(): TargetView[] {
   const saved = ST.settings?.targets ?? {};
   return [
@@ -288,10 +287,10 @@ export function targets(): TargetView[] {
       })),
   ];
 }
-export const targetOf = (id: string): TargetView | undefined => targets().find((one) => one.id === id);
+export const targetOf = (id: string): TargetView | undefined => targets().find((target) => target.id === id);
 export const watched = (): TargetView[] => targets().filter(({ cfg }) => cfg.on);
 export const usesWebcam = ({ cfg, connected }: TargetView): boolean => cfg.cam === 'usb' || !connected;
-/** A saved printer without any camera that gives pictures. */
+/** Whether it is a saved printer without any camera that sends single pictures. */
 export const isBlind = (target: TargetView): boolean => !usesWebcam(target) && !target.printerCam;
 
 /** The AI that checks the pictures: the chosen one, or else the first that has a key. */
@@ -301,13 +300,13 @@ export function provider(): VisionAi | null {
   return chosen && KS[chosen] ? chosen : (VISION.find((id) => KS[id]) ?? null);
 }
 
-/** Changes of the settings so far: what was answered before the last of them is out of date. */
+/** Counts the changes to the settings. An answer to a call from before the latest change is out of date. */
 let changes = 0;
 const take = (settings: WatchSettings, asOf: number) => {
   if (asOf === changes || !ST.settings) ST.settings = settings;
 };
 
-/** Reads everything anew. What can't be read stays as it was; false says that something couldn't. */
+/** Reads everything again. What can't be read stays as it was, and the answer is false. */
 export async function refresh(): Promise<boolean> {
   const asOf = changes;
   const [state, printers, presets, info, phones] = await Promise.all([
@@ -315,7 +314,7 @@ export async function refresh(): Promise<boolean> {
     attempt(printer.list()),
     ST.camOf.size ? null : attempt(printer.presets()),
     plm.app.info().catch(() => null),
-    // Without the phone link its answer is no list.
+    // If the phone link is missing, the answer isn't a list.
     plm.phone
       .list()
       .then((all) => all.filter(({ pending }) => !pending).length)
@@ -339,14 +338,14 @@ export async function refresh(): Promise<boolean> {
   return state.ok && printers.ok;
 }
 
-/** Saves a change of the settings; what follows from it is the caller's to do. */
+/** Saves a change to the settings, and nothing more. `saveSettings` also acts on the new limits and targets. */
 export async function keep(patch: Partial<WatchSettings>): Promise<Result> {
-  const mine = ++changes;
+  const thisChange = ++changes;
   const answer = await attempt(back.settings(patch));
   if (answer.ok) {
     const { settings, spend, day, office } = answer;
     Object.assign(ST, { spend, day, office });
-    take(settings, mine);
+    take(settings, thisChange);
   } else ST.msg = answer.error || "Couldn't save that.";
   return answer;
 }

@@ -10,10 +10,10 @@ import {
   answerFor,
   isBlind,
   isEarlier,
+  lastAnswerOf,
   openAlert,
   redraw,
   run,
-  saidOf,
   ST,
   usesWebcam,
   type TargetView,
@@ -46,7 +46,6 @@ const TAGS: Record<State, string> = {
   on: 'full teal',
 };
 
-/** One watched camera, live. */
 export function tile(target: TargetView): Drawn {
   const { id, name } = target;
   const [state, words] = stateOf(target);
@@ -93,7 +92,7 @@ function picture(target: TargetView): Drawn {
   );
 }
 
-/** Its tile moves to the top of the list; whoever looks at it goes with it. */
+/** An alert moves its tile to the top of the list. This scrolls along. */
 function bringUp(box: HTMLElement | null): void {
   if (box) setTimeout(() => box.closest('.watch-tile')?.scrollIntoView({ block: 'start' }));
 }
@@ -133,7 +132,7 @@ function lines(target: TargetView): Drawn {
     !cfg.on && ended && line('ended', 'Watching ended (the time you picked is up).'),
     cfg.on && [
       statusErr && line('status error', statusErr, 'message bad'),
-      // Without a picture it stands in the picture's place.
+      // Without a picture, the error stands in the picture's place.
       view && !isBlind(target) && camErr && line('camera', camErr, 'message bad'),
       last && lastLine(target),
       aiErr && line('ai', aiErr, 'message bad'),
@@ -167,12 +166,12 @@ function nextLine({ id, connected }: TargetView): string {
   const { status, sched, plan, capped, seen } = rt;
   if (connected && status && !status.printing)
     return 'Waiting for a print to start. No AI checks (and no cost) until then.';
-  // Its own line says when the checks go on.
+  // The line about the limit says when the checks go on.
   if (capped) return '';
-  if (answerFor(id) === 'look') return 'Taking a second look in about a minute to be sure.';
+  if (answerFor(id) === 'check') return 'Taking a second look in about a minute to be sure.';
   if (!sched.lastAi) return '';
   const skipped = plan && !plan.ai && plan.skip === 'unchanged';
-  return `Next AI check ${inMin(sched.lastAi + interval(saidOf(rt), seen) - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;
+  return `Next AI check ${inMin(sched.lastAi + interval(lastAnswerOf(rt), seen) - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;
 }
 
 function controls(target: TargetView): Drawn {
@@ -197,7 +196,7 @@ function controls(target: TargetView): Drawn {
       !blind &&
       tickOf(
         `Stop the print automatically when it fails${kind === 'bambu' ? ' (needs Developer mode on the printer)' : ''}`,
-        // Nothing is ever stopped on a printer that isn't watched.
+        // Only a printer that is watched is ever stopped.
         cfg.on && cfg.autoStop,
         (on) => void askAutoStop(target, on),
       ),

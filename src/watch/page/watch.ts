@@ -23,7 +23,7 @@ globalThis.PLM_WATCH = {
   rt: run,
 };
 
-/** Only an office that watches loads the watch. */
+/** Loads the rest of Print watch, but only if something is watched. */
 async function boot(): Promise<void> {
   const answer = await attempt(back.state());
   if (answer.ok && !Object.values(answer.settings.targets).some((target) => target.on)) return;
@@ -46,8 +46,8 @@ addFeature({
       .getElementById('watchBtn')
       ?.append(' ', h('span.dot#pwDot', { hidden: true, 'aria-hidden': 'true' }));
     on(WATCH_OPEN, ({ tab }) => void open(tab ?? 'printers'));
-    // The start of the office has more urgent things to do.
+    // Wait a little: the office has more urgent things to do when it starts.
     setTimeout(() => void boot(), 4000);
-    return { watch: { told: (uid) => ST.told.find((item) => item.uid === uid) } };
+    return { watch: { told: (uid) => ST.phoneItems.find((item) => item.uid === uid) } };
   },
 });

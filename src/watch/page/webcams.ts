@@ -18,7 +18,7 @@ export async function pickWebcam(id: string): Promise<void> {
   redraw();
 }
 
-/** Watches with another camera from now on: what the old one showed says nothing. */
+/** Watches with another camera, and forgets what the old one showed. */
 export async function setCam(id: string, cam: 'printer' | 'usb', usbLabel?: string): Promise<void> {
   closeWebcam(id);
   const rt = run(id);

@@ -66,7 +66,7 @@ export async function open(tab?: WatchTab): Promise<void> {
   layer.hidden = false;
   syncActive();
   redraw();
-  // What needs the owner stands at the top. After each tile of it has brought itself into sight.
+  // Alerts are at the top. Wait until each alert has scrolled its own tile into view, then scroll up.
   setTimeout(() => body.querySelectorAll('.shelf').forEach((shelf) => shelf.scrollTo(0, 0)));
 }
 
@@ -75,7 +75,7 @@ export function close(): void {
   ST.open = false;
   ST.typed = {};
   layer.hidden = true;
-  // An alert that was not dealt with stays in view.
+  // Alerts that the owner hasn't dismissed are shown in the office again.
   for (const [, { alert }] of runs()) if (alert) alert.hidden = false;
   redraw();
 }

@@ -36,10 +36,10 @@ export function inMin(ms: number): string {
   return ms < 60_000 ? 'in under a minute' : `in about ${Math.round(ms / 60_000)} min`;
 }
 
-/** What the owner's own checks have used, once there are enough to tell. */
+/** What the owner's checks have used so far, once there are enough to tell. */
 export function measured() {
   const { checks, inTok, outTok } = ST.spend;
   return checks >= 3 ? { n: checks, inTok, outTok } : null;
 }
-/** Dollars of a printer-hour. */
+/** What an hour of watching one printer costs, in dollars. */
 export const hourCost = (id: VisionAi) => perHour(id, ratesFor(id, PLM_AI.rates(id)), measured());

@@ -3,7 +3,7 @@ import type { ConnectionTarget } from './connection.js';
 import type { Picture } from './http_call.js';
 import type { PrinterRecord } from './saved_printers.js';
 
-/** What one operation on a printer works with. The secret is in clear: it goes to that printer and nowhere else. */
+/** What one operation on a printer needs. `secret` is decrypted, and must be sent to that printer only. */
 export interface Link {
   printer: PrinterRecord;
   target: ConnectionTarget;
@@ -13,49 +13,47 @@ export interface Link {
 export interface Sending {
   file: string;
   size: number;
-  /** What it is called on the printer. */
-  name: string;
+  nameOnPrinter: string;
   start: boolean;
   signal: AbortSignal;
   onProgress: (done: number) => void;
   /**
-   * To be called just before the printer gets what makes it start. After Stop it throws; afterwards Stop is refused,
-   * so that no machine starts behind an owner who was told "Stopped.".
+   * Call this just before sending what makes the printer start. It throws if the owner has clicked Stop. From then on,
+   * Stop is refused, so that no printer starts after its owner has read "Stopped."
    */
   commit: () => void;
-  /** Whether a printer that says this has time for a print: one that was just started may not show it yet. */
+  /** Whether the printer can take a print. A printer that was just started may still report that it is ready. */
   isFree: (status: PrinterStatus) => boolean;
 }
 
-/** Files that Pelmora brought and nobody needs any more. */
+/** Files that Pelmora has sent and that nobody needs anymore. */
 export interface Removing {
   files: readonly string[];
-  /** Hears of each that isn't there any more. */
-  gone: (file: string) => void;
+  /** Call this for each file that is no longer on the printer, even if somebody else had removed it. */
+  onRemoved: (file: string) => void;
   signal: AbortSignal;
 }
 
-/** What each kind of printer can do, in its own language. */
-export interface PrinterFamily {
+export interface PrinterDriver {
   /** Throws when something else answers at that address. */
   check?(link: Link, signal?: AbortSignal): Promise<void>;
   status(link: Link): Promise<PrinterStatus>;
-  /** The files that it prints by itself after this one. */
+  /** The names of the files that the printer will print next, by itself. */
   queue?(link: Link): Promise<string[]>;
   send(link: Link, sending: Sending): Promise<Sent>;
   remove(link: Link, removing: Removing): Promise<void>;
-  /** `later` hears what a printer is at that took the stop and obeys only after that. */
-  stop(link: Link, later: (status: PrinterStatus) => void): Promise<void>;
+  /** Call `onDelay` with the status of a printer that hasn't stopped yet, as when it has to finish heating up first. */
+  stop(link: Link, onDelay: (status: PrinterStatus) => void): Promise<void>;
   picture(link: Link): Promise<Picture>;
 }
 
-/** Percent with one decimal; 100 only for what is whole. */
+/** Percent with one decimal. 99.97 becomes 99.9, because only a complete print is at 100. */
 export function percent(value: unknown): number | null {
   const done = reading(value);
   return done !== null && done >= 100 && Number(value) < 100 ? 99.9 : done;
 }
 
-/** A printer's number with one decimal. */
+/** A number that the printer reported, with one decimal. */
 export function reading(value: unknown): number | null {
   const number = typeof value === 'number' || (typeof value === 'string' && value) ? Number(value) : NaN;
   return Number.isFinite(number) ? Math.round(number * 10) / 10 : null;
