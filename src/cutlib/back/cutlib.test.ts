@@ -7,14 +7,14 @@ import { openPage } from '../../base/fixtures/page.js';
 import type { CutRequest } from '../core/work.js';
 import { register } from './cutlib.js';
 
-/** A thread that answers when the test says so. */
+/** A fake worker thread that answers when the test calls `give`. */
 class SlowThread extends EventEmitter {
   asked: CutRequest[] = [];
   terminate = vi.fn(() => Promise.resolve());
   postMessage(request: CutRequest): void {
     this.asked.push(request);
   }
-  /** Ends the job that runs, and lets whoever asked for it go on. */
+  /** Answers the running job, and waits until its caller has continued. */
   async give(r: unknown): Promise<void> {
     this.emit('message', { seq: this.asked.at(-1)!.seq, ok: true, r });
     await vi.advanceTimersByTimeAsync(0);
@@ -50,7 +50,7 @@ beforeEach(() => {
   );
 });
 
-test('behind a running export only the newest picture is drawn, and the empty screen comes first', async () => {
+test('after a running export, the catalog comes first, and only the newest preview is drawn', async () => {
   const made = call('export', 'gift-tag', {});
   const pictures = Array.from({ length: 10 }, (_, i) => call('preview', 'gift-tag', { name: `${i}` }));
   const catalog = call('catalog');
@@ -68,7 +68,7 @@ test('behind a running export only the newest picture is drawn, and the empty sc
   expect(await made).toMatchObject({ ok: true, files: [{ type: 'svg' }, {}, {}, { type: 'txt' }] });
 });
 
-test('an export leaves four files in a folder that nobody had', async () => {
+test('an export writes four files to a new folder', async () => {
   mkdirSync(join(models, 'cut file mia tag'), { recursive: true });
   const made = call('export', 'gift-tag', {}) as Promise<{ dir: string }>;
   await threads[0]!.give(FILES);
@@ -79,7 +79,7 @@ test('an export leaves four files in a folder that nobody had', async () => {
   expect(readFileSync(join(dir, 'mia-tag.svg'), 'utf8')).toBe('<svg>');
 });
 
-test('a thread that is too slow or breaks gives way to a new one', async () => {
+test('a thread that is too slow or crashes is replaced', async () => {
   const [slow, broken, good] = [1, 2, 3].map((n) => call('export', `tag-${n}`, {}, n));
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await slow).toEqual({
@@ -97,11 +97,11 @@ test('a thread that is too slow or breaks gives way to a new one', async () => {
   expect(threads[0]!.terminate).toHaveBeenCalledOnce();
 });
 
-test('little pictures are made once, 24 at a time, and a failed one spoils nothing', async () => {
+test("small pictures are drawn once, at most 24 per request, and one that fails doesn't affect the others", async () => {
   const ids = Array.from({ length: 30 }, (_, i) => `tag-${i % 2 ? i - 1 : i}`);
   const many = call('thumbs', ['NO', 7, ...ids, ...Array.from({ length: 30 }, (_, i) => `bag-${i}`)]);
   const taken = threads[0]!.asked[0]!.args[0] as string[];
-  expect([taken.length, taken[1], taken[23]]).toEqual([24, 'tag-2', 'bag-8']);
+  expect(taken).toMatchObject({ length: 24, 1: 'tag-2', 23: 'bag-8' });
   await threads[0]!.give(taken.map((id, i) => (i ? { id, svg: '', dark: false } : { id, error: 'bad' })));
   expect(await many).toMatchObject({ ok: true, items: { length: 23 } });
   expect(log).toHaveBeenCalledWith('cutlib thumb', 'tag-0', 'bad');
@@ -109,7 +109,7 @@ test('little pictures are made once, 24 at a time, and a failed one spoils nothi
   expect(ops()).toHaveLength(1);
 });
 
-test('what the page sends is cleaned', async () => {
+test('invalid values from the page are dropped or refused', async () => {
   const many = Object.fromEntries(Array.from({ length: 20 }, (_, i) => [`k${i}`, i]));
   const odd = { Bad: 'x', ['a'.repeat(17)]: 1, on: true, far: Infinity, name: 'x'.repeat(300) };
   for (const [values, size] of [
@@ -121,7 +121,8 @@ test('what the page sends is cleaned', async () => {
     await threads[0]!.give({});
   }
   const [first, second, third] = threads[0]!.asked.map(({ args }) => args);
-  expect([Object.keys(first![1] as object).length, first![2]]).toEqual([16, undefined]);
+  expect(Object.keys(first![1] as object)).toHaveLength(16);
+  expect(first![2]).toBeUndefined();
   expect(second!.slice(1)).toEqual([{ name: 'x'.repeat(200) }, undefined]);
   expect(third!.slice(1)).toEqual([{}, 150.5]);
   expect(await call('preview', 'tag', ['a'])).toEqual({ ok: false, error: "Those words can't be used." });
@@ -129,7 +130,7 @@ test('what the page sends is cleaned', async () => {
   expect(await call('thumbs', 'tag')).toEqual({ ok: false, error: 'Nothing to show.' });
 });
 
-test('a page that is loaded again waits for nothing', async () => {
+test('reloading the page cancels the waiting requests, but not the running one', async () => {
   const running = call('preview', 'tag', {});
   const waiting = [call('catalog'), call('thumbs', ['tag'])];
   reset();

@@ -26,7 +26,7 @@ type Context = Pick<ModuleContext, 'handle' | 'log' | 'jobDir' | 'onPageReset'>;
 export function register(ctx: Context, start = startWorker): void {
   const queue = new CutQueue(start);
   let catalog: Catalog | undefined;
-  let latest = 0;
+  let newestPreview = 0;
   const thumbs = new Map<string, Thumb>();
   ctx.onPageReset(() => queue.clear());
 
@@ -36,34 +36,34 @@ export function register(ctx: Context, start = startWorker): void {
     {
       async catalog() {
         if (!catalog) {
-          const made = await queue.ask('catalog');
-          if (isStale(made)) return made;
-          catalog = made;
+          const reply = await queue.ask('catalog');
+          if (isStale(reply)) return reply;
+          catalog = reply;
         }
         return { ok: true, ...catalog, licence: LICENCE };
       },
       async thumbs(ids) {
         if (!Array.isArray(ids)) throw new PlainError('Nothing to show.');
-        const asked = [...new Set(ids.filter(okId))].slice(0, MOST_THUMBS);
-        const missing = asked.filter((id) => !thumbs.has(id));
+        const wantedIds = [...new Set(ids.filter(okId))].slice(0, MOST_THUMBS);
+        const missing = wantedIds.filter((id) => !thumbs.has(id));
         if (missing.length > 0) {
-          const made = await queue.ask('thumbs', [missing]);
-          if (isStale(made)) return made;
-          for (const thumb of made) {
+          const reply = await queue.ask('thumbs', [missing]);
+          if (isStale(reply)) return reply;
+          for (const thumb of reply) {
             if ('error' in thumb) ctx.log('cutlib thumb', thumb.id, thumb.error);
             else thumbs.set(thumb.id, thumb);
           }
         }
-        return { ok: true, items: asked.flatMap((id) => thumbs.get(id) ?? []) };
+        return { ok: true, items: wantedIds.flatMap((id) => thumbs.get(id) ?? []) };
       },
       async preview(id, values, size) {
-        const wanted = design(id, values, size);
-        const n = ++latest;
-        return await queue.ask('preview', wanted, () => n !== latest);
+        const args = design(id, values, size);
+        const request = ++newestPreview;
+        return await queue.ask('preview', args, () => request !== newestPreview);
       },
       async export(id, values, size) {
-        const made = await queue.ask('files', design(id, values, size));
-        return isStale(made) ? made : { ok: true, ...(await save(made, ctx.jobDir)) };
+        const files = await queue.ask('files', design(id, values, size));
+        return isStale(files) ? files : { ok: true, ...(await save(files, ctx.jobDir)) };
       },
     },
     { folder: WHERE },
@@ -74,7 +74,7 @@ function okId(id: unknown): id is string {
   return typeof id === 'string' && /^[a-z0-9-]{3,48}$/.test(id);
 }
 
-/** What the page sent, cleaned; the template checks it further against its fields. */
+/** Cleans what the page sent. The template later checks the values against its fields. */
 function design(id: unknown, values: unknown, size: unknown): [string, Values, number | undefined] {
   if (!okId(id)) throw new PlainError("That template isn't in the library.");
   return [id, okValues(values), okSize(size)];
@@ -87,12 +87,12 @@ function okSize(size: unknown): number | undefined {
 function okValues(values: unknown): Values {
   if (values == null) return {};
   if (!isRecord(values)) throw new PlainError("Those words can't be used.");
-  const kept = Object.entries(values)
+  const valid = Object.entries(values)
     .slice(0, 16)
     .flatMap(([key, value]): [string, string | number][] => {
       if (!/^[a-z][a-z0-9_]{0,15}$/.test(key)) return [];
       if (typeof value === 'string') return [[key, value.slice(0, 200)]];
       return typeof value === 'number' && Number.isFinite(value) ? [[key, value]] : [];
     });
-  return Object.fromEntries(kept);
+  return Object.fromEntries(valid);
 }

@@ -9,10 +9,13 @@ const JOB_MS = 30_000;
 const IDLE_MS = 3 * 60_000;
 const STALE: Stale = { ok: false, stale: true };
 
-/** What waits the longest: an owner who looks at an empty screen comes first, little pictures last. */
+/**
+ * The waiting job with the lowest number runs first. The catalog is urgent because the owner sees an empty screen
+ * until it arrives.
+ */
 const PRIORITY = { catalog: 0, preview: 1, files: 2, thumbs: 6 };
 
-interface Made {
+interface Answers {
   catalog: Catalog;
   thumbs: (Thumb | { id: string; error: string })[];
   preview: CutPreview;
@@ -39,8 +42,8 @@ export function isStale(answer: object): answer is Stale {
 }
 
 /**
- * Hands jobs one at a time to a thread, which starts with the first and ends when it has been idle, was too slow or
- * broke. The next job then gets a new one.
+ * Gives jobs to a worker thread, one at a time. The thread starts with the first job, and ends when it has been idle
+ * for a while, takes too long or crashes. The next job then starts a new one.
  */
 export class CutQueue {
   private readonly waiting: Job[] = [];
@@ -51,19 +54,19 @@ export class CutQueue {
 
   constructor(private readonly start: () => Thread) {}
 
-  /** `stale` is asked when the job's turn comes: whether its answer is no longer wanted. */
+  /** Adds a job. `stale` is called when the job's turn comes, and returns whether its answer is no longer needed. */
   ask<O extends CutRequest['op']>(
     op: O,
     args: readonly unknown[] = [],
     stale?: () => boolean,
-  ): Promise<Made[O] | Stale> {
+  ): Promise<Answers[O] | Stale> {
     return new Promise((done, fail) => {
       this.waiting.push({ op, args, stale, done: done as Job['done'], fail });
       this.pump();
     });
   }
 
-  /** Answers whatever waits as stale. What runs goes on to its end. */
+  /** Answers all waiting jobs as stale. The running job continues. */
   clear(): void {
     for (const job of this.waiting.splice(0)) job.done(STALE);
   }
@@ -118,7 +121,7 @@ export class CutQueue {
     return thread;
   }
 
-  /** Takes the running job out. */
+  /** Returns the running job and marks it as finished. */
   private end(): Job | undefined {
     const job = this.running;
     clearTimeout(job?.limit);
@@ -126,7 +129,7 @@ export class CutQueue {
     return job;
   }
 
-  /** Forgotten before it ends, so that nothing it still says is heard. */
+  /** Ends the thread. `this.thread` is cleared first, so that the thread's last events are ignored. */
   private drop(): void {
     const thread = this.thread;
     this.thread = undefined;

@@ -1,6 +1,6 @@
 /**
- * The motifs that templates are composed of. Each is drawn around a place, in mm, at the size asked for.
- * Motifs of several colours give their parts by name, already in place.
+ * The motifs that templates are composed of. Each is drawn around a point, at the given size in mm. Motifs with
+ * several colors return their parts by name, already in place.
  */
 export * from './art/home.js';
 export * from './art/outdoor.js';

@@ -3,17 +3,17 @@ import { catalog } from './library.js';
 import { search } from './search.js';
 import { to3d } from './to_3d.js';
 
-const all = catalog();
+const library = catalog();
 
 it('searches names and tags, and categories only when nothing else is found', () => {
-  const found = search(all, 'Ornament NAME');
+  const found = search(library, 'Ornament NAME');
   expect(found.length).toBeGreaterThan(5);
   expect(new Set(found.map(({ cat }) => cat)).size).toBeGreaterThan(1);
-  expect(search(all, 'gift tags').length).toBeGreaterThan(4);
-  expect(search(all, 'fall leaves')[0]?.name).toBe('Fall leaves, set of three');
+  expect(search(library, 'gift tags').length).toBeGreaterThan(4);
+  expect(search(library, 'fall leaves')[0]?.name).toBe('Fall leaves, set of three');
   const cats = [{ id: 'pets', label: 'Furry pals', count: 13 }];
-  expect(search({ ...all, cats }, 'furry name')).toHaveLength(8);
-  expect(search(all, 'nothing of the kind')).toEqual([]);
+  expect(search({ ...library, cats }, 'furry name')).toHaveLength(8);
+  expect(search(library, 'nothing of the kind')).toEqual([]);
 });
 
 it.each([
@@ -23,7 +23,7 @@ it.each([
   ['ear-star', 20, '3D keychain', 25, {}],
   ['winter-cookie-cutter', 500, 'Cookie cutter', 200, { kind: 'cookie_cutter', cutter_size: 200 }],
 ])('%s of %d mm makes a %s of %d mm', (id, size, word, mm, params) => {
-  const template = all.templates.find((one) => one.id === id) ?? { id, name: '', cat: 'home' };
+  const template = library.templates.find((one) => one.id === id) ?? { id, name: '', cat: 'home' };
   expect(to3d(template, size)).toMatchObject({
     word,
     mm,

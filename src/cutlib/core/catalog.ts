@@ -1,9 +1,12 @@
-/** What the page knows of the library. It imports nothing, as the drawing of templates is none of the page's. */
+/**
+ * What the page knows about the library. This file imports nothing, so that the page doesn't load the code that draws
+ * templates.
+ */
 
 export const LICENCE =
   "You can sell things you make with these files; please don't resell the files themselves.";
 
-/** What the customer filled in, by the fields' keys. */
+/** What the customer filled in, by the key of the field. */
 export type Values = Record<string, string | number>;
 
 export type Use = 'vinyl' | 'paper' | 'layered' | 'laser' | 'any';
@@ -14,7 +17,7 @@ interface Base {
   optional: boolean;
   hint: string;
 }
-/** One box that a customer fills in, with nothing left open. */
+/** One field for a customer to fill in, with all defaults applied. */
 export type TemplateField =
   | (Base & { type: 'text'; def: string; max: number })
   | (Base & { type: 'font'; def: string })
@@ -28,7 +31,7 @@ export interface CutTemplate {
   tags: readonly string[];
   use: Use;
   pieces: number;
-  /** The longest side in mm: at first, at least and at most. */
+  /** Length of the longest side in mm: the default, the smallest and the largest. */
   size: number;
   min: number;
   max: number;
@@ -46,7 +49,7 @@ export interface Catalog {
 export interface Thumb {
   id: string;
   svg: string;
-  /** Show it on a dark ground. */
+  /** Whether it needs a dark background, because the design is very light. */
   dark: boolean;
 }
 
@@ -57,7 +60,7 @@ export interface CutPreview extends Thumb {
   warnings: string[];
   values: Values;
   layers: { name: string; color: string }[];
-  /** For each layer, how many separate pieces it has. */
+  /** The number of separate pieces in each layer. */
   pieces: number[];
   title: string;
 }

@@ -1,6 +1,6 @@
 import type { Catalog, CutPreview, Thumb, Values } from './catalog.js';
 
-/** Nobody waits for this answer any more: a newer picture was asked for, or the page was loaded again. */
+/** Answers a request that is no longer needed, because a newer preview was requested or the page was reloaded. */
 export interface Stale {
   ok: false;
   stale: true;
@@ -18,7 +18,7 @@ export interface CutFile {
   label: string;
 }
 
-/** Files that were made, in a model folder of their own. */
+/** The files of one export, in a model folder of their own. */
 export interface MadeFiles {
   dir: string;
   title: string;
@@ -28,10 +28,10 @@ export interface MadeFiles {
   files: CutFile[];
 }
 
-/** `size` is the length of the longest side in mm; without one the template's own holds. */
+/** `size` is the length of the longest side in mm. The default is the template's own size. */
 export interface CutCalls {
   catalog(): Answer<CutLibrary>;
-  /** The little pictures of up to 24 templates; one that can't be drawn is missing. */
+  /** The small pictures of up to 24 templates. Templates that can't be drawn are left out. */
   thumbs(ids: readonly string[]): Answer<{ items: Thumb[] }>;
   preview(id: string, values: Values, size?: number): Answer<CutPreview>;
   export(id: string, values: Values, size?: number): Answer<MadeFiles>;

@@ -6,7 +6,7 @@ import type { FieldRecord } from './template.js';
 
 const clamp = (n: number, min: number, max: number): number => Math.min(max, Math.max(min, n));
 
-/** Fills in what a template file left out. A field that no template can have is a fault of the file `id`. */
+/** Applies the defaults to a field of the template `id`. Throws if the field is invalid. */
 export function normalizeField(field: FieldRecord, id: string): TemplateField {
   const { key, label, hint = '', optional = false, type = 'text' } = field;
   if (!/^[a-z][a-z0-9_]{0,15}$/.test(key)) throw new Error(`cutlib: bad field key in ${id}`);
@@ -34,8 +34,8 @@ export function normalizeField(field: FieldRecord, id: string): TemplateField {
 }
 
 /**
- * A value for every field. What a customer sends is never refused: what doesn't fit gives way to the default
- * or to the nearest bound.
+ * Returns a value for every field. Nothing that a customer sends is rejected: an invalid value is replaced with the
+ * default or the nearest bound.
  */
 export function complete(fields: readonly TemplateField[], input: unknown): Values {
   const given = isRecord(input) ? input : {};
@@ -64,9 +64,9 @@ function valueOf(field: TemplateField, raw: unknown): string | number {
   }
 }
 
-/** Plain words without the invisible characters that turn or hide text. */
+/** Removes invisible characters, which can reverse or hide text. */
 function cleanWords(text: string, max: number): string {
-  // Soft hyphens and word joiners stand inside a word; a space there would part it.
+  // Soft hyphens and word joiners are inside words. Replacing them with a space would split the word.
   const whole = text.normalize('NFC').replace(/[\u00AD\u2060]/g, '');
   const line = whole.replace(UNSEEN, ' ').replace(/\s+/g, ' ').trim();
   return [...line].slice(0, max).join('');

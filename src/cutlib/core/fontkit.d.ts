@@ -1,6 +1,6 @@
 /**
- * The little that the lettering uses of fontkit. The package's own types bring Node's along, which code that
- * also runs on the page must not see.
+ * Types for the part of fontkit that is used here. The package's own types would bring Node's types along, which must
+ * not be available to code that also runs on the page.
  */
 declare module 'fontkit' {
   export interface Outline {

@@ -1,4 +1,4 @@
-/** The shape kernel: everything that lettering, motifs and templates are drawn with. All sizes are mm. */
+/** The geometry that texts, motifs and templates are drawn with. All sizes are in mm. */
 export * from './geom/curves.js';
 export * from './geom/figures.js';
 export { path } from './geom/path_data.js';

@@ -7,14 +7,14 @@ const { G, fit, arcFit, backing, joined, joinAll, stakes, onStakes, grid, notes 
 beforeAll(() => setFontBytes(readFonts()));
 
 describe('the template helpers', () => {
-  it('note how tall fitted words are, but not missing ones', () => {
+  it('record the height of fitted text, but nothing for missing text', () => {
     notes.length = 0;
     expect(fit('日本', 'bebas', 0, 0, 50, 10)).toEqual([]);
     fit('I\nI', 'bebas', 0, 0, 50, 10);
     expect(notes).toMatchObject([{ fitted: { h: expect.closeTo(10, 1), font: 'bebas' } }]);
   });
 
-  it('shrink words on an arc only when they need to', () => {
+  it('shrink text on an arc only if it is too long', () => {
     const long = 'A very long line of words';
     const height = (deg: number): number => G.bbox(arcFit(long, 'bebas', 0, 0, 82, 20, deg)).w;
     const room = (150 * Math.PI * 82) / 180;
@@ -23,17 +23,17 @@ describe('the template helpers', () => {
     expect(height(40)).toBeLessThan(2 * 85 * Math.sin((20 * Math.PI) / 180) + 5);
   });
 
-  it('tie loose pieces together', () => {
+  it('connect loose pieces', () => {
     const discs = G.union(G.circle(0, 0, 5), G.circle(20, 0, 5), G.circle(20, 30, 5));
     expect(joined(discs)).toBe(false);
     expect(joined(joinAll(discs))).toBe(true);
-    const one = G.circle(0, 0, 5);
-    expect(joinAll(one)).toEqual(one);
-    // They meet in a corner, so no direction leads from one to the other.
+    const disc = G.circle(0, 0, 5);
+    expect(joinAll(disc)).toEqual(disc);
+    // Squares that touch in a corner have no direction between them.
     expect(joined(joinAll(G.union(G.rect(0, 0, 5, 5), G.rect(5, 5, 5, 5))))).toBe(true);
   });
 
-  it('back a drawing without holes', () => {
+  it('draw a backing without holes', () => {
     const frames = G.union(kit.hangRing(0, 0, 5, 2), kit.hangRing(16, 0, 5, 2));
     expect(backing(frames, 0.5)).toHaveLength(2);
     expect(backing(frames, 0.5, 1)).toHaveLength(1);
@@ -49,15 +49,15 @@ describe('the template helpers', () => {
     const standing = onStakes(arch);
     expect(joined(standing)).toBe(true);
     expect(G.bbox(standing).y1).toBe(110);
-    // A low number beside a high name: both stand on a stake of their own.
+    // A low part next to a high one: each stake reaches the part above it.
     const steps = G.union(G.rect(-50, 0, 50, 20), G.rect(0, 0, 50, 60));
     expect(G.pieces(stakes(steps)).map((piece) => G.bbox(piece).y)).toEqual([14, 54]);
-    // Letters that touch by a hair would break off in the cake.
+    // Letters that barely touch would break off, so they need a wider connection.
     const touching = G.union(G.rect(0, 0, 40, 20), G.rect(39.5, -15, 30, 15.5));
     expect(joined(G.offset(onStakes(touching, { n: 1 }), -1))).toBe(true);
   });
 
-  it('lay shapes out in rows', () => {
+  it('arrange shapes in rows', () => {
     const laid = grid([G.rect(0, 0, 10, 10), G.rect(0, 0, 20, 5), G.rect(0, 0, 4, 4)], 2);
     expect(laid.map((s) => [G.bbox(s).x, G.bbox(s).y])).toEqual([
       [5, 0],

@@ -3,7 +3,7 @@ import * as G from './geom.js';
 import type { Point, Shape } from './geom.js';
 import * as T from './text.js';
 
-/** Common colours of vinyl and cardstock. Each colour becomes a layer of its own. */
+/** Common colors of vinyl and cardstock. */
 const C = {
   red: '#c62828',
   darkRed: '#8e1b22',
@@ -40,26 +40,29 @@ export interface DesignLayer {
   /** "#rrggbb" */
   color: string;
   shape: Shape;
-  /** Owners may cut it out and glue it on, where a laser would engrave others of its kind. */
+  /**
+   * Set if owners may also cut this layer out and glue it on, instead of engraving it. Its lines then have to be wide
+   * enough for that.
+   */
   cut?: true;
 }
 
-/** How words came out in the drawing, for the warnings about what is too small to cut. */
+/** The size of a text in the drawing, for the warnings about text that is too small to cut. */
 export interface SetWords {
-  /** The area of their smallest piece: a dot or an accent. */
-  least: number;
-  /** Not of words on a circle. */
+  /** Area of the text's smallest piece, such as a dot or an accent. */
+  smallestPiece: number;
+  /** Height and font of the text. Missing for text on a circle. */
   fitted?: { h: number; font: string };
-  /** Entries of a list that the drawing has no room for. */
+  /** Entries of a list for which the drawing has no room. */
   over?: readonly string[];
 }
 
-/** The words of the build that runs now. Rendering empties the list first and reads it afterwards. */
+/** The texts of the design that is being drawn. `renderTemplate` empties the list first and reads it afterwards. */
 const notes: SetWords[] = [];
 
 function note(words: Shape, fitted?: SetWords['fitted']): Shape {
-  const least = Math.min(...G.pieces(words).map(([outer]) => G.area([outer])));
-  if (words.length > 0) notes.push({ least, fitted });
+  const smallestPiece = Math.min(...G.pieces(words).map(([outer]) => G.area([outer])));
+  if (words.length > 0) notes.push({ smallestPiece, fitted });
   return words;
 }
 
@@ -67,7 +70,7 @@ function L(name: string, color: string, shape: Shape): DesignLayer {
   return { name, color, shape };
 }
 
-/** Words as large as they fit into the box, on one line. */
+/** Returns a text on one line, as large as the box allows. */
 function fit(
   str: string,
   font: string,
@@ -83,15 +86,15 @@ function fit(
   return note(s, { h: G.bbox(s).h, font });
 }
 
-/** As `fit`, but smaller if need be, so that the words lie in `room` whatever they are. */
+/** Like `fit`, but makes the text smaller if it would otherwise stick out of the shape `room`. */
 function within(room: Shape, ...[str, font, x, y, w, h, options = {}]: Parameters<typeof fit>): Shape {
   const words = T.fitText(T.clean(str, font, options), font, x, y, w, h, options);
   const [cx, cy] = [x + w * (options.ax ?? 0.5), y + h * (options.ay ?? 0.5)];
-  const lies = (k: number): boolean => G.area(G.diff(G.scale(words, k, cx, cy), room)) < 0.01;
-  let [fits, most] = [lies(1) ? 1 : 0, 1];
+  const isInside = (k: number): boolean => G.area(G.diff(G.scale(words, k, cx, cy), room)) < 0.01;
+  let [fits, most] = [isInside(1) ? 1 : 0, 1];
   for (let i = 0; i < 6 && fits < 1; i++) {
     const k = (fits + most) / 2;
-    if (lies(k)) fits = k;
+    if (isInside(k)) fits = k;
     else most = k;
   }
   const k = fits || 0.5;
@@ -101,27 +104,30 @@ function within(room: Shape, ...[str, font, x, y, w, h, options = {}]: Parameter
   });
 }
 
-/** `s`, moved along (dx, dy) just far enough to be `gap` mm away from `from`. */
+/** Moves `s` in the direction (dx, dy), just far enough to be `gap` mm away from `from`. */
 function clear(s: Shape, from: Shape, [dx, dy]: Point, gap = 1.2): Shape {
   const around = G.offset(from, gap);
-  const free = (d: number): boolean => G.inter(G.move(s, dx * d, dy * d), around).length === 0;
-  if (s.length === 0 || free(0)) return s;
+  const isClear = (d: number): boolean => G.inter(G.move(s, dx * d, dy * d), around).length === 0;
+  if (s.length === 0 || isClear(0)) return s;
   let [near, far] = [0, 1];
-  while (!free(far) && far < 500) [near, far] = [far, 2 * far];
+  while (!isClear(far) && far < 500) [near, far] = [far, 2 * far];
   while (far - near > 0.1) {
     const d = (near + far) / 2;
-    if (free(d)) far = d;
+    if (isClear(d)) far = d;
     else near = d;
   }
   return G.move(s, dx * far, dy * far);
 }
 
-/** Mm per em at which words came out that were fitted. */
+/** Returns the font size, in mm per em, of a text that was fitted into a box. */
 function sizeOf(words: Shape, str: string, font: string, spacing?: number): number {
   return G.bbox(words).w / T.width(str, font, 1, spacing);
 }
 
-/** A list: one name under the other from `y` on, `step` mm apart, in the middle and all in one size. */
+/**
+ * Returns a list of names, one below the other from `y` on and `step` mm apart. All are centered and have the same
+ * font size.
+ */
 function list(
   names: readonly string[],
   font: string,
@@ -136,12 +142,12 @@ function list(
   let above: Shape = [];
   return rows.map((name, i) => {
     const row = on(name, font, size, 0, y + step * i + (h + T.capHeight(font, size)) / 2);
-    // Its accents stay off the tails above.
+    // Keep the accents in this row away from the row above.
     return (above = clear(row, above, [0, 1]));
   });
 }
 
-/** Words in a size of `size` mm per em on a baseline, their ink in the middle over `cx`. */
+/** Returns a text on a baseline, centered at `cx`. `size` is in mm per em. */
 function on(str: string, font: string, size: number, cx: number, baseline: number): Shape {
   const s = T.line(T.clean(str, font), font, size).shape;
   const box = G.bbox(s);
@@ -149,11 +155,11 @@ function on(str: string, font: string, size: number, cx: number, baseline: numbe
 }
 
 interface ArcOptions extends T.Cleaning, T.ArcSetting {
-  /** No accent and no tail reaches further from the middle. */
+  /** Greatest distance of the text from the center, in mm. Accents and descenders count, too. */
   inside?: number;
 }
 
-/** Words along a circle; `size` is mm per em. */
+/** Returns a text along a circle. `size` is in mm per em. */
 function arc(
   str: string,
   font: string,
@@ -166,7 +172,7 @@ function arc(
   return note(T.arcText(T.clean(str, font, options), font, cx, cy, r, size, options));
 }
 
-/** As `arc`, but small enough to span at most `maxDeg` degrees. */
+/** Like `arc`, but small enough to span at most `maxDeg` degrees. */
 function arcFit(
   str: string,
   font: string,
@@ -179,31 +185,42 @@ function arcFit(
 ): Shape {
   const words = T.clean(str, font, options);
   if (words === '') return [];
-  const wide = T.width(words, font, size, options.spacing ?? 0.04);
-  const set = (radius: number): Shape => {
-    const room = (maxDeg * Math.PI * radius) / 180;
-    return T.arcText(words, font, cx, cy, radius, wide > room ? (size * room) / wide : size, options);
+  const textWidth = T.width(words, font, size, options.spacing ?? 0.04);
+  const draw = (radius: number): Shape => {
+    const maxWidth = (maxDeg * Math.PI * radius) / 180;
+    return T.arcText(
+      words,
+      font,
+      cx,
+      cy,
+      radius,
+      textWidth > maxWidth ? (size * maxWidth) / textWidth : size,
+      options,
+    );
   };
-  const over = farthest(set(r), cx, cy) - (options.inside ?? Infinity);
-  return note(set(over > 0 ? r - over : r));
+  const excess = farthest(draw(r), cx, cy) - (options.inside ?? Infinity);
+  return note(draw(excess > 0 ? r - excess : r));
 }
 
 const farthest = (s: Shape, cx: number, cy: number): number =>
   Math.max(0, ...s.flatMap((path) => path.map(({ X, Y }) => Math.hypot(X / G.K - cx, Y / G.K - cy))));
 
-/** What is left of a shape that another was cut out of, without the slivers and crumbs. */
+/** Removes the slivers and tiny pieces that remain when another shape is cut out of this one. */
 function sturdy(s: Shape): Shape {
   const left = G.pieces(A.opened(s, 0.4));
   const most = Math.max(...left.map(G.area));
   return left.filter((piece) => G.area(piece) > 0.02 * most).flat();
 }
 
-/** Holes filled. */
+/** Fills the holes of a shape. */
 function solid(s: Shape): Shape {
   return G.union(G.pieces(s).map(([outer]) => outer));
 }
 
-/** A solid piece to put behind `s`, reaching `d` mm beyond it. Gaps under about 2 × `close` are filled. */
+/**
+ * Returns a shape without holes to put behind `s`. It reaches `d` mm beyond `s`, and gaps under about 2 × `close` are
+ * filled.
+ */
 function backing(s: Shape, d: number, close = 0): Shape {
   return solid(close ? G.offset(G.offset(s, d + close), -close) : G.offset(s, d));
 }
@@ -215,8 +232,8 @@ function joined(s: Shape): boolean {
 const MOST_BARS = 30;
 
 /**
- * Ties loose pieces together with bars `w` mm wide, so that nothing falls out of a cut. Pieces that only touch, or
- * hang on a neck narrower than about half of `w`, are loose too.
+ * Connects loose pieces with bars `w` mm wide, so that nothing falls out of a cut. Pieces that only touch, or are
+ * connected by less than about half of `w`, are loose too.
  */
 function joinAll(s: Shape, w = 3): Shape {
   const whole = tieAll(s, w);
@@ -234,7 +251,7 @@ function tieAll(s: Shape, w: number): Shape {
   return out;
 }
 
-/** A bar from the smallest piece to its nearest neighbour. */
+/** Returns a bar from the smallest piece to its nearest neighbor. */
 function tie(outers: Shape, w: number): Shape {
   const areas = outers.map((outer) => G.area([outer]));
   const smallest = areas.indexOf(Math.min(...areas));
@@ -252,7 +269,7 @@ function tie(outers: Shape, w: number): Shape {
       }
     }
   });
-  // Pieces that meet in a point have no direction between them; any will do.
+  // Pieces that touch in a point have no direction between them, so any will do.
   const [ux, uy] = least > 0 ? [(to[0] - from[0]) / least, (to[1] - from[1]) / least] : [1, 0];
   const bite = 0.6 * w;
   return G.stroke(
@@ -264,12 +281,15 @@ function tie(outers: Shape, w: number): Shape {
   );
 }
 
-/** One whole piece to glue parts on that lie side by side: of cardstock they would fall apart. */
+/**
+ * Returns a single piece that lies under all parts, to glue them on. Without it, parts cut from cardstock would fall
+ * apart.
+ */
 function under(...parts: Shape[]): Shape {
   return joinAll(G.offset(G.offset(G.union(...parts), 0.6), -0.6), 2.5);
 }
 
-/** A ring to hang a piece by: a hole of radius `r` with a rim `w` mm wide. */
+/** Returns a ring to hang a piece by: a hole of radius `r` with a rim `w` mm wide. */
 function hangRing(cx: number, cy: number, r: number, w: number): Shape {
   return G.ringShape(cx, cy, r + w, r);
 }
@@ -278,13 +298,13 @@ export interface Stakes {
   n?: number;
   w?: number;
   len?: number;
-  /** How far in the outer stakes stand, as a part of the design's width. */
+  /** Distance of the outer stakes from the edges of the design, as a share of its width. */
   inset?: number;
-  /** How far the stakes reach up into the design. */
+  /** How far the stakes reach up into the design, in mm. */
   overlap?: number;
 }
 
-/** Pointed stakes under a cake topper. Each rises to what stands above it, however high that is. */
+/** Returns the pointed stakes under a cake topper. Each one is long enough to reach the part of the design above it. */
 function stakes(s: Shape, { n = 2, w = 6, len = 70, inset = 0.22, overlap = 6 }: Stakes = {}): Shape {
   const b = G.bbox(s);
   return G.union(
@@ -303,7 +323,7 @@ function stakes(s: Shape, { n = 2, w = 6, len = 70, inset = 0.22, overlap = 6 }:
   );
 }
 
-/** A design on its stakes, always in one piece. */
+/** Returns a design with its stakes, always in one piece. */
 function onStakes(bk: Shape, options: Stakes = {}): Shape {
   const w = options.w ?? 6;
   const b = G.bbox(bk);
@@ -312,7 +332,7 @@ function onStakes(bk: Shape, options: Stakes = {}): Shape {
   return joinAll(joined(standing) ? standing : G.union(standing, bar), 4);
 }
 
-/** The shapes in rows, each in the middle of a cell that the largest one fills. */
+/** Arranges the shapes in rows. Each is centered in a cell as large as the largest shape. */
 function grid(shapes: readonly Shape[], cols: number, gap = 4): Shape[] {
   const boxes = shapes.map(G.bbox);
   const w = Math.max(...boxes.map((b) => b.w));
@@ -324,7 +344,7 @@ function grid(shapes: readonly Shape[], cols: number, gap = 4): Shape[] {
   });
 }
 
-/** What every template file draws with. */
+/** The functions that template files draw with. */
 export const kit = {
   notes,
   G,

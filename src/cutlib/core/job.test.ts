@@ -33,12 +33,12 @@ const sheet = (...colors: string[]): Sheet => ({
 });
 
 describe('the jobs of the cut-file worker', () => {
-  it('write sizes in both measures', () => {
+  it('write sizes in millimeters and inches', () => {
     expect(sizeText(120, 48)).toBe('120 × 48 mm (4.72 × 1.89 in)');
     expect(sizeText(100, 50.8)).toBe('100 × 50.8 mm (3.94 × 2 in)');
   });
 
-  it('draw a picture that has no size of its own', () => {
+  it('draw a preview without a fixed size', () => {
     expect(viewSvg(sheet('#ff0000'), 1)).toBe(
       '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 12.3 10">' +
         '<path fill="#ff0000" fill-rule="evenodd" d="M0 0L7 0L7 12.5Z"/></svg>',
@@ -51,7 +51,7 @@ describe('the jobs of the cut-file worker', () => {
     [['#f5c518'], false],
     [['#ffffff', '#1f1f1f'], false],
     [[], false],
-  ])('tell that %j shows best on dark: %s', (colors, light) => {
+  ])('know whether %j needs a dark background: %s', (colors, light) => {
     expect(isLight(sheet(...colors))).toBe(light);
   });
 
@@ -72,20 +72,20 @@ describe('the jobs of the cut-file worker', () => {
     expect(lines).toHaveLength(10);
   });
 
-  it('make files of engravings that no blade could cut', () => {
+  it('make files with engravings that are too fine for a blade', () => {
     expect(ask('files', 'pet-round-tag', { name: 'Jürgen', phone: '555-0186 8689' }, 20)).toMatchObject({
       ok: true,
     });
   });
 
-  it('show a design with its pieces counted', () => {
+  it('return a preview with the number of pieces in each layer', () => {
     expect(ask('preview', 'bday-letter-banner', { words: 'a b c' })).toMatchObject({
       ok: true,
       r: { ok: true, dark: false, pieces: [3, 3], values: { words: 'a b c', font: 'luckiest-guy' } },
     });
   });
 
-  it('tell failures for the owner from faults', () => {
+  it('mark which error messages are meant for the owner', () => {
     expect(ask('preview', 'nothing')).toEqual({
       seq: 7,
       ok: false,

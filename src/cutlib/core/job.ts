@@ -15,7 +15,7 @@ export function sizeText(w: number, h: number): string {
   return `${fmt(w, 1)} × ${fmt(h, 1)} mm (${fmt(w / MM_PER_INCH)} × ${fmt(h / MM_PER_INCH)} in)`;
 }
 
-/** The picture that the page shows. It has no size of its own, so that the page can scale it. */
+/** Returns the preview for the page. It has no width and height, so that the page can scale it. */
 export function viewSvg(sheet: Sheet, decimals = 2): string {
   const layers = sheet.layers.map(
     ({ color, rings }) => `<path fill="${color}" fill-rule="evenodd" d="${pathData(rings, decimals)}"/>`,
@@ -24,9 +24,9 @@ export function viewSvg(sheet: Sheet, decimals = 2): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}">${layers.join('')}</svg>`;
 }
 
-/** Whether a design is so pale that it only shows on a dark ground. */
+/** Whether a design is so light that it needs a dark background. */
 export function isLight(sheet: Sheet): boolean {
-  let [total, light] = [0, 0];
+  let [total, brightness] = [0, 0];
   for (const { color, rings } of sheet.layers) {
     const size = rings.reduce((sum, { hole, pts }) => {
       const area = Math.abs(ringArea(pts));
@@ -34,9 +34,9 @@ export function isLight(sheet: Sheet): boolean {
     }, 0);
     const [r, g, b] = rgbOf(color);
     total += size;
-    light += (size * (0.2126 * r + 0.7152 * g + 0.0722 * b)) / 255;
+    brightness += (size * (0.2126 * r + 0.7152 * g + 0.0722 * b)) / 255;
   }
-  return total > 0 && light / total > 0.82;
+  return total > 0 && brightness / total > 0.82;
 }
 
 export function thumb(id: string): Thumb {
@@ -61,7 +61,7 @@ export function preview(id: string, values: unknown, size?: number): CutPreview 
   };
 }
 
-/** Everything that an export writes into the owner's folder. */
+/** Everything that an export saves to the owner's folder. */
 export interface CutFileSet {
   base: string;
   title: string;
@@ -69,7 +69,7 @@ export interface CutFileSet {
   dxf: string;
   png: Uint8Array;
   dpi: number;
-  /** "How to cut.txt" */
+  /** The contents of "How to cut.txt". */
   how: string;
   sizeText: string;
   warnings: string[];
@@ -78,7 +78,7 @@ export interface CutFileSet {
 export function files(id: string, values: unknown, size: number | undefined, compress: Deflate): CutFileSet {
   const sheet = render(id, values, { size });
   const text = svg(sheet);
-  // The file's grid may take a little off the smallest pieces.
+  // Rounding to the file's 0.01 mm grid can make the smallest pieces even smaller.
   if (!check(text, { minArea: 0.6 * sheet.speck }).ok) {
     throw new PlainError("That design didn't come out clean enough to cut. Try other words or another size.");
   }

@@ -12,12 +12,12 @@ const read = (record: Partial<TemplateRecord>) =>
     },
   ])[0];
 
-describe('the catalogue', () => {
+describe('the catalog', () => {
   it.each([
     [100, 40, 400],
     [160, 64, 600],
     [30, 20, 120],
-  ])('lets a template of %d mm be from %d to %d mm long', (size, min, max) => {
+  ])('allows a template of %d mm to be from %d to %d mm long', (size, min, max) => {
     expect(read({ size })).toMatchObject({ size, min, max });
   });
 
@@ -30,7 +30,7 @@ describe('the catalogue', () => {
     expect(() => read(record)).toThrow(`cutlib: ${fault}`);
   });
 
-  it('tells the page everything but how to draw', () => {
+  it('contains everything about the templates except their drawing code', () => {
     const { cats, templates } = catalog();
     expect(structuredClone(templates)).toEqual(templates);
     expect(cats.reduce((sum, cat) => sum + cat.count, 0)).toBe(templates.length);
@@ -74,7 +74,7 @@ describe("a customer's values", () => {
     expect(value(field, given)).toBe(taken);
   });
 
-  it('come from the template where none are given', () => {
+  it("are the template's defaults if none are given", () => {
     expect([text, age, pick].map((field) => value(field))).toEqual(['Ava', 120, '0']);
   });
 });

@@ -22,7 +22,7 @@ interface Category {
   file: TemplateFile;
 }
 
-/** In the order in which the catalogue shows them. */
+/** The categories, in the order in which the catalog shows them. */
 const CATS: readonly Category[] = [
   { id: 'christmas', label: 'Christmas & winter', file: christmas },
   { id: 'halloween', label: 'Halloween & fall', file: halloween },
@@ -46,7 +46,7 @@ export const USES: Readonly<Record<Use, string>> = {
   any: 'Vinyl, cardstock or laser',
 };
 
-/** A template with nothing left open. */
+/** A template with all defaults applied. */
 export interface Template extends TemplateRecord {
   cat: string;
   tags: readonly string[];
@@ -71,7 +71,7 @@ function normalize(record: TemplateRecord, cat: string): Template {
   };
 }
 
-/** Reads template files. A record that the catalogue can't hold is a fault of its file. */
+/** Reads the template files. Throws if one contains an invalid template. */
 export function readTemplates(cats: readonly Category[] = CATS, tools: TemplateKit = kit): Template[] {
   const seen = new Set<string>();
   return cats.flatMap(({ id: own, file }) =>
@@ -97,14 +97,13 @@ export function get(id: string): Template | undefined {
   return load().find((template) => template.id === id);
 }
 
-/** Everything that the page needs to show the catalogue. */
 export function catalog(): Catalog {
-  const all = load();
+  const loaded = load();
   return {
-    cats: CATS.map(({ id, label }) => ({ id, label, count: all.filter((t) => t.cat === id).length })),
+    cats: CATS.map(({ id, label }) => ({ id, label, count: loaded.filter((t) => t.cat === id).length })),
     fonts: FONTS.map(({ id, label }) => ({ id, label })),
     uses: USES,
-    templates: all.map(({ id, cat, name, tags, use, pieces = 0, size, min, max, note = '', fields }) => ({
+    templates: loaded.map(({ id, cat, name, tags, use, pieces = 0, size, min, max, note = '', fields }) => ({
       id,
       cat,
       name,

@@ -17,7 +17,7 @@ const bar = G.rect(-20, 7, 50, 20);
 const speck = G.rect(0, 10, 0.1, 0.1);
 
 describe('rendering', () => {
-  it('scales the longest side to the size and puts the design 1 mm in', () => {
+  it('scales the longest side to the size and leaves a margin of 1 mm', () => {
     const sheet = renderTemplate(
       drawing(() => [L('A', '#fff', bar)]),
       {},
@@ -36,12 +36,12 @@ describe('rendering', () => {
     expect(sizes).toEqual([50, 50, 50, 50, 20, 200]);
   });
 
-  it('adds nothing to a sheet for the last bit of a sum', () => {
+  it("doesn't enlarge the sheet because of a rounding error", () => {
     const template = drawing(() => [L('A', '', G.rect(0, 0, 55, 55))], { size: 55 });
     expect(renderTemplate(template)).toMatchObject({ W: 57, H: 57 });
   });
 
-  it('numbers the layers that have something to cut', () => {
+  it('leaves out layers without anything to cut', () => {
     const layers = (middle: typeof bar): string[] =>
       renderTemplate(
         drawing(() => [L('Top layer', '#ABCDEF', bar), L('B', 'red', middle), L('Größe', 'red', bar)]),
@@ -50,7 +50,7 @@ describe('rendering', () => {
     expect(layers([])).toEqual(['layer-1-top-layer #abcdef', 'layer-2-gro-e #222222']);
   });
 
-  it('says in words why there is nothing to cut', () => {
+  it('explains why there is nothing to cut', () => {
     expect(() => render('no-such')).toThrow("That template isn't in the library.");
     expect(() => renderTemplate(drawing(() => [L('A', '', [])]))).toThrow(
       'Type something in the boxes first.',
@@ -64,7 +64,7 @@ describe('rendering', () => {
     ['laser', 'bebas', 2, undefined],
     ['vinyl', 'great-vibes', 4, '4 mm (0.16 in)'],
     ['vinyl', 'bebas', 4, undefined],
-  ] as const)('warns of small words: %s in %s, %d mm', (use, font, h, warned) => {
+  ] as const)('warns about small text: %s in %s, %d mm', (use, font, h, warned) => {
     const layers = (): DesignLayer[] => [L('A', '', G.union(bar, fit('I', font, -10, 10, 30, h)))];
     const { warnings } = renderTemplate(drawing(layers, { use, size: 50 }));
     expect(warnings).toEqual(
@@ -76,16 +76,16 @@ describe('rendering', () => {
     ['decal-tumbler-monogram', 'Jürgen', 30, true],
     ['decal-tumbler-monogram', 'Jürgen', 90, false],
     ['decal-tumbler-monogram', 'Amelia', 30, false],
-    // A laser engraves what no blade can cut.
+    // A laser engraves dots that a blade can't cut.
     ['key-initial-circle', 'Jürgen', 39, false],
-  ])('warns when %s with %s on %d mm loses its dots: %s', (id, name, size, lost) => {
+  ])('warns if %s with %s at %d mm loses its dots: %s', (id, name, size, lost) => {
     const { warnings } = render(id, { name }, { size });
     expect(warnings.some((text) => text.startsWith('Some dots or accents'))).toBe(lost);
   });
 
-  it('names the files after the words and the template', () => {
+  it("names the files after the customer's words and the template", () => {
     expect(render('bday-crown-name', { name: 'Zoë & Co' }).base).toBe('zoe-co-crown-with-a-name');
-    // A wedding has a dozen of them.
+    // The number is in the file name, because a wedding needs a dozen of these signs.
     expect(render('wed-table-number', { num: 7 }).base).toBe('table-7-table-number-sign');
     expect(render('bday-big-number-topper', { age: 7 }).base).toBe('7-big-number-cake-topper');
   });

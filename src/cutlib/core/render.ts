@@ -5,21 +5,21 @@ import { complete } from './fields.js';
 import { bbox, scale, toRings, type Box } from './geom.js';
 import { kit, type DesignLayer, type SetWords } from './helpers.js';
 import { get, type Template } from './library.js';
-import { hold, leastOf, type Held, type Least } from './making.js';
+import { widenThinParts, limitsOf, type Widened, type Limits } from './making.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Sheet, SheetLayer } from './sheet.js';
 import type { Use, Values } from './catalog.js';
 
-/** Empty sheet around the design, in mm. */
+/** Empty margin around the design, in mm. */
 export const MARGIN = 1;
 const SCRIPTS = new Set(['great-vibes', 'pacifico', 'lobster']);
 
-/** A template filled with a customer's words. */
+/** A template filled in with a customer's values. */
 export interface DesignSheet extends Sheet {
   /** The design's width and height in mm, without the margin. */
   size: [w: number, h: number];
   title: string;
-  /** What the cut files are called. */
+  /** Name of the cut files, without the extension. */
   base: string;
   values: Values;
   template: string;
@@ -50,14 +50,14 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
   const longest = Math.min(template.max, Math.max(template.min, wanted));
   const { made, k } = make(drawn, template.use, longest);
   const box = boxOf(made);
-  // What was made wider may reach a hair further out.
+  // Widened lines may make the design slightly larger, so bring it back to its size.
   const fit = longest / Math.max(box.w, box.h);
   const layers = made
-    .map(({ name, color, shape, least }, i): SheetLayer => ({
+    .map(({ name, color, shape, limits }, i): SheetLayer => ({
       id: `layer-${i + 1}-${slug(name)}`,
       name,
       color: HEX.test(color) ? color.toLowerCase() : '#222222',
-      rings: toRings(shape, least.speck, fit, MARGIN - box.x * fit, MARGIN - box.y * fit),
+      rings: toRings(shape, limits.speck, fit, MARGIN - box.x * fit, MARGIN - box.y * fit),
     }))
     .filter((layer) => layer.rings.length > 0);
   if (layers.length === 0) {
@@ -73,16 +73,16 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     base: baseName(template, values),
     values,
     template: template.id,
-    speck: Math.min(...made.map(({ least }) => least.speck)),
-    warnings: [...(missing ? [missing] : []), ...warnings(kit.notes, made, made.at(-1)!.least, k)],
+    speck: Math.min(...made.map(({ limits }) => limits.speck)),
+    warnings: [...(missing ? [missing] : []), ...warnings(kit.notes, made, made.at(-1)!.limits, k)],
   };
 }
 
-export interface MadeLayer extends DesignLayer, Held {
-  least: Least;
+export interface MadeLayer extends DesignLayer, Widened {
+  limits: Limits;
 }
 
-/** The layers in mm at their final size, held together as what makes them needs it. */
+/** Scales the layers to their final size in mm, and widens what would be too thin to cut. */
 export function make(
   drawn: readonly DesignLayer[],
   use: Use,
@@ -91,8 +91,8 @@ export function make(
   const box = boxOf(drawn);
   const k = longest / Math.max(box.w, box.h);
   const made = drawn.map((layer, i): MadeLayer => {
-    const least = leastOf(use, i, layer.cut);
-    return { ...layer, ...hold(scale(layer.shape, k), least), least };
+    const limits = limitsOf(use, i, layer.cut);
+    return { ...layer, ...widenThinParts(scale(layer.shape, k), limits), limits };
   });
   return { made, k };
 }
@@ -101,7 +101,10 @@ const boxOf = (layers: readonly DesignLayer[]): Box => bbox(layers.flatMap(({ sh
 
 const tenths = (mm: number): number => Math.round(mm * 10) / 10;
 
-/** Rounded up to the cut files' grid, but not for the last bit of a sum. */
+/**
+ * Returns the length of one side of the sheet, rounded up to 0.01 mm. Floating-point sums can be slightly above a
+ * whole number, so a little is subtracted first.
+ */
 function sheetSide(mm: number): number {
   return Math.ceil((mm + 2 * MARGIN) * 100 - 1e-6) / 100;
 }
@@ -110,18 +113,23 @@ function typed({ fields }: Template, values: Values): string {
   return fields.flatMap(({ type, key }) => (type === 'text' ? [values[key]] : [])).join(' ');
 }
 
-function warnings(words: readonly SetWords[], made: readonly MadeLayer[], least: Least, k: number): string[] {
+function warnings(
+  words: readonly SetWords[],
+  made: readonly MadeLayer[],
+  limits: Limits,
+  k: number,
+): string[] {
   const found: string[] = [];
-  const over = words.flatMap((set) => set.over ?? []);
-  if (over.length > 0) found.push(`There is no room left for ${over.join(', ')}.`);
-  if (words.some(({ least: smallest }) => smallest * k * k < least.speck)) {
+  const leftOutEntries = words.flatMap((set) => set.over ?? []);
+  if (leftOutEntries.length > 0) found.push(`There is no room left for ${leftOutEntries.join(', ')}.`);
+  if (words.some(({ smallestPiece }) => smallestPiece * k * k < limits.speck)) {
     found.push(
       'Some dots or accents are too small to cut and were left out. Make it bigger or use fewer letters.',
     );
   }
   const small = words
     .flatMap(({ fitted }) => fitted ?? [])
-    .filter(({ h, font }) => h * k < least.words[SCRIPTS.has(font) ? 1 : 0] - 0.05)
+    .filter(({ h, font }) => h * k < limits.words[SCRIPTS.has(font) ? 1 : 0] - 0.05)
     .map(({ h }) => h * k);
   if (small.length > 0) {
     const height = Math.min(...small);
@@ -142,8 +150,8 @@ function warnings(words: readonly SetWords[], made: readonly MadeLayer[], least:
 function baseName({ fields, name }: Template, values: Values): string {
   const words = fields.find(({ type, key }) => type === 'text' && values[key] !== '');
   const numbers = fields.filter(({ type }) => type === 'number');
-  const typed = [...(words ? [words] : []), ...numbers].map(({ key }) => values[key]);
-  return slug(plainLetters([...typed, name].join(' ')), 40);
+  const parts = [...(words ? [words] : []), ...numbers].map(({ key }) => values[key]);
+  return slug(plainLetters([...parts, name].join(' ')), 40);
 }
 
 function slug(text: string, max = 24): string {

@@ -4,8 +4,8 @@ import type { Catalog } from './catalog.js';
 type Found = Catalog['templates'];
 
 /**
- * The templates whose names and tags hold every word, in any category. Only when there are none do the categories'
- * own names count too.
+ * Returns the templates whose names and tags contain every word, from all categories. Only if there are none, the
+ * names of the categories count, too.
  */
 export function search({ templates, cats }: Pick<Catalog, 'templates' | 'cats'>, text: string): Found {
   const holds = finder(text);

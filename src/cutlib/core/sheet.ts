@@ -1,6 +1,6 @@
 import type { CutRing } from './geom/rings.js';
 
-/** One colour of a cut sheet: what is cut from one piece of vinyl, paper or wood. */
+/** One color of a cut sheet. It is cut from one piece of vinyl, paper or wood. */
 export interface SheetLayer {
   id: string;
   name: string;
@@ -9,7 +9,10 @@ export interface SheetLayer {
   rings: CutRing[];
 }
 
-/** A design ready to cut, in mm, y pointing down. Its layers lie on each other, the bottom one first. */
+/**
+ * A design ready to cut, in mm, with y pointing down. The layers lie on top of each other, and the first one is at
+ * the bottom.
+ */
 export interface Sheet {
   W: number;
   H: number;

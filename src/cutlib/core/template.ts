@@ -4,13 +4,16 @@ import type { DesignLayer, TemplateKit } from './helpers.js';
 
 export type FieldType = 'text' | 'font' | 'choice' | 'number';
 
-/** One box that a customer fills in, as a template file writes it. */
+/**
+ * One field for a customer to fill in, as written in a template file. Missing members get their defaults when the
+ * library is loaded.
+ */
 export interface FieldRecord<K extends string = string, T extends FieldType = FieldType> {
   key: K;
   type?: T;
   label: string;
   def?: string | number;
-  /** The most characters of a text, or a number's upper bound. */
+  /** The most characters of a text, or the greatest value of a number. */
   max?: number;
   min?: number;
   optional?: boolean;
@@ -22,28 +25,28 @@ export type ValuesOf<F extends readonly FieldRecord[]> = {
   [E in F[number] as E['key']]: E extends { type?: 'number' } ? number : string;
 };
 
-/** One template as its file writes it. What is left out gets its default when the library is loaded. */
+/** One template, as written in its file. Missing members get their defaults when the library is loaded. */
 export interface TemplateRecord {
   id: string;
   cat?: string;
   name: string;
   tags?: readonly string[];
   use?: Use;
-  /** 1 when the design comes out in one piece, 2 for a pair. */
+  /** How many pieces the bottom layer must have: 1 for a single piece, 2 for a pair. The tests check it. */
   pieces?: number;
-  /** The longest side in mm: at first, at least and at most. */
+  /** Length of the longest side in mm: the default, the smallest and the largest. */
   size?: number;
   min?: number;
   max?: number;
   note?: string;
   fields: readonly FieldRecord[];
-  /** Draws the layers, the bottom one first, at any scale. */
+  /** Draws the layers, starting with the bottom one. The scale doesn't matter, because the result is resized. */
   build(this: void, values: Values): readonly DesignLayer[];
 }
 
 export type TemplateFile = (kit: TemplateKit) => readonly TemplateRecord[];
 
-/** Checks that a template's drawing only asks for values that its fields have. */
+/** Declares a template. The compiler then checks that `build` only uses values of the template's own fields. */
 export function template<const F extends readonly FieldRecord[]>(
   record: Omit<TemplateRecord, 'fields' | 'build'> & {
     fields: F;
@@ -82,7 +85,7 @@ export function choice<K extends string>(
   return { key, type: 'choice', label, def, options };
 }
 
-/** The choice of letters, which most templates offer. */
+/** The choice of a font, which most templates offer. */
 export function letters(def = DEFAULT_FONT): FieldRecord<'font', 'font'> {
   return { key: 'font', type: 'font', label: 'Letters', def };
 }

@@ -10,7 +10,7 @@ beforeAll(() => setFontBytes(readFonts()));
 describe('words to cut', () => {
   it.each([
     ['“Hi” – it’s\u00A0me…', 'montserrat', '"Hi" - it\'s me...'],
-    // A phone number as phones copy it.
+    // Phones copy phone numbers with this special hyphen.
     ['555\u20110123', 'montserrat', '555-0123'],
     ['Zoë Ạ 🎂 b', 'luckiest-guy', 'ZOË Ạ B'],
     ['Đurđa Мария', 'permanent-marker', 'Đurđa Мария'],
@@ -28,40 +28,41 @@ describe('words to cut', () => {
     expect(box.w).toBeCloseTo(100, 1);
     expect(box.x).toBeCloseTo(10, 1);
     expect(box.cy).toBeCloseTo(270, 1);
-    // So small that its lines grow.
+    // Small text is centered, too.
     const small = G.bbox(fitText('Olivia', font, 0, 0, 12, 30));
-    expect([small.cx, small.cy]).toEqual([expect.closeTo(6, 2), expect.closeTo(15, 2)]);
+    expect(small).toMatchObject({ cx: expect.closeTo(6, 2), cy: expect.closeTo(15, 2) });
   });
 
-  it('borrow what their font lacks from another, as tall as the rest', () => {
+  it('take missing letters from another font, at the same height', () => {
     const [own, borrowed] = ['BE', 'ЖЕ'].map((words) => G.bbox(line(words, 'bebas', 50).shape));
     expect(borrowed.h / own.h).toBeCloseTo(1, 1);
   });
 
-  it('borrow a letter together with its accent', () => {
+  it('take a letter and its accent from the same font', () => {
     const [plain, accented] = ['Ọ', 'Ọ̀'].map((words) => G.bbox(line(words, 'bebas', 50).shape));
     expect(accented.w).toBeCloseTo(plain.w, 1);
   });
 
-  it('have exactly the signs that every page is told of', () => {
-    // The last few stand for what is missing.
-    const seen = (code: number): boolean => code < 0xfff0 && /[^\p{C}]/u.test(String.fromCodePoint(code));
-    const drawn = new Set(FONTS.flatMap(({ id }) => font(id).characterSet).filter(seen));
-    const told = FONT_SIGNS.trim()
+  it('can have exactly the characters in FONT_SIGNS', () => {
+    // Characters from U+FFF0 on only stand for missing ones.
+    const isVisible = (code: number): boolean =>
+      code < 0xfff0 && /[^\p{C}]/u.test(String.fromCodePoint(code));
+    const available = new Set(FONTS.flatMap(({ id }) => font(id).characterSet).filter(isVisible));
+    const listed = FONT_SIGNS.trim()
       .split(/\s+/)
       .flatMap((range) => {
         const [from, to = from] = range.split('-').map((code) => parseInt(code, 16));
         return Array.from({ length: to! - from! + 1 }, (_, i) => from! + i);
       });
-    expect(new Set(told.filter(seen))).toEqual(drawn);
+    expect(new Set(listed.filter(isVisible))).toEqual(available);
   });
 
-  it('stand still where there is nothing to set or no room', () => {
+  it('are empty if there is no text or no room', () => {
     expect(fitText('', 'bebas', 0, 0, 10, 10)).toEqual([]);
     expect(fitText('a', 'bebas', 0, 0, 0, 10)).toEqual([]);
   });
 
-  it('stand under each other', () => {
+  it('can have several lines', () => {
     const two = fitText('Wide words\nI', 'montserrat', 0, 0, 100, 100, { align: 'left' });
     const parts = G.pieces(two).map((piece) => G.bbox(piece));
     const lowest = parts.reduce((low, box) => (box.y > low.y ? box : low));
@@ -69,15 +70,15 @@ describe('words to cut', () => {
     expect(G.bbox(two).w).toBeCloseTo(100, 1);
   });
 
-  it('are welded where letters run into each other', () => {
+  it('are merged where letters overlap', () => {
     expect(G.pieces(line('lll', 'pacifico', 50).shape)).toHaveLength(1);
   });
 
-  it('are as wide as their letters with the room between them', () => {
+  it('are as wide as their letters and the space between them', () => {
     expect(width('', 'bebas', 10)).toBe(0);
     expect(width('A', 'bebas', 10, 1)).toBe(width('A', 'bebas', 10));
     expect(width('II', 'bebas', 10, 1)).toBeCloseTo(2 * width('I', 'bebas', 10) + 10);
-    // Kerning draws these two together.
+    // Kerning moves these two letters closer together.
     expect(width('AV', 'montserrat', 10)).toBeLessThan(
       width('A', 'montserrat', 10) + width('V', 'montserrat', 10),
     );

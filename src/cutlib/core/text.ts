@@ -5,8 +5,8 @@ import { TOL, type Shape } from './geom/clip.js';
 import { bez, quad } from './geom/curves.js';
 import { bbox, fromRings, move, scale, union, type Placing, type Point } from './geom/shape.js';
 
-/** Fonts whose small letters are capitals too. */
-const CAPITALS = new Set(['bebas', 'luckiest-guy']);
+/** Fonts without lowercase letters. */
+const ONLY_CAPITALS = new Set(['bebas', 'luckiest-guy']);
 const SWAP: Record<string, string> = {
   '\u2018': "'",
   '\u2019': "'",
@@ -19,16 +19,16 @@ const SWAP: Record<string, string> = {
   '\u2026': '...',
   '\u00A0': ' ',
 };
-/** Letters that touch in a point when they are set as the font says tear there. In em. */
-const APART: Record<string, number> = { 'luckiest-guy': 0.04, 'permanent-marker': 0.055 };
-/** Size, in mm per em, at which words are first laid out to see how large they can be. */
+/** Extra space between letters, in em, for fonts whose letters would touch in a point. They would tear there. */
+const EXTRA_SPACING: Record<string, number> = { 'luckiest-guy': 0.04, 'permanent-marker': 0.055 };
+/** Font size, in mm per em, at which a text is measured first, to find out how large it can be. */
 const REFERENCE = 100;
 const ROUGH_TOL = 1.5;
 
 let bytes: Readonly<Record<string, Uint8Array>> = {};
 const parsed = new Map<string, Font>();
 
-/** The font files' bytes by file name. They must be there before any words are set. */
+/** Sets the bytes of the font files, by file name. Has to be called before any text is drawn. */
 export function setFontBytes(files: Readonly<Record<string, Uint8Array>>): void {
   bytes = files;
   parsed.clear();
@@ -51,11 +51,14 @@ export interface Cleaning {
   max?: number;
 }
 
-/** The lettering that draws a letter and its accents: the chosen one, or the first that has all, as in the 3D makers. */
+/**
+ * Returns the font for a letter and its accents: the chosen font, or the first one that has them all. The 3D makers
+ * choose in the same way.
+ */
 function faceOf(letter: string, id: string): string | undefined {
-  const has = (face: string): boolean =>
+  const drawsAll = (face: string): boolean =>
     [...letter].every((char) => font(face).hasGlyphForCodePoint(char.codePointAt(0)!));
-  return has(id) ? id : FONTS.find((face) => has(face.id))?.id;
+  return drawsAll(id) ? id : FONTS.find((face) => drawsAll(face.id))?.id;
 }
 
 function tidy(str: string): string {
@@ -66,30 +69,31 @@ function tidy(str: string): string {
     .replace(/\s+/g, ' ');
 }
 
-/** The words as they can be cut: only characters that some font has, so that no empty box is ever cut. */
+/** Returns the text with only the characters that some font has. Others would be cut as empty boxes. */
 export function clean(str: string, id: string, { upper = false, max = 60 }: Cleaning = {}): string {
   const text = tidy(str);
-  const drawn = [...(upper || CAPITALS.has(id) ? text.toUpperCase() : text)].map(drawable);
+  const drawn = [...(upper || ONLY_CAPITALS.has(id) ? text.toUpperCase() : text)].map(drawable);
   return [...drawn.join('').replace(/\s+/g, ' ').trim()].slice(0, max).join('');
 }
 
 interface Letter {
   glyph: Glyph;
-  /** Millimetres per unit of its font. */
+  /** Millimeters per font unit. */
   k: number;
-  /** Its own advance, in mm. */
+  /** Width of the letter, in mm. */
   advance: number;
-  /** How far the pen moves on to the next letter, kerning and spacing included. */
+  /** Distance to the start of the next letter, in mm. Includes kerning and spacing. */
   step: number;
-  /** Where the letter stands away from the pen, as an accent does. */
+  /** Offset from the letter's normal position, in mm. Accents have one. */
   dx: number;
   dy: number;
 }
 
-/** Runs of letters that one font draws. */
+/** Splits a text into runs that use one font each. */
 function runs(str: string, id: string): { face: string; text: string }[] {
   const found: { face: string; text: string }[] = [];
-  // An accent of its own stands right only over a letter of the same font.
+  // A combining accent is only placed correctly over a letter of the same font. If no font has both, leave the accent
+  // out.
   for (const [whole, plain] of str.matchAll(/(.)\p{M}*/gsu)) {
     const text = faceOf(whole, id) ? whole : plain!;
     const face = faceOf(text, id) ?? id;
@@ -101,25 +105,25 @@ function runs(str: string, id: string): { face: string; text: string }[] {
 }
 
 function letters(str: string, id: string, size: number, spacing: number): Letter[] {
-  const set = runs(str, id).flatMap(({ face, text }) => {
+  const placed = runs(str, id).flatMap(({ face, text }) => {
     const f = font(face);
-    // Borrowed letters are as tall as the others.
+    // Letters from another font get the same cap height.
     const em = face === id ? size : (size * capHeight(id, 1)) / capHeight(face, 1);
     const k = em / f.unitsPerEm;
     const { glyphs, positions } = f.layout(text);
-    const apart = (spacing + (APART[face] ?? 0)) * size;
+    const extraSpace = (spacing + (EXTRA_SPACING[face] ?? 0)) * size;
     return glyphs.map((glyph, i): Letter => {
       const { xAdvance, xOffset, yOffset } = positions[i];
       const advance = glyph.advanceWidth * k;
-      return { glyph, k, advance, step: xAdvance * k + apart, dx: xOffset * k, dy: -yOffset * k };
+      return { glyph, k, advance, step: xAdvance * k + extraSpace, dx: xOffset * k, dy: -yOffset * k };
     });
   });
-  const last = set.at(-1);
+  const last = placed.at(-1);
   if (last) last.step = last.advance;
-  return set;
+  return placed;
 }
 
-/** Flattens an outline in font units (y up) into closed point lists in mm (y down). */
+/** Converts a letter's outline in font units (y up) to closed polygons in mm (y down). */
 function flatten(outline: readonly Outline[], k: number, x: number, y: number, tol: number): Point[][] {
   const rings: Point[][] = [];
   let ring: Point[] = [];
@@ -147,7 +151,7 @@ interface Line<T> {
   drawn: T;
 }
 
-/** One line's outlines, starting at x = 0 with the baseline on y = 0. */
+/** Returns the outlines of one line of text, which starts at x = 0 with its baseline at y = 0. */
 function glyphRings(str: string, id: string, size: number, spacing = 0, tol = TOL): Line<Point[][]> {
   const drawn: Point[][] = [];
   let pen = 0;
@@ -158,7 +162,7 @@ function glyphRings(str: string, id: string, size: number, spacing = 0, tol = TO
   return { advance: pen, drawn };
 }
 
-/** `size` is mm per em; `spacing` is extra room between letters, in em. */
+/** Returns one line of text as a shape. `size` is in mm per em, and `spacing` is extra space between letters, in em. */
 export function line(
   str: string,
   id: string,
@@ -179,15 +183,15 @@ export function capHeight(id: string, size: number): number {
 }
 
 export interface Fitting extends Placing {
-  /** The largest size, in mm per em. */
+  /** The largest font size, in mm per em. */
   maxSize?: number;
   spacing?: number;
-  /** Extra room between lines, as a part of the capitals' height. */
+  /** Extra space between lines, as a share of the cap height. */
   lineGap?: number;
   align?: 'left' | 'center' | 'right';
 }
 
-/** The words as large as their ink fits into the box. */
+/** Returns the text as large as the box allows. What counts is its visible shape, not the height of the lines. */
 export function fitText(
   str: string,
   id: string,
@@ -206,19 +210,21 @@ export function fitText(
   const f = font(id);
   const pitch =
     capHeight(id, REFERENCE) * (1 + lineGap) + ((f.ascent - f.descent) / f.unitsPerEm) * REFERENCE * 0.25;
-  const rough = roughSize(lines, id, spacing, pitch);
-  if (!(rough.w > 0 && rough.h > 0)) return [];
-  const size = REFERENCE * Math.min(w / rough.w, h / rough.h, maxSize / REFERENCE);
+  const estimate = roughSize(lines, id, spacing, pitch);
+  if (!(estimate.w > 0 && estimate.h > 0)) return [];
+  const size = REFERENCE * Math.min(w / estimate.w, h / estimate.h, maxSize / REFERENCE);
 
-  const set = lines
+  const drawnLines = lines
     .map((text, i) => {
       const { shape } = line(text, id, size, { spacing });
       return { shape, box: bbox(shape), down: (i * pitch * size) / REFERENCE };
     })
     .filter(({ box }) => !box.empty);
-  const widest = Math.max(0, ...set.map(({ box }) => box.w));
-  const part = { left: 0, center: 0.5, right: 1 }[align];
-  const placed = set.map(({ shape, box, down }) => move(shape, (widest - box.w) * part - box.x, down));
+  const widest = Math.max(0, ...drawnLines.map(({ box }) => box.w));
+  const share = { left: 0, center: 0.5, right: 1 }[align];
+  const placed = drawnLines.map(({ shape, box, down }) =>
+    move(shape, (widest - box.w) * share - box.x, down),
+  );
   const block = placed.length > 1 ? union(...placed) : (placed[0] ?? []);
 
   const box = bbox(block);
@@ -230,7 +236,10 @@ export function fitText(
   return move(exact, x + (w - ink.w) * ax - ink.x, y + (h - ink.h) * ay - ink.y);
 }
 
-/** The block's size at the reference size, from coarse outlines that nothing has to weld. */
+/**
+ * Returns roughly how large the whole text is at the font size REFERENCE. This is fast, because the outlines are
+ * coarse and don't have to be united.
+ */
 function roughSize(
   lines: readonly string[],
   id: string,
@@ -252,12 +261,15 @@ function roughSize(
 }
 
 export interface ArcSetting {
-  /** On top the letters point outward, at the bottom inward; both read from left to right. */
+  /** At the top of the circle the letters point outward, at the bottom inward. Both read from left to right. */
   side?: 'top' | 'bottom';
   spacing?: number;
 }
 
-/** The words on a circle whose radius `r` is their baseline, the middle of their ink straight up or down. */
+/**
+ * Returns a text along a circle of radius `r`, on which its baseline lies. The text is centered at the top or the
+ * bottom.
+ */
 export function arcText(
   str: string,
   id: string,
@@ -267,11 +279,11 @@ export function arcText(
   size: number,
   { side = 'top', spacing = 0.04 }: ArcSetting = {},
 ): Shape {
-  const set = letters(str, id, size, spacing);
+  const glyphs = letters(str, id, size, spacing);
   let pen = 0;
   let inkLeft: number | undefined;
   let inkRight = 0;
-  for (const { glyph, k, step } of set) {
+  for (const { glyph, k, step } of glyphs) {
     if (glyph.path.commands.length > 0) {
       inkLeft ??= pen + glyph.bbox.minX * k;
       inkRight = pen + glyph.bbox.maxX * k;
@@ -283,7 +295,7 @@ export function arcText(
   pen = -(inkLeft + inkRight) / 2;
   const up = side === 'top' ? 1 : -1;
   const rings: Point[][] = [];
-  for (const { glyph, k, advance, step, dx, dy } of set) {
+  for (const { glyph, k, advance, step, dx, dy } of glyphs) {
     const angle = (pen + advance / 2) / r;
     pen += step;
     const [px, py] = [cx + r * Math.sin(angle), cy - up * r * Math.cos(angle)];

@@ -1,10 +1,10 @@
 import type { CutTemplate } from './catalog.js';
 
 export interface Print3d {
-  /** What it becomes, for the button. */
+  /** What the design becomes, for the button. Example: "3D sign". */
   word: string;
   mm: number;
-  /** The logo maker's fields. */
+  /** Values for the fields of the Studio's logo maker. */
   params: Record<string, string | number>;
   stencil: number;
 }
@@ -24,30 +24,33 @@ const KINDS = {
   sign: { word: '3D sign', range: [50, 300], kind: 'sign', more: { sign_shape: 'outline' } },
 } satisfies Record<string, Kind>;
 
-/** The maker names its size field after the thing, a cookie cutter's just "cutter". */
+/** Returns the name of the logo maker's size field: "sign_size" for a sign, but "cutter_size" for a cookie cutter. */
 const sizeField = (kind: string): string => `${kind.replace('cookie_', '')}_size`;
 
 const within = (mm: number, [least, most]: readonly [number, number]): number =>
   Math.min(most, Math.max(least, Math.round(mm) || 0));
 
-/** The 3D print that a design makes at the size it was just cut: a 160 mm cake topper is a sign, no cookie cutter. */
+/**
+ * Returns what a design becomes as a 3D print of about the same size: a cookie cutter, coaster, magnet or keychain,
+ * or else a sign.
+ */
 export function to3d({ id, name, cat }: Pick<CutTemplate, 'id' | 'name' | 'cat'>, size: number): Print3d {
   const about = `${id} ${name}`.toLowerCase();
-  const small = size <= 100 && (cat === 'jewelry' || /keychain|\btag\b/.test(about));
-  const it: Kind = /cookie[ -]cutter/.test(about)
+  const isKeychain = size <= 100 && (cat === 'jewelry' || /keychain|\btag\b/.test(about));
+  const kind: Kind = /cookie[ -]cutter/.test(about)
     ? KINDS.cutter
     : about.includes('coaster')
       ? KINDS.coaster
       : about.includes('magnet')
         ? KINDS.magnet
-        : small
+        : isKeychain
           ? KINDS.keychain
           : KINDS.sign;
-  const mm = within(size, it.range);
+  const mm = within(size, kind.range);
   return {
-    word: it.word,
+    word: kind.word,
     mm,
-    params: { kind: it.kind, ...it.more, [sizeField(it.kind)]: mm },
+    params: { kind: kind.kind, ...kind.more, [sizeField(kind.kind)]: mm },
     stencil: within(size, [30, 400]),
   };
 }

@@ -3,7 +3,7 @@ import type { Thumb } from './catalog.js';
 import { catalog, files, preview, thumb } from './job.js';
 import { PlainError } from '../../base/core/plain_error.js';
 
-/** What the back end asks the cut-file worker. */
+/** A request from the back end to the cut-file worker. */
 export interface CutRequest {
   seq: number;
   op: 'catalog' | 'thumbs' | 'preview' | 'files';
@@ -12,7 +12,7 @@ export interface CutRequest {
 
 export type CutAnswer =
   | { seq: number; ok: true; r: unknown }
-  /** `plain`: the message was written for the owner. */
+  /** `plain` is true if the message was written for the owner. */
   | { seq: number; ok: false; plain: boolean; message: string };
 
 export function answer({ seq, op, args }: CutRequest, deflate: Deflate): CutAnswer {
@@ -39,7 +39,7 @@ function run(op: CutRequest['op'], args: readonly unknown[], deflate: Deflate): 
   }
 }
 
-/** One template that fails must not take the others' pictures along. */
+/** If one template fails, the others must still get their pictures. */
 function thumbOrError(id: string): Thumb | { id: string; error: string } {
   try {
     return thumb(id);

@@ -4,10 +4,10 @@ import type { TemplateField } from '../core/catalog.js';
 
 type Value = string | number;
 
-/** Texts up to this long share a row. */
+/** Text fields with at most this many characters share a row. */
 const SHORT = 8;
 
-/** One field of a template. What is typed stays as it is; `change` gets what it means. */
+/** Returns the form field for one field of a template. `change` is called with each valid value. */
 export function fieldFor(
   field: TemplateField,
   value: Value,

@@ -18,7 +18,7 @@ const template = (id: string, name: string): CutTemplate => ({
 const templates = [template('star', 'Star'), template('bell', 'Bell')];
 const files = { dir: '', title: '', sizeText: '100 × 50 mm', warnings: [], dpi: 300 };
 
-/** Answers that come when the test lets them. */
+/** Calls that the test answers later, with `give`. */
 const waiting: { args: unknown[]; give: (answer: object) => void }[] = [];
 const later = (...args: unknown[]) => new Promise((give) => waiting.push({ args, give }));
 const thumbs = vi.fn<(ids: string[]) => object>(() => ({ ok: true, items: [] }));
@@ -67,7 +67,7 @@ beforeEach(async () => {
   await settled();
 });
 
-test('files show with the design that they were made of, and nowhere else', async () => {
+test('files are shown only with the design that they were made from', async () => {
   button('Make my files').click();
   const made = waiting.at(-1)!;
   button('All templates').click();
@@ -83,7 +83,7 @@ test('files show with the design that they were made of, and nowhere else', asyn
   expect(box.textContent).not.toContain('Your files are ready');
 });
 
-test('a failure is also told to who has typed the next name meanwhile', async () => {
+test('a failed export is still reported after the next name was typed', async () => {
   button('Make my files').click();
   const made = waiting.at(-1)!;
   type('#cutlF_name', 'Mia');
@@ -93,7 +93,7 @@ test('a failure is also told to who has typed the next name meanwhile', async ()
   expect(box.textContent).toContain("Your last files weren't made. Your disk is full.");
 });
 
-test('only the newest picture is shown, and a failure keeps the last good one', async () => {
+test('only the newest preview is shown, and stays if the next one fails', async () => {
   type('#cutlF_name', 'Mia');
   await vi.advanceTimersByTimeAsync(260);
   const [first, second] = waiting;
@@ -110,23 +110,22 @@ test('only the newest picture is shown, and a failure keeps the last good one', 
   await vi.advanceTimersByTimeAsync(260);
   waiting.at(-1)!.give({ ok: false, error: 'Other words.' });
   await settled();
-  expect([src(), box.querySelector('.cut-design .bad')!.textContent]).toEqual([
-    expect.stringMatching(/,new$/),
-    'Other words.',
-  ]);
+  expect(src()).toMatch(/,new$/);
+  expect(box.querySelector('.cut-design .bad')!.textContent).toBe('Other words.');
 });
 
-test('a size that is out of range never holds', async () => {
+test("a size that is out of range isn't used", async () => {
   type('#cutlSize', '150.5');
   const size = type('#cutlSize', '20');
   expect(box.textContent).toContain('Your files stay at 150.5 mm until then.');
   expect(box.querySelector<HTMLButtonElement>('#cutlMake')!.disabled).toBe(true);
   size.dispatchEvent(new Event('change', { bubbles: true }));
   size.dispatchEvent(new Event('focusout', { bubbles: true }));
-  expect([size.value, box.querySelector<HTMLButtonElement>('#cutlMake')!.disabled]).toEqual(['150.5', false]);
+  expect(size.value).toBe('150.5');
+  expect(box.querySelector<HTMLButtonElement>('#cutlMake')!.disabled).toBe(false);
 });
 
-test('little pictures come four at a time, also after an answer that failed', async () => {
+test('small pictures are loaded four at a time, even after a failed request', async () => {
   thumbs.mockReset();
   thumbs.mockReturnValueOnce({ ok: false, error: '' }).mockImplementation((ids) => ({
     ok: true,
@@ -137,5 +136,6 @@ test('little pictures come four at a time, also after an answer that failed', as
   pictures.near('t5', false);
   await vi.advanceTimersByTimeAsync(100);
   expect(thumbs.mock.calls).toEqual([[['t0', 't1', 't2', 't3']], [['t4', 't6']]]);
-  expect([pictures.get('t0'), pictures.get('t6')?.dark]).toEqual([undefined, true]);
+  expect(pictures.get('t0')).toBeUndefined();
+  expect(pictures.get('t6')).toMatchObject({ dark: true });
 });

@@ -24,7 +24,7 @@ const USE_SHORT: Record<string, string> = {
 };
 const ALL = 'all';
 
-const find = h('input.input#cutlSearch', {
+const searchField = h('input.input#cutlSearch', {
   type: 'search',
   placeholder: 'Search: ornament, name, wedding...',
   'aria-label': 'Search the cut-file library',
@@ -40,22 +40,22 @@ const layer = dialog({
     'Ready-made cut files for Cricut, Silhouette and laser cutters. Pick one, type your words, make the files.',
   sign: SCISSORS,
   size: 'full',
-  search: find,
+  search: searchField,
   close,
   body: null,
 });
 const body = layer.querySelector('.modal-body')!;
 
-let one: OneTemplate | undefined;
-/** Kept while a template is open: drawing it again then costs nothing. */
-let shelf: Drawn;
+let openTemplate: OneTemplate | undefined;
+/** The grid of templates. It isn't drawn again while a template is open. */
+let grid: Drawn;
 const pictures = new Pictures(render, ST.thumbs);
-let watcher: IntersectionObserver | undefined;
+let observer: IntersectionObserver | undefined;
 
 export async function open(): Promise<void> {
   ST.open = true;
   layer.hidden = false;
-  if (one) one.focus();
+  if (openTemplate) openTemplate.focus();
   if (ST.data) return;
   draw(body, el('p.shelf', el('span.spinner', 'Opening the library...')));
   const answer = await attempt(cut.catalog());
@@ -70,21 +70,25 @@ export async function open(): Promise<void> {
 
 function render(): void {
   if (!ST.data) return;
-  if (!one) shelf = browse(ST.data);
-  draw(body, el('div.beside-list.cut-library', { hidden: one !== undefined }, shelf), one?.view());
-  if (!one) watch();
+  if (!openTemplate) grid = browse(ST.data);
+  draw(
+    body,
+    el('div.beside-list.cut-library', { hidden: openTemplate !== undefined }, grid),
+    openTemplate?.view(),
+  );
+  if (!openTemplate) loadPicturesNearView();
 }
 
-/** Shows a category, or what is searched for, from its top. */
+/** Shows a category or the search results, scrolled to the top. */
 function choose(id: string): void {
   ST.cat = id;
-  ST.q = find.value;
+  ST.q = searchField.value;
   back();
   body.querySelector('.shelf')?.scrollTo(0, 0);
 }
 
 function back(): void {
-  one = undefined;
+  openTemplate = undefined;
   Object.assign(ST, { view: 'grid', t: null, result: null, err: '' });
   render();
 }
@@ -92,35 +96,39 @@ function back(): void {
 function pick(template: CutTemplate): void {
   if (!ST.data) return;
   ST.view = 'detail';
-  one = new OneTemplate(template, ST.data, pictures.get(template.id), { changed: render, back, body });
+  openTemplate = new OneTemplate(template, ST.data, pictures.get(template.id), {
+    changed: render,
+    back,
+    body,
+  });
   render();
-  one.focus();
+  openTemplate.focus();
 }
 
 function browse({ cats, templates, licence }: CutLibrary): Drawn {
-  const words = ST.q.trim();
-  const kinds = [{ id: ALL, label: 'Everything', count: templates.length }, ...cats];
-  const labelOf = (id: string) => kinds.find((kind) => kind.id === id)?.label;
-  const list = words
-    ? search({ templates, cats }, words)
+  const query = ST.q.trim();
+  const categories = [{ id: ALL, label: 'Everything', count: templates.length }, ...cats];
+  const labelOf = (id: string) => categories.find((kind) => kind.id === id)?.label;
+  const list = query
+    ? search({ templates, cats }, query)
     : templates.filter(({ cat }) => ST.cat === ALL || cat === ST.cat);
   return [
     el(
       'div.list-side',
-      sideList('Kinds of cut files', kinds, words ? null : ST.cat, (id) => {
-        find.value = '';
+      sideList('Kinds of cut files', categories, query ? null : ST.cat, (id) => {
+        searchField.value = '';
         choose(id);
       }),
       el('p.hint', licence),
     ),
     el(
       'div.shelf',
-      el('h3', words ? `${list.length} found` : labelOf(ST.cat)),
+      el('h3', query ? `${list.length} found` : labelOf(ST.cat)),
       el(
         'div.cards#cutlGrid',
         { role: 'group', 'aria-label': 'Templates' },
         list.length === 0 &&
-          nothing(`Nothing matches "${words}".`, 'Try another word, like "name", "heart" or "sign".'),
+          nothing(`Nothing matches "${query}".`, 'Try another word, like "name", "heart" or "sign".'),
         list.map((template) => {
           const { id, name, cat, use } = template;
           const picture = pictures.get(id);
@@ -130,7 +138,7 @@ function browse({ cats, templates, licence }: CutLibrary): Drawn {
             look: picture?.dark ? 'dark' : '',
             name,
             title: name,
-            note: words ? `${labelOf(cat)} · ${USE_SHORT[use]}` : USE_SHORT[use],
+            note: query ? `${labelOf(cat)} · ${USE_SHORT[use]}` : USE_SHORT[use],
             onclick: () => pick(template),
           });
         }),
@@ -139,14 +147,14 @@ function browse({ cats, templates, licence }: CutLibrary): Drawn {
   ];
 }
 
-/** Cards without a picture get theirs when they come near the visible part of the grid. */
-function watch(): void {
-  watcher ??= new IntersectionObserver(
+/** Loads the missing picture of a card when the card comes near the visible part of the grid. */
+function loadPicturesNearView(): void {
+  observer ??= new IntersectionObserver(
     (seen) => {
       for (const { target, isIntersecting } of seen)
         pictures.near((target as HTMLElement).dataset.id!, isIntersecting);
     },
     { root: body.querySelector('.shelf'), rootMargin: '300px' },
   );
-  for (const card of body.querySelectorAll('.picture-card:not(:has(img))')) watcher.observe(card);
+  for (const card of body.querySelectorAll('.picture-card:not(:has(img))')) observer.observe(card);
 }

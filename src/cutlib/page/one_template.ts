@@ -12,7 +12,7 @@ import { sizeField } from './size_field.js';
 import { close, ST } from './state.js';
 import '../../studio/page/api.js';
 
-/** How long after the last key the picture is drawn again. */
+/** Time from the last keystroke until the preview is updated. */
 const PAUSE_MS = 260;
 
 interface Around {
@@ -21,37 +21,40 @@ interface Around {
   body: Element;
 }
 
-/** What was made, or why it wasn't, and for which design; without one it shows with any. */
+/**
+ * The result of an export: the files or the error. It is shown only with the design `of`, or with every design if
+ * `of` is missing.
+ */
 type Outcome = { of?: string } & ({ files: MadeFiles } | { error: string });
 
-/** Made here or in an earlier template's view; files only ever show with their own words and size. */
+/** The outcome of the last export, even if that was for another template. */
 let outcome: Outcome | undefined;
 let timer = 0;
-/** The newest picture asked for. */
+/** Number of the newest preview request. Answers to older requests are ignored. */
 let prevN = 0;
 
-/** The design as it is now. */
+/** Identifies the design on screen: the template, its size and the values of its fields. */
 function design(): string {
   return JSON.stringify([ST.t?.id, ST.size, ST.values]);
 }
 
-function tell(): void {
-  const now = !outcome?.of || outcome.of === design() ? outcome : undefined;
-  ST.result = now && 'files' in now ? now.files : null;
-  ST.err = now && 'error' in now ? now.error : '';
+function showOutcome(): void {
+  const shown = !outcome?.of || outcome.of === design() ? outcome : undefined;
+  ST.result = shown && 'files' in shown ? shown.files : null;
+  ST.err = shown && 'error' in shown ? shown.error : '';
 }
 
-/** One template, open: its picture, the customer's words, its size, and the files once they are made. */
+/** The view of one template: the preview, the form for its fields and its size, and the finished files. */
 export class OneTemplate {
-  /** Whether the size box holds one that can be made; the state keeps the last. */
+  /** Whether the typed size is valid. `ST.size` keeps the last valid one. */
   private isSizeGood = true;
-  private drawing = false;
-  private said: { text: string; bad: boolean } | undefined;
+  private isUpdating = false;
+  private message: { text: string; bad: boolean } | undefined;
 
   constructor(
     private readonly template: CutTemplate,
     private readonly library: CutLibrary,
-    /** The template as its card shows it, until the first large picture has come. */
+    /** The preview. Until the first one arrives, the picture from the template's card. */
     private picture: Picture | undefined,
     private readonly around: Around,
   ) {
@@ -61,7 +64,7 @@ export class OneTemplate {
     ST.prev = null;
     ST.prevErr = '';
     prevN++;
-    tell();
+    showOutcome();
     this.refresh(0);
   }
 
@@ -90,9 +93,9 @@ export class OneTemplate {
       'div.cut-design',
       el(
         'div.stage',
-        { class: picture?.dark ? 'dark' : '', 'aria-busy': String(this.drawing) },
+        { class: picture?.dark ? 'dark' : '', 'aria-busy': String(this.isUpdating) },
         picture && el('img', { src: picture.url, alt: `Picture of ${this.template.name}` }),
-        this.drawing && el('span.corner.spinner', 'Updating...'),
+        this.isUpdating && el('span.corner.spinner', 'Updating...'),
       ),
       el(
         'div.row',
@@ -143,12 +146,12 @@ export class OneTemplate {
         ),
       ),
       news(ST.err, 'bad'),
-      done(files && 'Your files are ready', files && this.made(files)),
+      done(files && 'Your files are ready', files && this.madeFiles(files)),
       el('p.hint', library.licence),
     );
   }
 
-  private made({ files, sizeText }: MadeFiles): Drawn {
+  private madeFiles({ files, sizeText }: MadeFiles): Drawn {
     const svg = files[0]!.path;
     return [
       el('p.hint', `${sizeText}. Saved in your Documents › Pelmora › Models folder.`),
@@ -158,15 +161,15 @@ export class OneTemplate {
           fileRow(
             type,
             label,
-            press('Save a copy', () => this.say(plm.t3d.save(path), 'Your copy is saved.'), 'small'),
+            press('Save a copy', () => this.showResult(plm.t3d.save(path), 'Your copy is saved.'), 'small'),
           ),
         ),
       ),
-      press('Show in folder', () => this.say(plm.t3d.open(svg, 'folder')), 'block primary', {
+      press('Show in folder', () => this.showResult(plm.t3d.open(svg, 'folder')), 'block primary', {
         id: 'cutlShow',
       }),
-      news(this.said?.text, this.said?.bad ? 'bad' : 'good'),
-      globalThis.PLM_STUDIO_OPEN && this.prints(svg),
+      news(this.message?.text, this.message?.bad ? 'bad' : 'good'),
+      globalThis.PLM_STUDIO_OPEN && this.printButtons(svg),
       el(
         'p.hint',
         'Cricut: Upload the SVG. Silhouette Studio Basic: open the DXF. Lasers: import the SVG or DXF.',
@@ -174,7 +177,7 @@ export class OneTemplate {
     ];
   }
 
-  private prints(input: string): Drawn {
+  private printButtons(input: string): Drawn {
     const { word, mm, params, stencil } = to3d(this.template, ST.size);
     const open = (recipe: string, fields: typeof params) => () => {
       close();
@@ -188,32 +191,32 @@ export class OneTemplate {
     );
   }
 
-  private async say(answer: Promise<{ ok: boolean; error?: string }>, good = ''): Promise<void> {
+  private async showResult(answer: Promise<{ ok: boolean; error?: string }>, good = ''): Promise<void> {
     const { ok, error } = await attempt(answer);
-    this.said = ok ? { text: good, bad: false } : error ? { text: error, bad: true } : undefined;
+    this.message = ok ? { text: good, bad: false } : error ? { text: error, bad: true } : undefined;
     this.around.changed();
   }
 
   private change(): void {
-    this.said = undefined;
-    tell();
+    this.message = undefined;
+    showOutcome();
     this.refresh(PAUSE_MS);
     this.around.changed();
   }
 
   private refresh(after: number): void {
     clearTimeout(timer);
-    timer = window.setTimeout(() => void this.drawAgain(), after);
+    timer = window.setTimeout(() => void this.updatePreview(), after);
   }
 
-  private async drawAgain(): Promise<void> {
+  private async updatePreview(): Promise<void> {
     if (ST.t !== this.template) return;
-    const n = ++prevN;
-    this.drawing = true;
+    const request = ++prevN;
+    this.isUpdating = true;
     this.around.changed();
     const answer = await attempt(cut.preview(this.template.id, ST.values, ST.size));
-    if (n !== prevN || ST.t !== this.template || ('stale' in answer && answer.stale)) return;
-    this.drawing = false;
+    if (request !== prevN || ST.t !== this.template || ('stale' in answer && answer.stale)) return;
+    this.isUpdating = false;
     if (answer.ok) {
       ST.prev = answer;
       this.picture = { url: svgUrl(answer.svg), dark: answer.dark };
@@ -226,8 +229,8 @@ export class OneTemplate {
     if (ST.busy || !this.isSizeGood) return;
     ST.busy = true;
     outcome = undefined;
-    tell();
-    this.said = undefined;
+    showOutcome();
+    this.message = undefined;
     const of = design();
     this.around.changed();
     const answer = await attempt(cut.export(this.template.id, ST.values, ST.size));
@@ -235,10 +238,10 @@ export class OneTemplate {
     if (answer.ok) outcome = { of, files: answer };
     else {
       const error = answer.error ?? "The files couldn't be made. Try again.";
-      // Whoever has typed the next name meanwhile would take the last files for made.
+      // The owner may have typed the next name already, and would believe that the last files were made.
       outcome = of === design() ? { of, error } : { error: `Your last files weren't made. ${error}` };
     }
-    tell();
+    showOutcome();
     this.around.changed();
     this.around.body.querySelector('.done')?.scrollIntoView({ block: 'nearest' });
   }

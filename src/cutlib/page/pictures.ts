@@ -10,30 +10,33 @@ export interface Picture {
 const AT_ONCE = 4;
 const GATHER_MS = 30;
 
-/** Shown as an image, never as markup: so nothing in it can run. */
+/** Returns a URL for an `img`. Inserted as markup, an SVG could run scripts. */
 export function svgUrl(svg = ''): string {
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
 }
 
-/** The little pictures. Only what is near the visible part of the grid is asked for, a few at a time. */
+/** Loads the small pictures on the cards, a few at a time, and only those near the visible part of the grid. */
 export class Pictures {
   private readonly pending = new Set<string>();
-  private asking = false;
+  private isLoading = false;
   private timer = 0;
 
   constructor(
     private readonly changed: () => void,
-    private readonly held = new Map<string, Thumb>(),
+    private readonly thumbs = new Map<string, Thumb>(),
   ) {}
 
   get(id: string): Picture | undefined {
-    const thumb = this.held.get(id);
+    const thumb = this.thumbs.get(id);
     return thumb && { url: svgUrl(thumb.svg), dark: thumb.dark };
   }
 
-  /** A card that has left the view before its turn came no longer waits. */
+  /**
+   * Called when a card comes near the visible part of the grid or leaves it. A card that has left no longer needs its
+   * picture.
+   */
   near(id: string, isNear: boolean): void {
-    if (!isNear || this.held.has(id)) {
+    if (!isNear || this.thumbs.has(id)) {
       this.pending.delete(id);
       return;
     }
@@ -43,16 +46,16 @@ export class Pictures {
   }
 
   private async flush(): Promise<void> {
-    if (this.asking) return;
-    this.asking = true;
+    if (this.isLoading) return;
+    this.isLoading = true;
     while (this.pending.size > 0) {
       const ids = [...this.pending].slice(0, AT_ONCE);
       for (const id of ids) this.pending.delete(id);
       const answer = await attempt(cut.thumbs(ids));
       if (!answer.ok) continue;
-      for (const thumb of answer.items) this.held.set(thumb.id, thumb);
+      for (const thumb of answer.items) this.thumbs.set(thumb.id, thumb);
       this.changed();
     }
-    this.asking = false;
+    this.isLoading = false;
   }
 }

@@ -3,12 +3,12 @@ import { numberIn } from '../../base/page/kit/form.js';
 import { MM_PER_INCH } from '../core/cut2d/format.js';
 import type { CutTemplate } from '../core/catalog.js';
 
-/** Two decimals at most: 100 mm are 3.94, 254 mm are 10. */
+/** At most two decimals: 100 mm is "3.94", 254 mm is "10". */
 const inch = (mm: number): string => String(Number((mm / MM_PER_INCH).toFixed(2)));
 
 /**
- * The length of the longest side. `change` gets it while it is good, and null while it isn't; the last good one holds until
- * then, and comes back into a box that is left.
+ * Returns the field for the length of the longest side. `change` is called with the typed size, or with null if that
+ * is invalid. `size` is the last valid one, which returns to the field when the owner leaves it.
  */
 export function sizeField(
   { min, max }: CutTemplate,

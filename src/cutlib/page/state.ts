@@ -1,7 +1,7 @@
 import type { CutPreview, CutTemplate, Thumb, Values } from '../core/catalog.js';
 import type { CutLibrary, MadeFiles } from '../core/channels.js';
 
-/** What the dialog shows. It stays as it is while the dialog is closed. */
+/** The dialog's state. It is kept while the dialog is closed. */
 export const ST = {
   open: false,
   /** The chosen category, or `all`. */
@@ -11,17 +11,17 @@ export const ST = {
   data: null as CutLibrary | null,
   thumbs: new Map<string, Thumb>(),
   view: 'grid' as 'grid' | 'detail',
-  /** The open template, and what the customer wants on it. */
+  /** The open template and the values of its fields. */
   t: null as CutTemplate | null,
   values: {} as Values,
   /** The longest side in mm. */
   size: 0,
-  /** The last good picture, and why there is no newer one. */
+  /** The last preview, and the error if a newer one failed. */
   prev: null as CutPreview | null,
   prevErr: '',
-  /** Files are being made. */
+  /** Whether files are being made. */
   busy: false,
-  /** The files of the design as it is now, or why there are none. */
+  /** The files of the design on screen, or the error if they couldn't be made. */
   result: null as MadeFiles | null,
   err: '',
 };

@@ -6,7 +6,7 @@ import { download, DownloadError, length } from '../../base/back/download.js';
 import type { AiPackFile } from './allow_list.js';
 import { plainError, type Flags } from './errors.js';
 
-/** Brings the allow-list's files onto the disk, each checked by its size and SHA-256. */
+/** Downloads files of the allow-list, and checks the size and SHA-256 of each. */
 
 const MOST_ATTEMPTS = 40;
 const MIN_FREE = 300_000_000;
@@ -14,29 +14,32 @@ const MB = 1_000_000;
 
 interface FetchOptions {
   signal: AbortSignal;
-  /** The owner's words for what is fetched. */
+  /** What messages to the owner call the download, for example "the photo AI model". */
   what?: string;
-  /** The base wait before another try. */
+  /** The wait before a retry, in milliseconds. It grows with each attempt. */
   retryMs?: number;
 }
 
-const marker = (path: string) => `${path}.ok`;
+const checkedMark = (path: string) => `${path}.ok`;
 
-/** Whether the file is there and was found right: large files are read once, after their download. */
+/**
+ * Whether the file is there and was checked. The check reads the whole file, so it only happens after the download. A
+ * file ending in ".ok" records that it passed.
+ */
 export function isInstalled(file: AiPackFile, path: string): boolean {
   try {
     return (
       file.size !== null &&
       file.sha256 !== null &&
       statSync(path).size === file.size &&
-      readFileSync(marker(path), 'utf8').trim() === file.sha256
+      readFileSync(checkedMark(path), 'utf8').trim() === file.sha256
     );
   } catch {
     return false;
   }
 }
 
-/** Downloads one file; a part that an earlier try left is gone on with. */
+/** Downloads one file. Continues where an earlier download stopped. */
 export async function downloadFile(
   { urls, size, sha256 }: AiPackFile,
   path: string,
@@ -89,7 +92,7 @@ export interface Progress {
   total: number;
 }
 
-/** Makes sure that a pack's files are in the folder. */
+/** Downloads the files that the folder doesn't have yet. */
 export async function ensureFiles(
   files: readonly AiPackFile[],
   folder: string,
@@ -114,7 +117,7 @@ export async function ensureFiles(
       ...options,
       onBytes: (have) => onProgress({ have: done + have, total }),
     });
-    writeFileSync(marker(path), file.sha256!);
+    writeFileSync(checkedMark(path), file.sha256!);
     done += file.size!;
     onProgress({ have: done, total });
   }

@@ -9,7 +9,7 @@ const changed = (change: (packs: Changed) => void, more = {}) => {
 };
 
 describe('the allow-list', () => {
-  it('is sound as shipped and offers only what can be checked', () => {
+  it('has no problems as shipped, and offers only packs that can be checked', () => {
     expect(checkManifest(readAllowList())).toEqual([]);
     const list = new AllowList(readAllowList());
     expect(list.availableIds()).toEqual(['ort-cpu', 'ort-gpu', 'u2netp', 'birefnet-lite']);
@@ -43,7 +43,7 @@ describe('the allow-list', () => {
     expect(new AllowList(list).availableIds()).toEqual(['ort-cpu', 'ort-gpu', 'birefnet-lite']);
   });
 
-  it("adds the owner's own mirror, but only a pinned one", () => {
+  it('adds links to the mirror at `ownerBase`, but only if it is pinned', () => {
     const mirror = 'https://github.com/me/models/releases/download/v1/';
     const urls = (ownerBase: string) =>
       new AllowList(changed(() => {}, { ownerBase })).pack('u2netp')!.files[0]!.urls;

@@ -3,14 +3,17 @@ import { SITE } from '../../base/core/maker.js';
 import { isRecord } from '../../base/core/result.js';
 import type { ModelIo } from '../core/jobs.js';
 
-/** What the photo AI may download: nothing that isn't in this list, with its exact size and SHA-256, ever is. */
+/**
+ * The only files that the photo AI may download. Each one is pinned: the list has its exact size and SHA-256, so a
+ * file that was changed on its server is never used.
+ */
 
 export interface AiPackFile {
   name: string;
-  /** Null while the file isn't pinned. */
+  /** Null if the file isn't pinned yet. It can't be downloaded then. */
   size: number | null;
   sha256: string | null;
-  /** Its name at the owner's own mirror. */
+  /** The file's name on the mirror at `ownerBase`. */
   owner?: string;
   urls: string[];
 }
@@ -22,7 +25,7 @@ export interface AiPack {
   licence: string;
   licenceUrl: string;
   source: string;
-  /** The module that starts a runtime. */
+  /** The module to import. Only runtimes have one. */
   entry?: string;
   io?: ModelIo;
   files: AiPackFile[];
@@ -41,7 +44,7 @@ const NPM = ['cdn.jsdelivr.net', 'unpkg.com'];
 const HUGGING_FACE = 'huggingface.co';
 const GITHUB = 'github.com';
 const ALLOWED_HOSTS = [...NPM, HUGGING_FACE, GITHUB];
-/** Models that look free and aren't. */
+/** Models that seem to be free, but have a license that doesn't allow their use here. */
 const NOT_FREE = /bria|rmbg-?(1\.4|2)|robustvideomatting|upscayl|ultrasharp/i;
 const NAME_RE = /^[a-z0-9][a-z0-9._-]{0,80}$/i;
 const SHA256 = /^[0-9a-f]{64}$/;
@@ -97,7 +100,7 @@ function packProblems(id: string, pack: unknown): string[] {
   return [...found, ...files.flatMap(fileProblems)];
 }
 
-/** Everything that is wrong with an allow-list, a line each. */
+/** Returns the problems of an allow-list, one line each. */
 export function checkManifest(list: unknown): string[] {
   if (!isRecord(list) || !isRecord(list.packs)) return ['no packs'];
   const base =
@@ -115,15 +118,15 @@ export function checkManifest(list: unknown): string[] {
 export class AllowList {
   private readonly packs: ReadonlyMap<string, AiPack>;
 
-  /** `anyLink` is for tests, which bring a server of their own. */
+  /** `anyLink` also accepts links to other servers. Tests and developers use it. */
   constructor(list: unknown, { anyLink = false } = {}) {
     const packs = isRecord(list) && isRecord(list.packs) ? list.packs : {};
     const base = isRecord(list) && ownerBaseOk(list.ownerBase) ? String(list.ownerBase) : '';
-    const sound = Object.entries(packs).filter(
+    const valid = Object.entries(packs).filter(
       ([id, pack]) => anyLink || packProblems(id, pack).length === 0,
     );
     this.packs = new Map(
-      (sound as [string, AiPack][]).map(([id, pack]) => {
+      (valid as [string, AiPack][]).map(([id, pack]) => {
         const files = pack.files.map((file) => ({
           ...file,
           urls: [...file.urls, ...(base && file.owner ? [base + file.owner] : [])],
@@ -137,7 +140,7 @@ export class AllowList {
     return this.packs.get(id) ?? null;
   }
 
-  /** Whether every file of the pack can be had and checked. */
+  /** Whether all files of the pack can be downloaded and checked. */
   pinned(id: string): boolean {
     const files = this.pack(id)?.files ?? [];
     return (

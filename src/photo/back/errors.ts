@@ -1,13 +1,13 @@
 import { PlainError } from '../../base/core/plain_error.js';
 
-/** What happened, beside the sentence for the owner: callers look at these, never at the words. */
+/** What went wrong, for the code that handles the error. The error's message is only for the owner. */
 export interface Flags {
   notPinned?: true;
   noSpace?: true;
   offline?: true;
   fatal?: true;
   damaged?: true;
-  /** It may lie with the photo or with the page's start, so it says nothing of the model yet. */
+  /** The model may not be to blame: the photo may be unsuitable, or the hidden page didn't start. */
   blameless?: true;
   /** The photo has no product in it. */
   empty?: true;

@@ -6,14 +6,14 @@ import { make } from './makers.js';
 import type { PhotoAi } from './photo_ai.js';
 import { readInput } from './pictures.js';
 
-/** Photos for other features, of a picture that lies on the disk already. */
+/** Makes product photos and enlarged photos for other features, from a picture on the disk. */
 
 export interface PhotoOptions {
-  /** Gets a new folder for the photo; without it the photo gets a new model folder. */
+  /** The photo gets a new folder inside this one. If missing, it gets a new model folder. */
   outDir?: string;
   signal?: AbortSignal;
   allowDownload?: boolean;
-  /** Hears what the owner should be told beside the photo. */
+  /** Called with a message that the owner should see beside the photo. */
   onNotice?: (notice: string) => void;
   /** The makers' form values: `background`, `size`, `quality` and so on. */
   [value: string]: unknown;
@@ -21,7 +21,7 @@ export interface PhotoOptions {
 
 const MOST_FOLDERS = 50;
 
-/** "Product photo 2026-05-01 143005": never a folder that was there before. */
+/** Makes a new folder, for example "Product photo 2026-05-01 143005". */
 function newFolder(outDir: string, title: string, now = new Date()): string {
   const two = (n: number) => String(n).padStart(2, '0');
   const day = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('-');
@@ -39,7 +39,6 @@ function newFolder(outDir: string, title: string, now = new Date()): string {
   throw plainError("Couldn't make a folder for the photo. Try again.");
 }
 
-/** The folder that a photo goes into. */
 function apiOut(outDir: string | undefined, title: string, jobDir: (title: string) => string): string {
   if (outDir !== undefined) return newFolder(outDir, title);
   const dir = jobDir(title);
@@ -54,7 +53,7 @@ async function photo(
   picture: string,
   { outDir, signal, allowDownload, onNotice, ...values }: PhotoOptions,
 ): Promise<string> {
-  // Before any folder is made.
+  // Throws if the picture can't be used, before any folder is made.
   await readInput(picture);
   const title = task === 'cutout' ? 'Product photo' : 'Enlarged photo';
   const dir = apiOut(outDir, title, jobDir);
@@ -77,7 +76,7 @@ async function photo(
     try {
       rmdirSync(dir);
     } catch {
-      // Something was made: it stays.
+      // The folder isn't empty, so it is kept.
     }
     throw error;
   } finally {

@@ -27,7 +27,7 @@ it.each<[string, string | undefined]>([
   expect(resolveUrl(`https://elsewhere.test${path}`, ORIGIN, files)).toBeUndefined();
 });
 
-it('answers anything but a GET with nothing', async () => {
+it('answers only GET requests', async () => {
   const { ai, pages } = page(() => ({ cores: 4 }));
   await ai.call(probe);
   const { serve } = pages[0]!.options;
@@ -39,7 +39,7 @@ it('answers anything but a GET with nothing', async () => {
   ai.close();
 });
 
-it('Stop ends one job at once; the ones behind it are done in a new page', async () => {
+it('a stopped job ends at once, and the jobs behind it run in a new page', async () => {
   const { ai, pages, jobs } = page((job) => (job.id === 1 ? undefined : { cores: job.id }));
   const handle = new AbortController();
   const first = ai.call(probe, { signal: handle.signal });
@@ -60,7 +60,7 @@ it('Stop ends one job at once; the ones behind it are done in a new page', async
   ai.close();
 });
 
-it('a job that tells its progress is alive, and so are those that wait for it', async () => {
+it('a job times out only without progress, and a job that waits for its turn never does', async () => {
   const { ai } = page((job, say) => {
     if (job.id > 1) return { cores: 2 };
     for (let i = 1; i <= 6; i++) setTimeout(() => say(`part ${i}`), i * 60);
@@ -85,7 +85,7 @@ it('a job that tells its progress is alive, and so are those that wait for it', 
 it.each([
   ['memory', /ran out of memory/],
   ['crashed', /stopped unexpectedly/],
-] as const)('a page that ends by itself fails its job: %s', async (why, message) => {
+] as const)('a job fails if its page crashes: %s', async (why, message) => {
   const { ai, pages, jobs } = page();
   const job = ai.call(probe);
   await expect.poll(() => jobs.length).toBe(1);
@@ -94,14 +94,14 @@ it.each([
   ai.close();
 });
 
-it('gives the next job a new page after a failure, which may have spent the graphics card for this one', async () => {
+it('gives the next job a new page after a failure, because the old one may have lost the graphics card', async () => {
   const { ai, pages } = page(() => (pages.length > 1 ? { cores: 2 } : { ok: false, error: 'Device lost' }));
   await expect(ai.call(probe)).rejects.toThrow('Device lost');
   expect(await ai.call(probe)).toMatchObject({ cores: 2 });
   ai.close();
 });
 
-it('listens to its own page only, and closing ends everything', async () => {
+it('accepts messages only from its own page, and closing it stops all jobs', async () => {
   const { ai, jobs, tell } = page();
   const running = ai.call(probe);
   const waiting = ai.call(probe);

@@ -17,7 +17,10 @@ import {
 import { plainError, type Flags } from './errors.js';
 import type { Packs } from './packs.js';
 
-/** The photo AI runs in a hidden page of its own, which reaches neither the network nor any file but those served here. */
+/**
+ * Runs the photo AI in a hidden page. That page has no access to the network, and can read only the files served
+ * here.
+ */
 
 const START_MS = 60_000;
 const IDLE_MS = 600_000;
@@ -36,8 +39,8 @@ const TYPES: Record<string, string> = {
   '.mjs': SCRIPT,
   '.wasm': 'application/wasm',
 };
-/** The first two let the page use threads. */
-const HEAD = {
+/** The first two headers allow the page to use threads. */
+const HEADERS = {
   'cross-origin-opener-policy': 'same-origin',
   'cross-origin-embedder-policy': 'require-corp',
   'cross-origin-resource-policy': 'same-origin',
@@ -47,7 +50,7 @@ const HEAD = {
 
 const appFile = (name: string) => fileURLToPath(new URL(`../page/${name}`, import.meta.url));
 
-/** The file behind an address of the page's own scheme. */
+/** Returns the file for a URL that the hidden page requests, or undefined if it may not read that. */
 export function resolveUrl(
   address: string,
   origin: string,
@@ -70,16 +73,15 @@ export function resolveUrl(
 interface CallOptions {
   signal?: AbortSignal;
   onProgress?: (text: string) => void;
-  /** Without progress for so long the job counts as stuck. */
+  /** After this time without progress, the job counts as stuck. */
   idleMs?: number;
 }
 
-/** The one job that the page works on. */
 interface Running {
   id: number;
   done(answer: AiDone & { ok: true }): void;
   fail(error: Error): void;
-  alive(): void;
+  restartTimeout(): void;
   onProgress?: (text: string) => void;
 }
 
@@ -87,10 +89,10 @@ type Answer<W extends AiWork> = W extends { op: 'probe' } ? Probed : Made;
 
 export class HiddenPage {
   private page: HostPage | undefined;
-  /** Ends the wait for the page's start, with the reason when it failed. */
+  /** Called when the page has started, or with the reason why it didn't. */
   private started: ((failure?: Error) => void) | undefined;
   private running: Running | undefined;
-  /** Jobs wait here for their turn: whichever is stopped, the others are untouched. */
+  /** Jobs that wait for their turn. Stopping one doesn't affect the others. */
   private readonly waiting: { go(): void; fail(error: Error): void }[] = [];
   private busy = false;
   private jobs = 0;
@@ -102,17 +104,17 @@ export class HiddenPage {
     private readonly packs: Pick<Packs, 'find'>,
     private readonly bridge = fileURLToPath(new URL('../../photo_bridge.js', import.meta.url)),
   ) {
-    const hear = (channel: string, f: (data: unknown) => void) =>
+    const listen = (channel: string, f: (data: unknown) => void) =>
       host.on(channel, ({ url, main }: Caller, data) => {
         if (main && url.startsWith(`${origin}/`)) f(data);
       });
-    hear(AI_READY, () => this.started?.());
-    hear(AI_PROGRESS, (data) => {
+    listen(AI_READY, () => this.started?.());
+    listen(AI_PROGRESS, (data) => {
       if (!isRecord(data) || data.id !== this.running?.id) return;
-      this.running?.alive();
+      this.running?.restartTimeout();
       this.running?.onProgress?.(String(data.text).slice(0, 200));
     });
-    hear(AI_DONE, (data) => {
+    listen(AI_DONE, (data) => {
       const job = this.running;
       if (!job || !isRecord(data) || data.id !== job.id) return;
       const answer = data as unknown as AiDone;
@@ -128,17 +130,17 @@ export class HiddenPage {
     });
   }
 
-  /** Runs one job; those asked for meanwhile follow in their order. */
+  /** Runs a job. Jobs run one at a time, in the order of their calls. */
   async call<W extends AiWork>(work: W, options: CallOptions = {}): Promise<Answer<W>> {
     const { signal } = options;
-    await this.turn(signal);
+    await this.waitForTurn(signal);
     clearTimeout(this.closing);
     try {
       await this.open(signal);
       return (await this.run(work, options)) as unknown as Answer<W>;
     } catch (error) {
-      // The page's memory or its graphics card may be spent: the next job gets a new page. Not so when the page merely
-      // found no product in the photo.
+      // Close the page, because it may have run out of memory or lost the graphics card. The next job gets a new one.
+      // If the page only found no product in the photo, it is kept.
       if (!(error as Flags).empty) this.closeWorker();
       throw signal?.aborted ? stopError() : error;
     } finally {
@@ -151,7 +153,7 @@ export class HiddenPage {
     }
   }
 
-  private async turn(signal?: AbortSignal): Promise<void> {
+  private async waitForTurn(signal?: AbortSignal): Promise<void> {
     if (signal?.aborted) throw stopError();
     if (!this.busy) {
       this.busy = true;
@@ -188,8 +190,8 @@ export class HiddenPage {
       bridge: this.bridge,
       serve: (method, url) => {
         const found = method === 'GET' ? resolveUrl(url, this.origin, this.packs) : undefined;
-        if (!found) return { status: 404, headers: HEAD };
-        return { status: 200, headers: { ...HEAD, 'content-type': found.type }, file: found.file };
+        if (!found) return { status: 404, headers: HEADERS };
+        return { status: 200, headers: { ...HEADERS, 'content-type': found.type }, file: found.file };
       },
     });
     this.page = page;
@@ -208,10 +210,10 @@ export class HiddenPage {
   private run(work: AiWork, { signal, onProgress, idleMs = IDLE_MS }: CallOptions): Promise<AiDone> {
     const id = ++this.jobs;
     return new Promise<AiDone>((done, fail) => {
-      // A model in the middle of its work can only be ended with the whole page.
+      // A running model can only be stopped by closing the whole page.
       const stop = () => this.closeWorker(stopError());
       let idle: NodeJS.Timeout | undefined;
-      const alive = () => {
+      const restartTimeout = () => {
         clearTimeout(idle);
         idle = workLimit(() => this.closeWorker(plainError(TOO_LONG)), idleMs);
       };
@@ -223,7 +225,7 @@ export class HiddenPage {
       this.running = {
         id,
         onProgress,
-        alive,
+        restartTimeout,
         done(answer) {
           end();
           done(answer);
@@ -233,14 +235,14 @@ export class HiddenPage {
           fail(error);
         },
       };
-      alive();
+      restartTimeout();
       if (signal?.aborted) return stop();
       signal?.addEventListener('abort', stop);
       this.page!.send(AI_JOB, { ...work, id });
     });
   }
 
-  /** Throws the page away; the job in it ends with the reason. */
+  /** Closes the page. Its job fails with the given reason. */
   private closeWorker(reason: Error = stopError()): void {
     const { page } = this;
     this.page = undefined;
@@ -249,7 +251,7 @@ export class HiddenPage {
     if (page && !page.destroyed) page.destroy();
   }
 
-  /** Ends everything, the waiting jobs too. */
+  /** Closes the page and stops all jobs, including those that wait. */
   close(): void {
     clearTimeout(this.closing);
     for (const job of this.waiting.splice(0)) job.fail(stopError());

@@ -22,14 +22,14 @@ export interface PhotoBatch {
 interface MakerDeps {
   aiDownload?: boolean;
   batch?: PhotoBatch | null;
-  /** For callers that show no summary: hears that the fast model took over. */
+  /** Called with a message for the owner if the fast model took over. For callers that don't show the summary. */
   onNotice?: (notice: string) => void;
 }
 
 type Values = Record<string, unknown>;
 
 const NOTHING = 'Nothing was made. Try again.';
-/** Etsy's limit for a quick listing photo. */
+/** In bytes. Etsy handles photos best up to this size. */
 const SMALL_FILE = 1000 * 1024;
 const SOFT_UNDER = 1000;
 const SHOWN = 12;
@@ -51,10 +51,11 @@ const counted = (n: number, one: string) => `${n} ${one}${n === 1 ? '' : 's'}`;
 function cutoutOptions(values: Values): CutoutOptions {
   const { background, color, shadow, size, margin } = values;
   return {
-    background: BACKGROUNDS.find((one) => one === background) ?? 'white',
+    background: BACKGROUNDS.find((option) => option === background) ?? 'white',
     color: /^#[0-9a-f]{6}$/i.test(String(color)) ? String(color) : '#f3efe8',
     shadow: shadow !== false,
-    preset: (Object.keys(PRESETS) as (keyof typeof PRESETS)[]).find((one) => one === size) ?? 'etsy_square',
+    preset:
+      (Object.keys(PRESETS) as (keyof typeof PRESETS)[]).find((option) => option === size) ?? 'etsy_square',
     margin: clamp(Number(margin) || 0, 0, 40),
   };
 }
@@ -68,7 +69,7 @@ function jobFor(job: StudioJob, { aiDownload }: MakerDeps): AiJobContext {
   return { say: (text) => job.say(text), signal: job.handle.signal, mayDownload: aiDownload === true };
 }
 
-/** The photo makers' work for a Studio run. */
+/** Makes the files when a photo maker runs in the Studio. */
 export async function make(
   ai: PhotoAi,
   maker: { ai?: string },
@@ -82,10 +83,10 @@ export async function make(
   const choice = await ai.choose(task, wanted(values));
   await ai.prepare(task, choice, work);
   if (job.stopped) throw stopError();
-  if (task === 'enlarge') return enlarged(ai, choice, values, dir, work);
+  if (task === 'enlarge') return makeEnlarged(ai, choice, values, dir, work);
   const made = deps.batch
-    ? await folderOf(ai, choice, values, deps.batch, dir, work)
-    : await listing(ai, choice, values, dir, work);
+    ? await makeFromFolder(ai, choice, values, deps.batch, dir, work)
+    : await makeListing(ai, choice, values, dir, work);
   if (choice.notice) deps.onNotice?.(choice.notice);
   return made;
 }
@@ -102,7 +103,7 @@ async function save(dir: string, name: string, data: Uint8Array): Promise<string
 const madeHere = (ai: PhotoAi, choice: PhotoChoice, ms: number) =>
   sysText`Made on this PC with ${ai.label(choice.model!)}${ms ? `, in ${timeOf(ms)}` : ''}.${elsewhere().isOn() ? '' : ' Nothing was uploaded.'}`;
 
-async function enlarged(
+async function makeEnlarged(
   ai: PhotoAi,
   choice: PhotoChoice,
   values: Values,
@@ -110,7 +111,7 @@ async function enlarged(
   job: AiJobContext,
 ): Promise<RecipeReply> {
   const { buf, w, h } = await readInput(String(values.image));
-  // Form values are texts.
+  // Values from the form are strings.
   const scale = Number(values.scale) === 2 ? 2 : 4;
   const made = await ai.enlarge(buf, choice, scale, job);
   const bigger = fileOf(made, 'enlarged.png');
@@ -140,15 +141,15 @@ async function enlarged(
   };
 }
 
-/** The listing photo and the cut-out of an answer. */
-function pairOf(made: Made) {
+/** Returns the listing photo and the cut-out among the files that the photo AI has made. */
+function photoAndCutout(made: Made) {
   const photo = fileOf(made, 'listing.png', 'listing.jpg');
-  const alone = fileOf(made, 'cutout.png');
-  if (!photo || !alone) throw plainError(NOTHING);
-  return { photo, alone, type: extname(photo.name).slice(1) };
+  const cutout = fileOf(made, 'cutout.png');
+  if (!photo || !cutout) throw plainError(NOTHING);
+  return { photo, cutout, type: extname(photo.name).slice(1) };
 }
 
-async function listing(
+async function makeListing(
   ai: PhotoAi,
   choice: PhotoChoice,
   values: Values,
@@ -158,18 +159,18 @@ async function listing(
   const { buf, w, h } = await readInput(String(values.image));
   const opts = cutoutOptions(values);
   const made = await ai.cutout(buf, choice, opts, job);
-  const { photo, alone, type } = pairOf(made);
+  const { photo, cutout, type } = photoAndCutout(made);
   const [ow, oh] = made.stats.out ?? [0, 0];
   const path = await save(dir, `listing-${ow}x${oh}.${type}`, photo.data);
-  const cutout = await save(dir, 'cutout.png', alone.data);
+  const cutoutPath = await save(dir, 'cutout.png', cutout.data);
   const preview = await save(dir, 'preview.png', (fileOf(made, 'preview.png') ?? photo).data);
 
   const preset = PRESETS[opts.preset];
   const bytes = photo.data.length;
   const shadow = opts.shadow && opts.background !== 'transparent' ? ' with a soft shadow' : '';
-  const light = type === 'jpg' && bytes <= SMALL_FILE ? ", under Etsy's 1 MB" : '';
+  const underLimit = type === 'jpg' && bytes <= SMALL_FILE ? ", under Etsy's 1 MB" : '';
   const summary = [
-    `${preset ? preset.label : `${ow} × ${oh}`} px listing photo on ${BG_WORDS[opts.background]}${shadow} (${sizeOf(bytes)}${light}).`,
+    `${preset ? preset.label : `${ow} × ${oh}`} px listing photo on ${BG_WORDS[opts.background]}${shadow} (${sizeOf(bytes)}${underLimit}).`,
     '- Plus a see-through PNG of just your product, for mockups and your own designs.',
     `- ${madeHere(ai, choice, made.stats.ms)}`,
   ];
@@ -193,13 +194,16 @@ async function listing(
     stats: { ...made.stats, model: choice.model },
     files: [
       { path, label: `Listing photo (${ow} × ${oh} px)`, type },
-      { path: cutout, label: 'See-through cut-out', type: 'png' },
+      { path: cutoutPath, label: 'See-through cut-out', type: 'png' },
       { path: preview, label: 'Preview', type: 'png' },
     ],
   };
 }
 
-/** File names for the photos of one run; no two are the same, also where capitals don't count. */
+/**
+ * Returns a function that names the photos of one run. It never returns names that differ only in capital letters,
+ * because they would be the same file on Windows and Macs.
+ */
 function namer(): (file: string) => string {
   const used = new Set<string>();
   return (file) => {
@@ -215,7 +219,7 @@ function namer(): (file: string) => string {
   };
 }
 
-async function folderOf(
+async function makeFromFolder(
   ai: PhotoAi,
   choice: PhotoChoice,
   values: Values,
@@ -231,7 +235,7 @@ async function folderOf(
   const files: RecipeFile[] = [];
   let preview: string | undefined;
   let ms = 0;
-  let cut = '';
+  let notMade = '';
   for (const [i, path] of batch.files.entries()) {
     const file = basename(path);
     job.say(`Photo ${i + 1} of ${total}: ${file.slice(0, 40)}`);
@@ -242,16 +246,16 @@ async function folderOf(
     }
     try {
       const made = await ai.cutout(input.buf, choice, opts, { ...job, say: () => {} });
-      // Not before there is something for it: a run that makes nothing leaves no folder.
+      // Created only now, so that a run without results leaves no empty folder.
       mkdirSync(photos, { recursive: true });
-      const { photo, alone, type } = pairOf(made);
+      const { photo, cutout, type } = photoAndCutout(made);
       const name = nameFor(file);
       files.push({
         path: await save(photos, `${name} listing.${type}`, photo.data),
         label: name.slice(0, 60),
         type,
       });
-      await save(photos, `${name} cutout.png`, alone.data);
+      await save(photos, `${name} cutout.png`, cutout.data);
       preview ??= await save(dir, 'preview.png', (fileOf(made, 'preview.png') ?? photo).data);
       ms += made.stats.ms;
     } catch (error) {
@@ -260,9 +264,9 @@ async function folderOf(
         continue;
       }
       const why = wasStopped(error) ? 'You stopped it.' : fsPlain(error);
-      // A hundred photos may have taken an hour.
+      // Keep the finished photos: a hundred of them may have taken an hour.
       if (!why || files.length === 0) throw error;
-      cut = `- Not made: ${counted(total - files.length - failed.length, 'more picture')}. ${why}`;
+      notMade = `- Not made: ${counted(total - files.length - failed.length, 'more picture')}. ${why}`;
       break;
     }
   }
@@ -281,7 +285,7 @@ async function folderOf(
   const summary = [
     `Made ${title} from "${batch.name}" on ${BG_WORDS[opts.background]}${size}, and a see-through cut-out of each.`,
     ...(failed.length > 0 ? [`- ${counted(failed.length, 'picture')} couldn't be used: ${names}`] : []),
-    ...(cut ? [cut] : []),
+    ...(notMade ? [notMade] : []),
     sysText`- They're all in the "photos" folder (Show files). Made on this PC with ${ai.label(choice.model!)}${each}.`,
     ...(choice.notice ? [`- ${choice.notice}`] : []),
   ];
@@ -296,10 +300,13 @@ async function folderOf(
   };
 }
 
-/** From this side on a picture is traced as it is. */
+/** Pictures whose longer side has at least this many pixels are traced as they are. */
 const LARGE_ENOUGH = 1600;
 
-/** Sharpens a small picture before Image to SVG traces it; answers its path, or nothing when there is no need or no way. */
+/**
+ * Enlarges and sharpens a small picture before Image to SVG traces it. Returns the new file's path, or undefined if
+ * the picture is large enough or there is no model for it.
+ */
 export async function preclean(
   ai: PhotoAi,
   picture: string,

@@ -27,23 +27,23 @@ function packs(files: AiPackFile[], root = tempDir()) {
   return { packs: made, root, folder };
 }
 
-describe('the photo AI downloads', () => {
-  it('only what is missing, telling how far it is, and then serves it', async () => {
+describe('the downloads of the photo AI', () => {
+  it('only missing files are downloaded, and the page can then read them', async () => {
     const { packs: all, folder } = packs([
       server.add('a.onnx', model),
       server.add('b.bin', Buffer.from('b')),
     ]);
-    const told: number[] = [];
-    await all.setup(['small'], { signal, onProgress: ({ have, total }) => told.push(have / total) });
-    expect(told.at(-1)).toBe(1);
-    expect(told).toEqual(told.toSorted((a, b) => a - b));
+    const progress: number[] = [];
+    await all.setup(['small'], { signal, onProgress: ({ have, total }) => progress.push(have / total) });
+    expect(progress.at(-1)).toBe(1);
+    expect(progress).toEqual(progress.toSorted((a, b) => a - b));
     expect(all.installed('small')).toBe(true);
     expect(all.find(`small-${folder.slice(-8)}`, 'a.onnx')).toBe(join(folder, 'a.onnx'));
     await all.setup(['small'], { signal });
     expect(server.asked).toEqual(['a.onnx', 'b.bin']);
   });
 
-  it('goes on with the part that a stopped download left', async () => {
+  it('a stopped download continues where it ended', async () => {
     const { packs: all, folder } = packs([server.add('a.onnx', model)]);
     mkdirSync(folder);
     writeFileSync(join(folder, 'a.onnx.part'), model.subarray(0, 100_000));
@@ -52,14 +52,14 @@ describe('the photo AI downloads', () => {
     expect(readFileSync(join(folder, 'a.onnx'))).toEqual(model);
   });
 
-  it('refuses a file whose SHA-256 differs, and keeps nothing of it', async () => {
+  it('a file with the wrong SHA-256 is deleted', async () => {
     const file = server.add('a.onnx', model);
     const { packs: all, folder } = packs([{ ...file, sha256: 'a'.repeat(64) }]);
     await expect(all.setup(['small'], { signal })).rejects.toMatchObject({ damaged: true, plain: true });
     expect(readdirSync(folder)).toEqual([]);
   });
 
-  it('asks again when it asked too often, instead of throwing the part away', async () => {
+  it('a server that has refused because of too many requests is asked again', async () => {
     let times = 0;
     const busy: Answer = (request, answer, body) =>
       times++
@@ -72,13 +72,13 @@ describe('the photo AI downloads', () => {
   it.each([
     [403, { fatal: true, message: expect.stringMatching(/refused \(error 403\).*VPN/) }],
     [200, { fatal: true, message: expect.stringMatching(/a different file than this version expects/) }],
-  ])('says why no server has the file: %s', async (status, error) => {
+  ])('the error says why no server delivers the file: %s', async (status, error) => {
     const answer: Answer = (_request, reply) => reply.writeHead(status, { 'content-length': 2 }).end('no');
     const { packs: all } = packs([server.add('a.onnx', model, answer)]);
     await expect(all.setup(['small'], { signal })).rejects.toMatchObject(error);
   });
 
-  it('stops at once and leaves the next one in the queue alone', async () => {
+  it('a stopped download ends at once, and the next one in the queue still runs', async () => {
     const handle = new AbortController();
     const slow: Answer = (_request, answer, body) => {
       answer.writeHead(200, { 'content-length': body.length }).write(body.subarray(0, 1000));
@@ -94,33 +94,33 @@ describe('the photo AI downloads', () => {
     expect(all.installed('small')).toBe(true);
   });
 
-  it('stops at once also while it waits for another download', async () => {
-    const [one, two] = [new AbortController(), new AbortController()];
+  it('a download that waits for another one can be stopped at once', async () => {
+    const [firstStop, secondStop] = [new AbortController(), new AbortController()];
     const endless: Answer = (_request, answer, body) =>
       answer.writeHead(200, { 'content-length': body.length }).write(body.subarray(0, 1000));
     const { packs: all } = packs([server.add('a.onnx', model, endless)]);
-    const running = all.setup(['small'], { signal: one.signal });
-    const waiting = all.setup(['small'], { signal: two.signal });
-    two.abort();
+    const running = all.setup(['small'], { signal: firstStop.signal });
+    const waiting = all.setup(['small'], { signal: secondStop.signal });
+    secondStop.abort();
     await expect(waiting).rejects.toMatchObject({ stopped: true });
     await vi.waitFor(() => expect(server.asked).toEqual(['a.onnx']));
-    one.abort();
+    firstStop.abort();
     await expect(running).rejects.toMatchObject({ stopped: true });
   });
 
-  it('wants enough room on the disk first', async () => {
-    const asked = ensureFiles([server.add('a.onnx', model)], tempDir(), {
+  it('nothing is downloaded if the disk has too little space', async () => {
+    const download = ensureFiles([server.add('a.onnx', model)], tempDir(), {
       signal,
       freeBytes: async () => 300_000_000,
     });
-    await expect(asked).rejects.toMatchObject({
+    await expect(download).rejects.toMatchObject({
       noSpace: true,
       message: expect.stringMatching(/about 301 MB/),
     });
     expect(server.asked).toEqual([]);
   });
 
-  it('removes the folders of earlier versions', async () => {
+  it('the folders of earlier versions are removed', async () => {
     const { packs: all, root, folder } = packs([server.add('a.onnx', model)]);
     mkdirSync(join(root, 'small-00000000'));
     mkdirSync(join(root, 'notes'));

@@ -9,20 +9,20 @@ import { plainError } from './errors.js';
 
 const MB = 1_000_000;
 
-/** The downloaded packs of the photo AI, one folder each. */
+/** The downloaded packs of the photo AI, one folder each. A pack is either a model or the runtime that runs models. */
 export class Packs {
-  /** Downloads run one after another, whoever asks. */
+  /** Ends when all downloads so far have ended. The next one waits for it. */
   private last: Promise<void> = Promise.resolve();
 
   constructor(
     readonly list: AllowList,
-    /** Where they lie, and the address under which the hidden page reaches them. */
+    /** The folder that contains all packs, and the address where the hidden page finds them. */
     private readonly root: string,
     private readonly address: string,
     private readonly retryMs?: number,
   ) {}
 
-  /** Named after the pack's first file, so that a new version gets a new folder. */
+  /** The name contains the start of the first file's SHA-256, so that a new version gets a new folder. */
   private packDir(id: string): string {
     return `${id}-${(this.list.pack(id)?.files[0]?.sha256 ?? '').slice(0, 8)}`;
   }
@@ -45,13 +45,13 @@ export class Packs {
     return this.list.pack(id)?.files.reduce((sum, file) => sum + (file.size ?? 0), 0) ?? 0;
   }
 
-  /** Downloads what is missing of these packs. */
+  /** Downloads those of the packs that aren't installed yet. */
   async setup(
     ids: readonly string[],
     options: { signal: AbortSignal; onProgress?: (progress: Progress) => void },
   ): Promise<void> {
     const before = this.last;
-    // Stop also ends the wait for another download, which may be long.
+    // The owner can also stop while this waits for another download, which may take long.
     const stopped = new Promise((end) => options.signal.addEventListener('abort', end));
     const own = Promise.race([before, stopped]).then(() => this.download(ids, options));
     this.last = Promise.allSettled([before, own]).then(() => {});
@@ -77,7 +77,7 @@ export class Packs {
         signal,
         what,
         retryMs: this.retryMs,
-        // What an earlier try finished of the pack counts too.
+        // Files that an earlier download has finished count as progress too.
         onProgress: (pack) => onProgress({ have: done + size - pack.total + pack.have, total }),
       });
       done += size;
@@ -85,14 +85,17 @@ export class Packs {
     await this.tidy();
   }
 
-  /** Removes files that were damaged since their download, as by a power cut, so that they are downloaded again. */
+  /**
+   * Deletes files that were damaged after their download, for example by a power cut, so that they are downloaded
+   * again.
+   */
   async recheck(ids: readonly string[]): Promise<void> {
     for (const id of ids)
       for (const { name, sha256 } of this.list.pack(id)!.files) {
         const path = join(this.root, this.packDir(id), name);
-        // One that can't be read right now may be whole.
-        const found = await sha256File(path).catch(() => sha256);
-        if (found !== sha256) await rm(path, { force: true }).catch(() => {});
+        // A file that can't be read right now may be intact, so keep it.
+        const actual = await sha256File(path).catch(() => sha256);
+        if (actual !== sha256) await rm(path, { force: true }).catch(() => {});
       }
   }
 
@@ -113,10 +116,10 @@ export class Packs {
     }
   }
 
-  /** A checked file of a pinned pack, or nothing. */
+  /** Returns the path of an installed file, or undefined if there is none. */
   find(folder: string, name: string): string | undefined {
-    const id = this.list.availableIds().find((one) => this.packDir(one) === folder);
-    const file = id && this.list.pack(id)!.files.find((one) => one.name === name);
+    const id = this.list.availableIds().find((packId) => this.packDir(packId) === folder);
+    const file = id && this.list.pack(id)!.files.find((packFile) => packFile.name === name);
     const path = join(this.root, folder, name);
     return file && isInstalled(file, path) ? path : undefined;
   }

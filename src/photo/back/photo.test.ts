@@ -18,7 +18,10 @@ let server: Awaited<ReturnType<typeof fileServer>>;
 beforeAll(async () => void (server = await fileServer()));
 afterAll(() => server.close());
 
-/** The photo AI with small downloads and a page that "cuts out" every picture not named otherwise. */
+/**
+ * The photo AI with tiny downloads and a fake hidden page. If `refuse` returns true, no product is found in the
+ * photo.
+ */
 function photoAi({ enlarger = true, refuse = (): boolean => false } = {}) {
   const model = (task: string, label: string, name: string) => ({
     kind: 'model',
@@ -76,10 +79,10 @@ it('asks for the one-time download first, then downloads and makes the listing p
     plain: true,
     needsDownload: { mb: 3 },
   });
-  const asked = job();
-  const made = await make(ai, {}, values, dir, asked, { aiDownload: true });
-  expect(asked.said[0]).toMatch(/^Downloading the photo AI \(one time\): \d+% · \d of 2 MB$/);
-  expect(asked.said.join()).not.toContain('100%');
+  const run = job();
+  const made = await make(ai, {}, values, dir, run, { aiDownload: true });
+  expect(run.said[0]).toMatch(/^Downloading the photo AI \(one time\): \d+% · \d of 2 MB$/);
+  expect(run.said.join()).not.toContain('100%');
   expect(made.title).toBe('Listing photo on a wood table');
   expect(made.files!.map(({ path }) => path.slice(dir.length + 1))).toEqual([
     'listing-2000x2000.jpg',
@@ -96,7 +99,7 @@ it('asks for the one-time download first, then downloads and makes the listing p
   ai.close();
 });
 
-it('asks for the download again when the file was damaged since, instead of failing for ever', async () => {
+it('asks for the download again if a downloaded file was damaged later', async () => {
   const { ai } = photoAi({ refuse: () => true });
   const dir = tempDir();
   const image = await picture(join(dir, 'input.png'), 400);
@@ -110,25 +113,25 @@ it('asks for the download again when the file was damaged since, instead of fail
   ai.close();
 });
 
-it('makes two photos of each in a folder, and names those it could not use', async () => {
+it('makes a listing photo and a cut-out of each picture in a folder, and lists the unusable ones', async () => {
   const folder = tempDir();
   for (const name of ['mug 10.png', 'Mug.jpg', 'mug.png', 'mug 2.png'])
     await picture(join(folder, name), 200);
   renameSync(join(folder, 'mug 2.png'), join(folder, 'mug 2.jfif'));
   writeFileSync(join(folder, 'broken.jpg'), 'no picture');
-  // A link that leads in a circle can't even be looked at.
+  // A link to itself, so reading even its size fails.
   symlinkSync(join(folder, 'round.jpg'), join(folder, 'round.jpg'));
   writeFileSync(join(folder, 'empty.png'), '');
   writeFileSync(join(folder, '._mug.png'), "a Mac's own notes");
   const folders = new PickedFolders();
   writeFileSync(join(folder, 'IMG_0001.HEIC'), 'from an iPhone');
   const { token, count, unusable } = folders.add(folder);
-  expect([count, unusable]).toEqual([5, 3]);
+  expect({ count, unusable }).toEqual({ count: 5, unusable: 3 });
   let cutouts = 0;
   const { ai } = photoAi({ refuse: () => ++cutouts === 2 });
   const dir = tempDir();
-  const asked = job();
-  const made = await make(ai, {}, {}, dir, asked, { aiDownload: true, batch: folders.find(token) });
+  const run = job();
+  const made = await make(ai, {}, {}, dir, run, { aiDownload: true, batch: folders.find(token) });
   expect(made.title).toBe('3 listing photos');
   expect(made.summary).toContain("- 2 pictures couldn't be used: broken.jpg, mug 10.png");
   expect(readdirSync(join(dir, 'photos')).toSorted()).toEqual([
@@ -139,31 +142,32 @@ it('makes two photos of each in a folder, and names those it could not use', asy
     'mug 2 cutout.png',
     'mug 2 listing.jpg',
   ]);
-  expect(asked.said).toContain('Photo 3 of 5: mug 10.png');
+  expect(run.said).toContain('Photo 3 of 5: mug 10.png');
   ai.close();
 });
 
-it('keeps the photos of a folder that were ready when its owner stopped it', async () => {
+it('keeps the finished photos of a folder if the owner stops the run', async () => {
   const folder = tempDir();
   for (const name of ['1.png', '2.png', '3.png', '4.png']) await picture(join(folder, name), 200);
   const folders = new PickedFolders();
   const batch = folders.find(folders.add(folder).token);
   const run = (stopAt: number) => {
-    const asked = job();
+    const thisJob = job();
     let cutouts = 0;
     const refuse = () => {
-      if (++cutouts === stopAt) asked.handle.abort();
+      if (++cutouts === stopAt) thisJob.handle.abort();
       return false;
     };
-    return make(photoAi({ refuse }).ai, {}, {}, tempDir(), asked, { aiDownload: true, batch });
+    return make(photoAi({ refuse }).ai, {}, {}, tempDir(), thisJob, { aiDownload: true, batch });
   };
   await expect(run(1)).rejects.toMatchObject({ stopped: true });
   const made = await run(3);
-  expect([made.title, made.files?.length]).toEqual(['2 listing photos', 2]);
+  expect(made.title).toBe('2 listing photos');
+  expect(made.files).toHaveLength(2);
   expect(made.summary).toContain('- Not made: 2 more pictures. You stopped it.');
 });
 
-it('enlarges as many times as the form says, in words or numbers', async () => {
+it('enlarges by the factor in the form, whether that is a string or a number', async () => {
   const { ai, jobs } = photoAi();
   const dir = tempDir();
   const image = await picture(join(dir, 'input.png'), 400);
@@ -175,7 +179,7 @@ it('enlarges as many times as the form says, in words or numbers', async () => {
   ai.close();
 });
 
-it("gives the size of a phone's upright photo as it is seen, not as it is stored", async () => {
+it("gives the size of a phone's upright photo as it is displayed, not as it is stored", async () => {
   const { ai } = photoAi();
   const dir = tempDir();
   const image = join(dir, 'input.jpg');
@@ -201,7 +205,7 @@ it('sharpens only small pictures for Image to SVG, and only where that is possib
   ai.close();
 });
 
-it('answers the page: what there is, and no picture outside the Models folder', async () => {
+it('tells the page which tools there are, and refuses pictures outside the Models folder', async () => {
   const fromPage = openPage();
   const root = tempDir();
   mkdirSync(join(root, 'inside'));

@@ -11,7 +11,7 @@ import { make as makeFor, preclean as precleanFor, wanted, type PhotoBatch } fro
 import { PhotoAi, type Task } from './photo_ai.js';
 import { PickedFolders } from './picked_folders.js';
 
-/** The makers that use the photo AI; Image to SVG may have its picture sharpened first. */
+/** The makers that use the photo AI. Image to SVG can use it to sharpen a small picture first. */
 const TASKS: Record<string, Task> = {
   photo_studio: 'cutout',
   photo_enlarge: 'enlarge',
@@ -23,7 +23,7 @@ const SCHEME = 'plm-ai';
 
 let origin = '';
 
-/** The hidden page's own addresses; they can be set up only while the desktop starts. */
+/** Registers the URL scheme of the hidden page. This is only possible while the desktop starts. */
 export function registerScheme(host: Pick<DesktopHost, 'privateScheme'>): void {
   origin = host.privateScheme(SCHEME);
 }
@@ -42,7 +42,7 @@ function tools(): Started {
 
 type After<F> = F extends (ai: PhotoAi, ...rest: infer R) => infer A ? (...rest: R) => A : never;
 
-/** The photo makers' work for a Studio run, and the clean-up before Image to SVG. */
+/** These call makers.ts with the photo AI that was started in `register`. */
 export const make: After<typeof makeFor> = async (...rest) => makeFor(tools().ai, ...rest);
 export const preclean: After<typeof precleanFor> = async (...rest) => precleanFor(tools().ai, ...rest);
 export const batchFor = (token: unknown): PhotoBatch | null => started?.folders.find(token) ?? null;

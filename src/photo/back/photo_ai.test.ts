@@ -21,10 +21,10 @@ const BROKE = { ok: false, plain: false, error: 'Device lost' };
 const EMPTY = { ok: false, plain: true, blameless: true, error: 'No product was found.' };
 
 interface Setting {
-  /** What the page answers for each model; `stop` is the owner's. */
+  /** What the hidden page answers for each model. `stop` does what the owner's Stop button does. */
   best?: (stop: () => void) => object | void;
   fast?: (stop: () => void) => object | void;
-  /** The pack that its server refuses. */
+  /** The pack that can't be downloaded. */
   refused?: string;
   writeJSON?: () => void;
 }
@@ -68,12 +68,12 @@ async function computer({ best = () => MADE, fast = () => MADE, refused, ...file
     run: (deps = {}) => make(ai, {}, { image }, tempDir(), job, { aiDownload: true, ...deps }),
     ran: () => jobs.filter((one) => one.op === 'cutout'),
     usual: async () => (await ai.choose('cutout', 'auto')).model,
-    /** Ends the use of `ai`. */
+    /** The model chosen after a restart of Pelmora. Don't use `ai` afterwards. */
     afterRestart: async (want = 'auto') => (await start().choose('cutout', want)).model,
   };
 }
 
-it("makes 'Best edges' the usual choice, and asks for the fast model in the same download", async () => {
+it("uses 'Best edges' by default, and downloads the fast model along with it", async () => {
   const pc = await computer();
   expect((await pc.ai.choose('cutout', 'auto')).ids).toEqual(['ort-gpu', FAST, BEST]);
   const { summary } = await pc.run();
@@ -85,19 +85,22 @@ it("makes 'Best edges' the usual choice, and asks for the fast model in the same
 it.each([
   ['breaks', BROKE],
   ['finds nothing', EMPTY],
-])('does the whole folder with the fast model when the best %s, and remembers', async (_how, answer) => {
-  const pc = await computer({ best: () => answer });
-  const made = await pc.run({ batch: { name: 'Mugs', files: [pc.image, pc.image] } });
-  expect(made.title).toBe('2 listing photos');
-  expect(made.summary).toMatch(/with u2netp.*\n- 'Best edges' didn't work on this PC/);
-  expect(pc.ran().map(({ model, rt }) => [model.id, rt.gpu])).toEqual([
-    [BEST, true],
-    [FAST, false],
-    [FAST, true],
-  ]);
-  expect(await pc.afterRestart()).toBe(FAST);
-  expect(await pc.afterRestart('best')).toBe(BEST);
-});
+])(
+  "uses the fast model for the whole folder if 'Best edges' %s, and remembers that",
+  async (_how, answer) => {
+    const pc = await computer({ best: () => answer });
+    const made = await pc.run({ batch: { name: 'Mugs', files: [pc.image, pc.image] } });
+    expect(made.title).toBe('2 listing photos');
+    expect(made.summary).toMatch(/with u2netp.*\n- 'Best edges' didn't work on this PC/);
+    expect(pc.ran().map(({ model, rt }) => [model.id, rt.gpu])).toEqual([
+      [BEST, true],
+      [FAST, false],
+      [FAST, true],
+    ]);
+    expect(await pc.afterRestart()).toBe(FAST);
+    expect(await pc.afterRestart('best')).toBe(BEST);
+  },
+);
 
 it.each<[string, Setting, object, string]>([
   ['Stop', { best: (stop) => stop() }, { stopped: true }, BEST],
@@ -112,7 +115,7 @@ it.each<[string, Setting, object, string]>([
   expect(await pc.afterRestart()).toBe(usual);
 });
 
-it("doesn't choose 'Best edges' again where it took Pelmora along, or was stopped after a long wait", async () => {
+it("doesn't choose 'Best edges' again if it crashed Pelmora, or was stopped after a long wait", async () => {
   let began = () => {};
   const running = new Promise<void>((done) => (began = done));
   const pc = await computer({ best: () => (began(), undefined) });
@@ -132,19 +135,19 @@ it("doesn't choose 'Best edges' again where it took Pelmora along, or was stoppe
   expect(await slow.afterRestart()).toBe(FAST);
 });
 
-it("goes on when the large download fails, and doesn't ask for it again before the next start", async () => {
+it("uses the fast model if 'Best edges' can't be downloaded, and tries again after a restart", async () => {
   const pc = await computer({ refused: BEST });
   expect((await pc.run()).summary).toContain("'Best edges' couldn't be downloaded");
   expect((await pc.run({ aiDownload: false })).stats).toMatchObject({ model: FAST });
   expect(await pc.afterRestart()).toBe(BEST);
 });
 
-it("goes on when only the fast model can't be downloaded", async () => {
+it("uses 'Best edges' even if the fast model can't be downloaded", async () => {
   const pc = await computer({ refused: FAST });
   expect((await pc.run()).stats).toMatchObject({ model: BEST });
 });
 
-it("tells other features too, also when the failure can't be written down", async () => {
+it("also tells other features that the fast model took over, even if that can't be saved", async () => {
   const pc = await computer({
     best: () => BROKE,
     writeJSON() {

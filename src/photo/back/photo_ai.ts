@@ -29,9 +29,12 @@ export interface AiDevice extends AiPower {
 export interface PhotoChoice {
   env: AiDevice;
   model: string | null;
-  /** The fast model, downloaded with 'Best edges': it becomes the job's `model` when that one fails. */
+  /**
+   * The fast model, which is downloaded together with 'Best edges'. If 'Best edges' fails, this replaces `model` for
+   * the rest of the job.
+   */
   spare: string | null;
-  /** For the owner, once that has happened. */
+  /** What the owner reads if the fast model took over. */
   notice?: string;
   runtime: string | null;
   ids: string[];
@@ -41,7 +44,6 @@ export interface PhotoChoice {
   bestEnlarge: boolean;
 }
 
-/** What a job may use of the owner's run. */
 export interface AiJobContext {
   say: (text: string) => void;
   signal: AbortSignal;
@@ -54,9 +56,11 @@ type Context = Pick<ModuleContext, 'app' | 'DATA' | 'log' | 'readJSON' | 'writeJ
 const MB = 1_000_000;
 const SAY_EVERY = 400;
 const PROBE_MS = 30_000;
-/** 'Best edges' without a word, and the owner's own patience. */
-const HANGS = 240_000;
-const TOO_SLOW = 90_000;
+/**
+ * 'Best edges' counts as failed if it makes no progress for BEST_IDLE_MS, or if the owner stops it after TOO_SLOW_MS.
+ */
+const BEST_IDLE_MS = 240_000;
+const TOO_SLOW_MS = 90_000;
 
 const SOON = {
   enlarge: "The photo enlarger is coming soon, in a free update. There's nothing to download for it yet.",
@@ -66,21 +70,21 @@ const SOON = {
 const FAILED = sysText`'Best edges' didn't work on this PC, so the fast photo AI took over. From now on Pelmora picks the fast one here.`;
 const NOT_FETCHED = "'Best edges' couldn't be downloaded this time, so the fast photo AI took over.";
 
-/** A developer's copy may bring an allow-list, and so a server, of its own. */
+/** During development, PELMORA_AI_MODELS can name a different allow-list, with links to any server. */
 function allowList(packaged: boolean): AllowList {
   const other = packaged ? undefined : process.env.PELMORA_AI_MODELS;
   return new AllowList(readAllowList(other), { anyLink: other !== undefined });
 }
 
-/** The photo AI of this computer: what it can run, what it has downloaded, and the page that does the work. */
+/** The photo AI of this computer. Chooses the model, downloads it, and runs it in the hidden page. */
 export class PhotoAi {
   readonly packs: Packs;
   private readonly page: HiddenPage;
   private readonly threads: number;
   private device: Promise<AiDevice> | undefined;
-  /** 'Best edges' failed, or couldn't be downloaded, since Pelmora started. */
-  private gaveWay = false;
-  private runsBest = false;
+  /** Whether 'Best edges' has failed, or couldn't be downloaded, since Pelmora started. */
+  private bestGaveUp = false;
+  private isBestRunning = false;
 
   constructor(
     private readonly ctx: Context,
@@ -102,7 +106,7 @@ export class PhotoAi {
     return this.packs.remove();
   }
 
-  /** Which tools this version can run at all; starts nothing. */
+  /** Which tools this version has a model for. Doesn't start the hidden page. */
   available(): { cutout: boolean; enlarge: boolean } {
     const { list } = this.packs;
     const runtime = list.pinned('ort-cpu') || list.pinned('ort-gpu');
@@ -110,7 +114,7 @@ export class PhotoAi {
     return { cutout: has('cutout'), enlarge: has('enlarge') };
   }
 
-  /** Found out once; a look that was cut short is taken again. */
+  /** Asks the hidden page what this computer can do. The answer is cached, unless the request was stopped. */
   private probe(): Promise<AiDevice> {
     this.device ??= this.page.call({ op: 'probe' }, { idleMs: PROBE_MS }).then(
       (found) => this.deviceOf(found),
@@ -140,7 +144,7 @@ export class PhotoAi {
     const first = pick(env, models, want);
     const others = models.filter((id) => id !== BEST_EDGES);
     const fast = first === BEST_EDGES ? pickCutoutModel(env, others, 'fast') : null;
-    const [model, spare] = fast && want !== 'best' && this.failedHere() ? [fast, null] : [first, fast];
+    const [model, spare] = fast && want !== 'best' && this.hasBestFailed() ? [fast, null] : [first, fast];
     const runtime = [pickRuntime(env), 'ort-cpu'].find((id) => list.pinned(id)) ?? null;
     const ids = model && runtime ? [runtime, ...(spare ? [spare] : []), model] : [];
     return {
@@ -156,15 +160,15 @@ export class PhotoAi {
     };
   }
 
-  private failedHere(): boolean {
+  private hasBestFailed(): boolean {
     const { bestFailed, bestRuns } = fields(this.ctx.readJSON(LEARNED, {}));
-    // A run that is still noted, and isn't this one's, ended with Pelmora or the whole computer.
-    return this.gaveWay || bestFailed === true || (bestRuns === true && !this.runsBest);
+    // `bestRuns` is saved while 'Best edges' runs. If it is set and nothing is running, the last run crashed Pelmora
+    // or the whole computer.
+    return this.bestGaveUp || bestFailed === true || (bestRuns === true && !this.isBestRunning);
   }
 
-  /** Hands the rest of a job from 'Best edges' to the fast model. */
-  private giveWay(choice: PhotoChoice, notice: string): void {
-    this.gaveWay = true;
+  private switchToFast(choice: PhotoChoice, notice: string): void {
+    this.bestGaveUp = true;
     Object.assign(choice, { model: choice.spare, spare: null, notice });
   }
 
@@ -172,7 +176,7 @@ export class PhotoAi {
     try {
       this.ctx.writeJSON(LEARNED, learned);
     } catch (error) {
-      // A full disk or a held file is no reason to end the job.
+      // The job can go on even if this can't be saved.
       this.ctx.log('photo', LEARNED.name, error);
     }
   }
@@ -181,7 +185,7 @@ export class PhotoAi {
     return this.packs.list.pack(model)?.label ?? '';
   }
 
-  /** Makes sure that what was chosen is there, downloading it if the owner agreed. */
+  /** Downloads what the choice needs. Throws if the owner hasn't agreed to a download. */
   async prepare(task: Task, choice: PhotoChoice, job: AiJobContext): Promise<void> {
     const { ids, ready, mb, runtime, model, spare } = choice;
     if (ids.length === 0) throw plainError(SOON[task], { notAvailable: true });
@@ -195,19 +199,19 @@ export class PhotoAi {
     } catch (error) {
       if (wasStopped(error) || !spare || !this.packs.installed(runtime!)) throw error;
       this.ctx.log('photo', 'download', error);
-      // The two models come from different servers, and either makes a cut-out.
-      if (this.packs.installed(spare)) this.giveWay(choice, NOT_FETCHED);
+      // The models come from different servers, so one of them may still work. Either one can make a cut-out.
+      if (this.packs.installed(spare)) this.switchToFast(choice, NOT_FETCHED);
       else await this.download([model!], job);
     }
   }
 
   private async download(ids: readonly string[], job: AiJobContext): Promise<void> {
-    let said = 0;
+    let reportedAt = 0;
     await this.packs.setup(ids, {
       signal: job.signal,
       onProgress({ have, total }) {
-        if (Date.now() - said < SAY_EVERY && have < total) return;
-        said = Date.now();
+        if (Date.now() - reportedAt < SAY_EVERY && have < total) return;
+        reportedAt = Date.now();
         const percent = Math.min(99, Math.floor((have / total) * 100));
         const [got, all] = [have, total].map((bytes) => Math.round(bytes / MB));
         job.say(`Downloading the photo AI (one time): ${percent}% · ${got} of ${all} MB`);
@@ -215,7 +219,10 @@ export class PhotoAi {
     });
   }
 
-  /** Every cut-out comes through here. When 'Best edges' fails, `choice` is changed for the job's other photos too. */
+  /**
+   * Cuts out a product. If 'Best edges' fails, this changes `choice`, so that the job's other photos use the fast
+   * model too.
+   */
   async cutout(
     input: Uint8Array,
     choice: PhotoChoice,
@@ -226,34 +233,35 @@ export class PhotoAi {
     const { spare } = choice;
     if (!spare) return this.runOne(work, job);
     const began = Date.now();
-    this.runsBest = true;
+    this.isBestRunning = true;
     this.remember({ bestRuns: true });
     try {
       const made = await this.runOne(work, job, true);
       this.remember({});
       return made;
     } catch (error) {
-      // Nobody waits that long for a photo and then wants the same again.
-      this.remember(wasStopped(error) && Date.now() - began > TOO_SLOW ? { bestFailed: true } : {});
+      // If the owner stops 'Best edges' after such a long time, it is too slow for this computer.
+      this.remember(wasStopped(error) && Date.now() - began > TOO_SLOW_MS ? { bestFailed: true } : {});
       const { blameless, empty } = error as Flags;
-      // The fast model would take something else for a product.
+      // If there is no product in the photo, the fast model would cut out something else.
       if (wasStopped(error) || empty) throw error;
       this.ctx.log('photo', choice.model, error);
-      const failed = () => {
+      const blameBest = () => {
         this.remember({ bestFailed: true });
-        this.giveWay(choice, FAILED);
+        this.switchToFast(choice, FAILED);
       };
-      // An empty mask is the model's fault only when the fast one finds a product in the same photo.
-      if (!blameless) failed();
+      // If 'Best edges' finds nothing, that counts as its failure only if the fast model finds a product in the same
+      // photo.
+      if (!blameless) blameBest();
       job.say('Going on with the fast photo AI');
       await this.download([spare], job);
-      // On the processor: the graphics card may have gone down with the large model.
+      // Run it on the processor, because the large model may have crashed the graphics card.
       const rt = { ...work.rt, gpu: false };
       const made = await this.runOne({ ...work, model: this.packs.modelInfo(spare), rt }, job);
-      if (blameless) failed();
+      if (blameless) blameBest();
       return made;
     } finally {
-      this.runsBest = false;
+      this.isBestRunning = false;
     }
   }
 
@@ -276,7 +284,7 @@ export class PhotoAi {
     { say, signal }: AiJobContext,
     heavy = false,
   ): Promise<Made> {
-    const options = { signal, onProgress: say, ...(heavy && { idleMs: HANGS }) };
+    const options = { signal, onProgress: say, ...(heavy && { idleMs: BEST_IDLE_MS }) };
     const { files, stats } = await this.page.call(work, options).catch(async (error: unknown) => {
       if (!wasStopped(error) && !(error as Flags).blameless)
         await this.packs.recheck([work.rt.pack, work.model.id]);

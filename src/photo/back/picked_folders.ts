@@ -9,7 +9,7 @@ import { listFolder } from './pictures.js';
 const BATCH_MAX = 200;
 const KEPT_MS = 6 * 60 * 60_000;
 
-/** The folders that the owner picked; the page knows each by a token only. */
+/** The folders that the owner has picked. The page only gets a token for each, not its path. */
 export class PickedFolders {
   private readonly picked = new Map<string, PhotoBatch & { at: number }>();
 
@@ -22,9 +22,9 @@ export class PickedFolders {
     for (const [token, other] of this.picked) if (at - other.at > KEPT_MS) this.picked.delete(token);
     const token = randomBytes(12).toString('hex');
     const name = basename(folder).slice(0, 60);
-    const kept = files.slice(0, BATCH_MAX);
-    this.picked.set(token, { name, files: kept, at });
-    return { token, name, count: kept.length, more: files.length - kept.length, unusable };
+    const batch = files.slice(0, BATCH_MAX);
+    this.picked.set(token, { name, files: batch, at });
+    return { token, name, count: batch.length, more: files.length - batch.length, unusable };
   }
 
   find(token: unknown): PhotoBatch | null {

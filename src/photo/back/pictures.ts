@@ -10,12 +10,12 @@ const naturally = new Intl.Collator('en', { numeric: true, sensitivity: 'base' }
 
 interface Picture {
   buf: Uint8Array;
-  /** As it is seen: phones store an upright photo lying on its side. */
+  /** Width and height as displayed. Phones store an upright photo on its side. */
   w: number;
   h: number;
 }
 
-/** Reads a picture file after checking that it is one that can be decoded. */
+/** Reads a picture file. Throws if it is missing, too large, or neither PNG nor JPG. */
 export async function readInput(path: string): Promise<Picture> {
   const found = statSync(path, { throwIfNoEntry: false });
   if (!found?.isFile()) throw plainError('That picture is no longer there. Pick it again.');
@@ -28,7 +28,7 @@ export async function readInput(path: string): Promise<Picture> {
   return exifOrientation(buf) >= 5 ? { buf, w: h, h: w } : { buf, w, h };
 }
 
-/** One broken link, or a file that may not be read, must not cost the whole folder. */
+/** Returns false for a broken link, so that it doesn't make the whole folder fail. */
 function isUsable(path: string): boolean {
   try {
     const found = statSync(path);
@@ -41,8 +41,8 @@ function isUsable(path: string): boolean {
 const PICTURE = /\.(png|jpe?g|jfif|heic|heif|avif|webp|gif|tiff?|bmp|dng)$/i;
 
 /**
- * A folder's pictures as a person would order them: photo 2 before photo 10; and how many more there are that can't be
- * used, as those of an iPhone often can't. Macs leave a "._photo 2" beside each.
+ * Lists a folder's usable pictures in natural order ("photo 2" before "photo 10"), and counts the others, such as the
+ * HEIC photos of an iPhone. Skips hidden files: Macs add a "._photo 2" for each "photo 2".
  */
 export function listFolder(folder: string): { files: string[]; unusable: number } {
   const pictures = readdirSync(folder).filter((name) => !name.startsWith('.') && PICTURE.test(name));

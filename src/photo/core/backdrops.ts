@@ -6,7 +6,7 @@ function hash2(x: number, y: number, seed: number): number {
   return ((h ^ (h >>> 16)) >>> 0) / 4294967296;
 }
 
-/** Smooth noise from 0 up to 1, the same for the same seed everywhere. */
+/** Smooth noise between 0 and 1. The same seed gives the same noise on every computer. */
 export function noise(x: number, y: number, seed: number): number {
   const xi = Math.floor(x);
   const yi = Math.floor(y);

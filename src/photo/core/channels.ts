@@ -1,13 +1,13 @@
 import type { Result } from '../../base/core/result.js';
 
-/** What the photo AI would do for a maker on this computer, and what it still has to download for it. */
+/** Which model the photo AI would use for a maker on this computer, and what it has to download first. */
 export interface PhotoPlan {
   task: 'cutout' | 'enlarge';
-  /** This version has a model for it. */
+  /** Whether this version has a model for the task. */
   available: boolean;
   /** Everything is downloaded. */
   ready: boolean;
-  /** Megabytes still to download, in all and by part. */
+  /** Megabytes still to download: in total, and for each part. */
   mb: number;
   parts: { label: string; mb: number }[];
   model: string;
@@ -22,9 +22,9 @@ export interface PickedFolder {
   token: string;
   name: string;
   count: number;
-  /** Photos beyond those that one run takes. */
+  /** How many photos were left out, because a run takes only so many. */
   more: number;
-  /** Pictures of other kinds, and those that are too large. */
+  /** How many pictures have the wrong format or are too large. */
   unusable: number;
 }
 
@@ -38,9 +38,11 @@ interface CutoutRequest {
 export interface PhotoCalls {
   plan(maker: string, values: Record<string, unknown>): Result<PhotoPlan>;
   pick_folder(): Result<PickedFolder>;
-  /** Which photo tools this version can run at all. */
+  /** Which photo tools this version has a model for. */
   avail(): Result<{ cutout: boolean; enlarge: boolean }>;
-  /** A listing photo of a picture in the Models folder. `notice` tells the owner that the fast model took over. */
+  /**
+   * Makes a listing photo from a picture in the Models folder. `notice` tells the owner if the fast model took over.
+   */
   cutout(
     picture: string,
     options?: CutoutRequest,

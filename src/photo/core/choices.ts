@@ -1,4 +1,4 @@
-/** What this PC should run, and how large the results may get. */
+/** What a computer can do. This decides which model it runs, and how large the results may be. */
 export interface AiPower {
   webgpu?: boolean;
   cores?: number;
@@ -11,10 +11,13 @@ export const PRESETS = Object.freeze({
   original: null,
 });
 
-/** The longest side an enlarged picture may have. */
+/** The longest side that an enlarged picture may have, in pixels. */
 export const ENLARGE_MAX_SIDE = 16000;
 
-/** 'Best edges'. It takes gigabytes of graphics memory, and only a try tells whether a computer has them. */
+/**
+ * The model called 'Best edges'. It needs gigabytes of graphics memory. Only a test run shows whether a computer has
+ * enough.
+ */
 export const BEST_EDGES = 'birefnet-lite';
 
 const BEST = [BEST_EDGES, 'isnet', 'u2netp'];
@@ -58,7 +61,10 @@ export function enlargeTarget(w: number, h: number, wish: number, limitMP: numbe
   return { ...target, ok: false, fit: Math.floor(Math.sqrt((limitMP * 1e6) / (w * h)) * 10) / 10 };
 }
 
-/** Half of the free memory, at 9 MB an output megapixel. */
+/**
+ * Returns the largest size of an enlarged picture, in megapixels. It may use half of the free memory, at 9 MB per
+ * megapixel.
+ */
 export function maxOutMP(freeMB: number): number {
   return Math.min(64, Math.max(4, Math.floor((freeMB * 0.5) / 9)));
 }

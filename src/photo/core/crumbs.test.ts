@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { dropCrumbs } from './crumbs.js';
 import { alphaBBox } from './photo_core.js';
 
-test('crumbs beside the product go, its second part stays, however small', () => {
+test('crumbs beside the product are removed, but a small second part of it is kept', () => {
   const [w, h] = [400, 200];
   const mask = new Uint8ClampedArray(w * h);
   const fill = (x: number, y: number, side: number, alpha = 200) => {

@@ -3,7 +3,10 @@ import { followEdges } from './edges.js';
 
 const [W, H] = [900, 30];
 
-/** A product from the middle to the right, with a mask that blurs over 12 pixels around its edge. */
+/**
+ * Returns the corrected mask at four points around a product's edge. The product fills the right half of the photo,
+ * and its mask is blurred over 12 pixels.
+ */
 function edge(background: number, product: number): number[] {
   const photo = new Uint8ClampedArray(W * H * 4);
   const mask = new Uint8ClampedArray(W * H * 4);
@@ -16,11 +19,11 @@ function edge(background: number, product: number): number[] {
   return [-20, -3, 2, 20].map((x) => out[((H / 2) * W + W / 2 + x) * 4 + 3]);
 }
 
-it('brings a blurred mask to the edge in the photo, and leaves it where product and background look alike', () => {
+it('sharpens a blurred mask along an edge in the photo, but not where product and background look alike', () => {
   const [outside, before, after, inside] = edge(200, 60);
-  expect([outside, inside]).toEqual([0, 255]);
+  expect({ outside, inside }).toEqual({ outside: 0, inside: 255 });
   const [, blurredBefore, blurredAfter] = edge(240, 240);
-  expect([blurredBefore, blurredAfter]).toEqual([74, 181]);
+  expect({ blurredBefore, blurredAfter }).toEqual({ blurredBefore: 74, blurredAfter: 181 });
   expect(before).toBeLessThan(blurredBefore - 10);
   expect(after).toBeGreaterThan(blurredAfter + 10);
 });

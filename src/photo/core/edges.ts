@@ -1,13 +1,17 @@
 /**
- * Lays a model's rough mask along the edges in the photo, by a colour guided filter: around each pixel the mask is
- * explained as a mix of the photo's colours, and that mix is sharp where the photo is.
+ * Aligns a model's rough mask with the edges in the photo, using a guided filter. Around each pixel, the filter looks
+ * for the mix of red, green and blue that comes closest to the mask. That mix has sharp edges wherever the photo has
+ * them.
  */
 
-/** How far around a pixel is looked, as a part of the longer side. */
+/** Radius of the area around a pixel, as a fraction of the photo's longer side. */
 const AROUND = 1 / 150;
-/** Colours that differ less than this are noise. */
+/** Color differences (variance) up to this size count as noise. */
 const NOISE = 1e-4;
-/** How much of the mask the colours must explain to be followed a little, and wholly. White on white explains little. */
+/**
+ * How well the colors must match the mask for the filter to be used: not at all below DOUBTFUL, and fully from
+ * CERTAIN on. A white product on white matches badly.
+ */
 const DOUBTFUL = 0.25;
 const CERTAIN = 0.75;
 
@@ -15,7 +19,7 @@ type Plane = Float32Array;
 
 const times = (a: Plane, b: Plane): Plane => a.map((value, i) => value * b[i]);
 
-/** Each pixel's mean over the square around it, as far as the picture goes. */
+/** Returns the average of the square around each pixel. At the border, only the part inside the picture counts. */
 function means(from: Plane, w: number, h: number, r: number): Plane {
   const rows = new Float32Array(w * h);
   const out = new Float32Array(w * h);
@@ -42,7 +46,10 @@ function means(from: Plane, w: number, h: number, r: number): Plane {
   return out;
 }
 
-/** The mask, as the alpha of RGBA pixels, laid along the edges of a photo of the same size. */
+/**
+ * Returns the mask aligned with the edges of the photo. Both are RGBA pixels of the same size, with the mask in the
+ * alpha channel.
+ */
 export function followEdges(
   mask: Uint8ClampedArray,
   photo: Uint8ClampedArray,
@@ -61,7 +68,8 @@ export function followEdges(
   const bb = mean(times(blue, blue));
   const [ra, ga, ba, aa] = [red, green, blue, alpha].map((other) => mean(times(alpha, other)));
 
-  // Per pixel the least-squares mix of its surroundings: three weights, what is left, and how much it explains.
+  // For each pixel, the least-squares fit of the mask to the colors around it: three weights, an offset, and how much
+  // of the mask the fit explains (1 is all of it).
   const [wr, wg, wb, rest, explained] = Array.from({ length: 5 }, () => new Float32Array(w * h));
   for (let i = 0; i < alpha.length; i++) {
     const a = rr[i] - mr[i] * mr[i] + NOISE;
@@ -75,10 +83,10 @@ export function followEdges(
     const z = ba[i] - mb[i] * ma[i];
     const [xx, xy, xz] = [d * f - e * e, c * e - b * f, b * e - c * d];
     const [yy, yz, zz] = [a * f - c * c, b * c - a * e, a * d - b * b];
-    const whole = a * xx + b * xy + c * xz;
-    wr[i] = (xx * x + xy * y + xz * z) / whole;
-    wg[i] = (xy * x + yy * y + yz * z) / whole;
-    wb[i] = (xz * x + yz * y + zz * z) / whole;
+    const determinant = a * xx + b * xy + c * xz;
+    wr[i] = (xx * x + xy * y + xz * z) / determinant;
+    wg[i] = (xy * x + yy * y + yz * z) / determinant;
+    wb[i] = (xz * x + yz * y + zz * z) / determinant;
     rest[i] = ma[i] - wr[i] * mr[i] - wg[i] * mg[i] - wb[i] * mb[i];
     const varied = aa[i] - ma[i] * ma[i];
     explained[i] = varied > 1e-4 ? (wr[i] * x + wg[i] * y + wb[i] * z) / varied : 1;

@@ -1,9 +1,9 @@
 import type { BACKGROUNDS } from './backdrops.js';
 import type { PRESETS } from './choices.js';
 
-/** What the back end and the hidden photo-AI page say to each other. */
+/** The messages between the back end and the hidden page that runs the photo AI. */
 
-/** How a model wants its picture and what it answers; every model uses its own part of it. */
+/** The input that a model expects, and how to read its output. Each model uses only some of these. */
 export interface ModelIo {
   size?: [width: number, height: number];
   mean?: [number, number, number];
@@ -23,7 +23,7 @@ export interface ModelInfo {
 
 export interface RuntimeInfo {
   pack: string;
-  /** The folder of its files, and the module to load from it. */
+  /** The URL of the runtime's folder, and the module to import from it. */
   base: string;
   entry: string;
   gpu: boolean;
@@ -42,13 +42,13 @@ export interface CutoutOptions {
 
 export interface EnlargeOptions {
   scale: 2 | 4;
-  /** The most megapixels that this PC can take. */
+  /** The largest result that this computer can make, in megapixels. */
   maxMP: number;
 }
 
 interface Work<Op, Options> {
   op: Op;
-  /** A picture file. */
+  /** The content of a picture file. */
   input: Uint8Array;
   model: ModelInfo;
   rt: RuntimeInfo;
@@ -67,14 +67,14 @@ export interface MadeFile {
 /** What the page found out about the computer. */
 export interface Probed {
   webgpu: boolean;
-  /** Whether it may use threads. */
+  /** Whether the page is cross-origin isolated, without which it can't use threads. */
   coi: boolean;
   cores: number;
   adapter: string;
 }
 
 interface AiStats {
-  /** The model's run time in milliseconds, and where it ran. */
+  /** How long the model ran, in milliseconds, and whether on the graphics card (`webgpu`) or the processor. */
   ms: number;
   ep: 'webgpu' | 'wasm';
   model: string;
@@ -95,8 +95,8 @@ export interface Made {
 export type AiDone =
   | ({ id: number; ok: true } & (Probed | Made))
   /**
-   * `plain`: the sentence is for the owner. `blameless`: nothing broke, the page found the photo of no use. `empty`: the
-   * model has looked, and there is no product in it.
+   * `plain`: `error` can be shown to the owner. `blameless`: nothing broke, but the photo can't be used. `empty`: the
+   * model found no product in the photo.
    */
   | { id: number; ok: false; plain: boolean; blameless?: boolean; empty?: boolean; error: string };
 
@@ -105,7 +105,7 @@ export const AI_PROGRESS = 'ai:progress';
 export const AI_DONE = 'ai:done';
 export const AI_READY = 'ai:ready';
 
-/** All that the hidden page can reach of the application. */
+/** Everything that the hidden page can call in the application. */
 export interface PlmAi {
   onJob(callback: (job: AiJob) => void): void;
   done(message: AiDone): void;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import * as core from './photo_core.js';
 
-test('the noise is the same everywhere', () => {
+test('the same seed always gives the same noise', () => {
   expect(core.noise(0, 0, 7)).toBeCloseTo(0.0698896273970604, 15);
   expect(core.noise(-2.5, 3.25, 7)).toBeGreaterThanOrEqual(0);
 });
@@ -12,7 +12,7 @@ test.each([
   [{ cores: 8, memGB: 16, webgpu: true }, 'auto', 'birefnet-lite'],
   [{ cores: 8, memGB: 4, webgpu: true }, 'auto', 'u2netp'],
   [{}, 'best', 'birefnet-lite'],
-])('on %j the wish %s gets %s', (device, wish, model) => {
+])('a computer with %j and the quality "%s" gets the model %s', (device, wish, model) => {
   expect(core.pickCutoutModel(device, shipped, wish)).toBe(model);
 });
 
@@ -43,7 +43,7 @@ test('the product’s box is found in the alpha, grows and stays in the picture'
   expect(core.padBox(box, 4, 3, 0.5)).toEqual({ x: 1, y: 0, w: 3, h: 3 });
 });
 
-test('masks: a flat answer is empty, edges get firmer', () => {
+test('a flat model output gives an empty mask, and edges get firmer', () => {
   expect([...core.toMask([0.3, 0.3], 2, 'minmax')]).toEqual([0, 0]);
   expect([...core.toMask([-1, 0, 1], 3, 'minmax')]).toEqual([0, 128, 255]);
   expect([...core.refineAlpha([15, 20, 30, 64, 128, 192, 230, 239, 240])]).toEqual([
@@ -64,7 +64,7 @@ test.each([
   expect(core.toHalf(value)).toBe(half);
 });
 
-test('half precision reads back', () => {
+test('half-precision values are converted back', () => {
   const values = [0.5, -3.140625, 6.103515625e-5, 5.960464477539063e-8, Infinity];
   expect([...core.floatArray(core.halfArray(values))]).toEqual(values);
 });
@@ -93,11 +93,11 @@ test.each([
   expect(core.enlargeTarget(w, h, scale, limit)).toMatchObject(ok ? { ok, ow: w * 4 } : { ok, fit });
 });
 
-test('memory bounds the output', () => {
+test('the free memory limits the size of an enlarged picture', () => {
   expect([0, 100, 700, 2000, 9999].map(core.maxOutMP)).toEqual([4, 5, 38, 64, 64]);
 });
 
-test('backdrops: white is white, an unknown colour is a warm one', () => {
+test('a white backdrop is pure white, and an unknown color becomes a warm white', () => {
   expect([...core.backdrop('white', 1, 1)]).toEqual([255, 255, 255, 255]);
   expect(core.hexRgb('blue')).toEqual([243, 239, 232]);
   const wood = core.backdrop('wood', 40, 30);

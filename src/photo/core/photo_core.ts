@@ -1,4 +1,4 @@
-/** The photo tools' arithmetic: the back end's makers and the hidden photo-AI page use the same functions. */
+/** Calculations that the back end and the hidden page share. */
 export * from './backdrops.js';
 export * from './choices.js';
 export * from './placing.js';

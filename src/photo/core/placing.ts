@@ -1,4 +1,4 @@
-/** Where the product goes in a listing photo. */
+/** A rectangle in a picture, in pixels. */
 export interface Box {
   x: number;
   y: number;
@@ -30,7 +30,10 @@ export function fitRect(
   };
 }
 
-/** The smallest box around everything over the threshold; a stride of 4 reads the alpha of RGBA. */
+/**
+ * Returns the smallest box around all values above the threshold, or null if there are none. A stride of 4 reads the
+ * alpha channel of RGBA pixels.
+ */
 export function alphaBBox(
   data: ArrayLike<number>,
   w: number,
@@ -50,7 +53,7 @@ export function alphaBBox(
   return x1 < 0 ? null : { x: x0, y: y0, w: x1 - x0 + 1, h: y1 - y0 + 1 };
 }
 
-/** A box grown by a share of its longer side, as far as the picture goes. */
+/** Returns the box enlarged on all sides by a fraction of its longer side, but not beyond the picture. */
 export function padBox(box: Box, w: number, h: number, fraction: number): Box {
   const pad = Math.round(fraction * Math.max(box.w, box.h));
   const x = Math.max(0, box.x - pad);
@@ -58,7 +61,10 @@ export function padBox(box: Box, w: number, h: number, fraction: number): Box {
   return { x, y, w: Math.min(w, box.x + box.w + pad) - x, h: Math.min(h, box.y + box.h + pad) - y };
 }
 
-/** `foot`: from where to where the product touches the ground, as shares of its width. Round ones stand in their middle. */
+/**
+ * `foot` is the part of the product that touches the ground, as fractions of its width. A ball touches it only in the
+ * middle.
+ */
 export function shadowEllipse(
   placed: Box,
   foot: readonly [from: number, to: number] = [0, 1],

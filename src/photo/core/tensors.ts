@@ -1,4 +1,7 @@
-/** Pictures as model inputs, and model outputs as masks and pixels. Tensors are planar: red, green, blue. */
+/**
+ * Converts pictures to model inputs, and model outputs to masks and pixels. Tensors are planar: first all red values,
+ * then all green, then all blue.
+ */
 type Three = readonly [number, number, number];
 
 export function toTensor(
@@ -24,7 +27,7 @@ function rangeOf(data: ArrayLike<number>, count: number): [low: number, high: nu
   return [low, high];
 }
 
-/** An answer that is the same everywhere says nothing of the picture: so answers a graphics card that gave up. */
+/** Whether a model's output is the same for every pixel. A graphics card that has failed returns such outputs. */
 export function isFlat(data: ArrayLike<number>, count: number): boolean {
   return !differ(rangeOf(data, count));
 }
@@ -44,7 +47,10 @@ export function toMask(data: ArrayLike<number>, count: number, post: string): Ui
   return out;
 }
 
-/** Firmer edges: what is nearly see-through or nearly solid becomes so. */
+/**
+ * Returns the alpha values with firmer edges: nearly transparent pixels become transparent, and nearly solid ones
+ * solid.
+ */
 export function refineAlpha(alpha: ArrayLike<number>, low = 0.06, high = 0.94): Uint8ClampedArray {
   const [from, to] = [255 * low, 255 * high];
   return Uint8ClampedArray.from({ length: alpha.length }, (_, i) => {
@@ -56,7 +62,9 @@ export function refineAlpha(alpha: ArrayLike<number>, low = 0.06, high = 0.94): 
 const float = new Float32Array(1);
 const bits = new Uint32Array(float.buffer);
 
-/** Half precision; halves round away from zero, as the models were exported. */
+/**
+ * Converts to half precision (16 bits). Ties are rounded away from zero, as they were when the models were exported.
+ */
 export function toHalf(value: number): number {
   float[0] = value;
   const sign = (bits[0] >>> 16) & 0x8000;

@@ -1,18 +1,18 @@
 /**
- * A large picture goes through the enlarger in tiles. Each is run with some of its neighbours' pixels around
- * it, which are dropped again, so that tiles meet without a seam.
+ * The enlarger processes a picture in tiles. Each tile is processed with some of the pixels around it, which are cut
+ * off afterwards. Otherwise, seams between the tiles would show.
  */
 export interface Tile {
   x: number;
   y: number;
   w: number;
   h: number;
-  /** The larger area that is run. */
+  /** The area that is processed: the tile and the pixels around it. */
   px: number;
   py: number;
   pw: number;
   ph: number;
-  /** Where the tile's own area starts in it. */
+  /** Where the tile itself starts within the processed area. */
   ix: number;
   iy: number;
 }

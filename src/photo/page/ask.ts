@@ -6,11 +6,11 @@ import { onEscape } from '../../base/page/kit/escape.js';
 import { staysHere } from '../../sync/page/api.js';
 import type { PhotoPlan } from '../core/channels.js';
 
-/** Asks once for the photo AI's download; answers whether the owner agreed. */
+/** Asks the owner to agree to the download of the photo AI. Resolves to false if they don't. */
 export function askForDownload({ mb, parts }: PhotoPlan, maker: string): Promise<boolean> {
   return new Promise((done) => {
     const end = (agreed: boolean) => {
-      // First hidden, so that the focus goes back to where it was.
+      // Hide it before removing it, so that the focus returns to where it was.
       layer.hidden = true;
       layer.remove();
       done(agreed);

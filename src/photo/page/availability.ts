@@ -3,17 +3,17 @@ import type { PhotoCalls } from '../core/channels.js';
 
 export const photo = calls<PhotoCalls>('photo');
 
-/** Which photo tools this version can run; unknown until the back end has said so, and when it couldn't. */
-let found: { cutout: boolean; enlarge: boolean } | undefined;
+/** Which photo tools this version has a model for. Undefined until the back end has answered, or if it can't. */
+let tools: { cutout: boolean; enlarge: boolean } | undefined;
 
-export const asked: Promise<void> = photo.avail().then(
+export const loaded: Promise<void> = photo.avail().then(
   (answer) => {
-    if (answer.ok) found = answer;
+    if (answer.ok) tools = answer;
   },
   () => {},
 );
 
-export const canEnlarge = (): boolean => found?.enlarge ?? true;
+export const canEnlarge = (): boolean => tools?.enlarge ?? true;
 
 const SOON_MSG: Record<string, { tool: 'cutout' | 'enlarge'; message: string }> = {
   photo_enlarge: {
@@ -29,7 +29,7 @@ const SOON_MSG: Record<string, { tool: 'cutout' | 'enlarge'; message: string }> 
 
 export function soon(maker: string): boolean {
   const tool = SOON_MSG[maker]?.tool;
-  return tool !== undefined && found?.[tool] === false;
+  return tool !== undefined && tools?.[tool] === false;
 }
 
 export const soonSentence = (maker: string): string => (SOON_MSG[maker] ?? SOON_MSG.photo_studio!).message;

@@ -7,7 +7,7 @@ import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
 import type { PickedFolder } from '../core/channels.js';
 import { canEnlarge, photo } from './availability.js';
 
-/** What the add-on draws into a maker's form. */
+/** The parts that the photo tools add to a maker's form. */
 
 const ENLARGER = 'photo_enlarge';
 const counted = (n: number) => `${n} photo${n === 1 ? '' : 's'}`;
@@ -15,7 +15,6 @@ const counted = (n: number) => `${n} photo${n === 1 ? '' : 's'}`;
 export const titleOf = (studio: StudioScreen, id: string): string =>
   studio.cat().find((maker) => maker.id === id)?.title ?? '';
 
-/** Stands at the end of the picture area. */
 export function pictureArea(studio: StudioScreen, view: PhotoForm): Drawn {
   if (view.picSize && view.picSize.url !== view.pic?.url) view.picSize = null;
   return [
@@ -31,8 +30,8 @@ function folderLine(studio: StudioScreen, view: PhotoForm): Drawn {
   const pick = () => pickFolder(studio, view);
   const { batch } = view;
   if (!batch) return el('p.hint', 'Lots of products? ', press('Do a whole folder', pick, 'small'));
-  const left = batch.more > 0 ? ` (the first ${batch.count}; ${batch.more} more are left out)` : '';
-  const one = () => {
+  const leftOut = batch.more > 0 ? ` (the first ${batch.count}; ${batch.more} more are left out)` : '';
+  const backToOnePhoto = () => {
     view.batch = null;
     studio.input();
     studio.side();
@@ -40,13 +39,13 @@ function folderLine(studio: StudioScreen, view: PhotoForm): Drawn {
   return el(
     'div.notice.stack',
     el('b', `Folder: ${batch.name}`),
-    el('span', `${counted(batch.count)}${left}: one listing photo and one cut-out each.`),
+    el('span', `${counted(batch.count)}${leftOut}: one listing photo and one cut-out each.`),
     batch.unusable > 0 &&
       el(
         'span',
         `${counted(batch.unusable)} ${batch.unusable === 1 ? 'is' : 'are'} left out: only PNG and JPG up to 40 MB can be used.`,
       ),
-    el('div.row', press('Change', pick, 'small'), press('One photo instead', one, 'small')),
+    el('div.row', press('Change', pick, 'small'), press('One photo instead', backToOnePhoto, 'small')),
   );
 }
 
@@ -69,7 +68,7 @@ async function pickFolder(studio: StudioScreen, view: PhotoForm): Promise<void> 
   studio.side();
 }
 
-/** Some makers turn small photos into soft things. */
+/** Offers to enlarge a small photo first, for makers whose results would get blurry. */
 function smallNote(studio: StudioScreen, view: PhotoForm, enough: number): Drawn {
   void measure(studio, view);
   const { picSize, d } = view;
@@ -124,7 +123,7 @@ async function enlargeFirst(studio: StudioScreen, { d, vals, pic }: PhotoForm): 
 const isFolderRun = (view: PhotoForm) =>
   view.lastBatch === true || /^\d+ listing photos?$/.test(view.result?.title ?? '');
 
-/** Before and after in the place of the result's picture, for one photo. */
+/** Shows a single photo before and after, in place of the result's picture. */
 export function beforeAfter(view: PhotoForm): Drawn {
   const { pic, result, d } = view;
   if (d.local !== 'photo' || !pic || !result?.thumb || isFolderRun(view)) return null;
@@ -157,7 +156,7 @@ const NEXT: readonly (readonly [maker: string, label: string])[] = [
   ['photo_studio', 'Product photo'],
 ];
 
-/** Where the result can go on to. */
+/** Buttons that open the result in another maker. */
 export function nextSteps(studio: StudioScreen, view: PhotoForm): Drawn {
   const { result, d, back } = view;
   if (d.local !== 'photo' || !result) return null;

@@ -11,7 +11,7 @@ const MAKERS = [
 ].map((maker) => ({ ...maker, group: 'photo', blurb: '', fields: [] }) as MakerDescriptor);
 
 const answers: Record<string, unknown> = {};
-/** Sync takes this office to the owner's other computers. */
+/** Whether sync copies this office to the owner's other computers. */
 let isShared = false;
 let shown: PhotoForm;
 const opened: unknown[] = [];
@@ -28,7 +28,7 @@ const form = (id: string, more: Partial<PhotoForm> = {}): PhotoForm =>
     ...more,
   });
 
-/** A page that starts anew, with what the back end says about the tools. */
+/** Loads the photo tools into a new page. `avail` says which ones this version has. */
 async function addOn(avail: { cutout: boolean; enlarge: boolean }) {
   Object.assign(answers, { avail: { ok: true, ...avail } });
   vi.resetModules();
@@ -95,7 +95,7 @@ test('a photo maker asks once for the download; "Not now" starts nothing', async
   expect(await photo.beforeRun(form('photo_relief'))).toEqual({});
 });
 
-test.each([false, true])('photos are promised to stay here unless they sync: %s', async (on) => {
+test.each([false, true])('the owner reads that photos stay on this PC, unless sync is on: %s', async (on) => {
   isShared = on;
   const photo = await addOn({ cutout: true, enlarge: false });
   answers.plan = plan;
@@ -104,13 +104,11 @@ test.each([false, true])('photos are promised to stay here unless they sync: %s'
   expect(document.body.textContent.includes('your photos never leave it')).toBe(!on);
 });
 
-test('what this version lacks is coming soon, and never stops another maker', async () => {
+test('missing tools are marked as coming soon, and other makers run without them', async () => {
   const photo = await addOn({ cutout: true, enlarge: false });
-  expect([photo.soon('photo_enlarge'), photo.soon('photo_studio'), photo.soon('photo_relief')]).toEqual([
-    true,
-    false,
-    false,
-  ]);
+  expect(photo.soon('photo_enlarge')).toBe(true);
+  expect(photo.soon('photo_studio')).toBe(false);
+  expect(photo.soon('photo_relief')).toBe(false);
   expect(photo.soonMsg('photo_enlarge')).toMatch(/^Coming soon: the photo enlarger/);
   answers.plan = { ...plan, available: false };
   expect(await photo.beforeRun(form('image_svg', { vals: { preclean: true } }))).toEqual({});
@@ -126,7 +124,7 @@ test('what this version lacks is coming soon, and never stops another maker', as
   expect(document.body.textContent).toBe('Sharpen it first coming soon');
 });
 
-test('a choice that this computer lacks is greyed out and left', async () => {
+test('a choice that this computer can’t run is disabled, and "auto" is selected instead', async () => {
   const photo = await addOn({ cutout: true, enlarge: true });
   answers.plan = { ...plan, webgpu: false, bestEnlarge: false };
   document.body.innerHTML =
@@ -140,7 +138,7 @@ test('a choice that this computer lacks is greyed out and left', async () => {
   );
 });
 
-test('a folder takes the place of the picture', async () => {
+test('picking a folder removes the picture from the form', async () => {
   const photo = await addOn({ cutout: true, enlarge: true });
   answers.pick_folder = { ok: true, token: 't', name: 'Mugs <new>', count: 200, more: 50, unusable: 1 };
   const view = form('photo_studio', { pic: { url: 'data:,' } });
@@ -153,7 +151,7 @@ test('a folder takes the place of the picture', async () => {
   );
 });
 
-test('a small photo is enlarged first, and the way back keeps the values', async () => {
+test('a small photo can be enlarged first, and the maker then gets its values back', async () => {
   const photo = await addOn({ cutout: true, enlarge: true });
   const pic = { url: 'data:,small' };
   const relief = form('photo_relief', { pic, vals: { depth: 3 }, picSize: { w: 999, h: 500, url: pic.url } });

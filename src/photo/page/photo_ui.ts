@@ -1,32 +1,35 @@
 import type { Drawn } from '../../base/page/draw.js';
 import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
 import { askForDownload } from './ask.js';
-import { asked, photo, soon, soonSentence } from './availability.js';
+import { loaded, photo, soon, soonSentence } from './availability.js';
 import { beforeAfter, nextSteps, pictureArea } from './form_parts.js';
 import { switchOff } from './switch_off.js';
 import './photo_ui.css';
 
-/** What the photo makers add to the Studio's form. The Studio calls these where they are told to stand. */
+/** What the photo tools add to the Studio's form. The Studio calls these functions. */
 interface PhotoAddOn {
-  /** At the end of the picture area, each time that is drawn. With a `batch` on the form the area's drop zone is faded. */
+  /** Drawn at the end of the picture area. If the form has a `batch`, the area's drop zone is faded. */
   inputExtra(view: PhotoForm): Drawn;
-  /** After the whole form was drawn. */
+  /** Called each time the whole form was drawn. */
   afterForm(view: PhotoForm): void;
-  /** In the preview box, instead of the result's picture; null: nothing of its own. */
+  /** Drawn in the preview box in place of the result's picture. Null keeps that picture. */
   preview(view: PhotoForm): Drawn;
-  /** At the end of the result. */
+  /** Drawn at the end of the result. */
   resultExtra(view: PhotoForm): Drawn;
-  /** After the Studio's own checks: what to add to the request, or false to start nothing. */
+  /** Called after the Studio's own checks. Returns what to add to the request, or false to cancel the run. */
   beforeRun(view: PhotoForm): Promise<{ batchToken?: string; aiDownload?: true } | false>;
-  /** The maker can't run in this version yet; and the sentence that says so, empty otherwise. */
+  /**
+   * Whether the maker can't run in this version yet. `soonMsg` returns the text that says so, or an empty string if
+   * it can run.
+   */
   soon(maker: string): boolean;
   soonMsg(maker: string): string;
-  /** Ends when it is known which tools there are. */
+  /** Resolves when it is known which tools this version has. */
   ready(): Promise<void>;
 }
 
 declare global {
-  /** Missing while the photo tools aren't part of the page. */
+  /** Undefined if the photo tools aren't part of the page. */
   var PLM_PHOTO: PhotoAddOn | undefined;
 }
 
@@ -68,5 +71,5 @@ globalThis.PLM_PHOTO = {
   beforeRun,
   soon,
   soonMsg: (maker) => (soon(maker) ? soonSentence(maker) : ''),
-  ready: () => asked,
+  ready: () => loaded,
 };

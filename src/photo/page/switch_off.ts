@@ -1,15 +1,18 @@
 import { h } from '../../base/page/dom.js';
 import type { PhotoForm, StudioScreen } from '../../studio/core/photo_hooks.js';
-import { asked, canEnlarge, photo, soon } from './availability.js';
+import { loaded, canEnlarge, photo, soon } from './availability.js';
 
-/** Greys out, in the drawn form, what this computer or this version can't do. Each field's box carries its key in data-k. */
+/**
+ * Disables the options in the form that this computer or this version can't run. Each field's element has the field's
+ * key in `data-k`.
+ */
 
 const boxOf = (key: string) => document.querySelector<HTMLElement>(`[data-k="${key}"]`);
 
 export async function switchOff(studio: StudioScreen, view: PhotoForm): Promise<void> {
   if (view.d.id === 'image_svg') {
-    await asked;
-    if (!canEnlarge() && studio.view() === view) noCleanUp(view);
+    await loaded;
+    if (!canEnlarge() && studio.view() === view) disableCleanUp(view);
     return;
   }
   if (view.d.local !== 'photo' || soon(view.d.id)) return;
@@ -17,12 +20,12 @@ export async function switchOff(studio: StudioScreen, view: PhotoForm): Promise<
   const plan = await photo.plan(view.d.id, values).catch(() => null);
   if (!plan?.ok || studio.view() !== view) return;
   if (view.d.id === 'photo_enlarge' && !plan.bestEnlarge)
-    noChoice(view, 'model', 'best', plan.webgpu ? 'coming in an update' : 'needs a graphics card');
+    disableChoice(view, 'model', 'best', plan.webgpu ? 'coming in an update' : 'needs a graphics card');
   if (view.d.id === 'photo_studio' && !plan.bestCutout)
-    noChoice(view, 'quality', 'best', 'coming in an update');
+    disableChoice(view, 'quality', 'best', 'coming in an update');
 }
 
-function noCleanUp(view: PhotoForm): void {
+function disableCleanUp(view: PhotoForm): void {
   view.vals.preclean = false;
   const box = boxOf('preclean');
   const input = box?.querySelector('input');
@@ -34,11 +37,11 @@ function noCleanUp(view: PhotoForm): void {
   box.classList.add('photo-off');
 }
 
-function noChoice(view: PhotoForm, key: string, value: string, reason: string): void {
+function disableChoice(view: PhotoForm, key: string, value: string, reason: string): void {
   const choices = [
     ...(boxOf(key)?.querySelectorAll<HTMLInputElement | HTMLOptionElement>('input, option') ?? []),
   ];
-  const choice = choices.find((one) => one.value === value);
+  const choice = choices.find((option) => option.value === value);
   if (!choice) return;
   choice.disabled = true;
   const shown = choice.closest('label') ?? choice;
@@ -48,7 +51,7 @@ function noChoice(view: PhotoForm, key: string, value: string, reason: string): 
     choice.text = `${choice.text} (${reason})`;
   if (view.vals[key] !== value) return;
   view.vals[key] = 'auto';
-  const auto = choices.find((one) => one.value === 'auto');
+  const auto = choices.find((option) => option.value === 'auto');
   if (auto instanceof HTMLInputElement) auto.checked = true;
   else if (auto) auto.selected = true;
 }

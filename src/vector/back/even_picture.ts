@@ -2,9 +2,12 @@ import sharp from 'sharp';
 import { evenLight } from '../core/light.js';
 import { decode } from './picture.js';
 
-/** For whoever else traces a photographed drawing: its path without the uneven light, or that of the picture itself. */
+/**
+ * Evens out the light on a photographed drawing, for Studio makers that trace it in the 3D engine. Returns the path
+ * of the corrected copy, or `file` itself if nothing needs correcting.
+ */
 export async function evenPicture(file: string): Promise<string> {
-  // What can't be read here may still be read by them.
+  // The engine may be able to read a picture that can't be read here.
   const picture = await decode(file).catch(() => null);
   const even = picture && evenLight(picture.rgba, picture.w, picture.h);
   if (!even || even === picture.rgba) return file;

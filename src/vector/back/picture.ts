@@ -4,16 +4,17 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { exifOrientation } from '../core/orientation.js';
 import type { VectorizeInput } from '../core/vector_core.js';
 
-/** The longest side of the picture that is traced. */
+/** Longest side, in pixels. Larger pictures are shrunk before they are traced. */
 const WORK_SIDE = 2000;
 const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG and try again.";
 
-/** The picture's pixels, made smaller if need be, and how they have to be turned. */
+/** Reads a picture, and shrinks it if it is large. The pixels stay as stored; `orientation` tells how to turn them. */
 export async function decode(path: string): Promise<VectorizeInput> {
   try {
-    // By its bytes: a file itself would stay open, and on Windows its owner could neither remove nor replace it.
+    // Pass the bytes, not the path: sharp would keep the file open, and on Windows the owner could neither delete nor
+    // replace it.
     const bytes = await readFile(path);
-    // Some phones write a small fault into every photo, which all programs overlook. Half a photo is still refused.
+    // Some phones write a small fault into every photo, which all programs ignore. Truncated photos still fail.
     const { data, info } = await sharp(bytes, { failOn: 'error' })
       .resize({ width: WORK_SIDE, height: WORK_SIDE, fit: 'inside', withoutEnlargement: true })
       .toColourspace('srgb')

@@ -38,7 +38,7 @@ function job() {
 }
 
 describe('an Image to SVG job', () => {
-  it('leaves its four files in the job folder', async () => {
+  it('writes four files to the job folder', async () => {
     const out = tempDir();
     const made = await make(null, { image: logo, preset: 'sticker' }, out, job(), deps);
     expect(made).toMatchObject({ ok: true, kind: 'files', title: 'Sticker with cut line' });
@@ -53,7 +53,7 @@ describe('an Image to SVG job', () => {
     expect((await sharp(made.preview).metadata()).width).toBe(1000);
   });
 
-  it("takes none of a JPG's flecks on a navy background for a color", async () => {
+  it("doesn't count JPG artifacts on a navy background as a color", async () => {
     const line = (at: string) =>
       `<path transform="${at}" d="M0 40V0l20 26L40 0v40M60 0v40h26M110 0h26M123 0v40M160 20h30M220 40l20-40 20 40M290 0v40h28M350 0v40M380 40V0l26 40V0" stroke="#fca311" stroke-width="7"/>`;
     const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 500 250" fill="none"><rect width="500" height="250" fill="#14213d"/>
@@ -65,7 +65,7 @@ describe('an Image to SVG job', () => {
     expect(made.summary).toContain('2 colors: white, ');
   });
 
-  it('ends at once when stopped, and after its time', async () => {
+  it('ends when it is stopped or takes too long', async () => {
     const stopped = job();
     stopped.say = (text) => {
       if (text === 'Tracing the shapes') stopped.handle.abort();
@@ -79,7 +79,7 @@ describe('an Image to SVG job', () => {
     });
   });
 
-  it('does without a tracer file that was changed, and fails without both', async () => {
+  it('ignores a tracer file that was changed, and fails if both were', async () => {
     const changed = tempDir();
     cpSync(await tracers(), changed, { recursive: true });
     writeFileSync(join(changed, 'main.wasm'), 'x');
@@ -91,7 +91,7 @@ describe('an Image to SVG job', () => {
     await expect(none).rejects.toThrow('no tracer available');
   });
 
-  it('takes PNG and JPG pictures only', async () => {
+  it('accepts only PNG and JPG pictures', async () => {
     for (const image of ['/a/b.gif', undefined])
       await expect(make(null, { image }, dir, job(), deps)).rejects.toThrow('Use a PNG or JPG picture');
     const bad = join(dir, 'bad.png');
@@ -100,7 +100,7 @@ describe('an Image to SVG job', () => {
   });
 });
 
-it('decodes a large sideways photo small, as stored, with its orientation', async () => {
+it('a large sideways photo is shrunk but not turned, and its orientation is returned', async () => {
   const photo = join(dir, 'photo.JPG');
   await sharp({ create: { width: 4000, height: 3000, channels: 3, background: '#336' } })
     .withMetadata({ orientation: 6 })
@@ -109,7 +109,7 @@ it('decodes a large sideways photo small, as stored, with its orientation', asyn
   expect(await decode(photo)).toMatchObject({ w: 2000, h: 1500, orientation: 6 });
 });
 
-it("decodes a phone's photo whose scan header has a wrong number, and no half photo", async () => {
+it("a phone's photo with a wrong number in its scan header is decoded, a truncated photo is not", async () => {
   const photo = await sharp(logo).jpeg().toBuffer();
   const odd = join(dir, 'odd.jpg');
   const scan = photo.indexOf(Buffer.of(0xff, 0xda));
@@ -121,7 +121,7 @@ it("decodes a phone's photo whose scan header has a wrong number, and no half ph
   await expect(decode(odd)).rejects.toThrow("can't be read");
 });
 
-it('evens the light on a photographed drawing, and leaves it lying as it was', async () => {
+it('evening the light on a photographed drawing keeps its orientation', async () => {
   const light = `<svg width="400" height="200"><linearGradient id="l"><stop stop-color="#f4f2ee"/><stop offset="1" stop-color="#a9a7a4"/></linearGradient>
     <path d="M0 0h400v200H0z" fill="url(#l)"/><path d="M100 60h200v80H100z" fill="#222"/></svg>`;
   const photo = join(tempDir(), 'input.jpg');

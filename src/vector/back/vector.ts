@@ -22,11 +22,11 @@ const FAILED = 'Something went wrong while tracing. Try again.';
 const TOO_BIG = "That picture is too big to trace. Use a smaller one, fewer colors or 'Less detail'.";
 const TOO_LONG = "That picture took too long. Try a smaller picture, fewer colors or 'Less detail'.";
 
-/** Where the build leaves the tracers, with their digests. */
+/** Where the build puts the tracers and their digests. */
 const TRACERS = fileURLToPath(new URL('../tracer', import.meta.url));
 let files: TracerFiles | undefined;
 
-/** The tracers, read once. One that isn't as the build left it is not used. */
+/** Reads the tracers once. A file that differs from what the build made isn't used. */
 export function engineFiles(dir = TRACERS): TracerFiles {
   return (files ??= readTracers(dir));
 }
@@ -46,12 +46,14 @@ export function readTracers(dir: string): TracerFiles {
 
 export interface WorkerSettings {
   timeout?: number;
-  /** Another worker or other tracers, for tests. */
+  /** Another worker script or other tracers, for tests. */
   thread?: URL;
   tracers?: TracerFiles;
 }
 
-/** Traces on a thread of its own, which ends with the job, the stop signal or the time limit. */
+/**
+ * Traces a picture in a worker thread. The thread ends when it is done, when `signal` aborts or when the time is up.
+ */
 export function runWorker(
   job: TraceJob,
   signal: AbortSignal,
@@ -75,7 +77,8 @@ export function runWorker(
       clearTimeout(timer);
       signal.removeEventListener('abort', stop);
       worker.removeAllListeners();
-      // A thread that is ended while it runs out of memory may still report that.
+      // A thread that runs out of memory may still report that while it is being terminated. Without a listener, the
+      // error would crash Pelmora.
       worker.on('error', () => {});
       void worker.terminate();
       end();
@@ -91,26 +94,27 @@ export function runWorker(
         try {
           progress(message.text);
         } catch {
-          // Whoever shows it has a problem, not the tracing.
+          // An error while the progress is shown must not stop the tracing.
         }
     });
     worker.on('error', (error) => fail(new PlainError(/memory/i.test(error.message) ? TOO_BIG : FAILED)));
     worker.on('exit', () => fail(new PlainError(FAILED)));
 
-    // Copied: newer versions of Node can't move a buffer that a library made.
+    // The pixels are copied, not transferred: newer versions of Node can't transfer a buffer that a library
+    // allocated.
     worker.postMessage(job);
   });
 }
 
 export interface VectorDeps extends WorkerSettings {
-  /** A tracer to force. */
+  /** Forces one of the tracers: `vtracer` (the main one) or `imagetracer` (the fallback). */
   engine?: string;
   decode?: (path: string) => Promise<VectorizeInput>;
 }
 
 const OPTIONS = ['preset', 'colors', 'size', 'contour_mm', 'background', 'detail'];
 
-/** Image to SVG for a Studio run: four files in the job's folder. */
+/** Runs Image to SVG for a Studio job, and writes four files to the folder `dir`. */
 export async function make(
   _maker: unknown,
   params: Record<string, unknown>,
@@ -125,23 +129,23 @@ export async function make(
   const picture = await decode(image);
   if (job.stopped) throw stopError();
   const opts = { ...Object.fromEntries(OPTIONS.map((name) => [name, params[name]])), engine };
-  const made = await runWorker({ ...picture, opts }, job.handle.signal, (text) => job.say(text), settings);
+  const result = await runWorker({ ...picture, opts }, job.handle.signal, (text) => job.say(text), settings);
 
-  const base = /^[a-z-]+$/.test(made.base) ? made.base : 'picture';
+  const base = /^[a-z-]+$/.test(result.base) ? result.base : 'picture';
   const path = (name: string) => join(dir, name);
   const preview = path('preview.png');
-  await writeFile(path(`${base}.svg`), made.svg);
-  await writeFile(path(`${base}.dxf`), made.dxf, 'latin1');
-  await writeFile(path(`${base}.png`), made.png);
-  await writeFile(preview, made.preview);
+  await writeFile(path(`${base}.svg`), result.svg);
+  await writeFile(path(`${base}.dxf`), result.dxf, 'latin1');
+  await writeFile(path(`${base}.png`), result.png);
+  await writeFile(preview, result.preview);
   const sticker = params.preset === 'sticker';
   return {
     ok: true,
     kind: 'files',
-    title: made.title,
-    summary: made.summary,
+    title: result.title,
+    summary: result.summary,
     preview,
-    stats: { ...made.stats },
+    stats: { ...result.stats },
     files: [
       {
         path: path(`${base}.svg`),

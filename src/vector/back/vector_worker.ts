@@ -6,7 +6,7 @@ import type { FallbackTracer, TracerExports } from '../core/tracers.js';
 import { vectorize } from '../core/vector_core.js';
 import type { TraceJob, TraceMessage, TracerFiles } from './worker_messages.js';
 
-/** The thread that traces one picture. The tracers reach it as bytes; it reads no file. */
+/** The worker thread that traces one picture. It gets the tracers as bytes and reads no files. */
 
 declare const WebAssembly: {
   Module: new (bytes: Uint8Array) => object;

@@ -1,7 +1,7 @@
 import type { VectorizeResult } from '../core/result.js';
 import type { VectorizeInput } from '../core/vector_core.js';
 
-/** The tracers' files, when they are as the build left them. */
+/** The contents of both tracer files. Null for a file that is missing or differs from what the build made. */
 export interface TracerFiles {
   main: Uint8Array | null;
   fallback: Uint8Array | null;

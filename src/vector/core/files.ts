@@ -1,14 +1,14 @@
 import { aci, writeDxf as dxfText, type DxfLayer } from '../../cutlib/core/cut2d/dxf.js';
 import { fmt } from '../../cutlib/core/cut2d/format.js';
-import type { Rgb } from './colour.js';
+import type { Rgb } from './color.js';
 import { flattenSub, pathData, type SubPath } from './shapes.js';
 
-/** One colour of the finished design, its outlines in mm on the sheet. */
+/** One color of the finished design. Its outlines are in mm on the sheet. */
 export interface ColourLayer {
   rgb: Rgb;
   hex: string;
   name: string;
-  /** Its names in the SVG and in the DXF. */
+  /** Names of the layer in the SVG (`id`) and in the DXF (`dxf`). */
   id: string;
   dxf: string;
   subs: SubPath[];
@@ -20,7 +20,7 @@ export interface CutLine {
 
 const MAGENTA = '#ff00ff';
 
-/** A layered SVG that opens at its true size. */
+/** Returns an SVG with one layer per color, which opens at its true size. */
 export function writeSvg(W: number, H: number, layers: readonly ColourLayer[], cut: CutLine | null): string {
   const [w, h] = [fmt(W), fmt(H)];
   return [
@@ -58,11 +58,14 @@ export function writeDxf(
       .map((points) =>
         Array.from({ length: points.length / 2 }, (_, i) => [points[2 * i], points[2 * i + 1]]),
       );
-  const all: DxfLayer[] = layers.map(({ dxf, rgb, subs }) => ({
+  const dxfLayers: DxfLayer[] = layers.map(({ dxf, rgb, subs }) => ({
     name: dxf,
     aci: aci(rgb),
     loops: loopsOf(subs),
   }));
-  if (cut) all.push({ name: 'CUT-LINE', aci: 6, loops: loopsOf(cut.subs) });
-  return { text: dxfText(W, H, all), loops: all.reduce((sum, { loops }) => sum + loops.length, 0) };
+  if (cut) dxfLayers.push({ name: 'CUT-LINE', aci: 6, loops: loopsOf(cut.subs) });
+  return {
+    text: dxfText(W, H, dxfLayers),
+    loops: dxfLayers.reduce((sum, { loops }) => sum + loops.length, 0),
+  };
 }

@@ -1,11 +1,9 @@
-/**
- * A label raster holds one byte a pixel: the place of its colour in the palette, or BG. Here it is cleaned, in place.
- */
+/** A label raster holds one byte per pixel: the index of its color in the palette, or BG for the background. */
 export const BG = 255;
-/** Fewer pixels are noise, whatever the picture holds. */
+/** A piece with fewer pixels than this is always noise. */
 export const LEAST = 4;
 
-/** The 4-neighbours of a pixel that lie inside the picture. */
+/** Calls `visit` for the pixels to the left, to the right, above and below that lie inside the picture. */
 export function eachSide(pixel: number, w: number, h: number, visit: (other: number) => void): void {
   const x = pixel % w;
   if (x > 0) visit(pixel - 1);
@@ -14,7 +12,7 @@ export function eachSide(pixel: number, w: number, h: number, visit: (other: num
   if (pixel < w * (h - 1)) visit(pixel + w);
 }
 
-/** A 3 × 3 majority filter: a pixel follows six of its neighbours that agree. */
+/** A 3 × 3 majority filter: a pixel takes the label that at least six of its eight neighbors have. */
 export function smoothLabels(labels: Uint8Array, w: number, h: number, passes: number): void {
   const around = [-w - 1, -w, -w + 1, -1, 1, w - 1, w, w + 1];
   for (let pass = 0; pass < passes; pass++) {
@@ -22,14 +20,15 @@ export function smoothLabels(labels: Uint8Array, w: number, h: number, passes: n
     for (let y = 1; y < h - 1; y++)
       for (let x = 1; x < w - 1; x++) {
         const i = y * w + x;
-        // Three that agree with the pixel leave no six others; and of six that agree one is among any three.
+        // Two shortcuts: if three neighbors have the pixel's own label, no six others can agree. And if six agree, at
+        // least one of them is among any three.
         const own = before[i];
         if (before[i - 1] === own && before[i + 1] === own && before[i - w] === own) continue;
         for (let k = 0; k < 3; k++) {
           const label = before[i + around[k]];
-          let same = 0;
-          for (let n = 0; n < 8; n++) if (before[i + around[n]] === label) same++;
-          if (same < 6) continue;
+          let agreeing = 0;
+          for (let n = 0; n < 8; n++) if (before[i + around[n]] === label) agreeing++;
+          if (agreeing < 6) continue;
           labels[i] = label;
           break;
         }
@@ -37,7 +36,7 @@ export function smoothLabels(labels: Uint8Array, w: number, h: number, passes: n
   }
 }
 
-/** Finds the pieces of equal label that `wanted` picks, in the order of their first pixels. */
+/** Finds the connected pieces of equal label, each one only once. */
 export class Pieces {
   private readonly seen: Uint8Array;
   private readonly stack: Int32Array;
@@ -50,7 +49,10 @@ export class Pieces {
     this.stack = new Int32Array(w * h);
   }
 
-  /** The pixels of the piece that begins here; null when it was found before. Valid until the next call. */
+  /**
+   * Returns the pixels of the piece around `start`, or null if that piece was found before. The next call overwrites
+   * them.
+   */
   from(start: number, labels: Uint8Array): Int32Array | null {
     const { w, h, seen, stack } = this;
     if (seen[start]) return null;
@@ -74,7 +76,10 @@ export class Pieces {
   }
 }
 
-/** The label that most pixels beside the piece have, the lowest of equal ones; -1 without any that counts. */
+/**
+ * Returns the label that most pixels next to the piece have, or -1 if there are none. Only labels that `counts`
+ * accepts are considered.
+ */
 function surrounding(
   piece: ArrayLike<number>,
   labels: Uint8Array,
@@ -91,54 +96,60 @@ function surrounding(
   return most === 0 ? -1 : found.indexOf(most);
 }
 
-/** How much of a line's square width a dot beside it has at least, and how many of its own widths away it stands at most. */
+/**
+ * A small piece is a dot if a line is near: at most `away` times the dot's own width away, and so thin that the dot's
+ * area is at least `share` of the line's squared width.
+ */
 const DOT = { share: 0.5, away: 3 };
-/** With more specks than that a picture is a photo's noise, of which some always lies beside something thin. */
+/**
+ * A picture with more specks than this is a noisy photo, where some noise always lies next to a thin line. So none of
+ * its specks counts as a dot.
+ */
 const NOISY = 1000;
 
 /**
- * Marks the pieces under `minArea` pixels that the picture means: they are about as wide as the lines beside them, as the
- * dots of an i, a full stop or the eye of an e in small words.
+ * Marks the pieces under `minArea` pixels that belong to the design: the dot of an i, a period, or the hole of an e
+ * in small text. They are about as wide as the lines next to them.
  */
-function dots(labels: Uint8Array, w: number, h: number, minArea: number): Uint8Array {
+function findDots(labels: Uint8Array, w: number, h: number, minArea: number): Uint8Array {
   const pieceOf = new Int32Array(w * h);
-  // How wide each piece's line is, squared; Infinity for what isn't kept. The first number stands for none.
-  const square = [Infinity];
+  // The squared line width of each piece; Infinity for pieces that aren't kept. Index 0 stands for no piece.
+  const squareWidths = [Infinity];
   const small: { id: number; pixels: Int32Array }[] = [];
   let specks = 0;
   const found = new Pieces(w, h);
   for (let i = 0; i < labels.length; i++) {
     const pixels = found.from(i, labels);
     if (!pixels) continue;
-    const id = square.length;
+    const id = squareWidths.length;
     for (const pixel of pixels) pieceOf[pixel] = id;
-    const kept = pixels.length >= minArea;
-    square.push(kept ? lineWidth(pixels, labels, w, h) ** 2 : Infinity);
-    if (!kept) specks++;
-    if (!kept && pixels.length >= LEAST) small.push({ id, pixels: pixels.slice() });
+    const isKept = pixels.length >= minArea;
+    squareWidths.push(isKept ? lineWidth(pixels, labels, w, h) ** 2 : Infinity);
+    if (!isKept) specks++;
+    if (!isKept && pixels.length >= LEAST) small.push({ id, pixels: pixels.slice() });
   }
 
-  const meant = new Uint8Array(w * h);
-  // The stem of an i comes before its dot.
+  const isDot = new Uint8Array(w * h);
+  // Start with the largest: the stem of a small i has to be marked before its dot, which needs a line next to it.
   for (const { id, pixels } of small.sort((a, b) => b.pixels.length - a.pixels.length)) {
-    const room = Math.ceil(DOT.away * Math.sqrt(pixels.length));
+    const reach = Math.ceil(DOT.away * Math.sqrt(pixels.length));
     const box = { left: w, top: Math.floor(pixels[0] / w), right: 0, bottom: 0 };
     for (const pixel of pixels) {
       box.left = Math.min(box.left, pixel % w);
       box.right = Math.max(box.right, pixel % w);
       box.bottom = Math.max(box.bottom, Math.floor(pixel / w));
     }
-    const most = pixels.length / DOT.share;
-    search: for (let y = Math.max(0, box.top - room); y <= Math.min(h - 1, box.bottom + room); y++)
-      for (let x = Math.max(0, box.left - room); x <= Math.min(w - 1, box.right + room); x++) {
-        if (square[pieceOf[y * w + x]] > most) continue;
-        for (const pixel of pixels) meant[pixel] = 1;
+    const widest = pixels.length / DOT.share;
+    search: for (let y = Math.max(0, box.top - reach); y <= Math.min(h - 1, box.bottom + reach); y++)
+      for (let x = Math.max(0, box.left - reach); x <= Math.min(w - 1, box.right + reach); x++) {
+        if (squareWidths[pieceOf[y * w + x]] > widest) continue;
+        for (const pixel of pixels) isDot[pixel] = 1;
         specks--;
-        square[id] = lineWidth(pixels, labels, w, h) ** 2;
+        squareWidths[id] = lineWidth(pixels, labels, w, h) ** 2;
         break search;
       }
   }
-  return specks > NOISY ? meant.fill(0) : meant;
+  return specks > NOISY ? isDot.fill(0) : isDot;
 }
 
 function lineWidth(piece: Int32Array, labels: Uint8Array, w: number, h: number): number {
@@ -149,37 +160,43 @@ function lineWidth(piece: Int32Array, labels: Uint8Array, w: number, h: number):
 }
 
 /**
- * Gives pieces under `minArea` pixels the label around them, unless they belong to lines as thin as they are; answers how
- * many changed.
+ * Removes specks: gives pieces under `minArea` pixels the label around them, unless they are dots. Returns how many
+ * pieces changed.
  */
 export function despeckle(labels: Uint8Array, w: number, h: number, minArea: number): number {
-  const meant = dots(labels, w, h, minArea);
+  const isDot = findDots(labels, w, h, minArea);
   let changed = 0;
   for (let pass = 0; pass < 3; pass++) {
     const specks: Int32Array[] = [];
     const pieces = new Pieces(w, h);
     for (let i = 0; i < labels.length; i++) {
       const piece = pieces.from(i, labels);
-      if (piece && piece.length < minArea && !meant[i]) specks.push(piece.slice());
+      if (piece && piece.length < minArea && !isDot[i]) specks.push(piece.slice());
     }
-    let now = 0;
+    let changedNow = 0;
     for (const speck of specks) {
       const own = labels[speck[0]];
       const label = surrounding(speck, labels, w, h, (other) => other !== own);
       if (label < 0) continue;
       for (const pixel of speck) labels[pixel] = label;
-      now++;
+      changedNow++;
     }
-    changed += now;
-    if (now === 0) break;
+    changed += changedNow;
+    if (changedNow === 0) break;
   }
   return changed;
 }
 
-/** False colours lie in strips along edges. What is wider is a small part of the design: a nose, a heart. */
+/**
+ * A false color comes from blurred edges, and lies along them in strips up to this wide (in pixels). Anything wider
+ * is a small part of the design, such as a nose or a heart.
+ */
 const STRIP = 8;
 
-/** Repaints the pieces of false colours, which have under a part of the design; answers how many. */
+/**
+ * Removes the false colors that cover less than `frac` of the design: their pieces get the label around them. `K` is
+ * the number of colors. Returns how many pieces changed.
+ */
 export function dropTinyColours(labels: Uint8Array, w: number, h: number, K: number, frac: number): number {
   const sizes = new Uint32Array(256);
   for (const label of labels) sizes[label]++;
@@ -196,20 +213,20 @@ export function dropTinyColours(labels: Uint8Array, w: number, h: number, K: num
 
   let painted = 0;
   for (let round = 0; round < 6; round++) {
-    let waiting = false;
+    let isUnfinished = false;
     const pieces = new Pieces(w, h);
     for (let i = 0; i < labels.length; i++) {
       if (!tiny[labels[i]]) continue;
       const piece = pieces.from(i, labels);
       if (!piece) continue;
       const label = surrounding(piece, labels, w, h, (other) => !tiny[other]);
-      if (label < 0) waiting = true;
+      if (label < 0) isUnfinished = true;
       else {
         for (const pixel of piece) labels[pixel] = label;
         painted++;
       }
     }
-    if (!waiting) break;
+    if (!isUnfinished) break;
   }
   return painted;
 }
@@ -221,7 +238,7 @@ export interface Box {
   bottom: number;
 }
 
-/** The design's bounds, right and bottom not included; null without a design. */
+/** Returns the design's bounding box, or null if there is only background. `right` and `bottom` lie just outside. */
 export function boundsOf(labels: Uint8Array, w: number, h: number): Box | null {
   const box = { left: w, top: h, right: 0, bottom: 0 };
   for (let y = 0, i = 0; y < h; y++)
@@ -235,8 +252,8 @@ export function boundsOf(labels: Uint8Array, w: number, h: number): Box | null {
   return box.right > 0 ? box : null;
 }
 
-/** The raster cut to a box, with a border of background around it. */
-export function cut(labels: Uint8Array, w: number, box: Box, border: number): Uint8Array {
+/** Returns the part of the raster inside a box, with `border` pixels of background on each side. */
+export function crop(labels: Uint8Array, w: number, box: Box, border: number): Uint8Array {
   const width = box.right - box.left + 2 * border;
   const out = new Uint8Array(width * (box.bottom - box.top + 2 * border)).fill(BG);
   for (let y = box.top; y < box.bottom; y++)

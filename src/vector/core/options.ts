@@ -1,11 +1,11 @@
 import { fields } from '../../base/core/read.js';
 
-/** What the owner chooses: the kind of work, and how finely the picture is followed. */
+/** The options of Image to SVG: what to make, and how closely to follow the picture. */
 
 interface Preset {
   /** Whether one cut line goes around the whole design. */
   contour: boolean;
-  /** The written files' name, small letters and hyphens only. */
+  /** File name of the results, without the extension. Only lowercase letters and hyphens. */
   base: string;
   title: string;
 }
@@ -17,16 +17,16 @@ export const PRESETS = {
 } satisfies Record<string, Preset>;
 
 interface Detail {
-  /** How far, in working pixels, edges are softened before colours are looked for. */
-  blur: number;
-  /** Colours closer than this Lab distance count as one. */
+  /** How far edges may be blurred, in pixels of the resized picture. They are made sharp before colors are counted. */
+  blurredEdge: number;
+  /** Colors closer than this Lab distance count as one. */
   dupDE: number;
-  /** Passes of the majority filter. */
+  /** Number of passes of the majority filter. */
   smooth: number;
-  /** The smallest piece kept, as a part of the picture and in mm² of the finished design. */
+  /** The smallest piece that is kept, as a share of the picture and in mm² of the finished design. */
   speckRel: number;
   speckMm2: number;
-  /** What the main tracer takes for a corner. */
+  /** What the main tracer takes for a corner; explained at `plm_trace`. */
   corner: number;
   length: number;
   splice: number;
@@ -34,7 +34,7 @@ interface Detail {
 
 export const DETAIL = {
   more: {
-    blur: 2,
+    blurredEdge: 2,
     dupDE: 12,
     smooth: 0,
     speckRel: 3e-6,
@@ -44,7 +44,7 @@ export const DETAIL = {
     splice: 55,
   },
   normal: {
-    blur: 3,
+    blurredEdge: 3,
     dupDE: 15,
     smooth: 1,
     speckRel: 1e-5,
@@ -54,7 +54,7 @@ export const DETAIL = {
     splice: 60,
   },
   less: {
-    blur: 3,
+    blurredEdge: 3,
     dupDE: 20,
     smooth: 2,
     speckRel: 5e-5,
@@ -77,20 +77,20 @@ export interface VectorOptions {
   colors: number;
   /** The design's longer side in mm. */
   size: number;
-  /** The sticker's space around the design in mm. */
+  /** Space between the design and a sticker's cut line, in mm. */
   contour_mm: number;
   background: 'remove' | 'keep';
   detail: keyof typeof DETAIL;
   engine: 'auto' | 'vtracer' | 'imagetracer';
 }
 
-function number(value: unknown, otherwise: number, least: number, most: number): number {
-  const read = typeof value === 'number' ? value : parseFloat(String(value));
-  return Number.isFinite(read) ? Math.min(most, Math.max(least, read)) : otherwise;
+function number(value: unknown, fallback: number, least: number, most: number): number {
+  const parsed = typeof value === 'number' ? value : parseFloat(String(value));
+  return Number.isFinite(parsed) ? Math.min(most, Math.max(least, parsed)) : fallback;
 }
 
-function choice<T extends string>(value: unknown, allowed: readonly T[], otherwise: T): T {
-  return allowed.find((one) => one === value) ?? otherwise;
+function choice<T extends string>(value: unknown, allowed: readonly T[], fallback: T): T {
+  return allowed.find((option) => option === value) ?? fallback;
 }
 
 export function options(from: unknown): VectorOptions {

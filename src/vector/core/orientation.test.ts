@@ -41,21 +41,21 @@ const xmp = segment(0xe1, ascii('http://ns.adobe.com/xap/1.0/\0<x/>'));
 test.each([
   ['a PNG', Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 0, 0]), 1],
   ['a phone’s photo saved as PNG', png(chunk('IHDR', [1]), chunk('eXIf', exif().slice(10))), 6],
-  ['what stands behind the pixels', png(chunk('IDAT', [1]), chunk('eXIf', exif().slice(10))), 1],
+  ['a PNG with EXIF after its pixels', png(chunk('IDAT', [1]), chunk('eXIf', exif().slice(10))), 1],
   ['a PNG cut off in its EXIF', png(chunk('eXIf', exif().slice(10))).slice(0, 30), 1],
-  ['nothing', new Uint8Array(), 1],
+  ['an empty file', new Uint8Array(), 1],
   ['a JPEG without EXIF', jpeg(segment(0xe0, ascii('JFIF\0'))), 1],
   ['a phone’s photo', jpeg(exif()), 6],
-  ['the other byte order', jpeg(exif({ little: true, value: 8 })), 8],
-  ['another block before it', jpeg(xmp, exif({ value: 3 })), 3],
-  ['a value that isn’t one', jpeg(exif({ value: 9 })), 1],
-  ['a long in place of a short', jpeg(exif({ type: 4 })), 1],
-  ['two values', jpeg(exif({ count: 2 })), 1],
-  ['a directory that claims too much', jpeg(exif({ entries: 513 })), 1],
-  ['a directory cut off behind the tag', jpeg(exif({ entries: 3 })), 6],
-  ['a block that ends past the bytes', jpeg(exif()).slice(0, 40), 1],
-  ['fill bytes within 64 steps', jpeg(Array(63).fill(0xff), exif()), 6],
-  ['fill bytes beyond them', jpeg(Array(64).fill(0xff), exif()), 1],
+  ['a photo with the other byte order', jpeg(exif({ little: true, value: 8 })), 8],
+  ['a photo with another block before the EXIF', jpeg(xmp, exif({ value: 3 })), 3],
+  ['an orientation that doesn’t exist', jpeg(exif({ value: 9 })), 1],
+  ['a 4-byte value instead of a 2-byte one', jpeg(exif({ type: 4 })), 1],
+  ['two values instead of one', jpeg(exif({ count: 2 })), 1],
+  ['a directory with too many entries', jpeg(exif({ entries: 513 })), 1],
+  ['a directory cut off after the orientation', jpeg(exif({ entries: 3 })), 6],
+  ['a block that is longer than the file', jpeg(exif()).slice(0, 40), 1],
+  ['EXIF after 63 fill bytes', jpeg(Array(63).fill(0xff), exif()), 6],
+  ['EXIF after 64 fill bytes', jpeg(Array(64).fill(0xff), exif()), 1],
 ])('%s', (_name, bytes, orientation) => {
   expect(exifOrientation(bytes)).toBe(orientation);
 });
@@ -72,6 +72,6 @@ test.each([
   const stored = Uint8Array.from(ascii('ABCDEF').flatMap((c) => [c, c, c, 255]));
   const { w, h, rgba } = orient(stored, 2, 3, orientation);
   const letters = Array.from({ length: 6 }, (_, i) => String.fromCharCode(rgba[i * 4])).join('');
-  expect([w, h]).toEqual([width, 6 / width]);
+  expect({ w, h }).toEqual({ w: width, h: 6 / width });
   expect(letters).toBe(rows.join(''));
 });

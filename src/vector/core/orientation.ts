@@ -1,8 +1,8 @@
 import { latin1 } from '../../base/core/bytes.js';
 
 /**
- * How a phone's photo has to be turned. The bytes come from the owner's files: whatever doesn't fit means
- * "as stored".
+ * Returns the EXIF orientation of a JPEG or PNG, from 1 to 8. Returns 1 ("as stored") if the file has none or is
+ * damaged.
  */
 export function exifOrientation(bytes: Uint8Array): number {
   if (bytes.length >= 8 && bytes[0] === 0x89 && bytes[1] === 0x50) return pngOrientation(bytes);
@@ -27,7 +27,7 @@ export function exifOrientation(bytes: Uint8Array): number {
   return 1;
 }
 
-/** A phone's photo that was saved as PNG keeps lying on its side, and browsers turn it, too. */
+/** A phone's photo that was saved as PNG keeps its EXIF orientation, and browsers apply it. */
 function pngOrientation(bytes: Uint8Array): number {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   for (let at = 8; at + 8 <= bytes.length;) {
@@ -63,7 +63,9 @@ function tiffOrientation(tiff: Uint8Array): number {
   return 1;
 }
 
-/** Turns decoded pixels (4 bytes each, aligned to 4) upright. */
+/**
+ * Turns decoded pixels upright. Each pixel takes 4 bytes, and `pixels` has to start at a multiple of 4 in its buffer.
+ */
 export function orient(
   pixels: Uint8Array,
   w: number,
@@ -74,7 +76,7 @@ export function orient(
   const swap = orientation >= 5;
   const [ow, oh] = swap ? [h, w] : [w, h];
   const out = new Uint32Array(w * h);
-  // Where the output's x and y count from the far side of the stored picture.
+  // Whether the stored picture's columns (x) and rows (y) are read in reverse.
   const flipX = [2, 3, 7, 8].includes(orientation);
   const flipY = [3, 4, 6, 7].includes(orientation);
   for (let y = 0, i = 0; y < oh; y++)

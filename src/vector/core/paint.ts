@@ -4,7 +4,10 @@ import { flattenSub, mapSub, type SubPath } from './shapes.js';
 
 /** Paints the layers for the PNG and the preview. */
 
-/** Outlines in picture pixels: k pixels a mm, from (ox, oy) on. */
+/**
+ * Converts outlines to polygons in picture pixels. `k` is the scale, and (ox, oy) becomes the picture's top left
+ * corner.
+ */
 export function polygons(
   subs: readonly SubPath[],
   k: number,
@@ -21,8 +24,8 @@ export function polygons(
 }
 
 /**
- * Sums each pixel's colours by how much of it they cover, and the coverage itself. Neighbours' parts add up to a
- * whole pixel, so that no seam shows between them.
+ * Returns four sums per pixel: red, green and blue, weighted by how much of the pixel each shape covers, and the
+ * covered share itself. Where shapes meet, their shares add up to a whole pixel, so that no seam shows.
  */
 export function paint(
   layers: readonly Pick<ColourLayer, 'rgb' | 'subs'>[],
@@ -45,7 +48,7 @@ export function paint(
   return sums;
 }
 
-/** How much of each pixel a line around the polygons covers, `hw` pixels to each side. */
+/** Returns how much of each pixel a line along the polygons covers. The line reaches `hw` pixels to either side. */
 export function strokePolys(
   polys: readonly ArrayLike<number>[],
   W: number,
@@ -58,11 +61,11 @@ export function strokePolys(
       const [x0, y0, x1, y1] = [points[i], points[i + 1], points[(i + 2) % n], points[(i + 3) % n]];
       const [dx, dy] = [x1 - x0, y1 - y0];
       const length2 = dx * dx + dy * dy || 1;
-      const room = hw + 1;
-      const right = Math.min(W - 1, Math.ceil(Math.max(x0, x1) + room));
-      const bottom = Math.min(H - 1, Math.ceil(Math.max(y0, y1) + room));
-      for (let y = Math.max(0, Math.floor(Math.min(y0, y1) - room)); y <= bottom; y++)
-        for (let x = Math.max(0, Math.floor(Math.min(x0, x1) - room)); x <= right; x++) {
+      const reach = hw + 1;
+      const right = Math.min(W - 1, Math.ceil(Math.max(x0, x1) + reach));
+      const bottom = Math.min(H - 1, Math.ceil(Math.max(y0, y1) + reach));
+      for (let y = Math.max(0, Math.floor(Math.min(y0, y1) - reach)); y <= bottom; y++)
+        for (let x = Math.max(0, Math.floor(Math.min(x0, x1) - reach)); x <= right; x++) {
           const [px, py] = [x + 0.5 - x0, y + 0.5 - y0];
           const t = Math.min(1, Math.max(0, (px * dx + py * dy) / length2));
           const part = Math.min(1, hw + 0.5 - Math.hypot(px - t * dx, py - t * dy));
@@ -72,14 +75,17 @@ export function strokePolys(
   return out;
 }
 
-/** How much of each pixel lies inside the cut line. */
+/** Returns how much of each pixel lies inside the cut line. */
 function insideOf(cut: CutLine, W: number, H: number, k: number, ox: number, tol: number): Float32Array {
   const inside = new Float32Array(W * H);
   fillPolys(polygons(cut.subs, k, ox, ox, tol), W, H, (pixel, part) => (inside[pixel] = part));
   return inside;
 }
 
-/** Straight RGBA pixels of the design, see-through around it; a sticker is white out to its cut line. */
+/**
+ * Returns the design as RGBA pixels with straight alpha, transparent around it. A sticker is white up to its cut
+ * line.
+ */
 export function printPixels(
   layers: readonly ColourLayer[],
   cut: CutLine | null,
@@ -97,8 +103,8 @@ export function printPixels(
     const alpha = a + under;
     if (alpha === 0) continue;
     for (let c = 0; c < 3; c++) {
-      const colour = a > 0 ? sums[i + c] / sum : 255;
-      out[i + c] = Math.round((colour * a + 255 * under) / alpha);
+      const color = a > 0 ? sums[i + c] / sum : 255;
+      out[i + c] = Math.round((color * a + 255 * under) / alpha);
     }
     out[i + 3] = Math.round(255 * alpha);
   }
@@ -110,7 +116,7 @@ const SQUARE = 16;
 const CHECKED = [237, 240, 245];
 const CUT = [230, 0, 190];
 
-/** The design on a checked ground, as the owner sees what is see-through. */
+/** Returns the design on a checkerboard, which shows the owner what is transparent. */
 export function previewPixels(
   layers: readonly ColourLayer[],
   cut: CutLine | null,
@@ -120,10 +126,10 @@ export function previewPixels(
 ): { W: number; H: number; rgba: Uint8Array } {
   const k = (longest - 2 * MARGIN) / Math.max(sheetW, sheetH);
   const [W, H] = [sheetW, sheetH].map((side) => Math.round(side * k) + 2 * MARGIN);
-  const o = -MARGIN / k;
-  const sums = paint(layers, W, H, k, o, o, 0.3);
-  const inside = cut && insideOf(cut, W, H, k, o, 0.3);
-  const line = cut && strokePolys(polygons(cut.subs, k, o, o, 0.3), W, H, 1.3);
+  const origin = -MARGIN / k;
+  const sums = paint(layers, W, H, k, origin, origin, 0.3);
+  const inside = cut && insideOf(cut, W, H, k, origin, 0.3);
+  const line = cut && strokePolys(polygons(cut.subs, k, origin, origin, 0.3), W, H, 1.3);
   const rgba = new Uint8Array(W * H * 4);
   for (let y = 0, i = 0; y < H; y++)
     for (let x = 0; x < W; x++, i += 4) {

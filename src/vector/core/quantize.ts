@@ -1,6 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { CLEAR, distancesFrom, SAME, type BackgroundInfo } from './background.js';
-import { d2, labOf, type Rgb } from './colour.js';
+import { d2, labOf, type Rgb } from './color.js';
 import { BG } from './labels.js';
 
 export const EMPTY_MSG =
@@ -9,12 +9,12 @@ export const EMPTY_MSG =
 const SEED = 1_234_567;
 const SAMPLES = 60_000;
 const ROUNDS = 12;
-/** A colour on the way between its two neighbours, this near the straight line, is only their blurred edge. */
+/** A color at most this far (in Lab) from the straight line between its two neighbors is only their blurred edge. */
 const FRINGE = 12;
-/** On a dark or strong background a JPG's flecks are as far from its colour. */
-const FLECKS = 20;
+/** JPG artifacts on a dark or vivid background differ from its color by up to this Lab distance. */
+const ARTIFACTS = 20;
 
-/** Evenly spread numbers from 0 to below 1, the same for the same seed. */
+/** Returns a generator of random numbers from 0 to below 1. The same seed always gives the same numbers. */
 export function rng(seed: number): () => number {
   let state = seed >>> 0;
   return () => {
@@ -25,7 +25,7 @@ export function rng(seed: number): () => number {
   };
 }
 
-/** Reduces a picture to a few colours: a label raster and its palette, the most-used colour first. */
+/** Reduces a picture to a few colors. Returns a label raster and its palette, which starts with the most-used color. */
 export function quantize(
   rgba: Uint8Array,
   w: number,
@@ -47,12 +47,15 @@ export function quantize(
   if (size < Math.max(16, 0.0005 * w * h)) throw new PlainError(EMPTY_MSG);
 
   const samples = sample(rgba, w, h, design, size);
-  const centres = cluster(samples, Math.min(maxColors, samples.length / 3));
-  const labels = merge(rgba, w, h, design, size, centres, plain?.lab ?? null, dupDE);
-  return { labels, palette: order(rgba, labels, centres.length / 3) };
+  const centers = cluster(samples, Math.min(maxColors, samples.length / 3));
+  const labels = merge(rgba, w, h, design, size, centers, plain?.lab ?? null, dupDE);
+  return { labels, palette: order(rgba, labels, centers.length / 3) };
 }
 
-/** Lab colours from all over the design, away from the blurred edges between its colours if it has such places. */
+/**
+ * Takes color samples (in Lab) from all over the design. Avoids the blurred edges between colors, if the design has
+ * enough flat areas.
+ */
 function sample(rgba: Uint8Array, w: number, h: number, design: Uint8Array, size: number): Float32Array {
   const flat = new Uint8Array(w * h);
   let count = 0;
@@ -82,24 +85,24 @@ function sample(rgba: Uint8Array, w: number, h: number, design: Uint8Array, size
   return out;
 }
 
-/** k-means++ and a few Lloyd rounds. */
+/** Finds the main colors with k-means: k-means++ picks the first centers, and Lloyd's algorithm improves them. */
 function cluster(samples: Float32Array, K: number): Float64Array {
   const count = samples.length / 3;
-  const centres = new Float64Array(K * 3);
+  const centers = new Float64Array(K * 3);
   const random = rng(SEED);
   const take = (k: number, from: ArrayLike<number>, i: number) => {
-    for (let c = 0; c < 3; c++) centres[k * 3 + c] = from[i * 3 + c];
+    for (let c = 0; c < 3; c++) centers[k * 3 + c] = from[i * 3 + c];
   };
   take(0, samples, Math.floor(random() * count));
   const near = new Float64Array(count).fill(Infinity);
   for (let k = 1; k < K; k++) {
     let total = 0;
     for (let i = 0; i < count; i++) {
-      near[i] = Math.min(near[i], d2(samples, i * 3, centres, (k - 1) * 3));
+      near[i] = Math.min(near[i], d2(samples, i * 3, centers, (k - 1) * 3));
       total += near[i];
     }
     if (total === 0) {
-      take(k, centres, 0);
+      take(k, centers, 0);
       continue;
     }
     let rest = random() * total;
@@ -115,7 +118,7 @@ function cluster(samples: Float32Array, K: number): Float64Array {
     for (let i = 0; i < count; i++) {
       let [best, least] = [0, Infinity];
       for (let k = 0; k < K; k++) {
-        const far = d2(samples, i * 3, centres, k * 3);
+        const far = d2(samples, i * 3, centers, k * 3);
         if (far < least) [best, least] = [k, far];
       }
       if (member[i] !== best) moved = true;
@@ -125,21 +128,23 @@ function cluster(samples: Float32Array, K: number): Float64Array {
     }
     for (let k = 0; k < K; k++)
       if (sums[k * 4 + 3] > 0)
-        for (let c = 0; c < 3; c++) centres[k * 3 + c] = sums[k * 4 + c] / sums[k * 4 + 3];
+        for (let c = 0; c < 3; c++) centers[k * 3 + c] = sums[k * 4 + c] / sums[k * 4 + 3];
     if (round >= 4 && !moved) break;
   }
-  return centres;
+  return centers;
 }
 
 const bin = (rgba: Uint8Array, i: number) =>
   ((rgba[i] >> 2) << 12) | ((rgba[i + 1] >> 2) << 6) | (rgba[i + 2] >> 2);
 
-/** Gives every pixel of the design its nearest living colour, or the background's label when that is nearer. */
+/**
+ * Gives every pixel of the design the nearest remaining color, or the background's label if the background is nearer.
+ */
 function assign(
   labels: Uint8Array,
   bins: Int32Array,
-  centres: Float64Array,
-  living: readonly number[],
+  centers: Float64Array,
+  remaining: readonly number[],
   background: Float64Array | null,
 ): void {
   const UNKNOWN = 254;
@@ -148,8 +153,8 @@ function assign(
   const nearest = (key: number) => {
     labOf(((key >> 12) << 2) + 2, (((key >> 6) & 63) << 2) + 2, ((key & 63) << 2) + 2, lab);
     let [best, least] = [BG, Infinity];
-    for (const k of living) {
-      const far = d2(lab, 0, centres, k * 3);
+    for (const k of remaining) {
+      const far = d2(lab, 0, centers, k * 3);
       if (far < least) [best, least] = [k, far];
     }
     return background && d2(lab, 0, background, 0) < least ? BG : best;
@@ -162,7 +167,7 @@ function assign(
   }
 }
 
-/** How the labels lie: their pixels, those at an edge, and how often each touches each. */
+/** Counts the pixels of each label, those at an edge, and how often each two labels touch. */
 function survey(labels: Uint8Array, w: number, h: number) {
   const sizes = new Uint32Array(256);
   const edge = new Uint32Array(256);
@@ -192,27 +197,30 @@ function survey(labels: Uint8Array, w: number, h: number) {
   return { sizes, edge, pairs };
 }
 
-/** Labels the picture, dropping colours that aren't the design's own until none is left. */
+/**
+ * Labels the picture, and removes the colors that aren't the design's own: duplicates, blurred edges, JPG artifacts
+ * and colors with hardly any pixels. Removes one color per round.
+ */
 function merge(
   rgba: Uint8Array,
   w: number,
   h: number,
   design: Uint8Array,
   size: number,
-  centres: Float64Array,
+  centers: Float64Array,
   background: Float64Array | null,
   dupDE: number,
 ): Uint8Array {
   const bins = new Int32Array(w * h);
   for (let i = 0; i < bins.length; i++) bins[i] = design[i] ? bin(rgba, i * 4) : -1;
   const labels = new Uint8Array(w * h).fill(BG);
-  let living = Array.from({ length: centres.length / 3 }, (_, k) => k);
-  assign(labels, bins, centres, living, background);
+  let remaining = Array.from({ length: centers.length / 3 }, (_, k) => k);
+  assign(labels, bins, centers, remaining, background);
 
-  for (let round = 0; round < ROUNDS && living.length > 1; round++) {
+  for (let round = 0; round < ROUNDS && remaining.length > 1; round++) {
     const { sizes, edge, pairs } = survey(labels, w, h);
     let drop = -1;
-    const twins = closest(centres, living, dupDE);
+    const twins = closest(centers, remaining, dupDE);
     if (twins) {
       const [a, b] = twins;
       drop = sizes[a] < sizes[b] ? a : b;
@@ -220,41 +228,45 @@ function merge(
       const both = sizes[a] + sizes[b];
       if (both > 0)
         for (let c = 0; c < 3; c++)
-          centres[stays * 3 + c] =
-            (centres[stays * 3 + c] * sizes[stays] + centres[drop * 3 + c] * sizes[drop]) / both;
+          centers[stays * 3 + c] =
+            (centers[stays * 3 + c] * sizes[stays] + centers[drop * 3 + c] * sizes[drop]) / both;
     } else {
       const isFringe = (k: number): boolean => {
-        // Crumbs that a JPG leaves on the paper around the design.
-        const away = background ? Math.sqrt(d2(centres, k * 3, background, 0)) : Infinity;
-        if (away < SAME && edge[k] * 8 > sizes[k]) return true;
+        // JPG artifacts around the design are close to the background's color and scattered in tiny pieces.
+        const fromBackground = background ? Math.sqrt(d2(centers, k * 3, background, 0)) : Infinity;
+        if (fromBackground < SAME && edge[k] * 8 > sizes[k]) return true;
         if (edge[k] * 2 <= sizes[k]) return false;
-        if (away < FLECKS) return true;
-        const touched = [...living, ...(background ? [BG] : [])]
+        if (fromBackground < ARTIFACTS) return true;
+        const touched = [...remaining, ...(background ? [BG] : [])]
           .filter((other) => other !== k && pairs[k * 256 + other] > 0)
           .sort((a, b) => pairs[k * 256 + b] - pairs[k * 256 + a] || a - b);
         if (touched.length < 2) return false;
         const [A, B] = touched.map((label) =>
-          label === BG ? background! : centres.subarray(label * 3, label * 3 + 3),
+          label === BG ? background! : centers.subarray(label * 3, label * 3 + 3),
         );
-        return isBetween(centres.subarray(k * 3, k * 3 + 3), A, B);
+        return isBetween(centers.subarray(k * 3, k * 3 + 3), A, B);
       };
-      for (const k of living)
+      for (const k of remaining)
         if ((sizes[k] < 0.001 * size || isFringe(k)) && (drop < 0 || sizes[k] < sizes[drop])) drop = k;
     }
     if (drop < 0) break;
-    living = living.filter((k) => k !== drop);
-    assign(labels, bins, centres, living, background);
+    remaining = remaining.filter((k) => k !== drop);
+    assign(labels, bins, centers, remaining, background);
   }
   return labels;
 }
 
-/** The two living colours closest to each other, if they are closer than the limit. */
-function closest(centres: Float64Array, living: readonly number[], limit: number): [number, number] | null {
+/** Returns the two remaining colors that are closest to each other, or null if no two are closer than the limit. */
+function closest(
+  centers: Float64Array,
+  remaining: readonly number[],
+  limit: number,
+): [number, number] | null {
   let found: [number, number] | null = null;
   let least = limit * limit;
-  living.forEach((a, i) => {
-    for (const b of living.slice(i + 1)) {
-      const far = d2(centres, a * 3, centres, b * 3);
+  remaining.forEach((a, i) => {
+    for (const b of remaining.slice(i + 1)) {
+      const far = d2(centers, a * 3, centers, b * 3);
       if (far < least) [found, least] = [[a, b], far];
     }
   });
@@ -270,7 +282,10 @@ function isBetween(F: ArrayLike<number>, A: ArrayLike<number>, B: ArrayLike<numb
   return d2(F, 0, on, 0) < FRINGE * FRINGE;
 }
 
-/** Renumbers the labels by their pixels, most first, and gives each the mean colour of its pixels. */
+/**
+ * Renumbers the labels, so that the most-used one comes first. Returns the palette: the mean color of each label's
+ * pixels.
+ */
 function order(rgba: Uint8Array, labels: Uint8Array, K: number): Rgb[] {
   const sums = new Float64Array(K * 4);
   for (let i = 0; i < labels.length; i++) {

@@ -1,18 +1,18 @@
 import type { ColourLayer, CutLine } from './files.js';
 import type { VectorOptions } from './options.js';
 
-/** What the owner and the Studio learn about a traced picture. */
+/** The result of tracing a picture, and the summary that the owner reads. */
 
 export interface VectorizeStats {
   engine: 'vtracer' | 'imagetracer';
   colors: number;
-  /** The layers' colours, as #rrggbb. */
+  /** The colors of the layers, as #rrggbb. */
   palette: string[];
   shapes: number;
   nodes: number;
-  /** Small pieces that the clean-up removed. */
+  /** Number of small pieces that were removed. */
   specks: number;
-  /** The design alone, and the sheet around it. */
+  /** Width and height of the design alone, and of the sheet, which includes the cut line and a margin. */
   size_mm: [number, number];
   sheet_mm: [number, number];
   dxf_loops: number;
@@ -37,7 +37,7 @@ export interface VectorizeResult {
 export interface Design {
   layers: readonly ColourLayer[];
   cut: CutLine | null;
-  /** In mm. */
+  /** All sizes are in mm. The sheet includes the cut line and a margin. */
   width: number;
   height: number;
   sheetW: number;
@@ -45,7 +45,9 @@ export interface Design {
 }
 
 const MANY_SHAPES = 1500;
-/** Pixels on the longer side. Curves of smaller pictures are partly guessed. */
+/**
+ * Least length of a picture's longer side, in pixels, for accurate curves. The owner is told if a picture is smaller.
+ */
 const ENOUGH = 600;
 const mm = (value: number) => String(Math.round(value * 10) / 10);
 const inch = (value: number) => String(Number((value / 25.4).toFixed(2)));

@@ -1,32 +1,36 @@
 import { CLEAR } from './background.js';
 import { eachSide, Pieces } from './labels.js';
 
-/** Less alpha is hardly to be seen, and where it changes by more from one side of a pixel to the other, there is an edge. */
+/**
+ * Pixels with less alpha than this are practically invisible. Where alpha differs by more than this between the two
+ * sides of a pixel, there is an edge.
+ */
 const FAINT = 40;
 const OPAQUE = 230;
-/** An edge takes up so many pixels on each side of its middle. */
+/** Width of an edge, in pixels, on either side of its middle. */
 const REACH = 3;
-/** Smaller parts of the picture are the fringe of a cut-out photo. */
+/** Translucent areas below this share of the picture are ignored: they are the soft fringe of a cut-out photo. */
 const SMALLEST = 1e-4;
 
 const [EDGE, AREA, NOTHING] = [0, 1, 2];
 
 /**
- * Makes the see-through areas of a design solid, in the colour that they show on white, and takes its soft shadows and
- * glows away. An area is even or ends at an edge; a shadow has one colour and fades.
+ * Makes the translucent areas of a design opaque, in the color that they show on white, and removes its soft shadows
+ * and glows. An area of the design has an even alpha or ends at an edge. A shadow has a single color and fades out.
  */
 export function solid(rgba: Uint8Array, w: number, h: number): Uint8Array {
   const alpha = new Uint8Array(w * h);
-  let [design, shade, between] = [0, 0, 0];
+  let [design, shadow, translucent] = [0, 0, 0];
   for (let i = 0; i < alpha.length; i++) {
     alpha[i] = rgba[i * 4 + 3];
     if (alpha[i] >= OPAQUE) design++;
-    else if (alpha[i] >= FAINT) between++;
+    else if (alpha[i] >= FAINT) translucent++;
   }
   const least = SMALLEST * w * h;
-  if (between < least) return rgba;
+  if (translucent < least) return rgba;
 
-  // Each pixel's alpha where the design covers it, and where it does not.
+  // Per pixel: the alpha of a pixel that the design covers completely (`full`), and of one that it doesn't cover at
+  // all (`none`).
   const full = new Uint8Array(w * h).fill(255);
   const none = new Uint8Array(w * h);
   const cover = (level: Uint8Array, { pixels, edge }: Part) => {
@@ -40,12 +44,12 @@ export function solid(rgba: Uint8Array, w: number, h: number): Uint8Array {
   for (let i = 0; i < alpha.length; i++) {
     const pixels = kinds[i] === AREA ? pieces.from(i, kinds) : null;
     if (!pixels || pixels.length < least) continue;
-    const often = new Uint32Array(256);
-    for (const pixel of pixels) often[alpha[pixel]]++;
-    const opaque = often.subarray(OPAQUE).reduce((sum, n) => sum + n, 0);
+    const counts = new Uint32Array(256);
+    for (const pixel of pixels) counts[alpha[pixel]]++;
+    const opaque = counts.subarray(OPAQUE).reduce((sum, n) => sum + n, 0);
     if (opaque > 0.1 * pixels.length) continue;
     const part = partOf(pixels, alpha, kinds, w, h);
-    const even = often.reduce((sum, n) => sum + (n > 0.1 * pixels.length ? n : 0), 0);
+    const even = counts.reduce((sum, n) => sum + (n > 0.1 * pixels.length ? n : 0), 0);
     if (even > 0.8 * pixels.length || part.falls > part.fades) {
       cover(full, part);
       evenOut(out, pixels);
@@ -53,16 +57,16 @@ export function solid(rgba: Uint8Array, w: number, h: number): Uint8Array {
     } else if (opaque === 0) soft.push({ ...part, pixels: pixels.slice() });
   }
   for (const part of soft) {
-    // Where areas lie over each other.
+    // A soft part that touches a translucent area of the design belongs to it: two areas overlap there.
     const isInside = !part.isOpen && [...part.edge.keys()].some((pixel) => full[pixel] < 255);
     if (isInside) cover(full, part);
     else if (evenOut(out, part.pixels)) {
       cover(none, part);
-      for (const pixel of part.pixels) if (alpha[pixel] >= CLEAR) shade++;
+      for (const pixel of part.pixels) if (alpha[pixel] >= CLEAR) shadow++;
     }
   }
-  // Smoke and water colours are soft all over.
-  if (shade > design) none.fill(0);
+  // If most of the design is soft, such as smoke or a watercolor, it is no shadow and stays.
+  if (shadow > design) none.fill(0);
 
   for (let i = 0; i < alpha.length; i++) {
     if (full[i] === 255 && none[i] === 0) continue;
@@ -87,12 +91,12 @@ function kindsOf(alpha: Uint8Array, w: number, h: number): Uint8Array {
   return kinds;
 }
 
-/** How far the file's rounding takes the colours of what is see-through. */
+/** Greatest error, per color channel, that the file's rounding causes in translucent pixels. */
 const ROUNDED = 4;
 
 /**
- * Takes the rounding out of a colour, which differs at each alpha: what fades would come out in strips. Answers whether
- * there is but one colour.
+ * Evens out colors that differ only by the file's rounding. That error changes with alpha, so a fading area would
+ * otherwise come out in stripes. Returns whether the area has a single color.
  */
 function evenOut(rgba: Uint8Array, pixels: Int32Array): boolean {
   let others = 0;
@@ -107,12 +111,12 @@ function evenOut(rgba: Uint8Array, pixels: Int32Array): boolean {
 
 interface Part {
   pixels: Int32Array;
-  /** The pixels of the edge around it, each with the alpha that the part has beside it. */
+  /** The pixels of the edge around the part, each with the alpha that the part has next to it. */
   edge: Map<number, number>;
-  /** How often its alpha falls at once there, and how often it fades. */
+  /** In how many pixels of the edge the alpha drops sharply, and in how many it fades. */
   falls: number;
   fades: number;
-  /** Whether it fades to nothing. */
+  /** Whether the part fades out completely somewhere. */
   isOpen: boolean;
 }
 

@@ -2,13 +2,16 @@ import { fmt } from '../../cutlib/core/cut2d/format.js';
 
 /** One closed outline. */
 export interface SubPath {
-  /** Whether it is a chain of cubic curves: a start, then two control points and an end for each. */
+  /**
+   * Whether the points form a chain of cubic curves: a start point, then two control points and an end point per
+   * curve. Otherwise they form a polygon.
+   */
   spline: boolean;
   /** x, y, x, y, … */
   pts: Float64Array;
 }
 
-/** The outline's points when its curves are cut into straight pieces no farther than `tol` from them. */
+/** Converts the outline to a polygon that is at most `tol` away from its curves. */
 export function flattenSub({ spline, pts }: SubPath, tol: number): number[] {
   const out = spline ? [pts[0], pts[1]] : [...pts];
   if (spline)
@@ -44,7 +47,6 @@ export function mapSub(sub: SubPath, f: (x: number, y: number) => readonly [numb
   return { spline: sub.spline, pts };
 }
 
-/** SVG path data. */
 export function pathData(subs: readonly SubPath[]): string {
   return subs
     .map(({ spline, pts }) => {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { BG } from './labels.js';
 import { edt, pieces, stickerMask } from './sticker.js';
 
-/** A label raster with boxes of design in it. */
+/** Returns a label raster with a few rectangles on the background. */
 function design(w: number, h: number, ...boxes: [x: number, y: number, w: number, h: number][]): Uint8Array {
   const labels = new Uint8Array(w * h).fill(BG);
   for (const [left, top, width, height] of boxes)
@@ -10,7 +10,7 @@ function design(w: number, h: number, ...boxes: [x: number, y: number, w: number
   return labels;
 }
 
-it('the distance map is exact', () => {
+it('distances to the nearest set pixel are exact', () => {
   const [w, h] = [23, 17];
   const set = [5, 60, 61, 200, 388];
   const mask = new Uint8Array(w * h);
@@ -31,7 +31,7 @@ it('two shapes 30 mm apart are joined by one bar as wide as the space around the
   expect(middle).toBeLessThanOrEqual(3 * perMm + 1);
 });
 
-it('the hole of a letter O is filled, and near letters grow together without a bar', () => {
+it('the hole of a letter O is filled, and letters close to each other are joined without a bar', () => {
   const labels = design(200, 100, [30, 30, 40, 40], [74, 30, 40, 40]);
   for (let y = 40; y < 60; y++) labels.fill(BG, y * 200 + 40, y * 200 + 60);
   const mask = stickerMask(labels, 200, 100, 12, 4);
@@ -40,7 +40,7 @@ it('the hole of a letter O is filled, and near letters grow together without a b
   expect(mask[50 * 200 + 15]).toBe(0);
 });
 
-it('none of many pieces is left outside', () => {
+it('many pieces are all joined into one', () => {
   const dots = Array.from({ length: 64 }, (_, i): [number, number, number, number] => [
     20 + 40 * (i % 8),
     20 + 40 * Math.floor(i / 8),

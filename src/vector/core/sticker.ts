@@ -1,34 +1,37 @@
 import { BG } from './labels.js';
 
-/** The inside of a sticker's cut line. A mask holds one byte a pixel: 1 set, 0 not. */
+/** Computes the area inside a sticker's cut line. A mask holds one byte per pixel: 1 if the pixel is set, 0 if not. */
 
 const FAR = 1e20;
 
-/** The squared distance of every pixel to the nearest set one, exact (Felzenszwalb and Huttenlocher). */
+/**
+ * Returns each pixel's exact squared distance to the nearest set pixel (the distance transform of Felzenszwalb and
+ * Huttenlocher).
+ */
 export function edt(mask: Uint8Array, w: number, h: number): Float64Array {
   const out = new Float64Array(w * h);
-  // Down and up each column first: a set pixel is so many rows away.
+  // First pass, along each column: the number of rows to the nearest set pixel.
   for (let i = 0; i < out.length; i++) out[i] = mask[i] ? 0 : i < w ? FAR : out[i - w] + 1;
   for (let i = out.length - w - 1; i >= 0; i--) if (out[i + w] + 1 < out[i]) out[i] = out[i + w] + 1;
 
-  const line = new Float64Array(w);
-  const lowest = new Int32Array(w);
+  const heights = new Float64Array(w);
+  const parabolas = new Int32Array(w);
   const from = new Float64Array(w + 1);
   for (let start = 0; start < out.length; start += w) {
-    // Then along each row, the lower envelope of one parabola a pixel.
+    // Second pass, along each row: the lower envelope of one parabola per pixel.
     let last = -1;
     for (let q = 0; q < w; q++) {
       const rows = out[start + q];
       if (rows >= FAR) continue;
-      line[q] = rows * rows;
+      heights[q] = rows * rows;
       let meet = -Infinity;
       while (last >= 0) {
-        const p = lowest[last];
-        meet = (line[q] + q * q - line[p] - p * p) / (2 * (q - p));
+        const p = parabolas[last];
+        meet = (heights[q] + q * q - heights[p] - p * p) / (2 * (q - p));
         if (meet > from[last]) break;
         last--;
       }
-      lowest[++last] = q;
+      parabolas[++last] = q;
       from[last] = last === 0 ? -Infinity : meet;
     }
     if (last < 0) {
@@ -38,8 +41,8 @@ export function edt(mask: Uint8Array, w: number, h: number): Float64Array {
     from[last + 1] = Infinity;
     for (let q = 0, k = 0; q < w; q++) {
       while (from[k + 1] < q) k++;
-      const p = lowest[k];
-      out[start + q] = (q - p) * (q - p) + line[p];
+      const p = parabolas[k];
+      out[start + q] = (q - p) * (q - p) + heights[p];
     }
   }
   return out;
@@ -61,7 +64,10 @@ export function shrink(mask: Uint8Array, w: number, h: number, r: number): Uint8
   return inverse(grow(inverse(mask), w, h, r));
 }
 
-/** Goes on from the stacked pixels to their 4-neighbours, wherever `take` agrees; answers how many it reached. */
+/**
+ * Flood fill: spreads from the pixels on the stack to each direct neighbor that `take` accepts. Returns how many
+ * pixels it reached.
+ */
 function flood(stack: number[], w: number, h: number, take: (pixel: number) => boolean): number {
   let count = 0;
   while (stack.length > 0) {
@@ -99,7 +105,10 @@ export function fillHoles(mask: Uint8Array, w: number, h: number): Uint8Array {
   return out;
 }
 
-/** The mask's pieces: their number for each pixel (−1 where nothing is set), and each one's size. */
+/**
+ * Finds the mask's separate pieces. `ids` holds the piece of each pixel, or -1 where nothing is set. `sizes` holds
+ * the number of pixels of each piece.
+ */
 export function pieces(
   mask: Uint8Array,
   w: number,
@@ -122,7 +131,7 @@ export function pieces(
   return { ids, sizes, count: sizes.length };
 }
 
-/** Sets, in place, a bar with round ends. */
+/** Draws a bar with round ends from (ax, ay) to (bx, by) into the mask. */
 export function capsule(
   mask: Uint8Array,
   w: number,
@@ -153,7 +162,8 @@ export function capsule(
 const MOST_EDGE_PIXELS = 3000;
 
 /**
- * The design grown by r pixels, its holes filled and all its pieces joined, so that the cutter goes around it once.
+ * Returns the design grown by r pixels, with its holes filled and its pieces joined, so that a single cut line goes
+ * around all of it.
  */
 export function stickerMask(
   labels: Uint8Array,
@@ -171,7 +181,10 @@ export function stickerMask(
   return mask;
 }
 
-/** Closes the gaps between pieces with the smallest radius that leaves one piece, else with 1 mm. */
+/**
+ * Closes the gaps between pieces, with the smallest radius that joins them all. If none does, it uses 1 mm, which
+ * closes gaps of up to 2 mm.
+ */
 function closeGaps(mask: Uint8Array, w: number, h: number, limit: number, pxPerMm: number): Uint8Array {
   const close = (mm: number) => fillHoles(shrink(grow(mask, w, h, mm * pxPerMm), w, h, mm * pxPerMm), w, h);
   const radii = [1, 2, 3.5, 5, limit];
@@ -189,12 +202,15 @@ interface EdgePixel {
   x: number;
   y: number;
   id: number;
-  /** The nearest pixel of what is joined, and how far it is, squared. */
+  /** The nearest pixel of the pieces already joined, and its squared distance. */
   to?: EdgePixel;
   far: number;
 }
 
-/** Leads a bar from the largest piece to the next, and so on to all others; answers whether there were any. */
+/**
+ * Joins all pieces with bars: starts with the largest piece and always adds the nearest one. Returns false if there
+ * was only one piece.
+ */
 function join(mask: Uint8Array, w: number, h: number, r: number): boolean {
   const { ids, sizes, count } = pieces(mask, w, h);
   if (count < 2) return false;
@@ -213,23 +229,23 @@ function join(mask: Uint8Array, w: number, h: number, r: number): boolean {
       ids[i + w] >= 0;
     if (!inner) edge.push(i);
   }
-  const every = Math.max(1, Math.floor(edge.length / MOST_EDGE_PIXELS));
+  const stride = Math.max(1, Math.floor(edge.length / MOST_EDGE_PIXELS));
   const seen = new Uint32Array(count);
-  let rest = edge
-    .filter((i) => seen[ids[i]]++ % every === 0)
+  let remaining = edge
+    .filter((i) => seen[ids[i]]++ % stride === 0)
     .map((i): EdgePixel => ({ x: i % w, y: Math.floor(i / w), id: ids[i], far: Infinity }));
   let joined = sizes.indexOf(sizes.reduce((a, b) => Math.max(a, b)));
   for (;;) {
-    const own = rest.filter(({ id }) => id === joined);
-    rest = rest.filter(({ id }) => id !== joined);
-    if (rest.length === 0) return true;
-    let next = rest[0];
-    for (const one of rest) {
-      for (const to of own) {
-        const far = (one.x - to.x) ** 2 + (one.y - to.y) ** 2;
-        if (far < one.far) Object.assign(one, { to, far });
+    const joinedPixels = remaining.filter(({ id }) => id === joined);
+    remaining = remaining.filter(({ id }) => id !== joined);
+    if (remaining.length === 0) return true;
+    let next = remaining[0];
+    for (const pixel of remaining) {
+      for (const to of joinedPixels) {
+        const far = (pixel.x - to.x) ** 2 + (pixel.y - to.y) ** 2;
+        if (far < pixel.far) Object.assign(pixel, { to, far });
       }
-      if (one.far < next.far) next = one;
+      if (pixel.far < next.far) next = pixel;
     }
     capsule(mask, w, h, next.to!.x, next.to!.y, next.x, next.y, r);
     joined = next.id;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { env, mainTracer } from '../fixtures/env.js';
-import type { Rgb } from './colour.js';
+import type { Rgb } from './color.js';
 import { BG } from './labels.js';
 import { DETAIL } from './options.js';
 import { rng } from './quantize.js';
@@ -15,7 +15,7 @@ const palette: Rgb[] = [
   [240, 240, 240],
 ];
 
-/** Blobs of a few labels with loose pixels all over them. */
+/** Returns a label raster of random blobs with stray pixels all over them. */
 function noisyMap(seed: number, side: number): Uint8Array {
   const random = rng(seed);
   const seeds = Array.from({ length: 9 }, () => [random() * side, random() * side, Math.floor(random() * 5)]);
@@ -29,11 +29,11 @@ function noisyMap(seed: number, side: number): Uint8Array {
 }
 
 describe('the main tracer', () => {
-  it('leaves neither gaps nor overlaps, whatever lies side by side', () => {
+  it('leaves neither gaps nor overlaps between shapes, even in a noisy picture', () => {
     const side = 90;
     for (let seed = 1; seed <= 60; seed++) {
       const labels = noisyMap(seed, side);
-      // With the background as one more colour the shapes have to cover the whole picture exactly.
+      // With the background as one more color, the shapes have to cover the whole picture exactly.
       const whole = labels.map((label) => (label === BG ? 4 : label));
       const shapes = vtracerTrace(mainTracer(), whole, side, side, [...palette, [0, 255, 0]], cfg);
       let sum = 0;
@@ -54,7 +54,7 @@ describe('the main tracer', () => {
     }
   });
 
-  it('draws a rounded plate with few curves, its sides straight, and a triangle by its true corners', () => {
+  it('draws a rounded rectangle with few curves and straight sides, and a triangle with exact corners', () => {
     const side = 400;
     const labels = Uint8Array.from({ length: side * side }, (_, i) => {
       const [x, y] = [(i % side) + 0.5, Math.floor(i / side) + 0.5];
@@ -80,7 +80,7 @@ describe('the main tracer', () => {
   });
 });
 
-it('the second tracer gives holes and colours alike', () => {
+it('the fallback tracer returns the same colors and holes', () => {
   const labels = new Uint8Array(60 * 60).fill(BG);
   for (let y = 10; y < 50; y++)
     for (let x = 10; x < 50; x++) labels[y * 60 + x] = x >= 20 && x < 40 && y >= 20 && y < 40 ? BG : 2;
@@ -88,7 +88,7 @@ it('the second tracer gives holes and colours alike', () => {
   expect(shapes.map(({ label, subs }) => [label, subs.length])).toEqual([[2, 2]]);
 });
 
-it('a traced colour a little off belongs to its palette colour, the key colour to the background', () => {
+it('a slightly wrong traced color belongs to the nearest palette color, and the key color to the background', () => {
   expect(nearestLabel([254, 1, 0], palette, [0, 255, 0])).toBe(0);
   expect(nearestLabel([0, 255, 0], palette, [0, 255, 0])).toBe(BG);
   expect(nearestLabel([10, 200, 10], palette, [0, 255, 0])).toBe(BG);

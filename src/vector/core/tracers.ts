@@ -1,21 +1,24 @@
-import { keyColour, least, rgbDistance2, type Rgb } from './colour.js';
+import { keyColour, indexOfSmallest, rgbDistance2, type Rgb } from './color.js';
 import { BG } from './labels.js';
 import type { SubPath } from './shapes.js';
 
-/** Both tracers get the labels as a plain picture, the background in a colour of its own. */
+/**
+ * Calls the main tracer and the fallback tracer. Both get the labels as a picture of plain colors, where a color of
+ * its own (the key color) stands for the background.
+ */
 
 export interface TracedShape {
-  /** A place in the palette, never the background. */
+  /** Index of the shape's color in the palette. Never the background. */
   label: number;
   subs: SubPath[];
 }
 
 export interface TraceSettings {
-  /** See the main tracer for these three. */
+  /** What the main tracer takes for a corner; explained at `plm_trace`. */
   corner: number;
   length: number;
   splice: number;
-  /** Loops smaller than this are left out. */
+  /** Loops with an area under this many pixels are left out. */
   speck: number;
 }
 
@@ -25,32 +28,32 @@ export function labelImage(
   h: number,
   palette: readonly Rgb[],
   key: Rgb,
-  /** Where to write it. */
+  /** The buffer to write the picture to. */
   out = new Uint8Array(w * h * 4),
 ): Uint8Array {
-  const colours = new Uint32Array(256);
-  const one = new Uint8Array(4);
+  const colors = new Uint32Array(256);
+  const pixel = new Uint8Array(4);
   const pack = (rgb: Rgb) => {
-    one.set([...rgb, 255]);
-    return new Uint32Array(one.buffer)[0];
+    pixel.set([...rgb, 255]);
+    return new Uint32Array(pixel.buffer)[0];
   };
   const background = pack(key);
-  colours.fill(background);
-  palette.forEach((rgb, k) => (colours[k] = pack(rgb)));
+  colors.fill(background);
+  palette.forEach((rgb, k) => (colors[k] = pack(rgb)));
   const pixels = new Uint32Array(out.buffer, out.byteOffset, w * h);
   pixels.fill(background);
-  for (let i = 0; i < pixels.length; i++) if (labels[i] !== BG) pixels[i] = colours[labels[i]];
+  for (let i = 0; i < pixels.length; i++) if (labels[i] !== BG) pixels[i] = colors[labels[i]];
   return out;
 }
 
-/** Which label a traced colour stands for; tracers may return it a little off. */
+/** Returns the label that a traced color stands for. Tracers may return slightly different colors than they got. */
 export function nearestLabel(rgb: Rgb, palette: readonly Rgb[], key: Rgb): number {
-  const far = palette.map((colour) => rgbDistance2(rgb, colour));
+  const distances = palette.map((color) => rgbDistance2(rgb, color));
   const toKey = rgbDistance2(rgb, key);
-  return toKey === 0 || toKey < Math.min(...far) ? BG : least(far);
+  return toKey === 0 || toKey < Math.min(...distances) ? BG : indexOfSmallest(distances);
 }
 
-/** What the WebAssembly tracer exports. */
+/** The exports of the main tracer, which is a WebAssembly module. */
 export interface TracerExports {
   memory: { readonly buffer: ArrayBuffer };
   plm_alloc(bytes: number): number;
@@ -82,7 +85,7 @@ export function vtracerTrace(
     tracer.plm_free(address, bytes);
   }
   if (failed !== 0) throw new Error(`vtracer failed ${failed}`);
-  // The memory may have grown meanwhile: an older view of it would be empty.
+  // Create a new view: the memory may have grown during tracing, and older views of it would be empty.
   const answer = new Float64Array(tracer.memory.buffer, tracer.plm_out_ptr(), tracer.plm_out_len()).slice();
   tracer.plm_out_clear();
   return readShapes(answer, palette, key);
@@ -106,7 +109,7 @@ function readShapes(answer: Float64Array, palette: readonly Rgb[], key: Rgb): Tr
   return out;
 }
 
-/** The second tracer's call and answer, as far as they are used. */
+/** The part of the fallback tracer's interface that is used here. */
 export interface FallbackTracer {
   imagedataToTracedata(
     picture: { width: number; height: number; data: Uint8Array },

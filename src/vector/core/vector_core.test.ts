@@ -2,7 +2,7 @@ import { inflateSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
 import { boxes, env, type Box } from '../fixtures/env.js';
 import { findBackground } from './background.js';
-import { keyColour, type Rgb } from './colour.js';
+import { keyColour, type Rgb } from './color.js';
 import { BG } from './labels.js';
 import { options } from './options.js';
 import { EMPTY_MSG, quantize } from './quantize.js';
@@ -13,7 +13,7 @@ const WHITE: Rgb = [255, 255, 255];
 const RED: Rgb = [220, 30, 40];
 const BLUE: Rgb = [30, 90, 200];
 
-it('cleans the form values', () => {
+it('replaces invalid form values', () => {
   expect(options({ colors: '6.6 or so', size: 'abc', preset: 'Sticker', contour_mm: 99 })).toEqual({
     preset: 'logo',
     colors: 7,
@@ -26,11 +26,11 @@ it('cleans the form values', () => {
   expect(options('nothing').colors).toBe(4);
 });
 
-describe('colours', () => {
+describe('colors', () => {
   it.each<[string, Rgb, Rgb, string]>([
-    ['white, left out', WHITE, RED, 'color'],
-    ['black, left out', [0, 0, 0], WHITE, 'color'],
-  ])('a plain background is found: %s', (_, ground, ink, mode) => {
+    ['white', WHITE, RED, 'color'],
+    ['black', [0, 0, 0], WHITE, 'color'],
+  ])('a plain background is found and left out: %s', (_, ground, ink, mode) => {
     const { rgba, w, h } = boxes(200, 100, ground, [50, 20, 100, 60, ink]);
     const bg = findBackground(rgba, w, h);
     expect(bg.mode).toBe(mode);
@@ -40,7 +40,7 @@ describe('colours', () => {
     expect(quantize(rgba, w, h, bg, 4, true).palette).toHaveLength(2);
   });
 
-  it('pale colours on white paper are colours of the design', () => {
+  it('pale colors on white paper are colors of the design', () => {
     const pale: Rgb[] = [
       [255, 241, 214],
       [247, 198, 208],
@@ -52,22 +52,22 @@ describe('colours', () => {
     expect(palette).toEqual(expect.arrayContaining(pale));
   });
 
-  it('a grey band between black and white is their blurred edge, a black outline around red is not', () => {
-    const grey = boxes(200, 200, WHITE, [49, 49, 102, 102, [128, 128, 128]], [50, 50, 100, 100, [0, 0, 0]]);
+  it('a gray band between black and white is dropped as their blurred edge, but a black outline around red is kept', () => {
+    const gray = boxes(200, 200, WHITE, [49, 49, 102, 102, [128, 128, 128]], [50, 50, 100, 100, [0, 0, 0]]);
     const outlined = boxes(200, 200, WHITE, [48, 48, 104, 104, [10, 10, 10]], [50, 50, 100, 100, RED]);
-    const coloursOf = ({ rgba, w, h }: typeof grey) =>
+    const colorsOf = ({ rgba, w, h }: typeof gray) =>
       quantize(rgba, w, h, findBackground(rgba, w, h), 4, false).palette.length;
-    expect(coloursOf(grey)).toBe(1);
-    expect(coloursOf(outlined)).toBe(2);
+    expect(colorsOf(gray)).toBe(1);
+    expect(colorsOf(outlined)).toBe(2);
   });
 
-  it('the key colour is far from every colour of the palette', () => {
+  it('the key color is far from every color of the palette', () => {
     expect(keyColour([[255, 0, 255]])).toEqual([0, 255, 0]);
     expect(keyColour([BLUE])).not.toEqual([0, 0, 255]);
   });
 });
 
-/** Its edge mixed with the ground, as programs draw it. */
+/** Returns a picture of a red disc with antialiased edges. */
 function disc(px: number): ReturnType<typeof boxes> {
   const picture = boxes(px, px, WHITE);
   for (let y = 0; y < px; y++)
@@ -83,12 +83,12 @@ function disc(px: number): ReturnType<typeof boxes> {
 }
 
 describe('Image to SVG', () => {
-  it.each([150, 300, 420, 500, 640])('draws a disc of %d pixels with a few curves', (px) => {
+  it.each([150, 300, 420, 500, 640])('a disc of %d pixels is drawn with a few curves', (px) => {
     const { stats } = vectorize(disc(px), { size: 100 }, env());
     expect(stats.nodes).toBeLessThan(20);
   });
 
-  it('makes a red rectangle twice as wide as high, asked for at 100 mm, 102 × 52 mm with one layer', () => {
+  it('a red rectangle of 100 × 50 mm becomes one layer on a sheet of 102 × 52 mm', () => {
     const said: string[] = [];
     const picture = boxes(600, 400, WHITE, [100, 100, 400, 200, RED]);
     const made = vectorize(picture, { size: 100 }, { ...env(), progress: (text) => said.push(text) });
@@ -114,7 +114,7 @@ describe('Image to SVG', () => {
     ]);
   });
 
-  it('leaves out all of the paper of a photographed drawing, which is darker on one side, and keeps its pale colours', () => {
+  it('a photographed drawing loses all of its unevenly lit paper, but none of its pale colors', () => {
     const photo = boxes(400, 300, WHITE, [60, 60, 120, 160, BLUE], [230, 60, 120, 160, [247, 198, 208]]);
     for (let i = 0; i < photo.rgba.length; i += 4) {
       const [x, y] = [(i / 4) % 400, Math.floor(i / 1600)];
@@ -125,7 +125,7 @@ describe('Image to SVG', () => {
     expect(stats).toMatchObject({ colors: 2, shapes: 2, size_mm: [290, 160] });
   });
 
-  it('makes a thin line of a see-through picture as wide as of one on paper', () => {
+  it('a thin line comes out equally wide on a transparent and on a white background', () => {
     const half: Rgb = [238, 143, 148];
     const drawn = boxes(
       400,
@@ -143,7 +143,7 @@ describe('Image to SVG', () => {
     expect(vectorize(clear, { size: 100 }, env()).svg).toBe(vectorize(drawn, { size: 100 }, env()).svg);
   });
 
-  it('keeps the half see-through part of a design as it looks on white, and makes no shape of a soft shadow', () => {
+  it('a translucent part gets the color that it has on white, and a soft shadow is dropped', () => {
     const picture = boxes(400, 200, [0, 0, 0], [50, 50, 100, 100, RED], [200, 50, 150, 100, BLUE]);
     for (let i = 0; i < 400 * 200; i++) {
       const [x, y] = [i % 400, Math.floor(i / 400)];
@@ -155,7 +155,7 @@ describe('Image to SVG', () => {
     expect(stats).toMatchObject({ palette: ['#a5bde9', '#dc1e28'], shapes: 2 });
   });
 
-  it('keeps the dot of a small i and the eye of a small letter, not dust as small', () => {
+  it('the dot of a small i and the hole of a small letter are kept, but dust of the same size is dropped', () => {
     const black: Rgb = [20, 20, 20];
     const picture = boxes(
       2000,
@@ -169,10 +169,10 @@ describe('Image to SVG', () => {
       [1500, 420, 5, 5, black],
     );
     const { stats } = vectorize(picture, { size: 100 }, env());
-    expect([stats.shapes, stats.specks]).toEqual([5, 1]);
+    expect(stats).toMatchObject({ shapes: 5, specks: 1 });
   });
 
-  it('keeps a small part in a color of its own', () => {
+  it('a small part with its own color is kept', () => {
     const heart = boxes(600, 600, WHITE, [20, 20, 560, 560, BLUE], [290, 290, 24, 24, RED]);
     expect(vectorize(heart, {}, env()).stats.palette).toEqual(['#1e5ac8', '#dc1e28']);
   });
@@ -183,7 +183,7 @@ describe('Image to SVG', () => {
     [280, 150, 80, 100, BLUE],
   ];
 
-  it('puts a magenta cut line around a sticker, white inside it and see-through outside', () => {
+  it('a sticker gets a magenta cut line and is white inside it and transparent outside', () => {
     const made = vectorize(boxes(500, 400, WHITE, ...badge), { preset: 'sticker', contour_mm: 3 }, env());
     expect(made.svg).toContain('<g id="cut-line" fill="none" stroke="#ff00ff" stroke-width="0.25">');
     expect(made.dxf).toContain('\r\nCUT-LINE\r\n');
@@ -203,7 +203,7 @@ describe('Image to SVG', () => {
     [300, 300],
     [400, 400],
     [200, 60],
-  ])('a sticker of %d pixels and %d mm has all around the space that it promises', (px, size) => {
+  ])('a sticker of %d pixels and %d mm has the chosen space all around', (px, size) => {
     const { svg, stats } = vectorize(disc(px), { preset: 'sticker', size, contour_mm: 1 }, env());
     const outline = (layer: string): [number, number][] => {
       const d = new RegExp(`id="${layer}.*? d="M([^"]+)Z"`, 's').exec(svg)![1]!;
@@ -219,13 +219,13 @@ describe('Image to SVG', () => {
     expect(stats.sheet_mm[0]).toBeLessThan(size + 4.5);
   });
 
-  it("leads a sticker's cut line around a hair-thin line, too", () => {
+  it("a sticker's cut line also goes around a hair-thin line", () => {
     const drawn = boxes(1000, 300, WHITE, [400, 100, 100, 100, RED], [100, 149, 800, 1, RED]);
     const { stats } = vectorize(drawn, { preset: 'sticker', size: 40, contour_mm: 3 }, env());
     expect(stats.sheet_mm[0]).toBeCloseTo(48, 0);
   });
 
-  it('keeps the sticker when only its cut line fails, and says so', () => {
+  it('a sticker whose cut line fails is returned without it, and the summary says so', () => {
     const { wasm, imagetracer, deflate } = env();
     let calls = 0;
     const failing = {
@@ -243,7 +243,7 @@ describe('Image to SVG', () => {
     expect(imagetracer).not.toBeNull();
   });
 
-  it('numbers layers of the same name, the largest first', () => {
+  it('layers with the same color name are numbered, starting with the largest', () => {
     const made = vectorize(
       boxes(500, 400, WHITE, [100, 100, 300, 200, [20, 20, 20]], [150, 150, 100, 100, [45, 10, 20]]),
       { detail: 'more', preset: 'cut' },
@@ -254,7 +254,7 @@ describe('Image to SVG', () => {
     expect(made.summary).toContain('2 colors, each on its own layer: black, black.');
   });
 
-  it('falls back to the second tracer, unless the first was asked for', () => {
+  it('the fallback tracer is used if the main one fails, unless the main one is forced', () => {
     const picture = boxes(300, 200, WHITE, [50, 50, 200, 100, RED]);
     const broken = { ...env(), wasm: { ...env().wasm!, plm_trace: () => 3 } };
     expect(vectorize(picture, {}, broken).stats.engine).toBe('imagetracer');
@@ -265,7 +265,7 @@ describe('Image to SVG', () => {
     );
   });
 
-  it('turns a sideways photo upright and refuses what it cannot read or finds empty', () => {
+  it('a sideways photo is turned upright, and unreadable or empty pictures are refused', () => {
     const picture = boxes(300, 200, WHITE, [50, 50, 200, 100, RED]);
     const upright = vectorize({ ...picture, orientation: 6 }, {}, env());
     expect(upright.stats.size_mm).toEqual([50, 100]);

@@ -1,21 +1,26 @@
 /**
- * The borders between pixels of different labels, cut into pieces where three or four labels meet. Each piece is
- * walked once and serves both neighbours, so that their shapes fit without a gap.
+ * Walks the borders between pixels of different labels, in pieces from one junction to the next. Each piece is walked
+ * only once and used for the shapes on both sides, so neighboring shapes meet without a gap.
  *
  * Directions are 0 east, 1 south, 2 west, 3 north; y points down.
  */
 
-/** The label around the picture. */
+/** The label of everything outside the picture. */
 export const OUTSIDE: i32 = 255;
 
 let width: i32 = 0;
 let height: i32 = 0;
-/** Where the labels lie, a byte each, with a ring of OUTSIDE around them. */
+/** Address of the labels: one byte per pixel, with a frame of OUTSIDE, one pixel wide, around the picture. */
 let labels: usize = 0;
-/** Which edges were walked, by the grid point at their top or left end: 1 the one going east, 2 south. */
+/**
+ * Address of one byte per grid point, which marks the edges already walked: 1 for the edge going east from the point,
+ * 2 for the edge going south, 3 for both.
+ */
 let walked: usize = 0;
 
-/** The piece walked last: its grid points, and whether it returned to its start. */
+/**
+ * Result of the last `walk`: the grid points of the piece, whether it is a closed loop, and the labels on both sides.
+ */
 export let xs: Int32Array = new Int32Array(1024);
 export let ys: Int32Array = new Int32Array(1024);
 export let count: i32 = 0;
@@ -23,16 +28,18 @@ export let closed: bool = false;
 export let leftLabel: i32 = 0;
 export let rightLabel: i32 = 0;
 
-/** The place behind the labels must be free too, for as many bytes again. */
-export function open(ringed: usize, w: i32, h: i32): void {
+/**
+ * `framed` is the address of the labels. As many bytes again must be free behind them, for the marks of walked edges.
+ */
+export function open(framed: usize, w: i32, h: i32): void {
   width = w;
   height = h;
-  labels = ringed;
-  walked = ringed + <usize>((w + 2) * (h + 2));
+  labels = framed;
+  walked = framed + <usize>((w + 2) * (h + 2));
   memory.fill(walked, 0, <usize>((w + 1) * (h + 1)));
 }
 
-/** The label left of the edge that leaves the grid point in this direction. */
+/** Returns the label to the left of the edge that leaves the grid point in this direction. */
 function left(x: i32, y: i32, direction: i32): i32 {
   const right = direction === 0 || direction === 1 ? 1 : 0;
   const below = direction === 1 || direction === 2 ? 1 : 0;
@@ -49,14 +56,17 @@ function edges(x: i32, y: i32): i32 {
   return found;
 }
 
-/** Where pieces end. Two equal labels facing each other across the point are joined instead, see `onward`. */
+/**
+ * Whether pieces end at this grid point, because three or four labels meet there. Two equal labels that face each
+ * other diagonally are connected instead (see `onward`).
+ */
 export function isJunction(x: i32, y: i32): bool {
   const found = edges(x, y);
   if (found < 3) return false;
   return found === 3 || (left(x, y, 0) !== left(x, y, 2) && left(x, y, 1) !== left(x, y, 3));
 }
 
-/** How often the label occurs near the grid point. */
+/** Counts the pixels with this label among the 8 × 8 pixels around the grid point. */
 function near(label: i32, x: i32, y: i32): i32 {
   let found: i32 = 0;
   const bottom = min(height + 1, y + 4);
@@ -67,7 +77,10 @@ function near(label: i32, x: i32, y: i32): i32 {
   return found;
 }
 
-/** The direction in which a walk goes on that came along the edge lying in direction `back`. */
+/**
+ * Returns the direction in which a walk continues at a grid point that isn't a junction. `back` is the direction it
+ * came from.
+ */
 function onward(x: i32, y: i32, back: i32): i32 {
   if (edges(x, y) === 2) {
     for (let d: i32 = 0; d < 4; d++) if (d !== back && hasEdge(x, y, d)) return d;
@@ -75,9 +88,10 @@ function onward(x: i32, y: i32, back: i32): i32 {
   const even = left(x, y, 0);
   const odd = left(x, y, 1);
   let joinEven = even === left(x, y, 2);
-  // A chessboard: the rarer label is the line or the dot that would break.
+  // Two labels meet as on a chessboard, and only one of them can be connected. Connect the rarer one: it is probably
+  // a thin line, which would otherwise break.
   if (joinEven && odd === left(x, y, 3)) joinEven = near(even, x, y) <= near(odd, x, y);
-  // The walk turns around one of the two labels that stay apart.
+  // The walk turns around one of the two pixels that stay separate.
   if (joinEven) return back ^ 1;
   return 3 - back;
 }
@@ -102,7 +116,10 @@ function push(x: i32, y: i32): void {
   count++;
 }
 
-/** Walks the piece that leaves the grid point in this direction; false when there is none left. */
+/**
+ * Walks the piece that leaves the grid point in this direction. Returns false if there is none, or if it was walked
+ * before.
+ */
 export function walk(x: i32, y: i32, direction: i32): bool {
   if (!hasEdge(x, y, direction) || isWalked(x, y, direction)) return false;
   leftLabel = left(x, y, direction);

@@ -2,10 +2,13 @@
 
 export const TOLERANCE: f64 = 0.7;
 const SAMPLES: i32 = 14;
-/** The samples are moved along the curve and fitted again while the farthest is within so many square tolerances. */
-const PROMISING: StaticArray<f64> = [10, 2.5, 1.4, 1];
+/**
+ * The fit is improved in up to four rounds, one per entry. It is given up if the farthest sample's squared distance
+ * from the curve is then more than this many squared tolerances.
+ */
+const ROUND_LIMITS: StaticArray<f64> = [10, 2.5, 1.4, 1];
 
-/** The curve's control points after a fit that succeeded. */
+/** Result of a successful `fit`: the two control points between the curve's ends. */
 export let ax: f64 = 0;
 export let ay: f64 = 0;
 export let bx: f64 = 0;
@@ -16,12 +19,18 @@ const sampleY = new StaticArray<f64>(SAMPLES);
 const sampleT = new StaticArray<f64>(SAMPLES);
 let samples: i32 = 0;
 
-/** A faint pull towards the straight line: with few points a free handle could lie anywhere. */
+/**
+ * Weight of a slight pull toward a straight line. With few points, a handle without a given direction could otherwise
+ * end up anywhere.
+ */
 const PULL: f64 = 1e-3;
 
 /**
- * Fits a curve from (x0, y0) to (x3, y3) to the points from..to (the end not included). `lengths` tells how far
- * along the border each lies. A direction of (0, 0) is free: the curve starts or ends in a corner there.
+ * Fits a curve from (x0, y0) to (x3, y3) to the border points `from` to `to` - 1. Returns false if no curve stays
+ * within the tolerance.
+ *
+ * `lengths` holds each point's distance along the border. (dx0, dy0) and (dx3, dy3) are the curve's directions at its
+ * ends. (0, 0) leaves a direction free, for an end in a corner.
  */
 export function fit(
   xs: Float64Array,
@@ -40,7 +49,7 @@ export function fit(
 ): bool {
   samples = min(SAMPLES, to - from);
   if (samples < 1) {
-    // So short that its ends say it all.
+    // There are no points in between, so use a straight line.
     ax = x0 + (x3 - x0) / 3;
     ay = y0 + (y3 - y0) / 3;
     bx = x3 - (x3 - x0) / 3;
@@ -63,9 +72,9 @@ export function fit(
     sampleT[i] = (lengths[at] - begin) * scale;
   }
 
-  for (let round: i32 = 0; round < PROMISING.length; round++) {
+  for (let round: i32 = 0; round < ROUND_LIMITS.length; round++) {
     if (!placeHandles(x0, y0, dx0, dy0, x3 - x0, y3 - y0, dx3, dy3)) return false;
-    const most = PROMISING[round] * TOLERANCE * TOLERANCE;
+    const most = ROUND_LIMITS[round] * TOLERANCE * TOLERANCE;
     const far = farthest(x0, y0, x3, y3, most);
     if (far <= TOLERANCE * TOLERANCE) return !strays(x0, y0, x3, y3, whole);
     if (far > most) return false;
@@ -74,11 +83,12 @@ export function fit(
 }
 
 /**
- * The handles with the least squares over all samples, from a start at (x0, y0) to an end (ex, ey) away. A handle with
- * a direction may only move along it; false when it would have to go backwards.
+ * Places the curve's two handles (control points) by least squares over all samples. The curve starts at (x0, y0) and
+ * ends at (x0 + ex, y0 + ey). A handle with a given direction may only move along it. Returns false if it would have
+ * to move backward.
  */
 function placeHandles(x0: f64, y0: f64, dx0: f64, dy0: f64, ex: f64, ey: f64, dx3: f64, dy3: f64): bool {
-  // Sums over the samples of the two handles' weights, and of what each handle has to explain.
+  // The terms of the least-squares equations, summed over all samples.
   let aa = PULL;
   let ab: f64 = 0;
   let bb = PULL;
@@ -159,7 +169,7 @@ function placeHandles(x0: f64, y0: f64, dx0: f64, dy0: f64, ex: f64, ey: f64, dx
   return true;
 }
 
-/** A handle longer than the border itself makes a loop or a spike. */
+/** Whether a handle is so long, compared to the border, that the curve would form a loop or a spike. */
 function strays(x0: f64, y0: f64, x3: f64, y3: f64, whole: f64): bool {
   const a = (ax - x0) * (ax - x0) + (ay - y0) * (ay - y0);
   const b = (bx - x3) * (bx - x3) + (by - y3) * (by - y3);
@@ -167,11 +177,11 @@ function strays(x0: f64, y0: f64, x3: f64, y3: f64, whole: f64): bool {
 }
 
 /**
- * The largest square distance of a sample from the curve, or the first one over `limit`. Moves each sample to its
- * nearest place on the way.
+ * Returns the largest squared distance of a sample from the curve, or the first one above `limit`. Also moves each
+ * sample to the nearest point of the curve, for the next round of fitting.
  */
 function farthest(x0: f64, y0: f64, x3: f64, y3: f64, limit: f64): f64 {
-  // The curve and its speed as polynomials.
+  // The coefficients of the curve as a polynomial in t.
   const x1 = 3 * (ax - x0);
   const y1 = 3 * (ay - y0);
   const x2 = 3 * (bx - ax) - x1;

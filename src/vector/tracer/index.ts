@@ -1,8 +1,21 @@
-/** The main tracer: what Image to SVG calls of the WebAssembly module that the build makes from this folder. */
+/**
+ * The main tracer of Image to SVG. The build compiles this folder to WebAssembly, and `core/tracers.ts` calls the
+ * `plm_` functions below.
+ *
+ * Words used in this folder:
+ * - label: a pixel's color as a number.
+ * - grid point: a corner of a pixel. A step leads from one grid point to the next.
+ * - junction: a grid point where three or four labels meet.
+ * - piece: the border between two labels, from one junction to the next or as a closed loop.
+ * - half: a piece as seen from one of its two sides.
+ * - place: a position on a piece, counted in half steps.
+ * - stretch: the part of a piece between two corners.
+ * - node: a point of a stretch where one curve may end and the next begin.
+ */
 import * as borders from './borders';
 import * as outline from './outline';
 
-// Pictures come one after the other: the last one's place serves again. New memory costs more than tracing in it.
+// The memory of the last picture is kept for the next one, because allocating new memory takes longer than tracing.
 let spare: usize = 0;
 let spareBytes: i32 = 0;
 
@@ -33,54 +46,63 @@ export function plm_out_clear(): void {
 
 const TOO_MANY_COLOURS: i32 = 1;
 
-/** The picture's distinct colours; a pixel's label is its colour's place here. */
-const colours = new StaticArray<u32>(borders.OUTSIDE);
-let colourCount: i32 = 0;
+/** The picture's distinct colors. A pixel's label is the index of its color in this list. */
+const colors = new StaticArray<u32>(borders.OUTSIDE);
+let colorCount: i32 = 0;
 
-function labelOf(colour: u32): i32 {
+function labelOf(color: u32): i32 {
   let label: i32 = 0;
-  while (label < colourCount && colours[label] !== colour) label++;
-  if (label === colourCount && label < borders.OUTSIDE) colours[colourCount++] = colour;
+  while (label < colorCount && colors[label] !== color) label++;
+  if (label === colorCount && label < borders.OUTSIDE) colors[colorCount++] = color;
   return label;
 }
 
-/** Up to this side length a picture's own place is too small for what its tracing notes. */
+/**
+ * The labels and the marks of walked edges normally replace the picture in its own memory. If a side is shorter than
+ * this, they don't fit there.
+ */
 const SMALL: i32 = 5;
 
 let row: Uint8Array = new Uint8Array(0);
 
-/** Replaces the picture by its labels with a ring of OUTSIDE around them; answers where, or 0 with too many colours. */
+/**
+ * Replaces the picture with its labels, in a frame of OUTSIDE. Returns their address, or 0 if the picture has too
+ * many colors.
+ */
 function readLabels(pixels: usize, width: i32, height: i32): usize {
   const stride = <usize>(width + 2);
   const small = width < SMALL || height < SMALL;
-  const ringed = small ? heap.alloc(2 * stride * <usize>(height + 2)) : pixels;
+  const framed = small ? heap.alloc(2 * stride * <usize>(height + 2)) : pixels;
   if (row.length < width) row = new Uint8Array(width);
-  colourCount = 0;
+  colorCount = 0;
   for (let y: i32 = 0; y < height; y++) {
     const line = pixels + 4 * <usize>(y * width);
     let x: i32 = 0;
     while (x < width) {
-      const colour = load<u32>(line + 4 * <usize>x);
-      const label = labelOf(colour);
+      const color = load<u32>(line + 4 * <usize>x);
+      const label = labelOf(color);
       if (label === borders.OUTSIDE) return 0;
       const first = x;
-      const two = ((<u64>colour) << 32) | (<u64>colour);
+      const two = ((<u64>color) << 32) | (<u64>color);
       while (x + 2 <= width && load<u64>(line + 4 * <usize>x) === two) x += 2;
-      while (x < width && load<u32>(line + 4 * <usize>x) === colour) x++;
+      while (x < width && load<u32>(line + 4 * <usize>x) === color) x++;
       memory.fill(row.dataStart + <usize>first, <u8>label, <usize>(x - first));
     }
-    // A whole row at a time, so that no pixel is overwritten before it was read.
-    const to = ringed + stride * <usize>(y + 1);
+    // Write whole rows, so that no pixel is overwritten before it has been read.
+    const to = framed + stride * <usize>(y + 1);
     store<u8>(to, <u8>borders.OUTSIDE);
     memory.copy(to + 1, row.dataStart, <usize>width);
     store<u8>(to + stride - 1, <u8>borders.OUTSIDE);
   }
-  memory.fill(ringed, <u8>borders.OUTSIDE, stride);
-  memory.fill(ringed + stride * <usize>(height + 1), <u8>borders.OUTSIDE, stride);
-  return ringed;
+  memory.fill(framed, <u8>borders.OUTSIDE, stride);
+  memory.fill(framed + stride * <usize>(height + 1), <u8>borders.OUTSIDE, stride);
+  return framed;
 }
 
-/** How many grid points from here on lie within one label, as most do: eight are looked at together. */
+/**
+ * Returns how many of the next grid points lie inside a single label and can be skipped. Most do, so eight pixels are
+ * compared at once.
+ */
 function plainAhead(above: usize, width: i32, left: i32): i32 {
   const below = above + <usize>(width + 2);
   const pair = ((<u64>load<u8>(above)) << 8) | (<u64>load<u8>(above));
@@ -96,12 +118,15 @@ function plainAhead(above: usize, width: i32, left: i32): i32 {
   return ahead;
 }
 
-/** A fitted piece of border with its two neighbours. Half 2i of piece i runs forwards, half 2i + 1 backwards. */
+/**
+ * A fitted piece of border, with the labels on both sides. Piece i has two halves: half 2i runs forward, half 2i + 1
+ * backward.
+ */
 class Piece {
   constructor(
     public left: i32,
     public right: i32,
-    /** The grid points it runs between, numbered along the rows. */
+    /** The grid points where the piece starts and ends, numbered row by row. */
     public from: i32,
     public to: i32,
     public x: f64,
@@ -142,9 +167,12 @@ const startOf = (half: i32): i32 => ((half & 1) === 0 ? pieces[half >> 1].from :
 const endOf = (half: i32): i32 => startOf(half ^ 1);
 
 /**
- * Traces a picture of plain colours. A corner turns by at least `corner` degrees, and by more the shorter its edges
- * are: turn in radians × shorter edge in pixels reaches `length`, or five ninths of it from `splice` degrees on.
- * Loops with an area under `speck` pixels are left out. The other numbers belong to the call's form and change nothing.
+ * Traces a picture of plain colors. Returns 0, or an error code.
+ *
+ * The outline gets a corner where it turns by at least `corner` degrees, if the turn (in radians) times the shorter
+ * adjacent edge (in pixels) reaches `length`. `splice` is the angle, in degrees, from which a turn counts as sharp:
+ * then a smaller product is enough. Loops with an area under `speck` pixels are left out. The parameters that start
+ * with _ have no effect.
  */
 export function plm_trace(
   pixels: usize,
@@ -166,7 +194,7 @@ export function plm_trace(
   outline.setUp(corner, length, splice);
   pieces = [];
   const stride = width + 1;
-  // First what starts at junctions, then the loops that touch none.
+  // First walk the pieces that start at junctions, then the loops that touch no junction.
   for (let loops: i32 = 0; loops < 2; loops++)
     for (let y: i32 = 0; y <= height; y++)
       for (let x: i32 = 0; x <= width; x++) {
@@ -185,7 +213,8 @@ export function plm_trace(
   return 0;
 }
 
-// The halves that start at a grid point, in a table by the point's number; the next of the same slot in a chain.
+// Hash table of the halves that start at each grid point, by the point's number. `chain` links the halves in the same
+// slot.
 let slots: Int32Array = new Int32Array(0);
 let chain: Int32Array = new Int32Array(0);
 
@@ -203,15 +232,18 @@ function noteStarts(halves: i32): void {
   }
 }
 
-/** Joins the pieces around each label and writes the answer. */
+/** Joins the pieces around each label into closed loops and writes them to `answer`. */
 function write(): void {
   const halves = pieces.length * 2;
   noteStarts(halves);
   const used = new Uint8Array(halves);
-  /** The halves of all loops, each loop's end marked by -1, and by label where its loops begin. */
+  /**
+   * `joined` lists the halves of all loops, with -1 after each loop. `loopsOf` lists, for each label, where its loops
+   * start in `joined`.
+   */
   const joined: i32[] = [];
   const loopsOf: i32[][] = [];
-  for (let label: i32 = 0; label < colourCount; label++) loopsOf.push([]);
+  for (let label: i32 = 0; label < colorCount; label++) loopsOf.push([]);
   let size: i32 = 1;
   for (let half: i32 = 0; half < halves; half++) {
     const label = leftOf(half);
@@ -233,21 +265,21 @@ function write(): void {
   }
 
   let shapes: i32 = 0;
-  for (let label: i32 = 0; label < colourCount; label++) if (loopsOf[label].length > 0) shapes++;
+  for (let label: i32 = 0; label < colorCount; label++) if (loopsOf[label].length > 0) shapes++;
   answer = new Float64Array(size + 4 * shapes);
   end = 0;
   put(shapes);
-  for (let label: i32 = 0; label < colourCount; label++) {
+  for (let label: i32 = 0; label < colorCount; label++) {
     const loops = loopsOf[label];
     if (loops.length === 0) continue;
-    const colour = colours[label];
-    put(colour & 255);
-    put((colour >> 8) & 255);
-    put((colour >> 16) & 255);
+    const color = colors[label];
+    put(color & 255);
+    put((color >> 8) & 255);
+    put((color >> 16) & 255);
     put(loops.length);
     for (let i: i32 = 0; i < loops.length; i++) writeLoop(joined, loops[i]);
   }
-  // Loops of straight lines took less than was set aside.
+  // Loops of straight lines need less room than was reserved.
   answer = answer.subarray(0, end);
 }
 
@@ -257,7 +289,7 @@ function put(value: f64): void {
   answer[end++] = value;
 }
 
-/** Where a half's curve begins, counted from the half's own start. */
+/** Returns the index of a half's i-th curve, counted in the direction of the half. */
 function curveAt(half: i32, i: i32): i32 {
   const piece = pieces[half >> 1];
   return (half & 1) === 0 ? piece.first + i : piece.end - 1 - i;
@@ -302,7 +334,7 @@ function writeLoop(joined: i32[], from: i32): void {
       }
     }
   }
-  // A polygon closes by itself.
+  // A polygon is closed without repeating its first point.
   if (lines) end -= 2;
 }
 

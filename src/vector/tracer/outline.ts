@@ -3,30 +3,39 @@ import * as polygon from './polygon';
 
 /** Turns one piece of border into corners, straight lines and the fewest curves between them. */
 
-/** A vertex is a corner from `turn` radians on when the turn times its shorter edge reaches `size`. */
+/**
+ * A vertex is a corner if it turns by at least `cornerTurn` (in radians) and the turn times its shorter edge (in
+ * pixels) reaches `cornerSize`.
+ */
 let cornerTurn: f64 = 0;
 let cornerSize: f64 = 0;
-/** From this turn on, a smaller size does. */
+/** For turns of at least `sharpTurn`, SHARP_SIZE times `cornerSize` is enough. */
 let sharpTurn: f64 = 0;
 const SHARP_SIZE: f64 = 5.0 / 9.0;
-/** Two long lines meet in a corner however little they turn: curves stay near 5 pixels whatever their radius. */
+/**
+ * Two long edges meet in a corner however little they turn, if the turn times the shorter edge reaches FLAT_SIZE
+ * times `cornerSize`. Curves stay far below: whatever their radius, the product is about 5 pixels.
+ */
 const FLAT_SIZE: f64 = 2.5;
-/** Edges up to this length between longer ones are what rounding left of a corner. */
+/**
+ * The pixel grid cuts off corners, which leaves a short edge between two longer ones. This is its greatest length in
+ * pixels.
+ */
 const BLUNT: f64 = 5;
-/** So may a few together, at the tip of a narrow point. */
+/** The same for two or three edges in a row, at the tip of a narrow point. */
 const BLUNT_TIP: f64 = 12;
-/** The corner itself lies so near what is left of it. */
+/** A corner is moved to where the lines of its two edges meet, but at most by this many pixels. */
 const MEETING: f64 = 3;
-/** How many more steps to either side are averaged for the place of a border point. */
+/** The position of a border point is averaged over this many steps on either side. */
 const AROUND: i32 = 4;
-/** After so many nodes in a row that no curve reaches, farther ones aren't tried. */
+/** If no curve reaches this many nodes in a row, farther ones aren't tried. */
 const GIVE_UP: i32 = 9;
-/** How many nodes farther than the best so far the others are tried. */
+/** Once a curve has reached a node, curves from other nodes are tried up to this many nodes beyond it. */
 const BEYOND: i32 = 6;
 const NONE: i32 = 1 << 30;
-/** So many edges that no curve follows are straight lines with faint corners. */
+/** A stretch with up to this many edges that no curve fits consists of straight lines with slight corners. */
 const FEW: i32 = 3;
-/** Steps between the places where a straight line may end. */
+/** Steps between the points where a straight line may end. */
 const LINE_END: i32 = 6;
 
 export function setUp(corner: f64, size: f64, sharp: f64): void {
@@ -36,7 +45,10 @@ export function setUp(corner: f64, size: f64, sharp: f64): void {
   curveCount = 0;
 }
 
-/** All curves so far: two handles and an end each. Pieces begin at a point of their own. */
+/**
+ * All curves so far, each with two control points and an end point. The first curve of a piece starts at (startX,
+ * startY).
+ */
 export let curves: Float64Array = new Float64Array(6 << 12);
 export let straight: Uint8Array = new Uint8Array(1 << 12);
 export let curveCount: i32 = 0;
@@ -72,7 +84,7 @@ function addLine(x: f64, y: f64): void {
   addCurve(atX + dx, atY + dy, x - dx, y - dy, x, y, 1);
 }
 
-// The polygon's edges, refined: places on the border, and the line each lies on.
+// The polygon's edges after cleaning: the places where each starts and ends, and the line it lies on.
 let edges: i32 = 0;
 let from: Int32Array = new Int32Array(0);
 let to: Int32Array = new Int32Array(0);
@@ -80,29 +92,32 @@ let lx: Float64Array = new Float64Array(0);
 let ly: Float64Array = new Float64Array(0);
 let dx: Float64Array = new Float64Array(0);
 let dy: Float64Array = new Float64Array(0);
-/** The vertex before each edge, and one more after the last. */
+/** The vertex at the start of each edge, and one more at the end of the last edge. */
 let vx: Float64Array = new Float64Array(0);
 let vy: Float64Array = new Float64Array(0);
 let isCorner: Uint8Array = new Uint8Array(0);
 
-/** The border points of one stretch between corners, averaged, and how far along each lies. */
+/** The averaged border points of one stretch, and how far along the stretch each one lies. */
 let sx: Float64Array = new Float64Array(0);
 let sy: Float64Array = new Float64Array(0);
 let along: Float64Array = new Float64Array(0);
 let points: i32 = 0;
 
-// Where curves may meet: a border point and the direction there.
+// The nodes. Each has a border point, a position and a direction.
 let nodes: i32 = 0;
 let at: Int32Array = new Int32Array(0);
 let nodeDX: Float64Array = new Float64Array(0);
 let nodeDY: Float64Array = new Float64Array(0);
 let nodeX: Float64Array = new Float64Array(0);
 let nodeY: Float64Array = new Float64Array(0);
-/** The straight line that the node lies on, counted from 1; and how many lines' middles come before it. */
+/**
+ * `line` is the straight edge that the node lies on, counted from 1, or 0. `zones` counts the straight edges whose
+ * middle lies before the node.
+ */
 let line: Int32Array = new Int32Array(0);
 let zones: Int32Array = new Int32Array(0);
 let zone: i32 = 0;
-/** How many curves lead to each node, or NONE. */
+/** The fewest curves found so far from the first node to each node, or NONE. */
 let cost: Int32Array = new Int32Array(0);
 let before: Int32Array = new Int32Array(0);
 let handles: Float64Array = new Float64Array(0);
@@ -141,7 +156,10 @@ let px: Int32Array = new Int32Array(0);
 let py: Int32Array = new Int32Array(0);
 let steps: i32 = 0;
 
-/** The walk began anywhere: begins a closed piece where its polygon's longest edge does. */
+/**
+ * Makes a closed piece start with its polygon's longest edge. The polygon always has a vertex at the start, and the
+ * walk started at an arbitrary point.
+ */
 function beginAtLongest(): void {
   let longest: i32 = 0;
   for (let k: i32 = 0; k + 1 < polygon.vertexCount; k++)
@@ -175,7 +193,10 @@ function setEdge(k: i32, a: i32, b: i32): void {
 let meetX: f64 = 0;
 let meetY: f64 = 0;
 
-/** Where the lines of two edges meet, unless that is farther than `most` from the place. */
+/**
+ * Finds the point where the lines of two edges meet. Returns false if they are almost parallel, or if the point is
+ * farther than `most` from (x, y).
+ */
 function meet(k: i32, l: i32, x: f64, y: f64, most: f64): bool {
   const cross = dx[k] * dy[l] - dy[k] * dx[l];
   if (Math.abs(cross) < 0.03) return false;
@@ -191,7 +212,7 @@ function lengthOf(k: i32): f64 {
   return Math.sqrt(x * x + y * y);
 }
 
-/** Whether the edges k to l - 1 are only what rounding left of the corner between their neighbours. */
+/** Whether the edges k to l - 1 only exist because the pixel grid cut off the corner between their neighbors. */
 function isBlunt(before: i32, k: i32, l: i32, after: i32): bool {
   let length: f64 = 0;
   for (let e = k; e < l; e++) length += lengthOf(e);
@@ -214,7 +235,10 @@ function copyEdge(k: i32, l: i32): void {
   dy[l] = dy[k];
 }
 
-/** Takes the polygon's edges. Where a corner was blunted the short edges go, and their neighbours meet. */
+/**
+ * Takes over the polygon's edges. Short edges that cut off a corner are dropped, and their neighbors are extended
+ * until they meet.
+ */
 function takeEdges(closed: bool): void {
   const found = polygon.vertexCount - 1;
   for (let k: i32 = 0; k < found; k++) setEdge(k, polygon.vertices[k], polygon.vertices[k + 1]);
@@ -267,7 +291,10 @@ function findCorners(closed: bool): void {
   }
 }
 
-/** Averages the border points from one step on; where the stretch is a whole loop, around its end too. */
+/**
+ * Averages `count` border points, starting at the step `first`. In a closed loop, the average includes points beyond
+ * its end.
+ */
 function average(first: i32, count: i32, loop: bool): void {
   points = count;
   for (let i: i32 = 0; i < count; i++) {
@@ -290,14 +317,17 @@ function average(first: i32, count: i32, loop: bool): void {
   }
 }
 
-/** Whether an edge is a straight line of its own and not a part of a curve. */
+/** Whether an edge is a straight line and not part of a curve. Such an edge is much longer than its neighbors. */
 function isStraight(k: i32): bool {
   const previous = k > 0 ? k - 1 : edges - 1;
   const next = k + 1 < edges ? k + 1 : 0;
   return lengthOf(k) > 2.5 * max(lengthOf(previous), lengthOf(next));
 }
 
-/** Brings the newest node onto the line of its edge: near the edge's ends the averages lean into the curves. */
+/**
+ * Moves the newest node onto the line of its edge. Near the ends of the edge, the averaged points are off the line,
+ * toward the adjacent curves.
+ */
 function straighten(k: i32): void {
   const n = nodes - 1;
   const t = (nodeX[n] - lx[k]) * dx[k] + (nodeY[n] - ly[k]) * dy[k];
@@ -318,7 +348,7 @@ function addNode(point: i32, x: f64, y: f64): void {
   nodes++;
 }
 
-/** Adds the corner at one end of a stretch, beside this edge. */
+/** Adds a node for the corner at one end of a stretch. `edge` is the edge next to it. */
 function addEnd(point: i32, x: f64, y: f64, edge: i32): void {
   at[nodes] = point;
   nodeX[nodes] = x;
@@ -332,24 +362,27 @@ function addEnd(point: i32, x: f64, y: f64, edge: i32): void {
 
 /** Adds a node on an edge, with the edge's direction. */
 function addOnEdge(k: i32, point: i32, isLine: bool): void {
-  const had = nodes;
+  const node = nodes;
   addNode(point, dx[k], dy[k]);
-  if (nodes === had || !isLine) return;
+  if (nodes === node || !isLine) return;
   straighten(k);
-  line[had] = k + 1;
+  line[node] = k + 1;
 }
 
-/** Nodes at one end of a straight line and a little before it: where the curve beside it begins isn't known exactly. */
-function addLineEnd(k: i32, point: i32, inwards: i32, room: i32): void {
-  if (inwards > 0) addOnEdge(k, point, true);
+/**
+ * Adds nodes at one end of a straight line and slightly before it, because the exact start of the adjacent curve
+ * isn't known.
+ */
+function addLineEnd(k: i32, point: i32, inward: i32, room: i32): void {
+  if (inward > 0) addOnEdge(k, point, true);
   for (let i: i32 = 1; i <= 2; i++) {
-    const back = inwards > 0 ? i * LINE_END : (3 - i) * LINE_END;
-    if (back < room / 3) addOnEdge(k, point + inwards * back, true);
+    const back = inward > 0 ? i * LINE_END : (3 - i) * LINE_END;
+    if (back < room / 3) addOnEdge(k, point + inward * back, true);
   }
-  if (inwards < 0) addOnEdge(k, point, true);
+  if (inward < 0) addOnEdge(k, point, true);
 }
 
-/** The nodes of one edge; `shift` turns a step of the piece into a point of the stretch. */
+/** Adds the nodes of one edge. Steps of the piece plus `shift` are points of the stretch. */
 function addEdgeNodes(k: i32, shift: i32, first: bool, last: bool): void {
   const a = ((from[k] + 1) >> 1) + shift;
   const b = (to[k] >> 1) + shift;
@@ -374,7 +407,7 @@ function addEdgeNodes(k: i32, shift: i32, first: bool, last: bool): void {
   if (!last) addOnEdge(k, b, false);
 }
 
-/** Fits a curve from one node to another and remembers it. */
+/** Tries to fit a curve from node i to node j, and stores it as the best way to j. */
 function reaches(i: i32, j: i32): bool {
   const fits = cubic.fit(
     sx,
@@ -401,7 +434,10 @@ function reaches(i: i32, j: i32): bool {
   return true;
 }
 
-/** The fewest curves from the first node to the last. Where the border is too rough for one, a short line goes on: then false. */
+/**
+ * Finds the fewest curves from the first node to the last. Where the border is too rough for any curve, a short line
+ * leads to the next node; the result is then false.
+ */
 function connect(): bool {
   let smooth: bool = true;
   for (let i: i32 = 0; i < nodes; i++) cost[i] = NONE;
@@ -409,7 +445,7 @@ function connect(): bool {
   let begin: i32 = 0;
   let reached: i32 = 0;
   for (let curves: i32 = 1; cost[nodes - 1] === NONE; curves++) {
-    // From the last node that takes so many curves on: it sees the farthest, which saves the others the attempt.
+    // Begin with the farthest node. Its curves usually reach farthest, which saves attempts from the other nodes.
     const end = reached;
     for (let i = end; i >= begin; i--) {
       if (cost[i] !== curves - 1) continue;
@@ -417,7 +453,7 @@ function connect(): bool {
       if (farthest > reached) reached = farthest;
     }
     if (reached === end) {
-      reached = goOn(end, curves);
+      reached = lineToNext(end, curves);
       smooth = false;
     }
     while (cost[begin] < curves) begin++;
@@ -425,7 +461,7 @@ function connect(): bool {
   return smooth;
 }
 
-function goOn(i: i32, curves: i32): i32 {
+function lineToNext(i: i32, curves: i32): i32 {
   const j = i + 1;
   const x = (nodeX[j] - nodeX[i]) / 3;
   const y = (nodeY[j] - nodeY[i]) / 3;
@@ -438,12 +474,12 @@ function goOn(i: i32, curves: i32): i32 {
   return j;
 }
 
-/** Tries curves from one node on, up to another; answers the farthest node that one reached. */
+/** Tries curves from node i to the nodes after it, up to `last`. Returns the farthest node reached, or 0. */
 function connectFrom(i: i32, last: i32): i32 {
   let missed: i32 = 0;
   let farthest: i32 = 0;
   for (let j = i + 1; j < nodes && j <= last; j++) {
-    // Straight lines stay straight: no curve passes over their middles.
+    // No curve may pass over the middle of a straight line, or the line would bend.
     if (zones[j] !== zones[i] && (line[i] === 0 || line[i] !== line[j])) break;
     const near = at[j] - at[i] < 2 && j < nodes - 1;
     if (near || cost[j] <= cost[i] + 1) continue;
@@ -461,7 +497,10 @@ function addPath(j: i32): void {
   addCurve(handles[h], handles[h + 1], handles[h + 2], handles[h + 3], nodeX[j], nodeY[j], 0);
 }
 
-/** Curves over some edges, from one corner to the next; in a loop they may go on past its beginning. */
+/**
+ * Adds the curves of one stretch, which consists of `count` edges from edge k on. In a closed piece, it may continue
+ * past the start of the piece.
+ */
 function addStretch(k: i32, count: i32): void {
   const end = k + count > edges ? k + count - edges : k + count;
   if (count === 1) {
@@ -489,7 +528,7 @@ function addStretch(k: i32, count: i32): void {
   }
 }
 
-/** Curves all around a piece without corners. */
+/** Adds the curves of a closed piece without corners. */
 function addLoop(): void {
   let longest: i32 = 0;
   for (let k: i32 = 1; k < edges; k++) if (lengthOf(k) > lengthOf(longest)) longest = k;
@@ -500,7 +539,7 @@ function addLoop(): void {
   const isLine = isStraight(longest);
   const half = (to[longest] >> 1) - first;
   addOnEdge(longest, 0, isLine);
-  // The loop begins in the middle of its longest edge.
+  // The loop starts in the middle of its longest edge, so all other nodes come after that middle.
   if (isLine) zone++;
   if (isLine) addLineEnd(longest, half, -1, half);
   else addOnEdge(longest, half, false);
@@ -522,7 +561,7 @@ function addLoop(): void {
   addPath(nodes - 1);
 }
 
-/** Fits one piece of border, its curves added to the others. */
+/** Fits one piece of border and adds its curves to `curves`. */
 export function add(x: Int32Array, y: Int32Array, count: i32, closed: bool): void {
   px = x;
   py = y;
@@ -555,7 +594,7 @@ export function add(x: Int32Array, y: Int32Array, count: i32, closed: bool): voi
   }
 }
 
-/** A speck too small for any fit stays as its pixels lie. */
+/** Adds a speck that is too small to fit, exactly along its pixels. */
 function addSteps(): void {
   startX = atX = <f64>px[0];
   startY = atY = <f64>py[0];

@@ -1,35 +1,39 @@
 /**
- * The polygon with the fewest edges that stays close to one piece of border. Its edges tell the directions of the
- * outline, its vertices where corners may be.
+ * Finds the polygon with the fewest edges that stays close to one piece of border. Its edges give the directions of
+ * the outline, and its vertices are the possible corners.
  *
- * Places on the piece are counted in half steps: even ones are grid points, odd ones the middles between them.
+ * A place is a position on the piece, counted in half steps: even places are grid points, odd ones the midpoints
+ * between them.
  */
 
 const NEAR: f64 = 0.7;
-/** So many steps in one direction may be an edge of their own. */
+/** This many steps in one direction may be an edge of their own. */
 const LONG: i32 = 3;
-/** So many places after the earliest one possible are tried for a vertex: enough to find every corner. */
+/** How many places are tried for a vertex, from the earliest possible one on. This is enough to find every corner. */
 const CHOICE: i32 = 16;
 const NEVER: i32 = 1 << 30;
 
-/** The piece's grid points; a closed one ends where it began. */
+/** The piece's grid points. A closed piece ends with its first point. */
 let px: Int32Array = new Int32Array(0);
 let py: Int32Array = new Int32Array(0);
 let steps: i32 = 0;
 
-/** Sums of x, y, xx, xy and yy over the middles of all steps so far: a line through any stretch at once. */
+/**
+ * Running sums of x, y, xx, xy and yy over the midpoints of the steps. The difference between two entries is enough
+ * to fit a line to the steps between them.
+ */
 let sums: Float64Array = new Float64Array(0);
 
 let places: Int32Array = new Int32Array(0);
 let turns: Int32Array = new Int32Array(0);
 let cost: Float64Array = new Float64Array(0);
 let before: Int32Array = new Int32Array(0);
-/** How many edges it takes from each place to the end; NEVER where no vertex is wanted. */
+/** The fewest edges from each place to the end, or NEVER where no vertex is wanted. */
 let ahead: Int32Array = new Int32Array(0);
 let placeCount: i32 = 0;
 let turnCount: i32 = 0;
 
-/** The polygon found: the place of each vertex, first and last included. */
+/** Result of `find`: the place of each vertex, including the first and the last. */
 export let vertices: Int32Array = new Int32Array(0);
 export let vertexCount: i32 = 0;
 
@@ -62,7 +66,8 @@ function prepare(): void {
     sums[s + 8] = sums[s + 3] + x * y;
     sums[s + 9] = sums[s + 4] + y * y;
   }
-  // A vertex lies halfway between two turns, where a slanted line passes exactly, or where two longer runs meet.
+  // A vertex may lie halfway between two turns, where a slanted line passes exactly, or at a turn next to a longer
+  // run.
   placeCount = 0;
   turnCount = 0;
   let last: i32 = 0;
@@ -80,7 +85,10 @@ function prepare(): void {
   places[placeCount++] = 2 * steps;
 }
 
-/** Mean square distance of the steps' middles between two places from the line through both. */
+/**
+ * Returns how far the border is from the straight line between two places: the mean squared distance of its steps'
+ * midpoints.
+ */
 function spread(from: i32, to: i32): f64 {
   const a = ((from + 1) >> 1) * 5;
   const b = (to >> 1) * 5;
@@ -102,7 +110,7 @@ function spread(from: i32, to: i32): f64 {
   return (dy * dy * xx - 2 * dx * dy * xy + dx * dx * yy) / n;
 }
 
-/** How many edges more than the fewest are allowed. */
+/** How many more edges than the fewest possible are allowed. */
 let spareEdges: i32 = 0;
 
 function search(choice: i32): void {
@@ -112,14 +120,13 @@ function search(choice: i32): void {
   let firstTurn: i32 = 0;
   for (let i: i32 = 0; i < placeCount - 1; i++) {
     const from = places[i];
-    // No polygon with the fewest edges has a vertex here.
+    // No polygon with so few edges has a vertex here.
     if (cost[i] + <f64>ahead[i] >= <f64>(ahead[0] + 1 + spareEdges)) continue;
     while (firstTurn < turnCount && 2 * turns[firstTurn] - 1 <= from) firstTurn++;
     reach(i, from, firstTurn);
   }
 }
 
-/** Finds the polygon from the first grid point to the last. */
 export function find(x: Int32Array, y: Int32Array, count: i32): void {
   px = x;
   py = y;
@@ -127,7 +134,8 @@ export function find(x: Int32Array, y: Int32Array, count: i32): void {
   prepare();
   spareEdges = 0;
   search(CHOICE);
-  // Seen from its other end an edge may just miss: then all places are tried, and more edges.
+  // Edges are checked from both ends, and one that just passes from its end may fail from its start. If no polygon is
+  // found because of that, try all places and allow more edges.
   while (cost[placeCount - 1] === Infinity && spareEdges < steps) {
     spareEdges = 2 * spareEdges + 1;
     search(placeCount);
@@ -136,13 +144,13 @@ export function find(x: Int32Array, y: Int32Array, count: i32): void {
   for (let i = placeCount - 1; i > 0; i = before[i]) vertices[vertexCount++] = places[i];
   vertices[vertexCount++] = 0;
   for (let i: i32 = 0, j = vertexCount - 1; i < j; i++, j--) {
-    const kept = vertices[i];
+    const swapped = vertices[i];
     vertices[i] = vertices[j];
-    vertices[j] = kept;
+    vertices[j] = swapped;
   }
 }
 
-// The directions from the start that pass near every place looked at so far, between two bounds.
+// The directions from (x0, y0) that pass near every place checked so far: all those between `low` and `high`.
 let x0: f64 = 0;
 let y0: f64 = 0;
 let lowX: f64 = 0;
@@ -152,14 +160,15 @@ let highY: f64 = 0;
 let bound: bool = false;
 let farthest: f64 = 0;
 
-/** Narrows the directions; false when none is left. */
+/** Narrows the directions to those that also pass near this place. Returns false if none is left. */
 function narrow(place: i32): bool {
   const dx = xAt(place) - x0;
   const dy = yAt(place) - y0;
   const r2 = dx * dx + dy * dy;
   if (r2 > farthest) farthest = r2;
   if (r2 <= NEAR * NEAR) return true;
-  // Sine and cosine, both times the distance: only directions are compared.
+  // NEAR and `cos` are the sine and cosine of the greatest deviation, multiplied by the distance. That does no harm,
+  // because only directions are compared.
   const cos = Math.sqrt(r2 - NEAR * NEAR);
   const lx = dx * cos + dy * NEAR;
   const ly = dy * cos - dx * NEAR;
@@ -192,17 +201,17 @@ function lookFrom(place: i32): void {
   farthest = 0;
 }
 
-/** Whether an edge to this place passes near all that was looked at. */
+/** Whether an edge from (x0, y0) to this place passes near every place checked so far. */
 function passes(place: i32): bool {
   const dx = xAt(place) - x0;
   const dy = yAt(place) - y0;
   const length2 = dx * dx + dy * dy;
-  // An edge must not turn back, as the walk around a thin line's end does.
+  // An edge must not turn back, as the border does around the end of a thin line.
   if (length2 === 0 || (length2 < farthest && Math.sqrt(length2) + NEAR < Math.sqrt(farthest))) return false;
   return !bound || (lowX * dy - lowY * dx >= 0 && dx * highY - dy * highX >= 0);
 }
 
-/** Takes the longest edges from the end backwards. */
+/** Fills `ahead` by taking the longest possible edges, from the end backward. */
 function countAhead(choice: i32): void {
   let end = placeCount - 1;
   let turn = turnCount - 1;
@@ -233,7 +242,7 @@ function reach(i: i32, from: i32, turn: i32): void {
   lookFrom(from);
   for (let j = i + 1; j < placeCount; j++) {
     const to = places[j];
-    // The steps before and after each turn between the two.
+    // Check the steps before and after each turn between the two places.
     while (turn < turnCount && 2 * turns[turn] < to) {
       const corner = 2 * turns[turn];
       if (corner - 1 > from && !narrow(corner - 1)) return;
@@ -242,22 +251,25 @@ function reach(i: i32, from: i32, turn: i32): void {
     }
     if (cost[i] + 1 >= cost[j] || cost[i] + <f64>ahead[j] >= <f64>(ahead[0] + spareEdges) || !passes(to))
       continue;
-    // Among polygons with as few edges the one lying closest.
-    const made = cost[i] + 1 + 1e-5 * Math.sqrt(max(0, spread(from, to)));
-    if (made < cost[j]) {
-      cost[j] = made;
+    // Among polygons with equally few edges, prefer the one closest to the border.
+    const total = cost[i] + 1 + 1e-5 * Math.sqrt(max(0, spread(from, to)));
+    if (total < cost[j]) {
+      cost[j] = total;
       before[j] = i;
     }
   }
 }
 
-/** The line through a stretch of the border: a point on it and its direction. */
+/** Result of `fitLine`: a point on the line, and the line's direction. */
 export let lineX: f64 = 0;
 export let lineY: f64 = 0;
 export let lineDX: f64 = 0;
 export let lineDY: f64 = 0;
 
-/** Fits the line of the edge between two places, without the last steps at each end, which corners blunt. */
+/**
+ * Fits a line to the border between two places. In a longer edge, it leaves out two steps at each end, where the
+ * corner is rounded.
+ */
 export function fitLine(from: i32, to: i32): void {
   let first = (from + 1) >> 1;
   let last = to >> 1;
@@ -285,7 +297,7 @@ export function fitLine(from: i32, to: i32): void {
   const dx = Math.cos(angle);
   const dy = Math.sin(angle);
   const along = dx * lineDX + dy * lineDY;
-  // A few steps in a staircase can lie across their own edge.
+  // With only a few steps, the fitted line may run across the edge. Then keep the line between its ends.
   if (Math.abs(along) < 0.8) return;
   lineX = mx;
   lineY = my;

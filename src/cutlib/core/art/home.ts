@@ -48,7 +48,7 @@ export function mustache(cx: number, cy: number, w: number): Shape {
   return move(poly(sym(half)), cx, cy);
 }
 
-/** The stripes lie on the blade, never on the knot. */
+/** A necktie. The stripes are only below the knot. */
 export function tie(cx: number, cy: number, h: number): { tie: Shape; stripes: Shape } {
   const u = h / 2;
   const knot = poly(
@@ -206,7 +206,7 @@ export function apple(cx: number, cy: number, w: number): { apple: Shape; leaf: 
   return placeParts(parts, cx, cy);
 }
 
-/** Lies with its point to the right. */
+/** A pencil with its point to the right. */
 export function pencil(
   cx: number,
   cy: number,
@@ -273,7 +273,6 @@ export function gradCap(cx: number, cy: number, w: number): { cap: Shape; tassel
   return placeParts({ cap: diff(union(board, crown), offset(tassel, 0.025 * u)), tassel }, cx, cy);
 }
 
-/** An open book. */
 export function book(cx: number, cy: number, w: number): Shape {
   const u = w / 2;
   const p = (x: number, y: number): Point => [x * u, y * u];

@@ -4,7 +4,7 @@ import { circle, ellipse, poly, rect } from '../geom/figures.js';
 import { diff, inter, mirror, move, offset, rotate, stroke, union, type Point } from '../geom/shape.js';
 import { closed, opened, placeParts, pol, sym, times } from './tools.js';
 
-/** A pointed leaf, upright unless it is turned. */
+/** A pointed leaf, which is upright by default. */
 export function leaf(cx: number, cy: number, len: number, wid: number, rot = 0, { vein = true } = {}): Shape {
   const edge = bez([0, -len / 2], [0.55 * wid, -0.25 * len], [0.6 * wid, 0.15 * len], [0, len / 2]);
   const line = [
@@ -93,7 +93,7 @@ export function pumpkin(
   );
   const stem = union(stalk, leaf(-0.28 * u, -0.7 * u, 0.4 * u, 0.2 * u, -60, { vein: false }));
   const cuts = face ? pumpkinFace(u) : pumpkinRidges(u);
-  // Beside the stem a thin spike would be left.
+  // Cutting out the stem would leave a thin spike next to it, so round the corners.
   const round = opened(diff(body, offset(stem, 0.02 * u)), 0.02 * u);
   return placeParts({ pumpkin: diff(round, cuts), stem }, cx, cy);
 }
@@ -218,7 +218,7 @@ export function moon(cx: number, cy: number, r: number): Shape {
   return diff(circle(cx, cy, r), circle(cx + 0.42 * r, cy - 0.18 * r, 0.86 * r));
 }
 
-/** A cat that sits with its back to us. */
+/** A sitting cat, seen from behind. */
 export function cat(cx: number, cy: number, h: number): Shape {
   const u = h / 2;
   const ear = poly(
@@ -253,7 +253,7 @@ export function flower(
   return hole ? diff(whole, circle(cx, cy, 0.2 * r)) : whole;
 }
 
-/** The rays stand free of the disc. */
+/** A sun whose rays don't touch the disc. */
 export function sun(cx: number, cy: number, r: number, { rays = 12 } = {}): Shape {
   const beams = Array.from({ length: rays }, (_, i) => {
     const a = (360 * i) / rays;
@@ -273,7 +273,7 @@ export function cloud(cx: number, cy: number, w: number): Shape {
   return move(drawn, cx, cy);
 }
 
-/** Two peaks. `all` is the range with its snow on. */
+/** Two mountain peaks. `all` includes the snow. */
 export function mountains(
   cx: number,
   cy: number,
@@ -312,7 +312,7 @@ export function mountains(
   return placeParts({ mountains: diff(all, caps), snow: caps, all }, cx, cy);
 }
 
-/** One shape for each band, the outermost first. The arch stands on the line y = cy. */
+/** Returns one shape for each band, starting with the outermost. The arch stands on the line y = cy. */
 export function rainbow(cx: number, cy: number, w: number, bands = 4, gap = 0): Shape[] {
   const r = w / 2;
   const t = (0.62 * r) / bands;

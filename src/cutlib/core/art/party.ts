@@ -18,7 +18,6 @@ export function tag(cx: number, cy: number, w: number, h: number, { hole = true,
   return move(hole ? diff(soft, circle(-w / 2 + 0.75 * c, 0, 0.08 * h)) : soft, cx, cy);
 }
 
-/** One flag of a banner. */
 export function pennant(
   cx: number,
   cy: number,
@@ -43,7 +42,7 @@ export function pennant(
   return move(diff(flag, hole(-0.32 * w), hole(0.32 * w)), cx, cy);
 }
 
-/** A banner to hold words. */
+/** A ribbon with room for a text. */
 export function ribbon(cx: number, cy: number, w: number, h: number): Shape {
   const band = rect(-w / 2 + 0.4 * h, -h / 2, w - 0.8 * h, h);
   const tail = poly([
@@ -56,7 +55,7 @@ export function ribbon(cx: number, cy: number, w: number, h: number): Shape {
   return move(union(band, tail, mirror(tail)), cx, cy);
 }
 
-/** An arrow from its tail to its head, its shaft `t` thick. */
+/** An arrow from (x0, y0) to (x1, y1), with a shaft `t` thick. */
 export function arrow(x0: number, y0: number, x1: number, y1: number, t: number): Shape {
   const length = Math.hypot(x1 - x0, y1 - y0);
   const head = poly([
@@ -121,7 +120,7 @@ export function giftBox(cx: number, cy: number, w: number): { box: Shape; ribbon
   return placeParts({ box: diff(box, offset(tied, 0.015 * u)), ribbon: tied }, cx, cy);
 }
 
-/** Two tiers with dripping icing. The flames stand free above their candles. */
+/** A cake with two tiers and dripping icing. The flames don't touch the candles. */
 export function cake(
   cx: number,
   cy: number,
@@ -141,7 +140,7 @@ export function cake(
     return closed(poly([[-half, y - 0.05 * u], ...edge, [half, y - 0.05 * u]]), 0.03 * u);
   };
   const icing = inter(union(drips(u, 0.15 * u, 10), drips(0.7 * u, -0.35 * u, 8)), offset(tiers, 0.005 * u));
-  // Many candles need more room than a few, or they'd be one block.
+  // Many candles need more space than a few, or they would merge.
   const wide = Math.max(0.8, 0.15 * (candles - 1)) * u;
   const xs = Array.from({ length: candles }, (_, i) =>
     candles === 1 ? 0 : -wide / 2 + (wide * i) / (candles - 1),
@@ -176,7 +175,7 @@ export function crown(cx: number, cy: number, w: number, { jewels = true } = {})
   return move(jewels ? diff(whole, ...holes) : whole, cx, cy);
 }
 
-/** `n` points spaced evenly along a heart, clockwise on screen from its cleft. */
+/** Returns `n` evenly spaced points along a heart, clockwise on screen from the notch at its top. */
 export function heartPoints(cx: number, cy: number, w: number, n: number): Point[] {
   const m = 2000;
   const curve = Array.from({ length: m }, (_, i) => heartAt((2 * Math.PI * i) / m));

@@ -2,18 +2,18 @@ import type { Shape } from '../geom/clip.js';
 import { heart, star } from '../geom/figures.js';
 import { diff, move, offset, scale, type Point } from '../geom/shape.js';
 
-/** The point `r` away from a centre in a direction: 0 is right, 90 down. */
+/** Returns the point at distance `r` from a center, in the direction `deg`: 0 is right, 90 is down. */
 export function pol(cx: number, cy: number, r: number, deg: number): Point {
   const a = (deg * Math.PI) / 180;
   return [cx + r * Math.cos(a), cy + r * Math.sin(a)];
 }
 
-/** A whole outline from its right half, listed from top to bottom. */
+/** Returns a symmetric outline. `half` is its right half, from top to bottom. */
 export function sym(half: readonly Point[]): Point[] {
   return [...half, ...half.toReversed().map(([x, y]): Point => [-x + 0, y])];
 }
 
-/** Points given in units of `u`. */
+/** Multiplies points by `u`. */
 export function times(u: number, pts: readonly Point[]): Point[] {
   return pts.map(([x, y]): Point => [x * u, y * u]);
 }
@@ -28,17 +28,17 @@ export function placeParts<T extends Record<string, Shape>>(parts: T, cx: number
   return Object.fromEntries(moved) as T;
 }
 
-/** Rounds the corners that point outwards and drops what is thinner than 2 × d. */
+/** Rounds the corners that point outward, and removes what is thinner than 2 × d. */
 export function opened(s: Shape, d: number): Shape {
   return offset(offset(s, -d), d);
 }
 
-/** Rounds the corners that point inwards and fills notches narrower than 2 × d. */
+/** Rounds the corners that point inward, and fills notches narrower than 2 × d. */
 export function closed(s: Shape, d: number): Shape {
   return offset(offset(s, d), -d);
 }
 
-/** A line `t` thick along every edge, on the inside. */
+/** Returns a line `t` mm thick along the inside of every edge. */
 export function outline(s: Shape, t: number): Shape {
   return diff(s, offset(s, -t));
 }

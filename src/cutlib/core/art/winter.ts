@@ -15,7 +15,10 @@ import {
 } from '../geom/shape.js';
 import { closed, opened, placeParts, pol, sym, times } from './tools.js';
 
-/** The branches of a snowflake's arm: how far out, how long and how many degrees off the arm. */
+/**
+ * The patterns of a snowflake's arms. For each branch: how far out it is, how long it is, and its angle to the arm in
+ * degrees.
+ */
 const FLAKES: readonly { pen: number; branches: readonly (readonly [number, number, number])[] }[] = [
   {
     pen: 0.085,
@@ -43,7 +46,7 @@ const FLAKES: readonly { pen: number; branches: readonly (readonly [number, numb
   { pen: 0.08, branches: [[0.5, 0.32, 60]] },
 ];
 
-/** Four patterns: 0 classic, 1 feathery, 2 lacy, 3 simple. */
+/** `v` is the pattern: 0 classic, 1 feathery, 2 lacy, 3 simple. */
 export function snowflake(cx: number, cy: number, r: number, v = 0): Shape {
   const k = ((v % 4) + 4) % 4;
   const { pen, branches } = FLAKES[k];
@@ -106,7 +109,7 @@ export function tree(
   return move(drawn, cx, cy);
 }
 
-/** A ball to hang on a tree. (cx, cy) is the ball's middle. */
+/** A ball for a Christmas tree. (cx, cy) is the center of the ball without its loop. */
 export function bauble(cx: number, cy: number, r: number, { loop = true } = {}): Shape {
   const drawn = union(
     circle(0, 0, r),
@@ -116,7 +119,7 @@ export function bauble(cx: number, cy: number, r: number, { loop = true } = {}):
   return move(drawn, cx, cy);
 }
 
-/** Lies along the x axis, its stem end at the origin. */
+/** A holly leaf along the x axis, with the end of its stem at the origin. */
 export function hollyLeaf(len: number, wid: number): Shape {
   const tips: Point[] = [
     [0.03 * len, 0.08 * wid],
@@ -170,7 +173,7 @@ export function candyCane(cx: number, cy: number, h: number): { cane: Shape; str
   return placeParts({ cane, stripes: inter(cane, rotate(union(...bands), -35)) }, cx, cy);
 }
 
-/** `mitten` is the hand, which `body` gives alone, with its cuff. */
+/** `mitten` is the whole mitten, and `body` the mitten without its cuff. */
 export function mitten(
   cx: number,
   cy: number,
@@ -190,7 +193,7 @@ export function mitten(
   return placeParts({ mitten: union(body, band), cuff: band, body }, cx, cy);
 }
 
-/** `stocking` is the whole of it; the parts lie on it. */
+/** `stocking` is the whole shape. The other parts lie on top of it. */
 export function stocking(
   cx: number,
   cy: number,
@@ -337,7 +340,7 @@ export function scallop(cx: number, cy: number, r: number, n = 16, depth = 0.1):
   return union(circle(cx, cy, r * (1 - depth)), ...bumps);
 }
 
-/** A sprig along a circle from angle `a0` to `a1`. Most of its leaves stand free of the stem. */
+/** A sprig along a circle, from angle `a0` to `a1`. Most of its leaves don't touch the stem. */
 export function laurel(
   cx: number,
   cy: number,

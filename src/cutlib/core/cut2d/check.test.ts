@@ -17,7 +17,7 @@ const file = (
 `;
 
 describe('the cut-file checker', () => {
-  it('passes what the writer wrote', () => {
+  it('accepts what Pelmora writes', () => {
     const rings = G.toRings(G.diff(G.rect(1, 1, 10, 10), G.rect(3, 3, 4, 4)));
     const layers = [{ id: 'layer-1-a', name: 'A', color: '#FF0000', rings }];
     const sheet: Sheet = { W: 12, H: 12, layers };
@@ -25,7 +25,7 @@ describe('the cut-file checker', () => {
   });
 
   it.each([
-    // Touching in a point and meeting end to end are both fine.
+    // Shapes may touch in a point, and edges may meet end to end.
     [`${D}M11 11L15 11L15 12Z`, []],
     ['M1 1L5 1L5 3ZM5 1L9 1L9 3Z', []],
     [`${D}M5 5L15 5L15 8L5 8Z`, ['edges cross near 5,5 mm', 'edges cross near 15,8 mm']],
@@ -38,7 +38,7 @@ describe('the cut-file checker', () => {
     ['M1 1L20 1L20 12Z', []],
     ['M1 1L20.01 1L20 12Z', ['goes outside the sheet']],
     ['M1 1L9 xL9 9Z', ['goes outside the sheet']],
-  ])('reads %s', (d, problems) => {
+  ])('finds the problems of %s', (d, problems) => {
     expect(check(file(d)).problems).toEqual(problems.map((problem) => `layer a: ${problem}`));
   });
 
@@ -53,13 +53,13 @@ describe('the cut-file checker', () => {
     [file(D).replace('</svg>', ''), 'no layers'],
     [file(D).replace('id="a"', ''), 'a layer without its own id'],
     [file(D, `<path fill="#ff0000" d="${D}" stroke-width="1"/>`), 'other attributes (d,fill,stroke-width)'],
-  ])('names what is wrong with a file: %#', (text, problem) => {
+  ])('reports what is wrong with a file: %#', (text, problem) => {
     const { ok, problems } = check(text);
     expect(ok).toBe(false);
     expect(problems.join('\n')).toContain(problem);
   });
 
-  it('gives up on what is no SVG, and after forty problems', () => {
+  it('stops if the file is no SVG, and after forty problems', () => {
     expect(check('transform').problems).toEqual(['no <svg>']);
     expect(check(file('M1 1L11 1Z'.repeat(99))).problems).toHaveLength(40);
   });

@@ -2,8 +2,8 @@ import { crossings } from '../crossings.js';
 import type { Point } from '../geom/shape.js';
 import { HEX } from './format.js';
 
-const MOST = 40;
-/** What the sums of an area may be off by, in mm²; the grid knows no areas so close to each other. */
+const MOST_PROBLEMS = 40;
+/** Greatest rounding error of an area, in mm². Areas on the 0.01 mm grid are never that close to each other. */
 const SUM_ERROR = 1e-6;
 const HEADER = '<?xml version="1.0" encoding="UTF-8"';
 const FOREIGN =
@@ -24,11 +24,11 @@ export interface CheckResult {
   layers: CheckedLayer[];
 }
 
-/** Reads a written cut file back and names everything that a cutter or its program would trip over. */
+/** Checks a finished cut file, and lists everything that a cutter or its software may fail on. */
 export function check(text: string, { minArea = 0.2 }: { minArea?: number } = {}): CheckResult {
   const problems: string[] = [];
   const add = (problem: string): void => {
-    if (problems.length < MOST) problems.push(problem);
+    if (problems.length < MOST_PROBLEMS) problems.push(problem);
   };
 
   if (!text.startsWith(HEADER)) add('no XML header');
@@ -53,26 +53,26 @@ export function check(text: string, { minArea = 0.2 }: { minArea?: number } = {}
     .replace(/>\s+</g, '><')
     .trim();
   const layers: CheckedLayer[] = [];
-  let read = 0;
+  let readTo = 0;
   for (const found of body.matchAll(LAYER)) {
-    if (found.index !== read) add('something between the layers');
-    read = found.index + found[0].length;
+    if (found.index !== readTo) add('something between the layers');
+    readTo = found.index + found[0].length;
 
     const id = attribute(found[1], 'id') ?? '';
     const fill = attribute(found[1], 'fill') ?? '';
     if (!id || layers.some((layer) => layer.id === id)) add('a layer without its own id');
-    const say = (problem: string): void => add(`layer ${id}: ${problem}`);
-    if (!HEX.test(fill)) say('fill is not a colour');
+    const addHere = (problem: string): void => add(`layer ${id}: ${problem}`);
+    if (!HEX.test(fill)) addHere('fill is not a colour');
     const rings = [...found[2].matchAll(/<path(\s[^>]*)\/>/g)].flatMap(([, attributes]) =>
-      checkPath(attributes, { W, H, minArea, say }),
+      checkPath(attributes, { W, H, minArea, say: addHere }),
     );
-    if (rings.length === 0) say('empty');
+    if (rings.length === 0) addHere('empty');
     for (const { kind, at } of crossings(rings)) {
-      say(`edges ${kind} near ${at[0]},${at[1]} mm`);
+      addHere(`edges ${kind} near ${at[0]},${at[1]} mm`);
     }
     layers.push({ id, fill, rings });
   }
-  if (read !== body.length) add('something other than layers of paths in the SVG');
+  if (readTo !== body.length) add('something other than layers of paths in the SVG');
   if (layers.length === 0) add('no layers');
   return { ok: problems.length === 0, problems, W, H, layers };
 }
@@ -88,7 +88,7 @@ interface Rules {
   say: (problem: string) => void;
 }
 
-/** The outlines of one path that have three or more points. */
+/** Checks one path, and returns its closed outlines with three or more points. */
 function checkPath(attributes: string, { W, H, minArea, say }: Rules): Point[][] {
   const names = [...attributes.matchAll(/([a-z-]+)="/g)].map((m) => m[1]).sort();
   if (names.join(',') !== 'd,fill') say(`path has other attributes (${names.join(',')})`);
@@ -120,7 +120,7 @@ export interface ParsedPath {
   closedAll: boolean;
 }
 
-/** Reads the M, L and Z commands that the writer uses; null when the data is bad. */
+/** Parses the path commands M, L and Z, which are all that Pelmora writes. Returns null if the data is invalid. */
 export function parseD(d: string): ParsedPath | null {
   const rings: ParsedPath['rings'] = [];
   let open: ParsedPath['rings'][number] | undefined;
@@ -146,7 +146,7 @@ export function parseD(d: string): ParsedPath | null {
   return { rings, closedAll: rings.every((ring) => ring.closed) };
 }
 
-/** The signed area: positive for a ring that runs clockwise on screen. */
+/** Returns the signed area: positive for a ring that runs clockwise on screen. */
 export function ringArea(pts: readonly Point[]): number {
   return (
     pts.reduce((sum, [x, y], i) => {

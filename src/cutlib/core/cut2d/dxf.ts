@@ -2,7 +2,7 @@ import type { Point } from '../geom/shape.js';
 import type { Sheet } from '../sheet.js';
 import { rgbOf } from './format.js';
 
-/** The AutoCAD Color Index and the colours it stands for. */
+/** The AutoCAD Color Index and the colors it stands for. */
 const ACI: readonly (readonly [number: number, red: number, green: number, blue: number])[] = [
   [1, 255, 0, 0],
   [2, 255, 255, 0],
@@ -17,11 +17,11 @@ const ACI: readonly (readonly [number: number, red: number, green: number, blue:
   [250, 51, 51, 51],
 ];
 
-/** The nearest colour number. Near black becomes 7, which programs show on any background. */
+/** Returns the nearest color number. Near-black becomes 7, which is visible on any background. */
 export function aci([r, g, b]: readonly [number, number, number]): number {
   if (r + g + b < 60) return 7;
-  const far = ACI.map(([, red, green, blue]) => (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2);
-  return ACI[far.indexOf(Math.min(...far))][0];
+  const distances = ACI.map(([, red, green, blue]) => (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2);
+  return ACI[distances.indexOf(Math.min(...distances))][0];
 }
 
 export function dxfName(text: string): string {
@@ -82,7 +82,7 @@ function polyline({ name, aci: color }: DxfLayer, loop: readonly Point[], H: num
   ];
 }
 
-/** An AutoCAD R12 drawing in millimetres: closed polylines, the y axis pointing up. */
+/** Returns an AutoCAD R12 drawing in millimeters: closed polylines, with the y axis pointing up. */
 export function writeDxf(W: number, H: number, layers: readonly DxfLayer[]): string {
   const pairs: Pair[] = [
     ...section('HEADER', [

@@ -1,7 +1,7 @@
 interface Edge {
   top: number;
   bottom: number;
-  /** x at the top, and its change with y. */
+  /** x at the upper end, and how much it changes per pixel of y. */
   x: number;
   slope: number;
 }
@@ -9,8 +9,8 @@ interface Edge {
 const SUB_ROWS = 4;
 
 /**
- * Fills closed polygons by the even-odd rule with soft edges. The points are in pixels, as x, y, x, y, …
- * `paint` gets the index of each touched pixel and how much of it is covered, up to 1.
+ * Fills closed polygons by the even-odd rule, with soft edges. Their points are in pixels: x, y, x, y, … `paint` is
+ * called for each pixel that is touched, with its index and the share that is covered, up to 1.
  */
 export function fillPolys(
   polygons: readonly ArrayLike<number>[],

@@ -9,13 +9,12 @@ export function rgbOf(color: string): [red: number, green: number, blue: number]
   return [value >> 16, (value >> 8) & 255, value & 255];
 }
 
-/** A number in its shortest form with at most so many decimals. */
+/** Returns a number as short text, rounded to `decimals`: 1.50 becomes "1.5". */
 export function fmt(value: number, decimals = 2): string {
   const k = 10 ** decimals;
   return String(Math.round(value * k) / k);
 }
 
-/** SVG path data of closed outlines. */
 export function pathData(rings: readonly Pick<CutRing, 'pts'>[], decimals = 2): string {
   return rings
     .filter(({ pts }) => pts.length > 2)

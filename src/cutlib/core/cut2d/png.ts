@@ -4,17 +4,17 @@ import type { Sheet } from '../sheet.js';
 import { fillPolys } from './fill.js';
 import { MM_PER_INCH, rgbOf } from './format.js';
 
-/** Each costs some 20 bytes, which no limit on the thread's own memory counts. */
+/** Each pixel takes about 20 bytes, which the memory limit of the worker thread doesn't cover. */
 const MOST_PIXELS = 4100 * 4100;
 
 export interface Picture {
   W: number;
   H: number;
-  /** Straight RGBA bytes; where no layer lies they are all 0. */
+  /** RGBA with straight alpha. Pixels without a layer are all 0. */
   px: Uint8Array;
 }
 
-/** Paints the layers. `bg` is an opaque colour under them, `pad` an empty border in pixels. */
+/** Paints the layers. `bg` is an opaque color under them, and `pad` an empty border in pixels. */
 export function raster(
   sheet: Sheet,
   perMm: number,
@@ -23,7 +23,7 @@ export function raster(
   const W = Math.max(1, Math.round(sheet.W * perMm + 2 * pad));
   const H = Math.max(1, Math.round(sheet.H * perMm + 2 * pad));
   if (W * H > MOST_PIXELS) throw new PlainError('That came out too big to draw. Pick a smaller size.');
-  // Red, green and blue multiplied by the alpha, and the alpha from 0 to 1.
+  // Four numbers per pixel: red, green and blue multiplied by alpha, and alpha from 0 to 1.
   const mixed = new Float32Array(W * H * 4);
   if (bg) for (let i = 0; i < mixed.length; i += 4) mixed.set([...bg, 1], i);
 
@@ -57,7 +57,10 @@ export interface SheetPng {
   H: number;
 }
 
-/** A see-through picture for printing: as fine as `dpi`, its long side never over `maxPx` pixels. */
+/**
+ * Returns a transparent picture for printing, with a resolution of `dpi`. A large sheet gets less, so that its long
+ * side has at most `maxPx` pixels.
+ */
 export function png(
   sheet: Sheet,
   deflate: Deflate,

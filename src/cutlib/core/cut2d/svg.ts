@@ -3,14 +3,14 @@ import { fmt, HEX, pathData } from './format.js';
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
-/** Text for an attribute or a comment, in which two hyphens must not meet. */
+/** Escapes text for an attribute or a comment. A comment must not contain two hyphens in a row. */
 export function escXml(text: string): string {
   return text.replace(/[&<>"]/g, (c) => ENTITIES[c]).replace(/-(?=-)/g, '- ');
 }
 
 /**
- * The sheet as cutting programs open it at its true size: one unit is one millimetre, and each colour is one
- * group with one path. Nothing else may stand in the file.
+ * Returns an SVG that cutting software opens at its true size: one unit is one millimeter. Each color is one group
+ * with one path, and the file must not contain anything else.
  */
 export function svg(sheet: Sheet, { note = 'Made with Pelmora (Cut-file library).' } = {}): string {
   const [w, h] = [fmt(sheet.W), fmt(sheet.H)];

@@ -32,7 +32,7 @@ const sheet: Sheet = {
 };
 
 describe('the cut files', () => {
-  it('are an SVG of plain paths in millimetres', () => {
+  it('are an SVG with plain paths in millimeters', () => {
     expect(svg(sheet, { note: 'A <note> -- "here"' }))
       .toBe(`<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 <svg xmlns="http://www.w3.org/2000/svg" version="1.1" width="12mm" height="7.5mm" viewBox="0 0 12 7.5">
@@ -45,7 +45,7 @@ describe('the cut files', () => {
     expect(escXml('a---b----')).not.toContain('--');
   });
 
-  it('are a DXF of closed lines with the y axis up', () => {
+  it('are a DXF with closed lines and the y axis pointing up', () => {
     const { text, loops } = dxf(sheet);
     const zero = '10,0.0,20,0.0,30,0.0';
     const vertex = (x: string, y: string): string => `0,VERTEX,8,LAYER-1-RED,10,${x},20,${y},30,0.0`;
@@ -78,18 +78,18 @@ describe('the cut files', () => {
     ['#ff8a65', 30],
     ['#777777', 8],
     ['#f48fb1', 9],
-  ])('show %s as colour %d in a DXF', (color, number) => {
+  ])('show %s as color %d in a DXF', (color, number) => {
     expect(aci(rgbOf(color))).toBe(number);
   });
 
-  it('have DXF layer names that every program takes', () => {
+  it('have DXF layer names that every program accepts', () => {
     expect(dxfName('-Gräte 1_a-')).toBe('GR-TE-1_A');
     expect(dxfName('x'.repeat(40))).toHaveLength(31);
     expect(dxfName('é')).toBe('LAYER');
   });
 });
 
-describe('the see-through picture', () => {
+describe('the transparent picture', () => {
   const deflate = (bytes: Uint8Array): Uint8Array => deflateSync(bytes);
 
   it.each([
@@ -102,14 +102,14 @@ describe('the see-through picture', () => {
     expect(made.W).toBeLessThanOrEqual(4000);
   });
 
-  it('shows the layers on each other and their holes open', async () => {
+  it('shows the layers on top of each other, with their holes', async () => {
     const layers = [
       layer('a', '#ff0000', box(0, 0, 6, 4), box(4, 1, 1, 1)),
       layer('b', '#0000ff', box(0, 0, 2, 2), box(7, 0, 0.5, 9)),
     ];
     const made = png({ W: 8, H: 4, layers }, deflate, { dpi: 50.8 });
     const { data, info } = await sharp(made.png).raw().toBuffer({ resolveWithObject: true });
-    expect([info.width, info.height, info.channels]).toEqual([16, 8, 4]);
+    expect(info).toMatchObject({ width: 16, height: 8, channels: 4 });
     expect((await sharp(made.png).metadata()).density).toBe(51);
     const at = (x: number, y: number): number[] => [...data.subarray((y * 16 + x) * 4).subarray(0, 4)];
     expect(at(1, 1)).toEqual([0, 0, 255, 255]);
@@ -118,7 +118,7 @@ describe('the see-through picture', () => {
     expect(at(15, 0)).toEqual([0, 0, 0, 0]);
   });
 
-  it('has soft edges in the full colour', () => {
+  it('has soft edges with the full color', () => {
     const half = { W: 1, H: 1, layers: [layer('a', '#ff8000', box(0.25, 0, 0.5, 1))] };
     expect([...raster(half, 1).px]).toEqual([255, 128, 0, 128]);
   });

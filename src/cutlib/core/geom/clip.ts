@@ -2,7 +2,7 @@ import ClipperLib from 'clipper-lib';
 
 const { Clipper, ClipperOffset, ClipType, EndType, JoinType, PolyFillType, PolyTree, PolyType } = ClipperLib;
 
-/** A point in micrometres, y pointing down. */
+/** A point in micrometers, with y pointing down. */
 export interface IntPoint {
   X: number;
   Y: number;
@@ -10,17 +10,17 @@ export interface IntPoint {
 /** A closed outline; its last point does not repeat the first. */
 export type Path = IntPoint[];
 /**
- * Closed outlines that fill by the non-zero rule and never touch each other: outer edges run clockwise on
- * screen, holes the other way.
+ * Closed outlines that never touch each other, filled by the nonzero rule. Outer edges run clockwise on screen, and
+ * holes counterclockwise.
  */
 export type Shape = Path[];
 
 export type Join = 'round' | 'miter' | 'square';
 export type Cap = 'round' | 'butt' | 'square';
 
-/** Units per millimetre. */
+/** Units per millimeter. */
 export const K = 1000;
-/** How far, in mm, a flattened curve or rounded corner may stray from the true one. */
+/** Greatest distance, in mm, of a polygon from the curve that it approximates. */
 export const TOL = 0.02;
 const ARC_TOLERANCE = TOL * K * 0.5;
 
@@ -43,7 +43,7 @@ function clipper(subject: Shape, clip: Shape, strict: boolean): ClipperLib.Clipp
   return c;
 }
 
-/** One boolean operation. Its result is a clean shape. */
+/** Runs one boolean operation. The result is a valid `Shape`, even if the paths overlapped or touched. */
 export function run(kind: keyof typeof KINDS, subject: Shape, clip: Shape = [], evenOdd = false): Shape {
   const rule = evenOdd ? PolyFillType.pftEvenOdd : PolyFillType.pftNonZero;
   const out: Shape = [];
@@ -51,14 +51,14 @@ export function run(kind: keyof typeof KINDS, subject: Shape, clip: Shape = [], 
   return out.filter(hasArea);
 }
 
-/** An outline and, inside it, its holes or islands. */
+/** An outline with the holes or islands inside it. */
 export interface Nested {
   path: Path;
   hole: boolean;
   inside: Nested[];
 }
 
-/** The union of the paths, as outlines within outlines. */
+/** Returns the union of the paths as a tree: each outline contains those inside it. */
 export function nest(paths: Shape, strict = false): Nested[] {
   const tree = new PolyTree();
   const rule = PolyFillType.pftNonZero;
@@ -68,17 +68,20 @@ export function nest(paths: Shape, strict = false): Nested[] {
   return walk(tree);
 }
 
-/** Square micrometres; negative for a hole. */
+/** Returns the area in square micrometers. Negative for a hole. */
 export function signedArea(path: Path): number {
   return Clipper.Area(path);
 }
 
-/** Drops points that add less than `distance` units to their outline. */
+/** Removes points that change their outline by less than `distance` units. */
 export function simplify(paths: Shape, distance: number): Shape {
   return Clipper.CleanPolygons(paths, distance).filter(hasArea);
 }
 
-/** Every corner grows an arc of its own, and they all have to be united: a flattened curve has far too many. */
+/**
+ * Points that change an outline by less than this are removed before an offset. Each point gets an arc of its own,
+ * and approximated curves have so many points that this would take too long.
+ */
 const OFFSET_DETAIL = 0.01 * K;
 
 export function offsetPaths(s: Shape, units: number, join: Join, arcTolerance = ARC_TOLERANCE): Shape {

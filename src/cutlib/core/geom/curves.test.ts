@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import * as G from '../geom.js';
 
 describe('curves', () => {
-  it('have as many points as the cut needs', () => {
+  it('have as many points as their size needs', () => {
     expect([1, 10, 100].map((r) => G.segsFor(r))).toEqual([16, 50, 158]);
     const quarter = G.arcPts(0, 0, 10, 0, 90);
     expect(quarter).toHaveLength(14);
@@ -32,7 +32,7 @@ describe('curves', () => {
 });
 
 describe('figures', () => {
-  it('keep to their measures', () => {
+  it('have the requested size', () => {
     expect(G.area(G.rect(0, 0, 10, 4, 9))).toBeCloseTo(24 + Math.PI * 4, 0);
     expect(G.rect(0, 0, 0, 5)).toEqual([]);
     expect(G.bbox(G.star(0, 0, 10, 4)).y).toBe(-10);
@@ -52,7 +52,7 @@ describe('path data', () => {
     ['M1 1H10V10-5', 'M1 1 L10 1 L10 10 L10 -5'],
     ['M0,0C0,10 10,10 10,0S20-10 20 0L20 20', 'M0 0C0 10 10 10 10 0C10-10 20-10 20 0L20 20'],
     ['M0 0Q5 10 10 0T20 0L20 20', 'M0 0Q5 10 10 0Q15-10 20 0L20 20'],
-    // After a Z a ring starts where the last one did; numbers without a command say nothing.
+    // After a Z, the next ring starts where the last one did. Numbers without a command are ignored.
     ['M5 5h4v4z l0 4 4 0', 'M5 5h4v4z M5 5 l0 4 4 0'],
     ['M0 0h10v10z 7 7 7', 'M0 0h10v10z'],
   ])('reads %s like %s', same);
@@ -65,7 +65,7 @@ describe('path data', () => {
     same('M0 0A3 3 0 0 1 0 0L10 0 10 10Z', 'M0 0L10 0 10 10Z');
   });
 
-  it('fills by either rule and places the drawing', () => {
+  it('supports both fill rules, and moves, scales and rotates the drawing', () => {
     const d = 'M0 0 H10 V10 H0 Z M2 2 H8 V8 H2 Z';
     expect(G.area(G.path(d))).toBe(100);
     expect(G.area(G.path(d, { evenodd: true }))).toBe(64);

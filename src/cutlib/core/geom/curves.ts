@@ -1,13 +1,13 @@
 import { TOL } from './clip.js';
 import type { Point } from './shape.js';
 
-/** How many straight pieces an arc needs. The angle is in radians. */
+/** Returns how many straight pieces an arc needs. `sweep` is in radians. */
 export function segsFor(r: number, sweep = 2 * Math.PI): number {
   const step = 2 * Math.acos(Math.max(-1, 1 - TOL / Math.max(r, TOL)));
   return Math.max(8, Math.ceil(Math.abs(sweep) / step));
 }
 
-/** Degrees: 0 points right, 90 down. Both ends are included. */
+/** Returns points along an arc, including both ends. Angles are in degrees: 0 points right, 90 down. */
 export function arcPts(cx: number, cy: number, r: number, a0: number, a1: number, ry = r): Point[] {
   const [from, sweep] = [(a0 * Math.PI) / 180, ((a1 - a0) * Math.PI) / 180];
   const n = segsFor(Math.max(r, ry), sweep);
@@ -19,7 +19,7 @@ export function arcPts(cx: number, cy: number, r: number, a0: number, a1: number
 
 const steps = (n: number): number => Math.min(200, Math.max(1, Math.ceil(n)));
 
-/** Appends a cubic Bézier to `out`, without its first point. */
+/** Appends the points of a cubic Bézier curve to `out`, except the first one. */
 export function bez(p0: Point, p1: Point, p2: Point, p3: Point, out: Point[] = [p0], tol = TOL): Point[] {
   const d = Math.max(
     Math.hypot(p0[0] - 2 * p1[0] + p2[0], p0[1] - 2 * p1[1] + p2[1]),
@@ -35,7 +35,7 @@ export function bez(p0: Point, p1: Point, p2: Point, p3: Point, out: Point[] = [
   return out;
 }
 
-/** Appends a quadratic Bézier to `out`, without its first point. */
+/** Appends the points of a quadratic Bézier curve to `out`, except the first one. */
 export function quad(p0: Point, p1: Point, p2: Point, out: Point[] = [p0], tol = TOL): Point[] {
   const d = Math.hypot(p0[0] - 2 * p1[0] + p2[0], p0[1] - 2 * p1[1] + p2[1]);
   const n = steps(Math.sqrt(d / (2 * tol)));
@@ -50,7 +50,7 @@ export function quad(p0: Point, p1: Point, p2: Point, out: Point[] = [p0], tol =
   return out;
 }
 
-/** A smooth curve through the points. */
+/** Returns a smooth curve through the points. */
 export function smoothPts(pts: readonly Point[], closed = true, tension = 1): Point[] {
   const n = pts.length;
   const at = (i: number): Point => pts[closed ? (i + n) % n : Math.min(n - 1, Math.max(0, i))];

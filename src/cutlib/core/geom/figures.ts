@@ -49,14 +49,17 @@ export function regular(cx: number, cy: number, r: number, n: number, rot = -90)
   return poly(Array.from({ length: n }, (_, i) => onCircle(cx, cy, r, rot + (360 * i) / n)));
 }
 
-/** `round` mm are taken off the sharpness of the points. */
+/** Returns a star. `round` is the radius of its tips, in mm. */
 export function star(cx: number, cy: number, ro: number, ri: number, n = 5, rot = -90, round = 0): Shape {
   const corner = (_: unknown, i: number): Point => onCircle(cx, cy, i % 2 ? ri : ro, rot + (180 * i) / n);
   const s = poly(Array.from({ length: 2 * n }, corner));
   return round ? offset(offset(s, -round), round) : s;
 }
 
-/** The heart curve in its own units: 32 wide, its cleft at (0, -5), t from 0 to 2π clockwise on screen. */
+/**
+ * Returns a point of a heart for `t` from 0 to 2π, clockwise on screen. The heart is 32 units wide, and the notch at
+ * its top is at (0, -5).
+ */
 export function heartAt(t: number): Point {
   const y = 13 * Math.cos(t) - 5 * Math.cos(2 * t) - 2 * Math.cos(3 * t) - Math.cos(4 * t);
   return [16 * Math.sin(t) ** 3, -y];

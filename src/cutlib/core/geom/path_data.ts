@@ -14,7 +14,7 @@ export interface PathPlacing {
   evenodd?: boolean;
 }
 
-/** A shape from SVG path data, turned and scaled about the data's origin and then moved. */
+/** Converts SVG path data to a shape. It is rotated and scaled around the data's origin, and then moved by (x, y). */
 export function path(d: string, { x = 0, y = 0, k = 1, rot = 0, evenodd = false }: PathPlacing = {}): Shape {
   const a = (rot * Math.PI) / 180;
   const [cos, sin] = [Math.cos(a), Math.sin(a)];
@@ -59,7 +59,7 @@ function readPath(d: string): Point[][] {
     }
     const n = tokens.slice(i, i + count).map(Number);
     i += count;
-    // Data that stops inside a command, or names the next one too early.
+    // The data ends in the middle of a command, or the next command comes too early.
     if (n.length < count || n.some(Number.isNaN)) break;
 
     const from = at;
@@ -112,7 +112,10 @@ function readPath(d: string): Point[][] {
   return rings;
 }
 
-/** The conversion from end points to a centre that the SVG 1.1 implementation notes give. */
+/**
+ * Appends an elliptical arc. SVG gives its end points and radii; the center is computed as in the SVG 1.1
+ * implementation notes.
+ */
 function arcTo(
   out: Point[],
   from: Point,

@@ -15,7 +15,7 @@ describe('the outlines that are cut', () => {
     expect(ring.pts).toContainEqual([6, 7]);
   });
 
-  it('leave out specks and list each outline before what lies in it', () => {
+  it('leave out specks, and list each outline before those inside it', () => {
     const side = Math.sqrt(0.29);
     const frame = G.diff(G.rect(0, 0, 20, 20), G.rect(2, 2, 10, 10), G.rect(15, 15, side, side));
     const rings = G.toRings(G.union(frame, G.rect(4, 4, 2, 2), G.rect(30, 0, side, side)));
@@ -23,12 +23,12 @@ describe('the outlines that are cut', () => {
     expect(rings.map((r) => Math.min(...r.pts.map(([x]) => x)))).toEqual([0, 2, 4]);
   });
 
-  // Each of these keeps edges that run along each other after a single union.
+  // In each of these, a single union leaves overlapping edges.
   it.each([
     ['ÆTHELWYNNE & ZOË', 'luckiest-guy', 0, [30, 57]],
     ['KJÆRLIGHET', 'luckiest-guy', 0, [12, 18, 30]],
     ['Quinn & Jürgen', 'permanent-marker', 1.2, [12, 30, 44]],
-  ])('never cross, as in %s in %s', (words, font, line, widths) => {
+  ])('never cross: %s in %s', (words, font, line, widths) => {
     const filled = fitText(words, font, 0, 0, 100, 40);
     const s = line ? G.diff(G.offset(filled, 0.3 + line), G.offset(filled, 0.3)) : filled;
     for (const width of widths) {

@@ -2,27 +2,30 @@ import { crossings } from '../crossings.js';
 import { K, nest, offsetPaths, run, signedArea, simplify, type Nested, type Shape } from './clip.js';
 import type { Point } from './shape.js';
 
-/** One closed outline of a cut file, on its 0.01 mm grid. The first point is not repeated. */
+/** One closed outline of a cut file, on its 0.01 mm grid. The last point doesn't repeat the first. */
 export interface CutRing {
   hole: boolean;
   pts: Point[];
 }
 
 const PER_MM = 100;
-/** Widths, in micrometres, of the hairline gaps and bridges that are given up, one after the other. */
+/**
+ * Widths, in micrometers, of the hairline gaps and bridges that are removed. Each one is tried only if the edges
+ * still cross after the one before.
+ */
 const HAIRLINES = [0, 10, 20, 30];
 const UNIONS = 4;
 
 /**
- * The outlines that a cutter gets: the shape scaled by `k` about the origin, moved by (dx, dy) mm, and
- * without pieces and holes smaller than `minArea` mm². Each outline is followed by what lies in it.
+ * Returns the outlines for the cutter. The shape is scaled by `k` about the origin and moved by (dx, dy) mm. Pieces
+ * and holes smaller than `minArea` mm² are left out. Each outline comes before those inside it.
  */
 export function toRings(s: Shape, minArea = 0.3, k = 1, dx = 0, dy = 0): CutRing[] {
   let rings: CutRing[] = [];
   for (const hairline of HAIRLINES) {
     const whole = hairline ? withoutHairlines(s, hairline / k) : s;
     let paths = simplify(snap(whole, k, dx, dy), 0.6);
-    // One union can leave edges that run along each other where two of them are a grid step apart.
+    // A single union can leave overlapping edges, where two edges are only one grid step apart.
     for (let i = 0; i < UNIONS; i++) {
       rings = nest(paths, true).flatMap((outline) => cut(outline, minArea * PER_MM * PER_MM));
       if (

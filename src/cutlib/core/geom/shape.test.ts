@@ -5,7 +5,7 @@ const square = (x: number, y: number, side: number): G.Shape => G.rect(x, y, sid
 const size = (s: G.Shape): number[] => [G.bbox(s).w, G.bbox(s).h];
 
 describe('shapes', () => {
-  it('hold whole micrometres, halves rounded up, without repeated points', () => {
+  it('have whole micrometers as coordinates, and no repeated points', () => {
     const pts = [
       [0.0005, -0.0005],
       [0.0005, -0.0005],
@@ -20,13 +20,13 @@ describe('shapes', () => {
     ]);
   });
 
-  it('weld what overlaps and keep apart what only touches at a corner', () => {
+  it('are merged if they overlap, but not if they only touch at a corner', () => {
     expect(G.union(square(0, 0, 10), undefined, square(5, 5, 10))).toHaveLength(1);
     expect(G.union(square(0, 0, 10), square(10, 10, 10))).toHaveLength(2);
     expect(G.union()).toEqual([]);
   });
 
-  it('cut, cross and exclude', () => {
+  it('can be subtracted, intersected and excluded', () => {
     const [a, b] = [square(0, 0, 10), square(5, 0, 10)];
     expect([G.diff(a, b), G.inter(a, b), G.xor(a, b)].map(G.area)).toEqual([50, 50, 100]);
     const framed = G.diff(a, square(3, 3, 4));
@@ -46,7 +46,7 @@ describe('shapes', () => {
     expect(G.area(G.offset(G.diff(s, square(3, 3, 4)), 1, 'miter'))).toBe(144 - 4);
   });
 
-  it('draw with a pen', () => {
+  it('can be drawn as lines', () => {
     const line = [
       [0, 0],
       [10, 0],
@@ -58,12 +58,12 @@ describe('shapes', () => {
     expect(G.area(closed)).toBe(144 - 64);
   });
 
-  it('turn clockwise on screen and come out of a mirror the right way round', () => {
+  it('rotate clockwise on screen, and stay valid when mirrored', () => {
     const bar = G.rect(0, -1, 10, 2);
     expect(G.bbox(G.rotate(bar, 90))).toMatchObject({ x: -1, y: 0, w: 2, h: 10 });
     const framed = G.diff(square(0, 0, 10), square(1, 1, 4));
     for (const turned of [G.scale(framed, -1, 0, 0, 1), G.mirror(framed), G.mirrorY(framed)]) {
-      // Only outlines that run the right way keep the hole when they are welded again.
+      // The hole only survives another union if the outlines run the right way.
       expect(G.area(G.union(turned))).toBe(84);
     }
     expect(G.bbox(G.mirror(square(1, 1, 4), 10)).x).toBe(15);
@@ -82,7 +82,7 @@ describe('shapes', () => {
     expect(found.map((piece) => piece.length)).toEqual([1, 2]);
   });
 
-  it('lose their specks, and what lies in them', () => {
+  it('lose their specks, with everything inside them', () => {
     const side = Math.sqrt(0.4);
     const speckled = G.union(G.diff(square(0, 0, 10), square(4, 4, side)), square(20, 0, side));
     expect(G.despeck(speckled, 0.5)).toHaveLength(1);

@@ -17,10 +17,10 @@ import {
 export type Point = readonly [x: number, y: number];
 type Maybe<T> = T | null | undefined;
 
-/** Adding 0 turns a negative zero into a plain one. */
+/** Adding 0 turns -0 into 0. */
 const toInt = (mm: number): number => Math.round(mm * K) + 0;
 
-/** An outline from points, without the ones that repeat. */
+/** Converts points to an outline, without repeated points. */
 export function ring(pts: readonly Point[]): Path {
   const out: Path = [];
   const same = (a: IntPoint, b: IntPoint): boolean => a.X === b.X && a.Y === b.Y;
@@ -39,7 +39,7 @@ export function fromRings(
   return run('union', rings.map(ring), [], fill === 'evenodd');
 }
 
-/** A ring inside another makes a hole, whichever way it runs. */
+/** Converts rings to a shape, in which a ring inside another one is a hole, whichever way it runs. */
 export function evenOdd(rings: readonly (readonly Point[])[]): Shape {
   return fromRings(rings, 'evenodd');
 }
@@ -75,7 +75,7 @@ export interface Pen {
   closed?: boolean;
 }
 
-/** What a pen `w` mm wide draws along the points. */
+/** Returns the line that a pen `w` mm wide draws along the points. */
 export function stroke(pts: readonly Point[], w: number, pen: Pen = {}): Shape {
   const line = ring(pts);
   if (line.length < 2) return [];
@@ -117,7 +117,7 @@ export function bbox(s: Shape): Box {
   };
 }
 
-/** Square millimetres, holes taken off. */
+/** Returns the area in mm², not counting holes. */
 export function area(s: Shape): number {
   return Math.abs(s.reduce((sum, path) => sum + signedArea(path), 0)) / (K * K);
 }
@@ -140,7 +140,7 @@ function map(s: Shape, to: (x: number, y: number) => Point): Shape {
   );
 }
 
-/** A mirror image runs the wrong way round until its points are reversed. */
+/** Reverses the outlines of a mirrored shape, which would otherwise run the wrong way. */
 const turnedOver = (s: Shape): Shape =>
   run(
     'union',
@@ -152,7 +152,7 @@ export function scale(s: Shape, kx: number, cx = 0, cy = 0, ky = kx): Shape {
   return kx * ky < 0 ? turnedOver(out) : out;
 }
 
-/** Degrees, clockwise on screen. */
+/** `deg` is in degrees, clockwise on screen. */
 export function rotate(s: Shape, deg: number, cx = 0, cy = 0): Shape {
   const a = (deg * Math.PI) / 180;
   const [cos, sin] = [Math.cos(a), Math.sin(a)];
@@ -168,12 +168,14 @@ export function mirrorY(s: Shape, cy = 0): Shape {
 }
 
 export interface Placing {
-  /** Where the shape lies in the room that is left: 0 left or top, 1 right or bottom. */
+  /** Where the shape lies if there is space left: 0 is left or top, 1 is right or bottom. */
   ax?: number;
   ay?: number;
 }
 
-/** The shape as large as it fits into the box, its proportions kept. */
+/**
+ * Returns the shape as large as the box allows, with its proportions kept. With `grow: false`, it is never enlarged.
+ */
 export function fit(
   s: Shape,
   x: number,
@@ -194,12 +196,15 @@ export function centerAt(s: Shape, cx: number, cy: number): Shape {
   return b.empty ? s : move(s, cx - b.cx, cy - b.cy);
 }
 
-/** `n` copies turned evenly about a centre. */
+/** Returns `n` copies of a shape, rotated evenly around a center. */
 export function radial(s: Shape, n: number, cx: number, cy: number, start = 0): Shape {
   return union(...Array.from({ length: n }, (_, i) => rotate(s, start + (360 * i) / n, cx, cy)));
 }
 
-/** The separate pieces: of each, its outer edge and then its holes. A piece in another's hole comes first. */
+/**
+ * Returns the separate pieces, each with its outer edge first and then its holes. A piece that lies in a hole comes
+ * before the piece around it.
+ */
 export function pieces(s: Shape): Shape[] {
   const walk = (outer: Nested): Shape[] => [
     ...outer.inside.flatMap((hole) => hole.inside.flatMap(walk)),
@@ -208,7 +213,7 @@ export function pieces(s: Shape): Shape[] {
   return nest(s).flatMap(walk);
 }
 
-/** Without the pieces and holes smaller than `minArea` mm², and without what lies in them. */
+/** Removes the pieces and holes smaller than `minArea` mm², with everything inside them. */
 export function despeck(s: Shape, minArea: number): Shape {
   const walk = (outline: Nested): Shape =>
     Math.abs(signedArea(outline.path)) < minArea * K * K

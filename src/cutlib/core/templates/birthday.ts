@@ -66,7 +66,8 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       size: 400,
       fields: [text('words', 'Words', 'Happy Birthday', 16), letters('luckiest-guy')],
       build: ({ words, font }) => {
-        // By letters, not characters: the "ọ́" of "Adébọ́lá" is two, and its accent got a flag of its own.
+        // Split the text into letters, not characters. The letter "ọ́" has two characters, and its accent would get a
+        // flag of its own.
         const chars = shapesOf(T.clean(words, font).replace(/\s/g, '')).slice(0, 16);
         if (chars.length === 0) return [];
         const flags = grid(
@@ -74,7 +75,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
           Math.min(6, chars.length),
           6,
         );
-        // All in one size on one baseline, however far they reach up or down.
+        // All letters have the same font size and baseline, however far they reach up or down.
         const boxes = chars.map((char) => G.bbox(T.line(char, font, 100).shape));
         const [top, foot] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(({ y1 }) => y1))];
         const k = Math.min(40 / Math.max(...boxes.map(({ w }) => w)), 36 / (foot - top));

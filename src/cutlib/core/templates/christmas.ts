@@ -15,16 +15,15 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
   const { G, A, C, fit, within, clear, arcFit, hangRing, solid, under, L } = kit;
   const { circle, union, diff, offset } = G;
 
-  /** A thin line just inside a circle. */
   const ringLine = (r: number, w: number): Shape => A.outline(circle(0, 0, r), w);
   const frameLine = (s: Shape, inside: number, w: number): Shape => A.outline(offset(s, -inside), w);
   const largest = (s: Shape): Shape => G.pieces(s).toSorted((a, b) => G.area(b) - G.area(a))[0]!;
-  /** It stops at both sides of the punched hole. */
+  /** Returns a line along the edge of a tag, with a gap at the punched hole. */
   const tagFrame = (tag: Shape, inside: number): Shape => {
     const whole = solid(tag);
     return largest(diff(frameLine(whole, inside, 0.8), offset(diff(whole, tag), 1.6)));
   };
-  /** Without the crumbs of leaves that the bow's edge would leave. */
+  /** Cuts the bow out of a wreath, and drops the tiny pieces of leaves that remain at its edge. */
   const behind = (wreath: Shape, bow: Shape): Shape => largest(diff(wreath, offset(solid(bow), 1.2)));
 
   return [
@@ -115,7 +114,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
         const held = G.radial(G.rect(-1.5, -15, 3, 15), 6, 0, 0, 30);
         const disc = diff(circle(0, 0, 15), diff(G.ringShape(0, 0, 13.5, 12.5), held));
         const arms = diff(A.snowflake(0, 0, 45, +flake), circle(0, 0, 14));
-        // The arms end lower in some patterns; the ring stands on whichever tip there is.
+        // The arms are shorter in some patterns, so place the ring on the actual tip.
         const top = G.bbox(arms).y;
         return [
           L('Snowflake', C.sky, union(arms, disc, hangRing(0, top - 2.4, 2.8, 1.8))),
@@ -517,7 +516,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
             'Words',
             C.white,
             union(
-              // Letters with accents reach up to the line.
+              // Letters with accents can reach the line, so leave a gap in it there.
               diff(ringLine(37, 1), offset(arched, 0.8)),
               arched,
               fit(name, font, -24, -14, 48, 26),

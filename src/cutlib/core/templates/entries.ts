@@ -1,11 +1,11 @@
 import { kit } from '../helpers.js';
 
-/** The first entries of a list that a customer typed with commas. The others are named in a warning. */
+/** Returns the first entries of a comma-separated list. The others are named in a warning. */
 export function entries(list: string, most: number): string[] {
-  const all = list
+  const entered = list
     .split(',')
     .map((entry) => entry.trim())
     .filter((entry) => entry !== '');
-  kit.notes.push({ least: Infinity, over: all.slice(most) });
-  return all.slice(0, most);
+  kit.notes.push({ smallestPiece: Infinity, over: entered.slice(most) });
+  return entered.slice(0, most);
 }

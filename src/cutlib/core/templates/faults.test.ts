@@ -7,7 +7,7 @@ import { setFontBytes } from '../text.js';
 
 beforeAll(() => setFontBytes(readFonts()));
 
-/** Words that once ran into a hole, an edge or their neighbours: tall, short or with long tails. */
+/** Texts that are hard to place: tall, short or with long descenders. */
 it.each<[string, Record<string, string>]>([
   ['key-heart-name', { name: 'Mom' }],
   ['key-heart-name', { name: 'Jayden' }],
@@ -35,24 +35,24 @@ it.each<[string, Record<string, string>]>([
   ['wed-mr-mrs-chair-signs', { a: 'Peggy', b: 'Mia' }],
   ['xmas-ornament-decal', { flake: '3' }],
   ['val-heart-of-hearts', { name: 'Q' }],
-])('%s with %j comes off the cutter as it was drawn', (id, values) => {
+])('%s with %j is cut as it was drawn', (id, values) => {
   const template = templates.find((one) => one.id === id)!;
   expect(faultsOf(template, values)).toEqual([]);
 });
 
-it('everything holds together, as the templates are', () => {
+it('all templates hold together with their default words', () => {
   const faults = templates.map((template) => [template.id, misfits(template, {})]);
   expect(faults.filter(([, found]) => found!.length > 0)).toEqual([]);
 });
 
-it.each([1, 2, 9])('%d candles stand apart, and fall off no cake', (candles) => {
+it.each([1, 2, 9])('%d candles are separate, and all are on the cake', (candles) => {
   const cake = templates.find(({ id }) => id === 'bday-cake-name')!;
   expect(misfits(cake, { candles })).toEqual([]);
   const count = render('bday-cake-name', { candles }).layers.map(({ rings }) => rings.length);
   expect(count.slice(2, 4)).toEqual([candles, candles]);
 });
 
-it('names in one list are of one size, and signs as small as beside letters', () => {
+it('names in a list have the same font size, and an apostrophe on a banner stays small', () => {
   const heights = (id: string, values: Values, layer: string): number[] =>
     render(id, values)
       .layers.find(({ name }) => name === layer)!
@@ -71,7 +71,7 @@ it('names in one list are of one size, and signs as small as beside letters', ()
   expect(new Set(list.map((h) => h.toFixed(1))).size).toBe(2);
 });
 
-it('letters of a banner stand on one baseline in one size', () => {
+it('letters on a banner have the same baseline and font size', () => {
   const [, letters] = render('bday-letter-banner', { words: 'MÉM', font: 'montserrat' }).layers;
   const boxes = letters!.rings.filter(({ hole }) => !hole).map(({ pts }) => pts.map(([, y]) => y));
   const feet = boxes.map((ys) => Math.max(...ys)).sort((a, b) => b - a);

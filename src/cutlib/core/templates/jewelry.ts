@@ -4,7 +4,7 @@ import { letters, template, text, type TemplateRecord } from '../template.js';
 
 const CUT = '#d84a3a';
 const ENG = '#1f1f1f';
-/** The radius, in mm, of the hole for an earring's jump ring, and of the one for a key ring. */
+/** Radius, in mm, of the hole for an earring's jump ring, and of the one for a key ring. */
 const HOLE = 0.8;
 const KEY_HOLE = 2.75;
 
@@ -14,14 +14,13 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
 
   const beside = (earring: Shape, second: Shape): Shape =>
     union(second, G.move(second, G.bbox(earring).w + 8, 0));
-  /** Two earrings side by side. */
   const pair = (earring: Shape, mirrored = false): Shape => {
     if (!mirrored) return beside(earring, earring);
     const other = G.mirror(earring, G.bbox(earring).cx);
     return union(earring, G.move(other, G.bbox(earring).w + 8, 0));
   };
   const hole = (y: number): Shape => circle(0, y, HOLE);
-  /** A ring to the left of a keychain, and the hole in it. */
+  /** Returns the tab on the left of a keychain, and the hole in it for the key ring. */
   const ringTab = (s: Shape, r = 6.2): { tab: Shape; ring: Shape } => {
     const b = G.bbox(s);
     const x = b.x - 0.35 * r;

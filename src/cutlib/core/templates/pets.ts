@@ -7,7 +7,6 @@ const PET = (def: string, max = 12) => text('name', "Pet's name", def, max);
 export function pets({ G, A, C, fit, within, clear, sturdy, L }: TemplateKit): TemplateRecord[] {
   const { circle, heart, union, diff } = G;
 
-  /** A paw print at each side, turned outwards. */
   const paws = (x: number, y: number, w: number): Shape => union(A.paw(-x, y, w, -20), A.paw(x, y, w, 20));
 
   return [

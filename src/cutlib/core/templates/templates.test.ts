@@ -34,7 +34,7 @@ describe('the templates', () => {
     ['pet-bone-tag', { phone: '+1 (555) 555-0199' }],
     ['pet-round-tag', { phone: '+1 (555) 555-0199' }],
     ['wed-save-the-date', { date: 'September 12, 2026' }],
-  ])('%s takes all of %j', (id, typed) => {
+  ])('%s has room for all of %j', (id, typed) => {
     expect(render(id, typed).values).toMatchObject(typed);
   });
 
@@ -46,7 +46,7 @@ describe('the templates', () => {
     ['home-pantry-labels', { items: 'I,I,I,I,I,I,I,I,I,I', font: 'bebas' }, [8]],
     ['key-dog-tag', { line1: 'I', line2: '', line3: 'I' }, [1, 2]],
     ['hw-spider-web-corners', {}, [2]],
-  ])('%s with %j has as many pieces as it should', (id, values, expected) => {
+  ])('%s with %j has the right number of pieces', (id, values, expected) => {
     expect(pieces(render(id, values))).toEqual(expected);
   });
 
@@ -64,18 +64,18 @@ describe('the templates', () => {
     ['wed-mr-mrs-topper', { name: 'Li' }],
     ['bday-cheers-years-topper', { age: 100 }],
     ['bday-name-age-topper', { name: 'Christopher', age: 1 }],
-  ])('%s with %j hangs on no neck that is thinner than its stakes', (id, values) => {
+  ])('%s with %j is at least 5 mm wide wherever two parts are connected', (id, values) => {
     const { fields, build } = load().find((template) => template.id === id)!;
     const [backing] = build(complete(fields, values));
     expect(G.pieces(G.offset(backing!.shape, -2.5))).toHaveLength(1);
   });
 
-  it('say whose name a list has no room for', () => {
+  it('name the entries that a list has no room for', () => {
     const { warnings } = render('mom-kids-names', { kids: 'Ava, Liam, Noah, Mia, Eva, Zoe' });
     expect(warnings).toEqual(['There is no room left for Zoe.']);
   });
 
-  it('say so when no letter can be cut', () => {
+  it('ask for words if no letter can be cut', () => {
     for (const id of ['bday-letter-banner', 'key-name-script', 'home-pantry-labels', 'wed-mr-mrs-topper']) {
       const values = { words: '日本', name: '日本', top: '日本', items: ', ,' };
       expect(() => render(id, values), id).toThrow('Type something in the boxes first.');

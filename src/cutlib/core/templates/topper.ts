@@ -4,13 +4,13 @@ import type { DesignLayer, TemplateKit } from '../helpers.js';
 export interface Topper {
   top: string;
   back: string;
-  /** Stars or hearts beside the words. */
+  /** Stars or hearts next to the text. */
   extras?: Shape[];
-  /** How many stakes. */
+  /** Number of stakes. */
   n?: number;
 }
 
-/** A cake topper: words on a solid backing with stakes to push into the cake. */
+/** Returns a cake topper: a text on a solid backing, with stakes to push into the cake. */
 export function topper(
   { G, L, backing, joinAll, onStakes }: TemplateKit,
   words: Shape,
@@ -22,7 +22,10 @@ export function topper(
   return [L('Backing and stakes', back, onStakes(behind, { n, w: 6, len: 70 })), L('Top layer', top, front)];
 }
 
-/** Each line close below the one before it, whatever its letters: on a single neck it would break off. */
+/**
+ * Places each line as close to the one above as their letters allow. If two lines met at a single narrow point, the
+ * lower one would break off.
+ */
 export function stacked({ G, clear }: TemplateKit, ...lines: Shape[]): Shape {
   const [first = [], ...others] = lines.filter((line) => line.length > 0);
   return others.reduce((above, line) => {

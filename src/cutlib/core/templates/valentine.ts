@@ -1,7 +1,7 @@
 import type { TemplateKit } from '../helpers.js';
 import { letters, template, text, type TemplateRecord } from '../template.js';
 
-/** Four sweets: where each heart lies and its colour. */
+/** Four candy hearts, each with its position and color. */
 const SWEETS = [
   { x: -40, y: -36, color: 'blush' },
   { x: 40, y: -36, color: 'mint' },
@@ -130,7 +130,7 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       size: 150,
       fields: [text('name', 'Name or words', 'Sophie', 12), letters('great-vibes')],
       build: ({ name, font }) => {
-        // Beside the lowest one there is only room for small ones.
+        // Next to the lowest heart, there is only room for small ones.
         const small = (i: number): boolean => i % 2 === 1 || i === 12 || i === 14;
         const hearts = A.heartPoints(0, 0, 130, 26).map(([x, y], i) => heart(x, y, small(i) ? 11 : 15));
         const room = diff(rect(-60, -40, 120, 120), offset(union(...hearts), 1.5));
@@ -237,7 +237,7 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
         const drawn = fit(words, font, -60, -24, 110, 48);
         if (drawn.length === 0) return [];
         const { x1, y, cy } = G.bbox(drawn);
-        // The tail goes on from where the last letter ends, and no accent is that.
+        // The tail starts at the end of the last letter. An accent may reach farther right, so ignore accents.
         const letters = drawn.filter((path) => G.bbox([path]).y1 > cy).flat();
         const last = letters.reduce((a, b) => (b.X > a.X ? b : a));
         const end = last.Y / G.K;

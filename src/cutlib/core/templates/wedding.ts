@@ -10,7 +10,6 @@ export function wedding(kit: TemplateKit): TemplateRecord[] {
   const { G, A, C, fit, within, clear, L } = kit;
   const { heart, rect, union, diff } = G;
 
-  /** Two sprigs that mirror each other. */
   const laurels = (cy: number, r: number, a0: number, a1: number, n: number): Shape => {
     const sprig = A.laurel(0, cy, r, a0, a1, { n });
     return union(sprig, G.mirror(sprig));

@@ -1,6 +1,6 @@
 import { PlainError } from '../../../base/core/plain_error.js';
 
-/** Pictures in and out, on canvases that nobody sees. */
+/** Decodes, resizes and encodes pictures, using offscreen canvases. */
 
 export interface Canvas {
   canvas: OffscreenCanvas;
@@ -15,23 +15,25 @@ export function newCanvas(width: number, height: number): Canvas {
   return { canvas, ctx };
 }
 
-/** A picture stretched to a size. */
-export function drawn(picture: CanvasImageSource, width: number, height: number): Canvas {
-  const made = newCanvas(width, height);
-  made.ctx.drawImage(picture, 0, 0, width, height);
-  return made;
+export function resized(picture: CanvasImageSource, width: number, height: number): Canvas {
+  const result = newCanvas(width, height);
+  result.ctx.drawImage(picture, 0, 0, width, height);
+  return result;
 }
 
 export function fromPixels(pixels: Uint8ClampedArray, width: number, height: number): Canvas {
-  const made = newCanvas(width, height);
-  made.ctx.putImageData(new ImageData(pixels as Uint8ClampedArray<ArrayBuffer>, width, height), 0, 0);
-  return made;
+  const result = newCanvas(width, height);
+  result.ctx.putImageData(new ImageData(pixels as Uint8ClampedArray<ArrayBuffer>, width, height), 0, 0);
+  return result;
 }
 
 export const pixelsOf = ({ canvas, ctx }: Canvas): Uint8ClampedArray =>
   ctx.getImageData(0, 0, canvas.width, canvas.height).data;
 
-/** Reads a picture file, turned upright, its longer side at most `cap` pixels (0: as large as it is). */
+/**
+ * Decodes a picture file and turns it upright. If its longer side is over `cap` pixels, the picture is scaled down; 0
+ * means no limit.
+ */
 export async function decode(bytes: Uint8Array, cap: number): Promise<Canvas> {
   const picture = await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>]), {
     imageOrientation: 'from-image',
@@ -41,9 +43,9 @@ export async function decode(bytes: Uint8Array, cap: number): Promise<Canvas> {
   });
   const k = cap > 0 ? Math.min(1, cap / Math.max(picture.width, picture.height)) : 1;
   const side = (length: number) => Math.max(1, Math.round(length * k));
-  const made = drawn(picture, side(picture.width), side(picture.height));
+  const result = resized(picture, side(picture.width), side(picture.height));
   picture.close();
-  return made;
+  return result;
 }
 
 export async function encode(
@@ -60,7 +62,7 @@ const PREVIEW_SIDE = 640;
 export function preview({ canvas }: Canvas): Promise<Uint8Array> {
   const { width, height } = canvas;
   const k = Math.min(1, PREVIEW_SIDE / Math.max(width, height));
-  // A very thin picture still needs a pixel across.
+  // A very thin picture would otherwise be 0 pixels wide.
   const side = (length: number) => Math.max(1, Math.round(length * k));
-  return encode(drawn(canvas, side(width), side(height)), 'png');
+  return encode(resized(canvas, side(width), side(height)), 'png');
 }

@@ -16,28 +16,29 @@ import {
 } from '../../core/photo_core.js';
 import { dropCrumbs } from '../../core/crumbs.js';
 import { followEdges } from '../../core/edges.js';
-import { decode, drawn, encode, fromPixels, newCanvas, pixelsOf, preview, type Canvas } from './canvas.js';
+import { decode, resized, encode, fromPixels, newCanvas, pixelsOf, preview, type Canvas } from './canvas.js';
 import { loadModel, threads } from './model.js';
 
-/** Plenty for any listing photo. */
+/** Photos are scaled down to this longer side, in pixels. It is enough for any listing photo. */
 const LONGEST = 4000;
-/** Plenty for finding its edges. */
-const EDGES = 1200;
-/** What counts as product, and how little of it is none. */
+/** Edges are searched for at this longer side, in pixels. A larger one would only take more time. */
+const EDGE_SIDE = 1200;
+/**
+ * Pixels above this alpha belong to the product. If its box covers fewer than LEAST_AREA pixels, there is no product.
+ */
 const SOLID = 24;
 const LEAST_AREA = 64;
-const WHOLE = 225;
-/** A color's red, green and blue together, from which on it is lost on white. */
-const PALE = 540;
-/** Marketplaces take photos under 1 MB best. */
+const FILLED = 225;
+/** Above this sum of its average red, green and blue, a photo is so bright that its product would be lost on white. */
+const BRIGHT = 540;
+/** Marketplaces handle photos best up to this size. */
 const MOST_BYTES = 1000 * 1024;
 const QUALITIES = [0.92, 0.86, 0.8, 0.72];
 const NOTHING = 'No product was found in that photo. Use a photo with one product clearly in view.';
 
-/** The model has looked, and there is none. */
 export class NoProduct extends PlainError {}
 
-/** Cuts the product out of its photo and sets it on a listing photo. */
+/** Cuts the product out of its photo and makes a listing photo with it. */
 export async function cutout(job: CutoutJob, say: (text: string) => void): Promise<Made> {
   const began = performance.now();
   say('Getting your photo ready');
@@ -54,19 +55,20 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
   const model = await loadModel(job);
   say('Finding your product');
   const [sw, sh] = size;
-  const input = toTensor(pixelsOf(laid(photo, sw, sh)), sw, sh, mean, std);
+  const input = toTensor(pixelsOf(onBackground(photo, sw, sh)), sw, sh, mean, std);
   const from = performance.now();
-  const found = await model.run(input, sw, sh);
+  const output = await model.run(input, sw, sh);
   const ms = performance.now() - from;
 
   say('Cutting it out');
-  const mask = toMask(found, sw * sh, post ?? 'minmax');
-  // A graphics card that gave up answers zeros, which would make the whole photo half see-through. A photo that is all
-  // product is just as even, but solid.
-  if (mask[0]! < WHOLE && mask.every((alpha) => Math.abs(alpha - mask[0]!) < SOLID))
-    throw isFlat(found, sw * sh) ? new PlainError(NOTHING) : new NoProduct(NOTHING);
+  const mask = toMask(output, sw * sh, post ?? 'minmax');
+  // If the mask is nearly the same everywhere, no product was found. Only a solid mask is fine: the product fills the
+  // whole photo. A completely flat output may also come from a graphics card that has failed, so it isn't reported as
+  // `NoProduct`.
+  if (mask[0]! < FILLED && mask.every((alpha) => Math.abs(alpha - mask[0]!) < SOLID))
+    throw isFlat(output, sw * sh) ? new PlainError(NOTHING) : new NoProduct(NOTHING);
   dropCrumbs(mask, sw, sh);
-  const box = cut(photo, mask, sw, sh);
+  const box = removeBackground(photo, mask, sw, sh);
   const around = padBox(box, W, H, 0.02);
   const alone = newCanvas(around.w, around.h);
   alone.ctx.drawImage(photo.canvas, -around.x, -around.y);
@@ -92,31 +94,34 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
   };
 }
 
-/** The photo on a ground that its product stands out from: what is see-through is black to the photo AI. */
-function laid({ canvas }: Canvas, width: number, height: number): Canvas {
-  const [red = 0, green = 0, blue = 0] = pixelsOf(drawn(canvas, 1, 1));
-  const made = newCanvas(width, height);
-  made.ctx.fillStyle = red + green + blue > PALE ? '#404040' : '#ffffff';
-  made.ctx.fillRect(0, 0, width, height);
-  made.ctx.drawImage(canvas, 0, 0, width, height);
-  return made;
+/**
+ * Draws the photo on a background that its product stands out from. Otherwise, the photo AI would see transparent
+ * parts as black.
+ */
+function onBackground({ canvas }: Canvas, width: number, height: number): Canvas {
+  const [red = 0, green = 0, blue = 0] = pixelsOf(resized(canvas, 1, 1));
+  const result = newCanvas(width, height);
+  result.ctx.fillStyle = red + green + blue > BRIGHT ? '#404040' : '#ffffff';
+  result.ctx.fillRect(0, 0, width, height);
+  result.ctx.drawImage(canvas, 0, 0, width, height);
+  return result;
 }
 
-/** Clears everything but the product, and tells where it lies. */
-function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Box {
+/** Makes everything but the product transparent, and returns the product's box. */
+function removeBackground(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Box {
   const { width: W, height: H } = photo.canvas;
   const small = new Uint8ClampedArray(sw * sh * 4);
   mask.forEach((alpha, i) => (small[i * 4 + 3] = alpha));
-  const k = Math.min(1, EDGES / Math.max(W, H));
+  const k = Math.min(1, EDGE_SIDE / Math.max(W, H));
   const [ew, eh] = [W, H].map((side) => Math.max(1, Math.round(side * k))) as [number, number];
-  const rough = pixelsOf(drawn(fromPixels(small, sw, sh).canvas, ew, eh));
-  const followed = followEdges(rough, pixelsOf(laid(photo, ew, eh)), ew, eh);
-  const whole = pixelsOf(drawn(fromPixels(followed, ew, eh).canvas, W, H));
+  const rough = pixelsOf(resized(fromPixels(small, sw, sh).canvas, ew, eh));
+  const followed = followEdges(rough, pixelsOf(onBackground(photo, ew, eh)), ew, eh);
+  const fullSize = pixelsOf(resized(fromPixels(followed, ew, eh).canvas, W, H));
   const alpha = new Uint8ClampedArray(W * H);
-  for (let i = 0; i < alpha.length; i++) alpha[i] = whole[i * 4 + 3]!;
+  for (let i = 0; i < alpha.length; i++) alpha[i] = fullSize[i * 4 + 3]!;
   const firm = refineAlpha(alpha);
   const pixels = pixelsOf(photo);
-  // What was see-through before stays so.
+  // Parts that were already transparent stay transparent.
   for (let i = 0; i < firm.length; i++) pixels[i * 4 + 3] = Math.min(pixels[i * 4 + 3]!, firm[i]!);
   const box = alphaBBox(pixels, W, H, SOLID, 4);
   if (!box || box.w * box.h < LEAST_AREA) throw new NoProduct(NOTHING);
@@ -133,7 +138,7 @@ function compose({ canvas }: Canvas, box: Box, opts: CutoutJob['opts']): Canvas 
     ctx.fillStyle = '#ffffff';
     ctx.fillRect(0, 0, OW, OH);
   } else if (background !== 'transparent') {
-    // Soft enough to be made at half its size.
+    // Drawn at half the size to save time. The backdrops are so soft that it doesn't show.
     const [w, h] = [Math.ceil(OW / 2), Math.ceil(OH / 2)];
     ctx.drawImage(fromPixels(backdrop(background, w, h, opts.color), w, h).canvas, 0, 0, OW, OH);
   }

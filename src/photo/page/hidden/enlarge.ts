@@ -2,10 +2,10 @@ import { sysText } from '../../../base/core/system_words.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { EnlargeJob, Made } from '../../core/jobs.js';
 import { enlargeTarget, pasteTile, regionTensor, tilePlan } from '../../core/photo_core.js';
-import { decode, drawn, encode, fromPixels, pixelsOf, preview } from './canvas.js';
+import { decode, resized, encode, fromPixels, pixelsOf, preview } from './canvas.js';
 import { loadModel, threads } from './model.js';
 
-/** Makes a photo bigger and sharper, one tile after the other. */
+/** Makes a photo larger and sharper, tile by tile. */
 export async function enlarge(job: EnlargeJob, say: (text: string) => void): Promise<Made> {
   const { scale: s = 4, tile, pad = 10 } = job.model.io;
   const wished = job.opts.scale === 2 ? 2 : 4;
@@ -13,7 +13,7 @@ export async function enlarge(job: EnlargeJob, say: (text: string) => void): Pro
   const photo = await decode(job.input, 0);
   const { width: W, height: H } = photo.canvas;
   const maxMP = job.opts.maxMP ?? 36;
-  // The model always makes it four times as large.
+  // The model always enlarges 4 times, even if the owner wants 2 times.
   const target = enlargeTarget(W, H, 4, maxMP);
   if (!target.ok)
     throw new PlainError(
@@ -26,22 +26,28 @@ export async function enlarge(job: EnlargeJob, say: (text: string) => void): Pro
   say('Loading the photo AI');
   const model = await loadModel(job);
   const tiles = tilePlan(W, H, tile || 256, pad);
-  const made = new Uint8ClampedArray(W * s * H * s * 4);
+  const enlargedPixels = new Uint8ClampedArray(W * s * H * s * 4);
   const from = performance.now();
   for (const [i, part] of tiles.entries()) {
     say(`Enlarging: part ${i + 1} of ${tiles.length}`);
     const { px, py, pw, ph } = part;
-    pasteTile(made, W * s, await model.run(regionTensor(pixels, W, px, py, pw, ph), pw, ph), part, s);
+    pasteTile(
+      enlargedPixels,
+      W * s,
+      await model.run(regionTensor(pixels, W, px, py, pw, ph), pw, ph),
+      part,
+      s,
+    );
   }
   const ms = performance.now() - from;
 
   say('Saving the bigger photo');
-  let result = fromPixels(made, W * s, H * s);
+  let result = fromPixels(enlargedPixels, W * s, H * s);
   if (seeThrough) {
     result.ctx.globalCompositeOperation = 'destination-in';
     result.ctx.drawImage(photo.canvas, 0, 0, W * s, H * s);
   }
-  if (wished !== s) result = drawn(result.canvas, W * wished, H * wished);
+  if (wished !== s) result = resized(result.canvas, W * wished, H * wished);
   return {
     files: [
       { name: 'enlarged.png', data: await encode(result, 'png') },

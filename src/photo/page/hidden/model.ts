@@ -2,7 +2,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import type { CutoutJob, EnlargeJob, RuntimeInfo } from '../../core/jobs.js';
 import { floatArray, halfArray } from '../../core/photo_core.js';
 
-/** The neural-network runtime, as far as it is used. It is loaded from its downloaded pack. */
+/** The parts of the neural-network runtime that are used here. It is loaded from a downloaded pack. */
 
 interface Tensor {
   readonly type: string;
@@ -34,7 +34,7 @@ export function threads(wished: number): number {
 
 async function loadOrt(rt: RuntimeInfo): Promise<Runtime> {
   if (runtime?.pack === rt.pack) return runtime.ort;
-  // A page holds one build for its whole life.
+  // A page can't replace the runtime that it has loaded.
   if (runtime) throw new PlainError('The photo AI needs a restart. Try again.');
   const ort = (await import(rt.base + rt.entry)) as Runtime;
   Object.assign(ort.env.wasm, { wasmPaths: rt.base, numThreads: threads(rt.threads), proxy: false });
@@ -55,7 +55,7 @@ async function open({ rt, model }: CutoutJob | EnlargeJob) {
   let ep: 'webgpu' | 'wasm' = rt.gpu ? 'webgpu' : 'wasm';
   const session = await create(rt.gpu ? ['webgpu', 'wasm'] : ['wasm']).catch((error: unknown) => {
     if (!rt.gpu) throw error;
-    // The graphics card refuses this model.
+    // The graphics card can't run this model, so use the processor.
     ep = 'wasm';
     return create(['wasm']);
   });
@@ -65,11 +65,11 @@ async function open({ rt, model }: CutoutJob | EnlargeJob) {
 
 interface Model {
   ep: 'webgpu' | 'wasm';
-  /** Runs the model on one planar picture; answers the values of its first output. */
+  /** Runs the model on one planar picture. Returns the values of its first output. */
   run(data: Float32Array, width: number, height: number): Promise<ArrayLike<number>>;
 }
 
-/** The values in the precision that the model takes. */
+/** Converts the values to the precision that the model needs. */
 function tensorIn(half: boolean, data: Float32Array, dims: readonly number[]): Tensor {
   const { Tensor } = runtime!.ort;
   return half ? new Tensor('float16', halfArray(data), dims) : new Tensor('float32', data, dims);

@@ -3,7 +3,7 @@ import type { AiJob, Made, PlmAi, Probed } from '../../core/jobs.js';
 import { cutout, NoProduct } from './cutout.js';
 import { enlarge } from './enlarge.js';
 
-/** The hidden photo-AI page: does one job after the other and answers each once. */
+/** The hidden page that runs the photo AI. It runs one job at a time, and answers each exactly once. */
 
 declare const plmAi: PlmAi;
 

@@ -1,4 +1,4 @@
-/** Colours as people tell them apart (CIE L*a*b*), and the names of the layers. */
+/** Compares colors as people see them (in the CIE L*a*b* color space), and names them for the layers. */
 
 export type Rgb = readonly [red: number, green: number, blue: number];
 
@@ -8,7 +8,7 @@ const LINEAR = Float64Array.from({ length: 256 }, (_, value) => {
 });
 const curve = (t: number) => (t > 216 / 24389 ? Math.cbrt(t) : (t * 24389) / 27 / 116 + 16 / 116);
 
-/** Writes the L*, a* and b* of an sRGB colour (under daylight, D65) into `out` from `at` on. */
+/** Writes the L*, a* and b* of an sRGB color (with white point D65) to `out`, from index `at` on. */
 export function labOf(r: number, g: number, b: number, out: Float32Array | Float64Array, at = 0): void {
   const [red, green, blue] = [LINEAR[r], LINEAR[g], LINEAR[b]];
   const x = curve((0.4124564 * red + 0.3575761 * green + 0.1804375 * blue) / 0.95047);
@@ -19,7 +19,7 @@ export function labOf(r: number, g: number, b: number, out: Float32Array | Float
   out[at + 2] = 200 * (y - z);
 }
 
-/** The squared distance of the triples at i in A and at j in B. */
+/** Returns the squared distance between the color at index i of A and the one at index j of B. */
 export function d2(A: ArrayLike<number>, i: number, B: ArrayLike<number>, j: number): number {
   const [l, a, b] = [A[i] - B[j], A[i + 1] - B[j + 1], A[i + 2] - B[j + 2]];
   return l * l + a * a + b * b;
@@ -51,19 +51,18 @@ const NAMES: readonly (readonly [name: string, ...rgb: Rgb])[] = [
   ['magenta', 220, 40, 160],
 ];
 
-/** The place of the smallest value, the first of equal ones. */
-export function least(values: readonly number[]): number {
+export function indexOfSmallest(values: readonly number[]): number {
   return values.indexOf(Math.min(...values));
 }
 
 export function colourName([r, g, b]: Rgb): string {
   const lab = new Float64Array(6);
   labOf(r, g, b, lab);
-  const far = NAMES.map(([, red, green, blue]) => {
+  const distances = NAMES.map(([, red, green, blue]) => {
     labOf(red, green, blue, lab, 3);
     return d2(lab, 0, lab, 3);
   });
-  return NAMES[least(far)][0];
+  return NAMES[indexOfSmallest(distances)][0];
 }
 
 export function hex(rgb: Rgb): string {
@@ -74,7 +73,7 @@ export function rgbDistance2(a: Rgb, b: Rgb): number {
   return (a[0] - b[0]) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2;
 }
 
-const KEYS: readonly Rgb[] = [
+const KEY_COLORS: readonly Rgb[] = [
   [255, 0, 255],
   [0, 255, 0],
   [0, 255, 255],
@@ -85,10 +84,13 @@ const KEYS: readonly Rgb[] = [
   [0, 128, 128],
 ];
 
-/** The colour that stands for the background in the pictures handed to the tracers: the farthest from all others. */
+/**
+ * Picks the color that stands for the background in the tracers' picture: the one farthest from all colors of the
+ * palette.
+ */
 export function keyColour(palette: readonly Rgb[]): Rgb {
-  const near = KEYS.map((key) => Math.min(...palette.map((rgb) => rgbDistance2(key, rgb))));
+  const near = KEY_COLORS.map((key) => Math.min(...palette.map((rgb) => rgbDistance2(key, rgb))));
   const farthest = Math.max(...near);
-  if (farthest === 0) throw new Error('no key colour');
-  return KEYS[near.indexOf(farthest)];
+  if (farthest === 0) throw new Error('no key color');
+  return KEY_COLORS[near.indexOf(farthest)];
 }
