@@ -17,21 +17,21 @@ export const reporter = createReporter(scrubEnv, {
   later: (f, ms) => void setTimeout(f, ms).unref(),
 });
 
-/** An error that nobody caught. */
+/** Reports an uncaught error. */
 export function capture(kind: 'main' | 'page', error: unknown): boolean {
   return reporter.add((env) => fromError(kind, error, env));
 }
 
 const TRACEBACK = 'Traceback (most recent call last):';
 
-/** The 3D engine's error output, which may hold several tracebacks. */
+/** Reports the errors in the 3D engine's output, which may contain several tracebacks. */
 export function engine(output: string, area?: string): boolean {
   const tracebacks = output.slice(-20_000).split(TRACEBACK).slice(1, 6);
   const kept = tracebacks.map((text) => reporter.add((env) => fromTraceback(TRACEBACK + text, env, area)));
   return kept.includes(true);
 }
 
-/** A process of the desktop that went away by itself. */
+/** Reports a process of the desktop that has crashed. */
 export function crash(
   which: Process,
   details: { reason?: unknown; exitCode?: unknown; type?: unknown },
@@ -39,12 +39,12 @@ export function crash(
   reporter.add(() => fromCrash(which, details));
 }
 
-/** Texts that are removed from every report, asked for each time. */
+/** Sets a function that returns private texts. They are removed from every report. */
 export function setPrivate(texts: () => string[]): void {
   privateTexts = texts;
 }
 
-/** Takes the owner's folders and names out of a support report. */
+/** Removes the owner's folders and names from a support report. */
 export function redact(text: string): string {
   return redactFor(text, { home: homedir(), user: userName(), mac: isMac() });
 }

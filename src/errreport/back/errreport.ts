@@ -21,7 +21,7 @@ export function register(ctx: ModuleContext): void {
   });
 }
 
-/** The page's error as it came over the bridge; anything else counts as a thrown value that is no error. */
+/** Returns the page's error as it came over the bridge, or null if the thrown value wasn't an Error. */
 function pageError(given: Record<string, unknown>): unknown {
   if (given.isError !== true || typeof given.message !== 'string') return null;
   return {

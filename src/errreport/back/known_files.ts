@@ -6,10 +6,10 @@ import { BUILT } from '../core/scrub_paths.js';
 const OWN = resolve(import.meta.dirname, '../..');
 const SKIPPED = new Set(['node_modules', 'assets', 'fonts', '__pycache__']);
 const CODE = new RegExp(`^[a-z0-9_.-]{1,60}\\.${CODE_FILE}$`);
-/** Under these the desktop runtime reports code of its own. */
+/** File names that the desktop runtime uses for its own code. */
 const RUNTIME = ['browser_init', 'renderer_init'];
 
-/** The names of our own code files: the only file names a report may hold. */
+/** Returns the names of our own code files. A report may contain no other file names. */
 export function knownFiles(): ReadonlySet<string> {
   return (known ??= new Set([...RUNTIME, ...codeFiles(OWN, 4)]));
 }

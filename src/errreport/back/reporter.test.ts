@@ -70,7 +70,7 @@ async function pass(ms: number): Promise<void> {
   time = end;
 }
 
-test('the same failure at other lines and numbers is one report with a count', async () => {
+test('failures that differ only in their numbers are counted in one report', async () => {
   fail('Took 7 ms', 99);
   start();
   expect(fail()).toBe(true);
@@ -89,7 +89,7 @@ test('the same failure at other lines and numbers is one report with a count', a
   ]);
   expect(file).toMatchObject({ pending: [], sent: [sent[0]![0]!.sig] });
 
-  // Once a day is enough.
+  // The same failure is sent only once a day.
   fail();
   await pass(60 * MINUTE);
   expect(sent).toHaveLength(1);
@@ -97,7 +97,7 @@ test('the same failure at other lines and numbers is one report with a count', a
   expect(sent).toHaveLength(2);
 });
 
-test('switched off, nothing is kept and nothing is sent', async () => {
+test('while reports are off, nothing is kept or sent', async () => {
   start();
   fail();
   reporter.turn(false);
@@ -108,7 +108,7 @@ test('switched off, nothing is kept and nothing is sent', async () => {
   expect(sent).toEqual([]);
 });
 
-test('at most twenty reports a day reach the server', async () => {
+test('at most twenty reports are sent a day', async () => {
   start();
   const word = (n: number) => String.fromCharCode(97 + n, 97 + n, 97 + n);
   for (let n = 0; n < 26; n++) fail(`Wrong ${word(n)}`);
@@ -123,7 +123,7 @@ test.each([
   [{ status: 429, retryAfter: 100_000 }, 26 * 60 * MINUTE],
   [{ status: 500 }, 30 * MINUTE],
   [{ status: 0 }, 30 * MINUTE],
-])('after %o the same reports go out later', async (refusal, wait) => {
+])('after the answer %o, the reports are sent again later', async (refusal, wait) => {
   start();
   fail();
   answer = refusal;
@@ -135,7 +135,7 @@ test.each([
   expect(await reporter.send()).toMatchObject({ sent: 1 });
 });
 
-test('a clock that was put right leaves no timer so long that Node would end it at once, again and again', async () => {
+test('after the clock was set back, no timer is so long that Node would fire it at once', async () => {
   start();
   fail();
   answer = { status: 0 };
@@ -146,7 +146,7 @@ test('a clock that was put right leaves no timer so long that Node would end it 
   expect(timers.filter(({ at }) => at - time >= 2 ** 31)).toEqual([]);
 });
 
-test('what happens while a batch is on its way is not lost, and a failure loop ends', async () => {
+test('a failure during a request is kept, and an endless loop of failures is cut off', async () => {
   start();
   fail();
   const sending = reporter.send();
@@ -158,7 +158,7 @@ test('what happens while a batch is on its way is not lost, and a failure loop e
   expect(kept).toBe(198);
 });
 
-test('a choice that could not be written is written as soon as the disk has room', async () => {
+test("the owner's choice is saved as soon as a full disk has space again", async () => {
   start();
   full = true;
   reporter.turn(false);
@@ -169,12 +169,13 @@ test('a choice that could not be written is written as soon as the disk has room
   expect(file).toMatchObject({ on: false });
 });
 
-test('switched off while its file is locked, reports stay off at the next start', async () => {
+test('reports that are turned off while the file is locked stay off after a restart', async () => {
   locked = true;
   start();
   reporter.turn(false);
   expect(reporter.unsaved()).toBe('The file is locked.');
   locked = false;
   await pass(MINUTE);
-  expect([file, reporter.unsaved()]).toMatchObject([{ on: false }, '']);
+  expect(file).toMatchObject({ on: false });
+  expect(reporter.unsaved()).toBe('');
 });

@@ -23,7 +23,7 @@ const SAVE_DELAY = 1500;
 const MAX_CAPTURE_HOUR = 200;
 const MAX_EARLY = 10;
 
-/** The server's answer; status 0 when there was none. */
+/** Sends reports to the server. The status is 0 if there was no answer. */
 export type Post = (reports: ErrorReport[]) => Promise<{ status: number; retryAfter?: number }>;
 type Make = (env: ScrubEnv) => Failure | null;
 
@@ -46,22 +46,25 @@ interface SendAnswer {
 }
 
 export interface Reporter {
-  /** Takes one failure; true when it was kept. Never throws. */
+  /** Adds a failure. Returns true if it was kept. Never throws. */
   add: (make: Make) => boolean;
-  /** From here on the owner's choice is known; what was captured before is looked at now. */
+  /** Called when the owner's choice can be read. Failures from before are added now. */
   start: (deps: ReporterDeps) => void;
   isOn: () => boolean;
   turn: (on: boolean) => void;
-  /** Why the choice isn't on the disk yet, as a sentence; it is tried again by itself. */
+  /**
+   * Returns why the owner's choice isn't saved yet, as a message for them, or an empty string if it is. Saving is
+   * retried automatically.
+   */
   unsaved: () => string;
   send: () => Promise<SendAnswer>;
 }
 
-/** Keeps scrubbed failures while the owner wants them reported, and sends them in small batches. */
+/** Collects failures without their private data, if the owner wants them reported, and sends them in small batches. */
 export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Reporter {
   let deps: ReporterDeps | null = null;
-  let kept: Reports | null = null;
-  let early: Make[] = [];
+  let cached: Reports | null = null;
+  let beforeStart: Make[] = [];
   let capturing = false;
   let hour = { began: 0, count: 0 };
   let saveWaits = false;
@@ -72,30 +75,33 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   let notBefore = 0;
 
   const today = () => new Date(now()).toISOString().slice(0, 10);
-  /** Fails while the file can't be read: then nobody knows what the owner chose, and nothing is kept or sent. */
-  const reports = () => (kept ??= clean(deps!.data.readJSON(REPORTS), today()));
+  /** Throws if the file can't be read. The owner's choice isn't known then, so nothing may be kept or sent. */
+  const reports = () => (cached ??= clean(deps!.data.readJSON(REPORTS), today()));
 
-  /** Also what could not be read has to take the owner's choice. */
-  function known(): Reports {
+  /**
+   * Like `reports`, but starts with an empty file if it can't be read, so that the owner can always change their
+   * choice.
+   */
+  function reportsOrEmpty(): Reports {
     try {
       return reports();
     } catch {
-      return (kept = clean(null, today()));
+      return (cached = clean(null, today()));
     }
   }
 
   function save(): void {
     try {
       const { readJSON, writeJSON } = deps!.data;
-      const now = reports();
-      // After a read that found the file locked, only another one lets it be replaced.
+      const content = reports();
+      // If the last read has found the file locked, it can't be replaced until another read succeeds.
       readJSON(REPORTS);
-      writeJSON(REPORTS, now);
+      writeJSON(REPORTS, content);
       saveFailed = false;
       unsaved = '';
     } catch (error) {
       unsaved = plain(error);
-      // The owner's choice has to outlast this run.
+      // Try again later, because the owner's choice must still be known after a restart.
       if (!saveFailed) saveAgain();
       saveFailed = true;
     }
@@ -119,7 +125,7 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   }
 
   function add(make: Make): boolean {
-    // A failure in here must not report itself.
+    // A failure in this code must not report itself.
     if (capturing) return false;
     capturing = true;
     try {
@@ -135,7 +141,7 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
     if (now() - hour.began > 60 * MINUTE) hour = { began: now(), count: 0 };
     if (++hour.count > MAX_CAPTURE_HOUR) return false;
     if (!deps) {
-      if (early.length < MAX_EARLY) early.push(make);
+      if (beforeStart.length < MAX_EARLY) beforeStart.push(make);
       return false;
     }
     const { on, pending } = reports();
@@ -143,8 +149,8 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
     if (!failure) return false;
 
     const sig = createHash('sha256').update(signedText(failure)).digest('hex').slice(0, 16);
-    const same = pending.find((report) => report.sig === sig);
-    if (same) same.count = Math.min(MAX_COUNT, same.count + 1);
+    const existing = pending.find((report) => report.sig === sig);
+    if (existing) existing.count = Math.min(MAX_COUNT, existing.count + 1);
     else if (pending.length < MAX_PENDING) pending.push({ sig, ...failure, count: 1 });
     else return false;
 
@@ -180,15 +186,15 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
   async function sendBatch({ post, data }: ReporterDeps): Promise<SendAnswer> {
     const file = reports();
     if (!file.on || file.pending.length === 0) return { ok: true, sent: 0 };
-    // The regular send comes back to it.
+    // The next regular send tries again.
     if (now() < notBefore) return { ok: true, sent: 0, wait: true };
     startDay(file);
-    const room = MAX_PER_DAY - file.sent.length;
+    const leftToday = MAX_PER_DAY - file.sent.length;
     const batch = file.pending
       .filter((report) => !file.sent.includes(report.sig))
-      .slice(0, Math.max(0, room))
+      .slice(0, Math.max(0, leftToday))
       .map((report) => ({ ...report }));
-    if (batch.length === 0) return { ok: true, sent: 0, full: room <= 0 };
+    if (batch.length === 0) return { ok: true, sent: 0, full: leftToday <= 0 };
 
     const { status, retryAfter = 0 } = await post(batch);
     if (![204, 400, 413].includes(status)) {
@@ -199,8 +205,8 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
     }
     startDay(file);
     for (const { sig, count } of batch) {
-      // More may have happened while the batch was on its way.
-      const report = file.pending.find((one) => one.sig === sig);
+      // The failure may have happened again during the request. Those repeats are sent next time.
+      const report = file.pending.find((waiting) => waiting.sig === sig);
       if (report) report.count -= count;
       if (!file.sent.includes(sig)) file.sent.push(sig);
     }
@@ -221,9 +227,9 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
     send,
     start(given) {
       deps = given;
-      kept = null;
-      const waiting = early;
-      early = [];
+      cached = null;
+      const waiting = beforeStart;
+      beforeStart = [];
       for (const make of waiting) add(make);
       later(() => void send(), FIRST_SEND);
       sendRegularly();
@@ -231,7 +237,7 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
     isOn: () => reports().on,
     unsaved: () => unsaved,
     turn(on) {
-      const file = known();
+      const file = reportsOrEmpty();
       file.on = on;
       if (!on) file.pending = [];
       save();

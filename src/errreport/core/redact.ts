@@ -9,15 +9,18 @@ interface Person {
 }
 
 const NAME = '[^\\\\/\\n\\r"\'<>|:*?]+';
-const ENDINGS = 'png|jpe?g|webp|gif|heic|avif|svg|pdf|docx?|txt|csv|mp4|mov|stl|3mf|obj|glb|b?gcode';
+const EXTENSIONS = 'png|jpe?g|webp|gif|heic|avif|svg|pdf|docx?|txt|csv|mp4|mov|stl|3mf|obj|glb|b?gcode';
 const IN_FOLDER = `(?<=[\\\\/])(?<!<model>[\\\\/]{1,4})(?:[^\\\\/\\n\\r"'<>|:*?]|(?<=\\p{L})'(?=\\p{L})){1,200}?`;
 const ALONE = `(?<![^\\s"'(])[^\\s\\\\/"'<>|:*?]{1,200}`;
-/** Owners name these after their customers, all but those in a model's folder. */
-const FILE = new RegExp(`(?:${IN_FOLDER}|${ALONE})\\.(${ENDINGS})(?!\\w)`, 'giu');
+/**
+ * Matches file names, which may contain the name of a customer. Files in a model's folder are left alone, because
+ * Pelmora names them.
+ */
+const FILE = new RegExp(`(?:${IN_FOLDER}|${ALONE})\\.(${EXTENSIONS})(?!\\w)`, 'giu');
 
 /**
- * Makes the support report safe to send: no keys, no e-mail or network address, no home folder, no user name, no name
- * made from a task or a photo.
+ * Removes everything private from a support report: keys, e-mail and network addresses, the home folder, the user
+ * name, and names made from a task or a photo.
  */
 export function redact(given: string, { home, user, mac }: Person): string {
   let text = scrubAddresses(scrubHosts(scrubEmails(scrubLinks(scrubSecrets(given)))));

@@ -4,7 +4,7 @@ import { clean, fromCrash, fromError, fromTraceback } from './report.js';
 
 const env = { user: 'ann', host: 'PC', exact: [], known: new Set(['bridge.py', 'text_maker.py']) };
 
-test('a traceback of the engine names its own scripts, innermost first', () => {
+test('the report of an engine traceback lists our own scripts, innermost first', () => {
   const output = `noise
 Traceback (most recent call last):
   File "/home/ann/x/bridge.py", line 10, in <module>
@@ -23,7 +23,7 @@ more`;
   expect(fromTraceback('Traceback (most recent call last):\nnothing', env)).toBe(null);
 });
 
-test('thrown values that are no errors keep their contents', () => {
+test("the content of a thrown value that isn't an Error is never reported", () => {
   for (const thrown of ['my secret', null, { text: 'my secret' }])
     expect(JSON.stringify(fromError('page', thrown, env))).not.toContain('my secret');
   expect(fromCrash('gpu', { reason: 'oom', exitCode: 5, type: 'GPU' })).toMatchObject({
@@ -33,7 +33,7 @@ test('thrown values that are no errors keep their contents', () => {
   });
 });
 
-test('any file content is repaired', () => {
+test('invalid file content is repaired', () => {
   const empty = { on: false, pending: [], day: '', sent: [] };
   for (const odd of [null, 7, [], { on: 'yes', pending: 1 }, { pending: [{ sig: 'x' }], day: 'today' }])
     expect(clean(odd, '2026-01-01')).toEqual(empty);

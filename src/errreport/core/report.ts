@@ -3,7 +3,7 @@ import { CODE_FILE, type ScrubEnv } from './scrub_env.js';
 import { scrubFrame, scrubText } from './scrub.js';
 import { scrubPaths } from './scrub_paths.js';
 
-/** One scrubbed failure, as it is kept and sent. */
+/** A failure without its private data, as it is saved and sent. */
 export interface ErrorReport {
   sig: string;
   area: string;
@@ -15,7 +15,7 @@ export interface ErrorReport {
   count: number;
 }
 
-/** A report before it is signed and counted. */
+/** A report without its signature and count. */
 export type Failure = Omit<ErrorReport, 'sig' | 'count'>;
 
 export const MAX_PENDING = 30;
@@ -53,7 +53,10 @@ export function fromError(kind: 'main' | 'page', error: unknown, env: ScrubEnv):
   };
 }
 
-/** Null for what is no traceback, and for code that an AI wrote for a task: it may hold the task's words. */
+/**
+ * Returns null if there is no traceback, or if it comes from code that an AI wrote for a task, because that may
+ * contain the task's text.
+ */
 export function fromTraceback(output: string, env: ScrubEnv, area?: string): Failure | null {
   const recent = output.slice(-6000);
   const start = recent.lastIndexOf(TRACEBACK);
@@ -110,14 +113,17 @@ export function fromCrash(
   };
 }
 
-/** The text whose digest is the signature: the same failure at other lines and with other numbers is one. */
+/**
+ * Returns the text that is hashed for the signature. Line numbers and other numbers are left out, so that repeats of
+ * a failure have the same signature.
+ */
 export function signedText({ area, name, message, stack }: Failure): string {
   return [area, name, message.replace(/\d+/g, '#'), stack.replace(/:\d+/g, '')].join('|');
 }
 
 const SIGNATURE = /^[0-9a-f]{16}$/;
 
-/** What the reports' file holds. */
+/** The content of the file with the reports. */
 export interface Reports {
   on: boolean;
   pending: ErrorReport[];
@@ -126,7 +132,7 @@ export interface Reports {
   sent: string[];
 }
 
-/** Repairs whatever the file holds; switched off, nothing is kept. */
+/** Returns valid content, whatever the file contains. If reports are off, the pending ones are dropped. */
 export function clean(content: unknown, today: string): Reports {
   const file = fields(content);
   const on = file.on === true;

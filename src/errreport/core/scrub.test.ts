@@ -8,13 +8,13 @@ const env = {
   exact: ['q7mkz4ab9x', 'q7mkz-4ab9x'],
   known: new Set(['vault.js', 'bridge.py', 'window-EADLLSMZ.js']),
 };
-// Put together here, so that no scanner takes these samples for real keys.
+// Put together from parts, so that secret scanners don't take these samples for real keys.
 const key = ['sk', 'ant', 'api03', 'Zq81xk_22'].join('-');
 const google = `AI${'za'}SyD-${'x1Y2'.repeat(8)}`;
 const jwt = `ey${'J'}hbGciOiJI.eyJzdWIiOiIx.abc-def`;
 
 test.each([
-  // What tells about the failure stays.
+  // Text that describes the failure is kept.
   ['Saving took 12:30:45 and failed', 'Saving took 12:30:45 and failed'],
   [
     "Cannot read properties of undefined (reading 'items')",
@@ -28,7 +28,7 @@ test.each([
   ['in file:///home/x/dist/vault.js:20', 'in vault.js:20'],
   ['fetch https://api.openai.com/v1/x?key=1 failed', 'fetch https://api.openai.com failed'],
 
-  // What tells about the owner goes.
+  // Text that says something about the owner is removed.
   ['open C:\\Users\\Ann Lee\\My client.docx failed for good', 'open <path>'],
   ["open '/home/ann/client's letter.txt'", "open '<path>'"],
   ['/var/a/b /var/c/d', '<path> <path>'],
@@ -63,7 +63,7 @@ test.each([
   [`bad "${'Dear Bob, '.repeat(60)}" end`, 'bad "<text>" end'],
   [`bad "${'Dear Bob, '.repeat(60)}`, 'bad "<text>'],
   ['zero\u200bwidth\0and\ttab', 'zero width and tab'],
-])('%j', (text, expected) => {
+])('scrubs %j', (text, expected) => {
   expect(scrubText(text, env)).toBe(expected);
 });
 
@@ -72,11 +72,11 @@ test.each([
   ['at async Promise.all (index 0)', 'at async Promise.all (index 0)'],
   ['at /home/ann/x/vault.js:1:2', 'at vault.js:1:2'],
   ['at sk_abcdefgh12 (vault.js:1:2)', 'at <key> (vault.js:1:2)'],
-])('frame %j', (line, expected) => {
+])('scrubs the stack line %j', (line, expected) => {
   expect(scrubFrame(line, env)).toBe(expected);
 });
 
-test('nothing private gets through, wherever it stands', () => {
+test('private text is removed wherever it appears', () => {
   const secrets = [
     key,
     google,
@@ -100,7 +100,7 @@ test('nothing private gets through, wherever it stands', () => {
       }
 });
 
-test('hostile text takes no longer than plain text', () => {
+test('no text makes scrubbing slow', () => {
   const pieces =
     `'a |'|"|/a|/|\\|\\a\\|a.|a-|1 |1|:|a:|::1 | |\t|<|@|a@a.|key |key=|c:\\ |home/ |https://|-----BEGIN A-----|eyJ|sk-|é|(|o1-|„|»a|1.|12.`.split(
       '|',

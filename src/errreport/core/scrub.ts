@@ -18,13 +18,16 @@ const MODELS: [RegExp, string][] = [
   [/(?<!\w)o[1-9](?!\w)(?:-[\w.:-]+)?/g, '<model>'],
 ];
 const PHONE = /(?<![\w.#]|\d:)\+?\d[\d \t()-]{7,40}\d(?!\w|:|[.#]\w)/g;
-/** Every group of two digits or more, which tells a telephone number from a version. */
+/**
+ * A telephone number with dots, such as 555.123.4567. Its groups have at least two digits, which tells it from most
+ * version numbers.
+ */
 const DOTTED_PHONE =
   /(?<![\w.#]|\d:)(?:\+?\d{1,5}(?:[ .()-]{1,3}\d{2,8}){2,5}|0\d{1,4}\.\d{5,9})(?!\w|[.:#]\w)/g;
 
 /**
- * Leaves the shape of a failure and takes out whatever could tell about the owner. The order matters: an
- * earlier step takes whole what a later one would only take in part.
+ * Removes everything that could say something about the owner, and keeps what describes the failure. The order
+ * matters: each step removes as a whole what a later one would only remove in part.
  */
 export function scrubText(given: unknown, env: ScrubEnv): string {
   let text = (given == null ? '' : String(given))
@@ -55,27 +58,27 @@ export function scrubText(given: unknown, env: ScrubEnv): string {
 }
 
 function scrubName(text: string, name: string, by: string): string {
-  const whole = name.trim();
-  if (whole.length < 2) return text;
+  const trimmed = name.trim();
+  if (trimmed.length < 2) return text;
   const letter = '[\\p{L}\\p{N}_]';
   return text.replace(
-    new RegExp(`(?<!${letter})${escaped(whole)}(?!${letter}|\\.${CODE_FILE}(?!${letter}))`, 'giu'),
+    new RegExp(`(?<!${letter})${escaped(trimmed)}(?!${letter}|\\.${CODE_FILE}(?!${letter}))`, 'giu'),
     by,
   );
 }
 
-const longNumber = (all: string) => (all.replace(/\D/g, '').length >= 9 ? '<n>' : all);
+const longNumber = (match: string) => (match.replace(/\D/g, '').length >= 9 ? '<n>' : match);
 
 function scrubNumbers(text: string): string {
   return text
     .replace(/(?<!\w)0[A-Z0-9]{14}(?!\w)/g, '<serial>')
-    .replace(/(?<!\w)[0-9a-f]{12,}(?!\w)/gi, (all) =>
-      all.length >= 16 || (/\d/.test(all) && /\D/.test(all)) ? '<hex>' : all,
+    .replace(/(?<!\w)[0-9a-f]{12,}(?!\w)/gi, (match) =>
+      match.length >= 16 || (/\d/.test(match) && /\D/.test(match)) ? '<hex>' : match,
     )
-    .replace(/(?<![\w+/=-])[\w+/=-]{20,}(?![\w+/=-])/g, (all) => {
-      const digits = all.replace(/\D/g, '').length;
-      const mixed = /[a-z]/.test(all) && /[A-Z]/.test(all) && digits > 0;
-      return mixed || (digits >= 4 && all.length - digits >= 4) ? '<secret>' : all;
+    .replace(/(?<![\w+/=-])[\w+/=-]{20,}(?![\w+/=-])/g, (match) => {
+      const digits = match.replace(/\D/g, '').length;
+      const mixed = /[a-z]/.test(match) && /[A-Z]/.test(match) && digits > 0;
+      return mixed || (digits >= 4 && match.length - digits >= 4) ? '<secret>' : match;
     })
     .replace(PHONE, longNumber)
     .replace(DOTTED_PHONE, longNumber)
@@ -87,10 +90,10 @@ const FRAME = new RegExp(
   `^at ((?:async )?(?:new )?${ID}(?:\\.(?:${ID}|<anonymous>)){0,6}(?: \\[as ${ID}\\])?) \\((.{0,2000})\\)$`,
 );
 
-/** One stack line: a plain function name stays as it is. */
+/** Scrubs one line of a stack trace. An ordinary function name is kept. */
 export function scrubFrame(line: string, env: ScrubEnv): string {
   const [, name, place] = FRAME.exec(line.trim()) ?? [];
   const user = env.user.trim().toLowerCase();
-  const telling = !name || looksLikeKey(name) || (user.length >= 3 && name.toLowerCase().includes(user));
-  return telling ? scrubText(line, env) : `at ${name} (${scrubText(place, env)})`.slice(0, MAX_LINE);
+  const mayBePrivate = !name || looksLikeKey(name) || (user.length >= 3 && name.toLowerCase().includes(user));
+  return mayBePrivate ? scrubText(line, env) : `at ${name} (${scrubText(place, env)})`.slice(0, MAX_LINE);
 }

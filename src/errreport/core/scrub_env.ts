@@ -1,9 +1,9 @@
-/** What must go from every report of this computer, and the code file names that may stay. */
+/** What must be removed from this computer's reports, and the names of code files that may stay. */
 export interface ScrubEnv {
   /** The name of the owner's account on this computer; may be empty. */
   user: string;
   host: string;
-  /** Private texts, removed wherever they stand. */
+  /** Private texts. They are removed wherever they appear. */
   exact: string[];
   known: ReadonlySet<string>;
 }

@@ -5,7 +5,7 @@ import { PAGE_ORIGIN } from '../../desktop/core/messages.js';
 
 const MAKER = SITE.replace('https://', '');
 
-/** Servers that Pelmora itself calls: their names tell nothing about the owner. */
+/** Servers that Pelmora itself calls. Their names may stay, because they say nothing about the owner. */
 export const OK_HOSTS: ReadonlySet<string> = new Set([
   MAKER,
   `www.${MAKER}`,
@@ -37,7 +37,7 @@ const AFTER_ERROR = new RegExp(
 const LOOKED_UP = new RegExp(`\\b(getaddrinfo)(\\s+)${WORD}`, 'g');
 
 export function scrubLinks(text: string): string {
-  // What stands behind file://, and the page's own address, is scrubbed as a path.
+  // Removes `file://` and the page's own origin. The path after them is scrubbed by `scrubPaths`.
   return text
     .replaceAll(`${PAGE_ORIGIN}/`, '/')
     .replace(/file:\/\/(?:\/(?=[a-z]:))?/gi, '')
@@ -61,7 +61,7 @@ export function scrubHosts(text: string): string {
     );
 }
 
-/** "3 @ 4.50" is a price. */
+/** Spaces around the @ are allowed, but "3 @ 4.50" is a price. */
 const EMAIL =
   /[\p{L}\p{N}_.%+-]{1,64}(?:@| @ (?!\d+\.\d+(?!\.?[\p{L}\p{N}-]))|%40)(?:[\p{L}\p{N}-]{1,63}\.)+[\p{L}\p{N}-]{1,63}/gu;
 
@@ -70,16 +70,16 @@ export const scrubEmails = (text: string): string => text.replace(EMAIL, '<email
 const IPV6 = /(?<![\w:.])(?:[0-9a-f]{0,4}:){2,7}(?:\d{1,3}(?:\.\d{1,3}){3}|[0-9a-f]{1,4})?(?![\w:]|\.\w)/gi;
 
 export function scrubAddresses(text: string): string {
-  const left = text.replace(IPV6, (all) => {
-    const groups = all.split(':').length - 1;
-    const digits = all.replace(/[^0-9a-f]/gi, '').length;
-    return (all.includes('::') || groups >= 3) && digits >= 2 ? '<ip>' : all;
+  const withoutIpv6 = text.replace(IPV6, (match) => {
+    const groups = match.split(':').length - 1;
+    const digits = match.replace(/[^0-9a-f]/gi, '').length;
+    return (match.includes('::') || groups >= 3) && digits >= 2 ? '<ip>' : match;
   });
   return apply(
     [
       [/(?<!\w)\d{1,3}(?:\.\d{1,3}){3}(?!\w)/g, '<ip>'],
       [/(?<!\w)[0-9a-f]{2}(?:[:-][0-9a-f]{2}){5}(?!\w)/gi, '<ip>'],
     ],
-    left,
+    withoutIpv6,
   );
 }

@@ -9,7 +9,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { UNSAVED_MODELS } from '../../editor/core/data.js';
 import { replaceOffice } from '../../sync/back/api.js';
 import { FILES, PHOTOS } from '../core/import_files.js';
-import { halfMade } from './half_made.js';
+import { unfinishedCopies } from './unfinished_copies.js';
 import { MARK, READY, STAGE } from './import_offer.js';
 import { unstage } from './stage.js';
 
@@ -20,27 +20,29 @@ export interface Applied {
   from: string;
   copied: string[];
   skipped: unknown[];
-  /** All that was to be put in place, or nothing. */
+  /** All files that should have been replaced, if that failed. Otherwise empty. */
   failed: string[];
 }
 
 /**
- * Puts a staged office in place, all of it or nothing. To be called at the start, before anything has opened a file of
- * the data folder. What it replaces is kept beside it.
+ * Replaces this office with the staged one: all of its files, or none if one fails. The old files are kept in a
+ * backup folder. Call this at the start, before anything has opened a file in the data folder.
  */
 export function applyStaged(newDir: string, now: number, log: Log): Applied | null {
-  for (const left of halfMade(newDir))
+  for (const left of unfinishedCopies(newDir))
     try {
       rmSync(left, { recursive: true, force: true });
     } catch (error) {
       log('store import clean-up', left, error);
     }
   const staged = join(newDir, STAGE);
-  const ready = readyIn(staged);
-  // One that can't be read now may be read later; without any, these are the remains of an office that is in place.
+  const ready = readReady(staged);
+  // If ready.json exists but can't be read, the next start tries again. If it doesn't exist, the staged folder is
+  // what was left of an import that is done.
   if (ready === undefined && existsSync(join(staged, READY))) return null;
   const applied = isRecord(ready) ? putInPlace(staged, newDir, ready, now, log) : null;
-  // Whoever goes on with the office that is here mustn't find another one at a later start.
+  // Remove the staged office even if the import failed. Otherwise a later start would replace an office that the
+  // owner has used since.
   try {
     unstage(newDir);
   } catch (error) {
@@ -57,13 +59,14 @@ function putInPlace(staged: string, newDir: string, ready: Fields, now: number, 
   const skipped = list(ready.skipped).slice(0, MOST_NOTES);
   const mark: Applied = { done: now, from: text(ready.from), copied, skipped, failed: [] };
   try {
-    // They only come on top of what is there, and the office needs them.
-    for (const folder of folders) moveAll(join(staged, folder), join(newDir, folder));
+    // Folders come first, because the office needs them. They only add files, so nothing has to be undone if a later
+    // step fails.
+    for (const folder of folders) moveMissing(join(staged, folder), join(newDir, folder));
     const next = new Map(files.map((file) => [file, readFileSync(join(staged, file.name), 'utf8')]));
     const more = {
-      ...without(files),
+      ...partsToDelete(files),
       [MARK]: JSON.stringify(mark, null, 2),
-      // The next start mustn't put it in place again.
+      // Null deletes the file, so that the next start doesn't import the office again.
       [`${STAGE}/${READY}`]: null,
     };
     replaceOffice(newDir, next, 'installation', { more, now });
@@ -74,8 +77,8 @@ function putInPlace(staged: string, newDir: string, ready: Fields, now: number, 
   }
 }
 
-/** Undefined: there is nothing that could be read. Null: a power cut left it without its content. */
-function readyIn(staged: string): unknown {
+/** Returns undefined if the file can't be read, and null if its content is damaged, as after a power cut. */
+function readReady(staged: string): unknown {
   try {
     return JSON.parse(readFileSync(join(staged, READY), 'utf8')) as unknown;
   } catch (error) {
@@ -83,15 +86,21 @@ function readyIn(staged: string): unknown {
   }
 }
 
-/** Of files that belong together, those that don't come along go away. */
-function without(files: readonly DataFile[]): Parts {
+/**
+ * Some files only work together with the others of their group. If such a group is imported, this deletes its old
+ * files that the import doesn't replace.
+ */
+function partsToDelete(files: readonly DataFile[]): Parts {
   const groups = new Set(files.flatMap(({ group }) => group ?? []));
   const old = FILES.filter((file) => file.group && groups.has(file.group) && !files.includes(file));
   return Object.fromEntries(old.map(({ name }) => [name, null]));
 }
 
-/** What is there stays: models made here need their photos, and an unsaved model may have been changed since. */
-function moveAll(from: string, to: string): void {
+/**
+ * Moves only what doesn't exist yet. Models made here need their photos, and an unsaved model may have been changed
+ * since.
+ */
+function moveMissing(from: string, to: string): void {
   mkdirSync(to, { recursive: true });
   for (const name of readdirSync(from))
     if (!existsSync(join(to, name))) moveOver(join(from, name), join(to, name));

@@ -5,9 +5,9 @@ import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { applyStaged, check, decline, stage } from './api.js';
 
-/** The next files to be read or copied that another program holds. */
+/** Files that another program has locked. Each entry makes one attempt to read or copy that file fail. */
 const held = vi.hoisted((): string[] => []);
-/** One on a bad spot of the disk. */
+/** A file that can never be read, like one on a bad spot of the disk. */
 const broken = vi.hoisted(() => ({ path: '' }));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
@@ -30,7 +30,7 @@ const log = () => {};
 const PHOTO = `${'a1'.repeat(32)}.png`;
 const OFFICE = { settings: { setupDone: true, biz: { name: 'Pottery' } }, inbox: [{}, {}], schedules: [{}] };
 
-/** A downloaded Pelmora with an office and keys, and an empty Store build. */
+/** The data folders of a downloaded Pelmora with an office and keys, and of a new Store build. */
 function folders(more: Record<string, unknown> = {}) {
   const dir = tempDir();
   const [oldDir, newDir] = [join(dir, 'old'), join(dir, 'new')];
@@ -64,7 +64,7 @@ const print = (dir: string) =>
           .digest('hex')}`,
     );
 
-test('an office comes over at the next start, and the old folder stays as it was', async () => {
+test('a staged office is imported at the next start, and the old folder isn’t changed', async () => {
   const { oldDir, newDir, here, read } = folders({
     'watch.json': { spend: [] },
     'money.json': { v: 1000 },
@@ -108,7 +108,7 @@ test('an office comes over at the next start, and the old folder stays as it was
   expect(print(oldDir)).toEqual(before);
 });
 
-test('an office that was saved only as its backup replaces the one here too', async () => {
+test('an office whose backup is its only readable file is imported from that', async () => {
   const { newDir, here, read, copy } = folders({ 'state.json': '{"tea', 'state.bak.json': OFFICE });
   here('state.json', { inbox: [{}] });
   await copy();
@@ -116,7 +116,7 @@ test('an office that was saved only as its backup replaces the one here too', as
   expect(read('state.json')).toMatchObject(OFFICE);
 });
 
-test('an office that another program holds for a moment comes over with its photos, not its older backup', async () => {
+test('an office that another program locks for a moment is still copied, not its older backup', async () => {
   const { oldDir, newDir, read, copy } = folders({ 'state.bak.json': { inbox: [] } });
   const office = join(oldDir, 'state.json');
   held.push(office, office, join(oldDir, 'Library photos', PHOTO));
@@ -125,7 +125,7 @@ test('an office that another program holds for a moment comes over with its phot
   expect(read('state.json')).toMatchObject(OFFICE);
 });
 
-test('one photo that cannot be read does not keep the office from coming over', async () => {
+test('an office is copied even if one of its photos can’t be read', async () => {
   const other = PHOTO.replace('a', 'b');
   const { oldDir, copy } = folders({ [`Library photos/${other}`]: 'picture' });
   broken.path = join(oldDir, 'Library photos', PHOTO);
@@ -136,29 +136,29 @@ test('one photo that cannot be read does not keep the office from coming over', 
   });
 });
 
-test('every data file and unsaved model comes along, and the photos and offers of this office stay', async () => {
-  const made = ['personalize_made.json', 'bizmgr.json', 'meshy_figures.json', 'ended_models.json'];
+test('all data files and unsaved models are imported, and this office keeps its photos and offers', async () => {
+  const names = ['personalize_made.json', 'bizmgr.json', 'meshy_figures.json', 'ended_models.json'];
   const { oldDir, newDir, here, read, copy } = folders({
-    ...Object.fromEntries(made.map((name) => [name, { name }])),
+    ...Object.fromEntries(names.map((name) => [name, { name }])),
     'personalize.json': { offers: [{ id: 'old' }] },
-    // As the first versions named them.
+    // The first versions used such names for photos.
     [`Library photos/${'b2'.repeat(12)}.jpg`]: 'picture',
   });
   mkdirSync(join(oldDir, 'unsaved models', 'a1'), { recursive: true });
   writeFileSync(join(oldDir, 'unsaved models', 'a1', 'model.json'), '{}');
   here('personalize.json', { offers: [{ id: 'here' }] });
-  const mine = join(newDir, 'Library photos', PHOTO.replaceAll('a', 'b'));
+  const existingPhoto = join(newDir, 'Library photos', PHOTO.replaceAll('a', 'b'));
   mkdirSync(join(newDir, 'Library photos'));
-  writeFileSync(mine, 'mine');
+  writeFileSync(existingPhoto, 'mine');
   await copy();
   expect(applyStaged(newDir, 9, log)?.failed).toEqual([]);
-  for (const name of made) expect(read(name)).toEqual({ name });
+  for (const name of names) expect(read(name)).toEqual({ name });
   expect(read('unsaved models/a1/model.json')).toEqual({});
   expect(read('personalize.json')).toMatchObject({ offers: [{ id: 'old' }, { id: 'here' }] });
   expect(readdirSync(join(newDir, 'Library photos'))).toHaveLength(3);
 });
 
-test('keys without what opens them stay behind, with the id of that computer', async () => {
+test('saved keys and the device’s id aren’t copied without the file that decrypts the keys', async () => {
   const { copy } = folders({ 'Local State': null });
   expect(await copy()).toMatchObject({
     copied: ['state.json', 'Library photos (1)'],
@@ -167,16 +167,16 @@ test('keys without what opens them stay behind, with the id of that computer', a
       expect.stringMatching(/^device.json: kept back/),
     ],
   });
-  // Who never saved a key lacks nothing, nor does who has a system's own file among the photos.
-  const all = folders({ 'vault.json': null, 'Library photos/Thumbs.db': 'x' });
-  expect(await all.copy()).toMatchObject({ ok: true, skipped: [] });
+  // Nothing is reported as skipped if no keys were saved, nor for a system file among the photos.
+  const keyless = folders({ 'vault.json': null, 'Library photos/Thumbs.db': 'x' });
+  expect(await keyless.copy()).toMatchObject({ ok: true, skipped: [] });
 });
 
-test('when one file cannot be put in place, everything is as it was, and no later start tries again', async () => {
+test('if one file can’t be replaced, nothing is changed, and no later start tries again', async () => {
   const { newDir, here, read, copy } = folders();
   here('vault.json', { enc: 'mine' });
   await copy();
-  // A file that somebody else holds can't be replaced; here its place is taken.
+  // A folder in the file's place makes the replacement fail, as a lock by another program would.
   mkdirSync(join(newDir, 'Local State', 'x'), { recursive: true });
   expect(applyStaged(newDir, 9, log)).toMatchObject({ copied: [], failed: { length: 5 } });
   expect(read('vault.json')).toEqual({ enc: 'mine' });
@@ -184,7 +184,7 @@ test('when one file cannot be put in place, everything is as it was, and no late
   expect(applyStaged(newDir, 10, log)).toBe(null);
 });
 
-test('who is offered nothing', async () => {
+test('an import is offered only if there is an office to import and this one isn’t in use', async () => {
   const { oldDir, newDir, here } = folders();
   const reason = async (from: string | null, to: string) => {
     const answer = await check(from, to, false);
@@ -201,7 +201,7 @@ test('who is offered nothing', async () => {
   expect(await reason(oldDir, newDir)).toBe('already answered');
 });
 
-test('a copy is refused while the other Pelmora runs, and without an office that can be read', async () => {
+test('nothing is copied while the other Pelmora runs, or if it has no readable office', async () => {
   expect(await folders({ lockfile: '' }).copy()).toMatchObject({ ok: false, running: true });
   expect(await folders({ 'state.json': null }).copy()).toMatchObject({
     ok: false,
@@ -209,7 +209,7 @@ test('a copy is refused while the other Pelmora runs, and without an office that
   });
 });
 
-test('nothing behind a link is copied', async () => {
+test('links aren’t followed when an office is copied', async () => {
   const { oldDir, copy } = folders({ 'watch.json': null });
   writeFileSync(join(oldDir, '..', 'secret.json'), '{}');
   symlinkSync(join(oldDir, '..', 'secret.json'), join(oldDir, 'watch.json'));
@@ -225,7 +225,7 @@ test('nothing behind a link is copied', async () => {
   });
 });
 
-test.each(['[]', ''])('a staged folder that says nothing sensible is thrown away: "%s"', (ready) => {
+test.each(['[]', ''])('a staged folder with an invalid ready.json is deleted: "%s"', (ready) => {
   const { newDir } = folders();
   mkdirSync(join(newDir, '.import-staged'));
   writeFileSync(join(newDir, '.import-staged', 'ready.json'), ready);

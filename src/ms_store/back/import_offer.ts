@@ -9,29 +9,29 @@ import { VAULT } from '../../shell/core/data.js';
 import type { ImportOffer } from '../core/channels.js';
 import { heldIn } from '../../sync/back/api.js';
 import { FILES, PHOTOS } from '../core/import_files.js';
-import { look, readChecked } from './read_checked.js';
+import { statWithoutLinks, readChecked } from './read_checked.js';
 
 export const STAGE = '.import-staged';
 export const READY = 'ready.json';
-/** Says that the owner answered the offer. */
+/** Exists once the owner has answered the offer, so that they aren't asked again. */
 export const MARK = 'store_import.json';
-/** The desktop keeps it in the data folder while the application runs. */
+/** The desktop keeps this file in the data folder while the application runs. */
 const RUNNING = 'lockfile';
 
-/** Whether there is an office of the direct download to bring over. Reads only. */
+/** Checks whether there is an office of the downloaded Pelmora to import. Doesn't change anything. */
 export async function check(oldDir: string | null, newDir: string, force: boolean): Promise<ImportOffer> {
-  const no = (reason: string): ImportOffer => ({ offer: false, reason });
-  if (!oldDir || overlap(oldDir, newDir)) return no('no other data folder');
-  if (!force && (await answered(newDir))) return no('already answered');
-  if (existsSync(join(newDir, STAGE, READY))) return no('waiting for a restart');
-  const office = (await stateIn(oldDir, OFFICE)) ?? (await stateIn(oldDir, OFFICE_BACKUP));
-  if (!office) return no('no office in the downloaded version');
+  const noOffer = (reason: string): ImportOffer => ({ offer: false, reason });
+  if (!oldDir || overlap(oldDir, newDir)) return noOffer('no other data folder');
+  if (!force && (await hasAnswered(newDir))) return noOffer('already answered');
+  if (existsSync(join(newDir, STAGE, READY))) return noOffer('waiting for a restart');
+  const office = (await readOffice(oldDir, OFFICE)) ?? (await readOffice(oldDir, OFFICE_BACKUP));
+  if (!office) return noOffer('no office in the downloaded version');
   const lost = heldIn(
     newDir,
     FILES.filter(({ name }) => existsSync(join(oldDir, name))),
   );
   const replaces = lost.length > 0 || (await isSetUp(newDir));
-  if (!force && replaces) return no('this office is already in use');
+  if (!force && replaces) return noOffer('this office is already in use');
   return {
     offer: true,
     replaces,
@@ -42,12 +42,12 @@ export async function check(oldDir: string | null, newDir: string, force: boolea
       results: list(office.inbox).length,
       schedules: list(office.schedules).length,
       keys: existsSync(join(oldDir, VAULT.name)),
-      photos: await photosIn(join(oldDir, PHOTOS.folder)),
+      photos: await countPhotos(join(oldDir, PHOTOS.folder)),
     },
   };
 }
 
-/** The owner starts with an empty office and won't be asked again. */
+/** Called when the owner wants an empty office instead. They aren't asked again. */
 export function decline(newDir: string, now: number): boolean {
   try {
     mkdirSync(newDir, { recursive: true });
@@ -59,29 +59,29 @@ export function decline(newDir: string, now: number): boolean {
 }
 
 function overlap(a: string, b: string): boolean {
-  const [one, other] = [a, b].map((dir) => resolve(dir).toLowerCase() + sep);
-  return one!.startsWith(other!) || other!.startsWith(one!);
+  const [first, second] = [a, b].map((dir) => resolve(dir).toLowerCase() + sep);
+  return first!.startsWith(second!) || second!.startsWith(first!);
 }
 
-async function answered(dir: string): Promise<boolean> {
+async function hasAnswered(dir: string): Promise<boolean> {
   const mark = await readChecked(join(dir, MARK), OFFICE);
   return mark.state === 'fine' && Boolean(fields(mark.content).done || fields(mark.content).declined);
 }
 
-async function stateIn(dir: string, rule: DataFile): Promise<Fields | null> {
+async function readOffice(dir: string, rule: DataFile): Promise<Fields | null> {
   const state = await readChecked(join(dir, rule.name), rule);
   return state.state === 'fine' ? fields(state.content) : null;
 }
 
-/** A damaged office is one in use: its own recovery takes care of it. */
+/** A damaged office counts as set up, because Pelmora can still recover it. An import would replace it. */
 async function isSetUp(dir: string): Promise<boolean> {
   const state = await readChecked(join(dir, OFFICE.name), OFFICE);
   if (state.state !== 'fine') return state.state !== 'missing';
   return fields(fields(state.content).settings).setupDone === true;
 }
 
-async function photosIn(folder: string): Promise<number> {
-  if (!(await look(folder))?.isDirectory()) return 0;
+async function countPhotos(folder: string): Promise<number> {
+  if (!(await statWithoutLinks(folder))?.isDirectory()) return 0;
   const names = await readdir(folder).catch(() => []);
   return names.filter((name) => PHOTOS.name.test(name)).length;
 }

@@ -6,7 +6,7 @@ import { askWindows } from './tools.js';
 interface Question {
   execPath: string;
   env: NodeJS.ProcessEnv;
-  /** The family that Windows named at an earlier start. */
+  /** The package family that Windows has named at an earlier start. */
   remembered: unknown;
   exists?: (path: string) => boolean;
   ask?: (installFolder: string, env: NodeJS.ProcessEnv) => string;
@@ -14,9 +14,9 @@ interface Question {
 
 export interface PackageRoot {
   family: string;
-  /** The package's own folder that every program sees. */
+  /** The package's own folder, which other programs can see too. */
   root: string;
-  /** Only Windows knew, which takes seconds. */
+  /** Windows had to be asked. That takes seconds, so the answer should be saved. */
   asked?: true;
 }
 
@@ -24,16 +24,16 @@ export function packageRoot(question: Question): PackageRoot | null {
   const { execPath, env, remembered, exists = existsSync, ask = askWindows } = question;
   const local = env.LOCALAPPDATA;
   if (!local) return null;
-  const found = (family: unknown): PackageRoot | null => {
+  const rootOf = (family: unknown): PackageRoot | null => {
     if (!validFamily(family)) return null;
     const folder = win32.join(local, 'Packages', family);
     return exists(folder) ? { family, root: win32.join(folder, 'LocalCache') } : null;
   };
-  const known = found(familyFromExe(execPath)) ?? found(remembered);
+  const known = rootOf(familyFromExe(execPath)) ?? rootOf(remembered);
   if (known) return known;
   try {
-    const told = found(ask(win32.dirname(win32.dirname(execPath)), env));
-    return told && { ...told, asked: true };
+    const answer = rootOf(ask(win32.dirname(win32.dirname(execPath)), env));
+    return answer && { ...answer, asked: true };
   } catch {
     return null;
   }

@@ -6,23 +6,23 @@ import { fields } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { packageRoot, type PackageRoot } from './package_root.js';
 
-/** The same name as the direct download uses, so that an office moves over as it is. */
+/** The downloaded Pelmora uses the same folder name, so an office can be imported as it is. */
 const DATA_NAME = 'Pelmora';
 const REMEMBERED = 'store_package.json';
 
 export interface StorePaths {
   /** This copy came from the Microsoft Store. */
   store: boolean;
-  /** The data and temporary folders are the package's own. */
+  /** The data and temporary folders are inside the package's own folder. */
   moved: boolean;
-  /** Where the direct download keeps its office; null when that is this copy's folder, or unknown. */
+  /** Where the downloaded Pelmora keeps its office. Null if that is unknown, or is this copy's own folder. */
   oldData: string | null;
   family: string | null;
 }
 
 type Host = Pick<DesktopHost, 'packaged' | 'path' | 'setPath'>;
 
-/** Electron marks a process that runs from any Store package. */
+/** Whether this copy came from the Microsoft Store. Electron sets `windowsStore` for every Store package. */
 export function isStore(
   proc: { windowsStore?: boolean },
   packaged: boolean,
@@ -32,9 +32,9 @@ export function isStore(
 }
 
 /**
- * Windows shows a packaged application a private copy of the usual data folder, which the 3D engine and the
- * slicers can't see. So the Store build works in the package's own folder. To be called before anything reads
- * the data folder; never throws.
+ * Moves the data folder of the Store build into the package's own folder. At the usual place, Windows gives the Store
+ * build a private copy of the folder, which the 3D engine and the slicers can't see. Call this before anything reads
+ * the data folder. Never throws.
  */
 export function setupPaths(host: Host, log: Log, env = process.env): StorePaths {
   const usual = host.path('userData');
@@ -51,10 +51,11 @@ export function setupPaths(host: Host, log: Log, env = process.env): StorePaths 
       mkdirSync(temp, { recursive: true });
       host.setPath('userData', userData);
       host.setPath('temp', temp);
-      // Every program that Pelmora starts takes its temporary folder from these.
+      // Programs that Pelmora starts get their temporary folder from these variables.
       env.TEMP = env.TMP = temp;
-      const same = oldData !== null && resolve(oldData).toLowerCase() === resolve(userData).toLowerCase();
-      return { store: true, moved: true, oldData: same ? null : oldData, family: found.family };
+      const isSameFolder =
+        oldData !== null && resolve(oldData).toLowerCase() === resolve(userData).toLowerCase();
+      return { store: true, moved: true, oldData: isSameFolder ? null : oldData, family: found.family };
     }
   } catch (error) {
     log('store paths', error);
@@ -70,7 +71,7 @@ function rootOfPackage(dataFolder: string, env: NodeJS.ProcessEnv): PackageRoot 
     try {
       replaceFile(file, JSON.stringify({ family: found.family }));
     } catch {
-      // The next start asks Windows again.
+      // If this can't be saved, the next start asks Windows again.
     }
   return found;
 }

@@ -9,7 +9,10 @@ type Checked =
 
 const bad = (reason: string): Checked => ({ state: 'bad', reason });
 
-/** Reads a JSON file of another installation, which may hold anything. Links are not followed. */
+/**
+ * Reads a JSON file of another installation. It may contain anything, so its size and content are checked. Links
+ * aren't followed.
+ */
 export async function readChecked(
   path: string,
   { largest, accepts }: Pick<DataFile, 'largest' | 'accepts'>,
@@ -33,7 +36,7 @@ export async function readChecked(
   }
 }
 
-/** What stands at this path itself, not behind a link. */
-export function look(path: string): Promise<Stats | null> {
+/** Returns the details of the file or folder at this path, or null if there is none. Links aren't followed. */
+export function statWithoutLinks(path: string): Promise<Stats | null> {
   return lstat(path).catch(() => null);
 }

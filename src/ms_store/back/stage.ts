@@ -11,13 +11,13 @@ import { LOCAL_STATE, VAULT } from '../../shell/core/data.js';
 import type { ImportProgress } from '../core/channels.js';
 import { FILES, PHOTOS } from '../core/import_files.js';
 import { check, READY, STAGE } from './import_offer.js';
-import { halfMade } from './half_made.js';
-import { look, readChecked } from './read_checked.js';
+import { unfinishedCopies } from './unfinished_copies.js';
+import { statWithoutLinks, readChecked } from './read_checked.js';
 
 const REPORT_EVERY = 150;
 
 interface Copy {
-  /** The data folder of the direct download: only ever read. */
+  /** The data folder of the downloaded Pelmora. It is never changed. */
   oldDir: string | null;
   newDir: string;
   now: number;
@@ -26,13 +26,13 @@ interface Copy {
 
 interface Lists {
   copied: string[];
-  /** What was left behind, and why. */
+  /** What wasn't copied, and why. */
   skipped: string[];
 }
 
 /**
- * Copies the office of the direct download into a side folder that the next start puts in place. Until the copy
- * is whole it goes by another name, so half of one never counts.
+ * Stages the office of the downloaded Pelmora: copies it into the folder `.import-staged`, from which the next start
+ * imports it. The folder has a temporary name until the copy is complete, so half a copy is never imported.
  */
 export async function stage({
   oldDir,
@@ -51,21 +51,22 @@ export async function stage({
         'The downloaded Pelmora is still open. Close it first (right-click its icon next to the clock, then Quit), then try again.',
     };
 
-  const side = join(newDir, `.import-tmp-${now}`);
+  const temporary = join(newDir, `.import-tmp-${now}`);
   const lists: Lists = { copied: [], skipped: [] };
   try {
-    for (const left of halfMade(newDir)) await rm(left, { recursive: true, force: true }).catch(() => {});
-    await mkdir(side, { recursive: true });
-    await copyFiles(oldDir, side, lists);
-    await copyPhotos(join(oldDir, PHOTOS.folder), join(side, PHOTOS.folder), lists, onProgress);
-    await copyUnsaved(join(oldDir, UNSAVED_MODELS), join(side, UNSAVED_MODELS), lists);
-    await writeFile(join(side, READY), JSON.stringify({ v: 1, at: now, from: oldDir, ...lists }));
+    for (const left of unfinishedCopies(newDir))
+      await rm(left, { recursive: true, force: true }).catch(() => {});
+    await mkdir(temporary, { recursive: true });
+    await copyFiles(oldDir, temporary, lists);
+    await copyPhotos(join(oldDir, PHOTOS.folder), join(temporary, PHOTOS.folder), lists, onProgress);
+    await copyUnsaved(join(oldDir, UNSAVED_MODELS), join(temporary, UNSAVED_MODELS), lists);
+    await writeFile(join(temporary, READY), JSON.stringify({ v: 1, at: now, from: oldDir, ...lists }));
     const staged = join(newDir, STAGE);
     await rm(staged, { recursive: true, force: true });
-    await whileHeld(() => rename(side, staged), PATIENT);
+    await whileHeld(() => rename(temporary, staged), PATIENT);
     return { ok: true, ...lists };
   } catch (error) {
-    await rm(side, { recursive: true, force: true }).catch(() => {});
+    await rm(temporary, { recursive: true, force: true }).catch(() => {});
     return {
       ok: false,
       error:
@@ -76,41 +77,40 @@ export async function stage({
   }
 }
 
-/** The office that was copied is not wanted any more. */
 export function unstage(dir: string): void {
   const staged = join(dir, STAGE);
-  // First of all: the rest may be held by somebody, and then it mustn't count.
+  // Delete this file first. Without it, the staged office is ignored, even if another program has locked the rest.
   rmSync(join(staged, READY), { force: true });
   rmSync(staged, { recursive: true, force: true });
 }
 
-async function copyFiles(oldDir: string, side: string, { copied, skipped }: Lists): Promise<void> {
-  const kept = new Map<string, string>();
+async function copyFiles(oldDir: string, target: string, { copied, skipped }: Lists): Promise<void> {
+  const texts = new Map<string, string>();
   for (const rule of FILES) {
     const read = await readChecked(join(oldDir, rule.name), rule);
-    if (read.state === 'fine') kept.set(rule.name, read.text);
+    if (read.state === 'fine') texts.set(rule.name, read.text);
     if (read.state === 'bad') skipped.push(`${rule.name}: ${read.reason}`);
   }
-  const office = kept.get(OFFICE.name) ?? kept.get(OFFICE_BACKUP.name);
+  const office = texts.get(OFFICE.name) ?? texts.get(OFFICE_BACKUP.name);
   if (!office)
     throw new PlainError("The office in the downloaded Pelmora couldn't be read, so nothing was copied.");
-  kept.set(OFFICE.name, office);
-  const hasKeys = kept.has(VAULT.name);
-  if (!hasKeys || !kept.has(LOCAL_STATE.name))
+  texts.set(OFFICE.name, office);
+  const hasKeys = texts.has(VAULT.name);
+  if (!hasKeys || !texts.has(LOCAL_STATE.name))
     for (const { name, group } of FILES)
-      // Without saved keys nothing is missed.
-      if (group === 'keys' && kept.delete(name) && hasKeys)
+      // If no keys were saved, nothing is missing.
+      if (group === 'keys' && texts.delete(name) && hasKeys)
         skipped.push(`${name}: kept back (the saved keys need vault.json and Local State together)`);
-  for (const [name, text] of kept) {
-    await writeFile(join(side, name), text);
+  for (const [name, text] of texts) {
+    await writeFile(join(target, name), text);
     copied.push(name);
   }
 }
 
-/** What the owner changed in the 3D Workshop and has yet to save. */
+/** Copies the models whose changes the owner hasn't saved yet. */
 async function copyUnsaved(from: string, to: string, { copied }: Lists): Promise<void> {
-  if (!(await look(from))?.isDirectory()) return;
-  const filter = async (path: string) => !(await look(path))?.isSymbolicLink();
+  if (!(await statWithoutLinks(from))?.isDirectory()) return;
+  const filter = async (path: string) => !(await statWithoutLinks(path))?.isSymbolicLink();
   await whileHeld(() => cp(from, to, { recursive: true, filter }));
   copied.push(UNSAVED_MODELS);
 }
@@ -121,13 +121,13 @@ async function copyPhotos(
   { copied, skipped }: Lists,
   onProgress: Copy['onProgress'],
 ): Promise<void> {
-  const folder = await look(from);
+  const folder = await statWithoutLinks(from);
   if (!folder) return;
   if (!folder.isDirectory()) {
     skipped.push(`${PHOTOS.folder}: not a plain folder (a link or junction), not copied`);
     return;
   }
-  // Listed first, so that the progress has a real total.
+  // List the photos first, so that the progress has a total.
   const photos = await listPhotos(from, skipped);
   if (photos.length === 0) return;
   const progress = {
@@ -140,7 +140,7 @@ async function copyPhotos(
     try {
       onProgress({ ...progress });
     } catch {
-      // The page that asked may be gone; the copy goes on.
+      // The page may be closed by now. The copy goes on.
     }
   };
   await mkdir(to, { recursive: true });
@@ -152,7 +152,7 @@ async function copyPhotos(
       await whileHeld(() => copyFile(join(from, name), join(to, name)));
     } catch (error) {
       if (fields(error).code === 'ENOSPC') throw error;
-      // An antivirus or a bad spot on the disk may keep it for ever.
+      // Skip this photo. An antivirus program or a bad spot on the disk may block it forever.
       await rm(join(to, name), { force: true });
       skipped.push(`${PHOTOS.folder}/${name}: can't be read`);
       unread++;
@@ -172,7 +172,7 @@ async function listPhotos(from: string, skipped: string[]): Promise<{ name: stri
   for (const name of await readdir(from).catch(() => [])) {
     const label = `${PHOTOS.folder}/${name.slice(0, 80)}`;
     if (!PHOTOS.name.test(name)) {
-      // Nobody misses a system's own files, as Thumbs.db.
+      // System files such as Thumbs.db aren't worth mentioning.
       if (/\.(?:png|jpe?g)$/i.test(name)) skipped.push(`${label}: not a Library photo`);
       continue;
     }
@@ -180,7 +180,7 @@ async function listPhotos(from: string, skipped: string[]): Promise<{ name: stri
       skipped.push(`${PHOTOS.folder}: more than ${PHOTOS.most} photos`);
       break;
     }
-    const about = await look(join(from, name));
+    const about = await statWithoutLinks(join(from, name));
     if (!about) continue;
     if (!about.isFile() || about.size === 0 || about.size > PHOTOS.largest) {
       skipped.push(`${label}: not a plain photo file`);

@@ -18,11 +18,11 @@ test.each([
   [exe('Pelmora_1.24.1.0_x64__8wekyb3d8bbwe', 'bin'), null],
   [exe('Pelmora_1.24.1_x64__8wekyb3d8bbwe'), null],
   ['Pelmora.exe', null],
-])('%s belongs to %s', (path, family) => {
+])('the program %s belongs to the package family %s', (path, family) => {
   expect(familyFromExe(path)).toBe(family);
 });
 
-test('a family is made from an identity the way Windows does it', () => {
+test('the package family is computed from an identity the way Windows does it', () => {
   const microsoft = 'CN=Microsoft Corporation, O=Microsoft Corporation, L=Redmond, S=Washington, C=US';
   expect(publisherId(microsoft)).toBe('8wekyb3d8bbwe');
   expect(familyFromIdentity('Pelmora', microsoft)).toBe(FAMILY);
@@ -31,7 +31,7 @@ test('a family is made from an identity the way Windows does it', () => {
     expect(validFamily(odd)).toBe(false);
 });
 
-test("the package's folder is the one that exists, and Windows is asked last", () => {
+test("the package's folder has to exist, and Windows is asked only if it isn't found otherwise", () => {
   const env = { LOCALAPPDATA: 'L:' };
   const root = `L:\\Packages\\${FAMILY}\\LocalCache`;
   const asked: string[] = [];
@@ -55,7 +55,7 @@ test("the package's folder is the one that exists, and Windows is asked last", (
   expect(packageRoot({ execPath: '', env: {}, remembered: FAMILY })).toBe(null);
 });
 
-test('the Store build works in its own folders, or where the system puts it when they cannot be had', () => {
+test("the Store build uses the package's own folders, or the usual ones if those aren't found", () => {
   const dir = tempDir();
   const set: Record<string, string> = {};
   const host = (packaged: boolean) => ({
@@ -78,7 +78,7 @@ test('the Store build works in its own folders, or where the system puts it when
 
   expect(setUp(env)).toEqual({ store: true, moved: true, oldData: '/old', family: null });
   expect(set).toEqual({ userData: join(dir, 'Pelmora'), temp: join(dir, 'Temp') });
-  expect([env.TEMP, env.TMP]).toEqual([set.temp, set.temp]);
+  expect(env).toMatchObject({ TEMP: set.temp, TMP: set.temp });
   expect(setUp({ ...env, PLM_TEST_STORE_OLD: join(dir, 'x', '..', 'PELMORA') }).oldData).toBe(null);
   expect(lines).toEqual([]);
 
@@ -102,7 +102,7 @@ test.each([
   [{ since: null }, 'sign-in time unknown'],
   [{ up: Number.NaN, since: new Error('x') }, 'check failed'],
   [{ since: 'never' }, 'check too slow'],
-])('%j: %s', async (around, why) => {
+])('a start with %j is judged as "%s"', async (around, why) => {
   const {
     platform = 'win32',
     family = FAMILY,
@@ -125,13 +125,8 @@ test.each([
   expect(answer).toEqual({ quiet: why.startsWith('PC') || why.startsWith('just'), why });
 });
 
-test('the startup task is on by the owner or by the company', () => {
-  expect(['0x0', '0x1', '0x2', '0x3', '0x4', 'x'].map((value) => parseTaskState(state(value)))).toEqual([
-    false,
-    false,
-    true,
-    false,
-    true,
-    null,
-  ]);
+test('the startup task can be turned on by the owner or by their company', () => {
+  const expected = { '0x0': false, '0x1': false, '0x2': true, '0x3': false, '0x4': true, x: null };
+  for (const [value, isOn] of Object.entries(expected))
+    expect(parseTaskState(state(value)), value).toBe(isOn);
 });

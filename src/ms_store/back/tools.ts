@@ -8,7 +8,7 @@ export const regExe = (env: Env) => win32.join(system32(env), 'reg.exe');
 export const powershell = (env: Env) =>
   win32.join(system32(env), 'WindowsPowerShell', 'v1.0', 'powershell.exe');
 
-/** Runs one of Windows' own tools without a window; null for any failure. */
+/** Runs one of Windows' own tools without a window. Returns its output, or null if it fails. */
 export function runTool(program: string, args: string[], timeout: number): Promise<string | null> {
   return new Promise((done) => {
     execFile(
@@ -20,12 +20,18 @@ export function runTool(program: string, args: string[], timeout: number): Promi
   });
 }
 
-/** A folder's name may hold any quote that PowerShell knows, so it travels beside the command, never in it. */
+/**
+ * The folder is passed as an environment variable. If it were part of the command, quotes in its name could break the
+ * command.
+ */
 const FIND_PACKAGE =
   'Get-AppxPackage | Where-Object { $_.InstallLocation -eq $env:PLM_INSTALL_FOLDER } | ' +
   'Select-Object -First 1 -ExpandProperty PackageFamilyName';
 
-/** Which package is installed in this folder. Blocks: it is asked before anything has started. */
+/**
+ * Returns the family of the package that is installed in this folder. Blocks until Windows has answered, because
+ * nothing else has started yet.
+ */
 export function askWindows(folder: string, env: Env): string {
   return execFileSync(powershell(env), ['-NoProfile', '-NonInteractive', '-Command', FIND_PACKAGE], {
     env: { ...env, PLM_INSTALL_FOLDER: folder },

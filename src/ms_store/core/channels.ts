@@ -2,21 +2,24 @@ import { call, event } from '../../base/core/channels.js';
 import { number } from '../../base/core/read.js';
 import { isRecord, type Result } from '../../base/core/result.js';
 
-/** An office of the downloaded Pelmora that the Microsoft Store build can bring over. */
+/**
+ * Whether the Microsoft Store build can import an office of the downloaded Pelmora: the one that was installed from the
+ * maker's website.
+ */
 export type ImportOffer = (
   | { offer: false; reason?: string }
   | {
       offer: true;
-      /** An office in use here would be replaced. */
+      /** The import would replace an office that is in use. */
       replaces: boolean;
-      /** What of the owner's would be gone here, in their words. */
+      /** What the owner would lose by the import, in words for them. */
       lost: string[];
       /** The downloaded Pelmora is open right now. */
       running: boolean;
       found: { business: string; results: number; schedules: number; keys: boolean; photos: number };
     }
 ) & {
-  /** Once, after a start that put an office in place: how many files. */
+  /** How many files were imported. Only present once, after a start that has imported an office. */
   imported?: { copied: number; skipped: number; failed: number };
 };
 export interface ImportProgress {

@@ -1,7 +1,9 @@
 import type { DataFile } from '../../base/core/data_file.js';
 import { DATA_FILES } from '../../shell/core/data_files.js';
 
-/** What an office consists of, in the order in which it is copied. The 3D engine stays behind. */
+/**
+ * The files of an office, in the order in which they are copied. Those that belong to one installation aren't copied.
+ */
 export const FILES: readonly DataFile[] = DATA_FILES.filter((file: DataFile) => !file.stays);
 
 const MiB = 1024 * 1024;

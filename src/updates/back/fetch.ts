@@ -9,7 +9,7 @@ const TIME_LIMIT = 20_000;
 const LARGEST_JSON = 2 ** 20;
 const LARGEST_FILE = 2 ** 30;
 
-/** A small JSON file of the maker's web site, never from a cache. */
+/** Loads a small JSON file from the maker's website, never from a cache. */
 export async function fetchJson(url: string): Promise<unknown> {
   const answer = await fetch(url, {
     headers: { 'cache-control': 'no-cache' },
@@ -25,7 +25,7 @@ export async function fetchFile(url: string, to: string): Promise<void> {
   await pipeline(Readable.fromWeb(answer.body as ReadableStream), limited, createWriteStream(to));
 }
 
-/** What a packed answer unpacks to must not fill the disk. */
+/** Throws if the download gets too large. A compressed response could otherwise fill the disk. */
 async function* limited(parts: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   let size = 0;
   for await (const part of parts) {

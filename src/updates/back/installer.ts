@@ -8,11 +8,14 @@ export interface Installer {
   take: (file: string) => Promise<void>;
   /** Quits, installs and starts the application again. */
   restart: () => void;
-  /** Pelmora is to start again after this quit. True: the installer sees to it, once it has replaced the files. */
+  /**
+   * Called when Pelmora should start again after it quits. Returns true if the installer will start it, once the
+   * files are replaced.
+   */
   startsAgain: () => boolean;
 }
 
-/** Quits, and does something once nothing can keep Pelmora open any more: as a rule it starts again. */
+/** Quits Pelmora. `then` runs once the owner can't cancel the quit anymore. Without it, Pelmora starts again. */
 type QuitFor = (then?: () => void) => void;
 type Host = Pick<DesktopHost, 'takeMacUpdate'>;
 
@@ -27,7 +30,7 @@ function macInstaller(host: Host): Installer {
       restart = await host.takeMacUpdate(file);
     },
     restart: () => restart(),
-    // The system installs when it opens Pelmora.
+    // The system installs the update the next time Pelmora is opened.
     startsAgain: () => false,
   };
 }
@@ -38,9 +41,9 @@ export function windowsInstaller(
 ): Installer {
   let installer = '';
   let startAgain = false;
-  // Windows clears its temporary folder, and Pelmora may stay in the tray for weeks.
+  // The installer may be gone: Pelmora can stay in the tray for weeks, and Windows clears its temporary folder.
   const isThere = () => installer !== '' && isFile(installer);
-  // Not earlier: the installer replaces files that the last save and the sync still need.
+  // Start the installer only now, because it replaces files that the last save and the sync still need.
   onExit(() => {
     if (isThere()) run(installer, installArgs(startAgain));
   });

@@ -83,10 +83,10 @@ test('a signed update is downloaded once, checked, and installed when the owner 
 });
 
 test.each([
-  ['another version', { 'signatures.json': [{ ...entry('1.2.9'), version: '1.3.0' }] }],
-  ["a stranger's key", { 'signatures.json': [entry('1.3.0', SHA, stranger)] }],
-  ['no installer for this system', { 'latest.json': { version: '1.3.0', files: [] } }],
-])('a signature for %s is refused before the download, and for a day', async (_case, pages) => {
+  ['its signature is for another version', { 'signatures.json': [{ ...entry('1.2.9'), version: '1.3.0' }] }],
+  ["it was signed with a stranger's key", { 'signatures.json': [entry('1.3.0', SHA, stranger)] }],
+  ['it has no installer for this system', { 'latest.json': { version: '1.3.0', files: [] } }],
+])('an update is refused for a day, and not downloaded, if %s', async (_case, pages) => {
   const { updates, taken, asked, refusals } = await setUp(pages);
   expect(await updates.check()).toMatchObject({
     state: 'error',
@@ -99,7 +99,7 @@ test.each([
   expect(taken).toEqual([]);
 });
 
-test('a file other than the signed one is thrown away and not fetched again that day', async () => {
+test("a downloaded file that isn't the signed one is deleted, and not downloaded again that day", async () => {
   const { updates, events, taken, refusals, dir } = await setUp({
     'Pelmora.exe': Buffer.from('something else'),
   });
@@ -107,10 +107,10 @@ test('a file other than the signed one is thrown away and not fetched again that
   await expect.poll(() => refusals()).toEqual([`1.3.0|${SHA}`]);
   await expect.poll(() => readdirSync(join(dir, 'pelmora-update'))).toEqual([]);
   expect(await updates.check()).toMatchObject({ error: expect.stringContaining('safety check') });
-  expect([events, taken]).toEqual([[], []]);
+  expect({ events, taken }).toEqual({ events: [], taken: [] });
 });
 
-test('an update that the system refuses is downloaded once, and its owner reads what to do', async () => {
+test("an update that the system can't install is downloaded once, and the owner reads what to do", async () => {
   let tries = 0;
   const take = async () => {
     tries++;
@@ -125,7 +125,7 @@ test('an update that the system refuses is downloaded once, and its owner reads 
   expect(await updates.check()).toMatchObject({ error: expect.stringContaining('Applications folder') });
 });
 
-test('a signature list that cannot be read is no refusal', async () => {
+test("an update isn't refused just because the signature list can't be read", async () => {
   const { updates, answers, refusals, events } = await setUp({ 'signatures.json': 'not JSON' });
   expect(await updates.check()).toEqual({
     state: 'error',
@@ -137,7 +137,7 @@ test('a signature list that cannot be read is no refusal', async () => {
   await expect.poll(() => events).toHaveLength(1);
 });
 
-test('who asks no server, and what they say', async () => {
+test('development copies, the Store build and copies without a key never ask the server', async () => {
   for (const [more, expected] of [
     [{ packaged: false }, { state: 'dev' }],
     [{ store: true }, { state: 'store' }],
@@ -155,7 +155,7 @@ test('who asks no server, and what they say', async () => {
   expect(await updates.check()).toEqual({ state: 'latest', version: '1.2.3' });
 });
 
-test('on Windows the installer runs at the quit, and starts Pelmora again only when that quit was for it', async () => {
+test('on Windows the installer runs when Pelmora quits, and starts it again only if that was requested', async () => {
   const ran: string[] = [];
   let windowGone: (() => void) | undefined;
   const file = join(tempDir(), 'new.exe');
@@ -175,7 +175,7 @@ test('on Windows the installer runs at the quit, and starts Pelmora again only w
   expect(ran).toEqual([`${file} --updated /S`, `${file} --updated /S --force-run`]);
   expect(installer.startsAgain()).toBe(true);
 
-  // Windows has cleared its temporary folder: Pelmora only starts again.
+  // Windows has deleted the installer, so Pelmora restarts without an update.
   rmSync(file);
   expect(installer.startsAgain()).toBe(false);
   installer.restart();

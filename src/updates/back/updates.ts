@@ -6,7 +6,7 @@ import { isMac } from '../../base/back/platform.js';
 import { DOWNLOAD_PAGE, SITE, UPDATE_KEY } from '../../base/core/maker.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { UPDATES, type UpdateCheck } from '../core/channels.js';
-import { newer, offeredFile, offerOf, type OfferedFile } from '../core/offer.js';
+import { isNewer, offeredFile, offerOf, type OfferedFile } from '../core/offer.js';
 import { refusedRecently, rememberRefusal } from '../core/refusals.js';
 import { fetchFile, fetchJson, sha512Of } from './fetch.js';
 import type { Installer } from './installer.js';
@@ -26,12 +26,12 @@ const notInstalled = (version: string) =>
 type Found = UpdateCheck | { state: 'refused'; version: string };
 
 export interface Updates {
-  /** Looks now and then; nothing where updates don't come from here. */
+  /** Checks for updates regularly. Does nothing if this copy doesn't get its updates this way. */
   start: () => void;
-  /** The owner asks. */
+  /** Called when the owner checks for updates. */
   check: () => Promise<UpdateCheck>;
   install: () => { ok: boolean };
-  /** Whether the update that is installed at this quit also starts Pelmora again, when asked to. */
+  /** Called when Pelmora should start again after it quits. Returns true if an installer will start it. */
   startsAgain: () => boolean;
 }
 
@@ -43,33 +43,33 @@ interface Deps {
   toWin: ToWin;
   installer: () => Installer;
   site?: string;
-  /** The maker's public key as PEM; without one nothing can be checked, so updates are off. */
+  /** The maker's public key as PEM. Updates are off without it, because they couldn't be checked. */
   key?: string;
   mac?: boolean;
   now?: () => number;
 }
 
 /**
- * Updates of the direct download. Nothing is downloaded before the maker's signature list names the installer,
- * and nothing is installed before the downloaded file itself was checked against that list.
+ * Updates Pelmora if it was downloaded from the maker's website. An installer is downloaded only if the maker's
+ * signature list contains it. It is installed only if the downloaded file matches that list too.
  */
 export function openUpdates(deps: Deps): Updates {
   const { host, data, store, log, site = SITE, key = UPDATE_KEY, mac = isMac(), now = Date.now } = deps;
-  const here = host.packaged && !store;
-  const on = here && key !== '';
-  const installer = on ? deps.installer() : null;
+  const isDownloaded = host.packaged && !store;
+  const isOn = isDownloaded && key !== '';
+  const installer = isOn ? deps.installer() : null;
   let ready = '';
-  /** The version that the system didn't install. */
-  let notTaken = '';
+  /** The version that the system has failed to install. */
+  let notInstalledVersion = '';
   let downloading: Promise<void> | null = null;
 
-  async function look(): Promise<Found> {
-    if (!on) return { state: 'error', error: OFF };
+  async function findUpdate(): Promise<Found> {
+    if (!isOn) return { state: 'error', error: OFF };
     if (ready) return { state: 'ready', version: ready };
     const feed = `${site}/updates/latest.json`;
     const offer = offerOf(await fetchJson(feed));
     const { version } = offer;
-    if (!newer(version, host.version)) return { state: 'latest', version: host.version };
+    if (!isNewer(version, host.version)) return { state: 'latest', version: host.version };
 
     const file = offeredFile(offer, mac) ?? { url: '', sha512: '' };
     if (refusedRecently(data.readJSON(REFUSALS, {}), version, file.sha512, now()))
@@ -83,7 +83,7 @@ export function openUpdates(deps: Deps): Updates {
     downloading ??= download(version, { ...file, url: new URL(file.url, feed).href })
       .catch((error: unknown) => log('update download', error))
       .finally(() => (downloading = null));
-    return notTaken === version
+    return notInstalledVersion === version
       ? { state: 'error', error: notInstalled(version) }
       : { state: 'downloading', version };
   }
@@ -111,7 +111,8 @@ export function openUpdates(deps: Deps): Updates {
     const dir = join(host.path('temp'), 'pelmora-update');
     const path = join(dir, `Pelmora-${version}${mac ? '.zip' : '.exe'}`);
     try {
-      // One that wasn't installed is still good: a Mac takes none while Pelmora runs from Downloads.
+      // An earlier download can be used again. On a Mac, an update can't be installed while Pelmora runs from the
+      // Downloads folder, so it may have to wait.
       let sha512 = await sha512Of(path).catch(() => '');
       if (sha512 !== file.sha512) {
         await rm(dir, { recursive: true, force: true });
@@ -130,7 +131,7 @@ export function openUpdates(deps: Deps): Updates {
       throw error;
     }
     await installer!.take(path).catch((error: unknown) => {
-      notTaken = version;
+      notInstalledVersion = version;
       throw error;
     });
     ready = version;
@@ -139,15 +140,15 @@ export function openUpdates(deps: Deps): Updates {
 
   return {
     start() {
-      if (here && !on) log('update: this build has no update key; automatic updates are off');
-      if (!on) return;
-      const timed = () => void look().catch((error: unknown) => log('update check', error));
+      if (isDownloaded && !isOn) log('update: this build has no update key; automatic updates are off');
+      if (!isOn) return;
+      const timed = () => void findUpdate().catch((error: unknown) => log('update check', error));
       setTimeout(timed, FIRST_CHECK).unref();
       setInterval(timed, HOUR).unref();
     },
     async check() {
-      if (!here) return { state: store ? 'store' : 'dev' };
-      const found = await look().catch((error: unknown): Found => {
+      if (!isDownloaded) return { state: store ? 'store' : 'dev' };
+      const found = await findUpdate().catch((error: unknown): Found => {
         log('update check', error);
         return { state: 'error', error: OFFLINE };
       });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { newer, offeredFile } from './offer.js';
+import { isNewer, offeredFile } from './offer.js';
 import { refusedRecently, rememberRefusal, type Refusals } from './refusals.js';
 
 test.each([
@@ -9,7 +9,7 @@ test.each([
   ['1.25.0-beta', '1.24.1', true],
   ['', '0.1.0', false],
 ])('%s newer than %s: %s', (a, b, expected) => {
-  expect(newer(a, b)).toBe(expected);
+  expect(isNewer(a, b)).toBe(expected);
 });
 
 const ARM = 'https://x/Pelmora-2.0.0-arm64-mac.ZIP';

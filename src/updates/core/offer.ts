@@ -23,7 +23,7 @@ export function offerOf(feed: unknown): Offer {
   };
 }
 
-/** The installer for this system; a Mac never gets an archive for the other processor. */
+/** Returns the installer for this system. A Mac never gets the archive for the other processor. */
 export function offeredFile(
   { files }: Offer,
   mac: boolean,
@@ -32,12 +32,15 @@ export function offeredFile(
   if (!mac) return files.find(({ url }) => /\.exe$/i.test(url)) ?? files[0];
   const archives = files.filter(({ url }) => /\.zip$/i.test(url));
   const [apple, intel] = [/arm64[^/]*$/i, /(x64|intel)[^/]*$/i];
-  const [mine, other] = processor === 'arm64' ? [apple, intel] : [intel, apple];
-  return archives.find(({ url }) => mine.test(url)) ?? archives.find(({ url }) => !other.test(url));
+  const [ownProcessor, otherProcessor] = processor === 'arm64' ? [apple, intel] : [intel, apple];
+  return (
+    archives.find(({ url }) => ownProcessor.test(url)) ??
+    archives.find(({ url }) => !otherProcessor.test(url))
+  );
 }
 
-/** Compares the first three parts by number. */
-export function newer(a: string, b: string): boolean {
+/** Whether version `a` is newer than `b`. Only the first three numbers count. */
+export function isNewer(a: string, b: string): boolean {
   const [left, right] = [a, b].map((version) => version.split(/[.-]/).map((part) => Number(part) || 0));
   for (let i = 0; i < 3; i++) {
     const difference = (left![i] ?? 0) - (right![i] ?? 0);

@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Copies that were being made when the application closed. */
-export function halfMade(dir: string): string[] {
+/** Returns the folders of copies that weren't finished because Pelmora was closed. */
+export function unfinishedCopies(dir: string): string[] {
   try {
     return readdirSync(dir)
       .filter((name) => /^\.import-tmp-\d{1,16}$/.test(name))
