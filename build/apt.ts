@@ -1,10 +1,10 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 
-/** Debian, Ubuntu and their kin install programs with it. */
+/** Whether this system installs programs with apt, as Debian and Ubuntu do. */
 export const hasApt = (): boolean => existsSync('/usr/bin/apt-get');
 
-/** The one that apt's packages are for: another may come first on the PATH. */
+/** The Python that apt installs packages for. Another Python may come first on the PATH. */
 export const SYSTEM_PYTHON = hasApt() ? '/usr/bin/python3' : 'python3';
 
 export function apt(...args: string[]): void {

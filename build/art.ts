@@ -1,5 +1,5 @@
-// Paints every picture of the office page, the same bytes each time. To change something, edit its data:
-// colours in art/paint/palette.ts, people in art/people/cast.ts, furniture and its places in art/rooms/.
+// Paints every picture of the office page. The same code always writes the same bytes. To change something, edit its
+// data: colors in art/paint/palette.ts, people in art/people/cast.ts, furniture and its places in art/rooms/.
 import { join } from 'node:path';
 import { BASE_IDS } from '../src/office/core/desks.js';
 import { SPRITES, type SheetName } from '../src/office/core/sprites.js';
@@ -18,9 +18,12 @@ const ROOT = join(import.meta.dirname, '..');
 const PAGE = join(ROOT, 'src/office/page');
 const ASSETS = join(PAGE, 'assets');
 
-/** The place on the map of the Office 04 picture with its second desk. */
+/**
+ * The part of the office map that shows Office 04, in pixels. Its picture with the second desk is laid over the map
+ * there.
+ */
 const SHARED_04 = { x: 741, y: 46, w: 189, h: 172 };
-/** Figures are shown larger beside their names than in the room. */
+/** How much larger people are drawn beside their names than in the office. */
 const PORTRAIT = 4;
 
 function standing(id: string, step: Step): Canvas {

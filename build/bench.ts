@@ -14,8 +14,8 @@ import { workshop } from './bench/workshop.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
 
-// Every number is also given against something bare in the same run, because machines differ, and is the middle one
-// of several, because their moods do.
+// Machines differ in speed, so each measurement is also given as a ratio: against a bare browser, a plain file copy
+// and so on, timed in the same run. Each is the median of several runs, because a machine's load varies.
 
 const temp = mkdtempSync(join(tmpdir(), 'pelmora-bench-'));
 
@@ -31,7 +31,7 @@ async function room(): Promise<void> {
   row60('Walking, 99 of 100 pictures', at(pictures, 0.99));
 }
 
-/** `npm run bench -- start cut` runs these parts only. */
+/** `npm run bench -- start cut` runs only these two. */
 const PARTS: Record<string, () => Promise<void>> = {
   start: () => starts(temp),
   room,
@@ -55,8 +55,8 @@ const PARTS: Record<string, () => Promise<void>> = {
 await installChromium();
 await buildIfStale();
 try {
-  const asked = process.argv.slice(2);
-  for (const [name, run] of Object.entries(PARTS)) if (!asked.length || asked.includes(name)) await run();
+  const names = process.argv.slice(2);
+  for (const [name, run] of Object.entries(PARTS)) if (!names.length || names.includes(name)) await run();
 } finally {
   await rm(temp, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 }

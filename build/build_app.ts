@@ -8,12 +8,12 @@ import { buildPhotoPage } from './photo_page.js';
 import { tracers } from './tracers.js';
 
 export const ROOT = join(import.meta.dirname, '..');
-/** Several people may build at once: PELMORA_DIST names another folder inside the project. */
+/** PELMORA_DIST names another output folder inside the project, so that several builds can run at once. */
 export const DIST = resolve(ROOT, process.env.PELMORA_DIST ?? 'dist');
-/** Carries the time at which the last whole build began. */
+/** Its modification time is when the last complete build began. */
 const STAMP = '.built';
 export const BUILT_STAMP = join(DIST, STAMP);
-/** A build that fails leaves the last good one in place. */
+/** Builds are written here first, so that a failed build leaves the last good one in place. */
 const OUT = `${DIST}-new`;
 
 const common: BuildOptions = {
@@ -27,8 +27,8 @@ const common: BuildOptions = {
 };
 
 /**
- * Builds everything into dist/. The back end and core keep their tree, file by file, so that a stack trace
- * names the file a developer knows. The page goes to dist/page/.
+ * Builds everything into dist/. The back end and core keep one file per source file, so that a stack trace names
+ * files that developers know. The page goes to dist/page/.
  */
 export async function buildApp(): Promise<void> {
   const began = new Date();
@@ -84,7 +84,7 @@ async function buildPage(): Promise<void> {
     assetNames: 'assets/[name]-[hash]',
     external: ['assets/*'],
   });
-  // Nobody loads the styles of a part that comes on demand, so they are there from the start.
+  // Scripts that are imported on demand don't load their styles, so the page links all styles from the start.
   const later = (await readdir(join(out, 'shared'))).filter((f) => f.endsWith('.css'));
   const styles = [
     ...PAGE_SCRIPTS.map((s) => `${s}.css`).filter((f) => existsSync(join(out, f))),
@@ -97,27 +97,30 @@ async function buildPage(): Promise<void> {
     join(out, 'index.html'),
     html.replace('<!-- styles -->', head).replace('<!-- scripts -->', scripts),
   );
-  // The office's pictures are the page's own; another feature's lie in a folder with its name.
+  // The office's pictures go straight into assets/, those of other features into a folder with the feature's name.
   for (const [feature, to] of [
     ['office', 'assets'],
     ['parts', 'assets/parts'],
     ['studio', 'assets/studio'],
   ])
     await cp(join(ROOT, `src/${feature}/page/assets`), join(out, to), { recursive: true });
-  // Heavy: the page adds this script when the Library is first needed.
+  // This script is large, so the page loads it only when the Library is first needed.
   await cp(join(ROOT, 'src/parts/core/catalogue_data.cjs'), join(out, 'parts_catalogue.js'));
 }
 
-/** Scripts that run before a page's own, in a scope of their own; each host puts its port in front of them. */
+/** Scripts that run before a page's own scripts and give the page its connection to the back end. */
 const BRIDGES = [
   { script: 'src/shell/page/bridge.ts', out: 'bridge' },
   { script: 'src/photo/page/hidden/bridge.ts', out: 'photo_bridge' },
 ];
 
-/** A bridge is one classic script with nothing left to import. Electron wants it in one file with its port. */
+/**
+ * Builds each bridge as a classic script without imports. It talks to the back end through a port, which Chromium and
+ * Electron each provide in their own way. Electron loads only one file, so its port is put in front of the bridge.
+ */
 async function buildBridges(): Promise<void> {
   const script = async (file: string, o: BuildOptions): Promise<string> => {
-    const made = await build({
+    const result = await build({
       ...common,
       ...o,
       format: 'iife',
@@ -126,7 +129,7 @@ async function buildBridges(): Promise<void> {
       bundle: true,
       write: false,
     });
-    return made.outputFiles[0].text;
+    return result.outputFiles[0].text;
   };
   const [chromium, electron] = await Promise.all([
     script('src/desktop/page/chromium_port.ts', { platform: 'browser', globalName: 'hostPort' }),
@@ -145,7 +148,7 @@ async function buildBridges(): Promise<void> {
   }
 }
 
-/** Files that the back end reads beside its own code: data, pictures, engine scripts, fonts. */
+/** Copies the files that the back end reads at run time: data, pictures, engine scripts, fonts. */
 async function copyData(): Promise<void> {
   const data = globSync(
     'src',

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { ROOT } from './build_app.js';
 
-/** Runs one of the installed tools, its output passed through. */
+/** Runs one of the tools in node_modules, shows its output and returns its exit code. */
 export function tool(name: string, args: string[], env: NodeJS.ProcessEnv = {}): Promise<number> {
   return new Promise((done) => {
     const child = spawn(join('node_modules', '.bin', name), args, {
@@ -16,7 +16,7 @@ export function tool(name: string, args: string[], env: NodeJS.ProcessEnv = {}):
   });
 }
 
-/** Types, lint and format, of the Python scripts too. */
+/** Checks types, lint and format, also of the Python scripts. */
 export async function runChecks(): Promise<boolean> {
   const results = await Promise.all([
     tool('tsc', ['-b']),

@@ -1,4 +1,4 @@
-// Everything about the cut files' templates: `npm run cuts` tells what it can do.
+// Checks and draws the templates of the cut files. `npm run cuts` lists the options.
 import { resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import { readFonts } from '../src/cutlib/back/fonts.js';

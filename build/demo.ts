@@ -9,7 +9,7 @@ import { launchPelmora } from './launch.js';
 const fresh = process.argv.includes('--fresh');
 const folder = await demoFolder(join(ROOT, '.cache', 'demo'), fresh);
 const printers = await demoPrinters(folder.PELMORA_DATA!);
-// Work takes as long as it takes to watch an agent at it.
+// The stand-in AI takes 4 seconds to answer, so that there is time to watch an agent at work.
 const services = await startServices({ pace: 4000 });
 console.log('A sample office with stand-in AI: nothing leaves this computer. Add --fresh to start it over.');
 const code = await launchPelmora({ ...services.env, ...folder, ...printers.env });

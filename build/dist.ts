@@ -9,9 +9,12 @@ import { missingForRelease } from './package/release.js';
 import { storeIdentity } from './package/settings.js';
 import { stageApp } from './package/stage.js';
 
-/** Fetched when it is needed: nobody else has to install it. */
+/** Not in package.json: npx downloads it here, so that people who only develop don't have to install it. */
 const PACKAGER = 'electron-builder@26.18.1';
-/** From the project's folder: on Windows a path with a space would fall apart on its way to the packager. */
+/**
+ * Relative to the project's folder: on Windows, an absolute path with a space would reach the packager as two
+ * arguments.
+ */
 const CONFIG = '.cache/package/config.json';
 
 // `npm run dist -- --test` makes packages to try out. Other arguments go to the packager.

@@ -2,7 +2,10 @@ import { createHash } from 'node:crypto';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 
-/** Lists the engine's files with their digests: an installed Pelmora starts the engine with these and no others. */
+/**
+ * Writes a list of the engine's files with their SHA-256 digests. An installed Pelmora starts the engine only with
+ * files that match it.
+ */
 export async function writeEngineManifest(engine: string): Promise<void> {
   const root = join(engine, 'blender');
   const files: Record<string, string> = {};

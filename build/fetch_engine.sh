@@ -54,7 +54,7 @@ if [ -e "$dest/.ready" ]; then
   finish
 fi
 
-# Pelmora reads here who is at it and how far, and shows the owner why it was given up.
+# Pelmora reads this script's process id and progress from .fetching, and shows the owner the error in .failed.
 step() { echo "$$ $1" >"$dest/.fetching"; }
 give_up() { echo "$*" >"$dest/.failed" || true; fail "$@"; }
 rm -f "$dest/.failed"
@@ -73,20 +73,20 @@ mirror=${ENGINE_MIRROR:-$(apt-get indextargets --format '$(RELEASE) $(REPO_URI)'
   give_up "The 3D engine comes from Debian's servers, and this computer knows none. Run 'sudo apt-get update', or name one in ENGINE_MIRROR."
 
 rm -rf "$dest"/root "$dest"/blender-* "$dest"/prusa-slicer-*
-# Packages that an interrupted run has fetched are used again.
+# The packages that an interrupted run has already downloaded are kept in this folder and used again.
 work=$dest/.work
 mkdir -p "$work"/{etc/apt.conf.d,etc/preferences.d,lists/partial,cache/archives/partial}
 keys=$(ls /usr/share/keyrings/debian-archive-keyring.{gpg,pgp} 2>/dev/null | head -1) || true
 [ -n "$keys" ] || give_up "The 3D engine's download can't be checked without the package debian-archive-keyring. Install it."
 echo "deb [signed-by=$keys] $mirror $suite main" >"$work/etc/sources.list"
 
-# Big fonts of PrusaSlicer's window; slicing from the command line needs none.
+# Declares large fonts as installed, so that apt doesn't download them. Only PrusaSlicer's window needs them.
 for p in fonts-noto-cjk fonts-noto-core; do
   printf 'Package: %s\nStatus: install ok installed\nVersion: 99999\nArchitecture: all\nMulti-Arch: foreign\nMaintainer: none\nDescription: left out\n\n' "$p"
 done >"$work/status"
 
 {
-  apt-config dump Acquire                  # proxies and the like stay as they are
+  apt-config dump Acquire                  # keeps this machine's proxy and similar settings
   cat <<END
 Dir::Etc "$work/etc/";
 Dir::Etc::netrc "/etc/apt/auth.conf";

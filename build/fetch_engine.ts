@@ -10,13 +10,14 @@ const needed = () => process.platform === 'linux' && !findEngine('');
 const SCRIPT = join(import.meta.dirname, 'fetch_engine.sh');
 
 /**
- * On Debian, fetches the 3D engine while the office is already open, which finds it there, or the reason why not.
- * Elsewhere Pelmora sets it up itself when it is first needed. Answers how to stop.
+ * On Debian, starts fetching the 3D engine in the background while Pelmora opens. The script leaves its progress or
+ * error message in the engine's folder, where Pelmora reads it. On other systems Pelmora sets up the engine itself
+ * when it is first needed. Returns a function that stops the download.
  */
 export function fetchEngineBeside(): () => void {
   if (!needed() || !usesDebianPackages()) return () => {};
   console.log('The 3D engine is being fetched meanwhile (about 460 MB, once).');
-  // A group of its own, so that all the programs of the script end together.
+  // The script gets its own process group, so that the programs it has started can be ended with it.
   const child = spawn('bash', [SCRIPT], { stdio: 'ignore', detached: true });
   child.on('error', () => {}).unref();
   return () => {
@@ -25,7 +26,7 @@ export function fetchEngineBeside(): () => void {
   };
 }
 
-/** For tests, which run on the real engine. */
+/** Fetches the 3D engine, which many tests need, and waits until it is there. */
 export async function fetchEngine(): Promise<void> {
   if (!needed()) return;
   await (usesDebianPackages() ? fromDebian() : fromBlender());

@@ -10,7 +10,7 @@ vi.mock(import('node:fs/promises'), async (real) => {
   return { ...rest, rename: vi.fn(rename) };
 });
 
-test('a build whose files an antivirus still reads takes the place of the last one', async () => {
+test('a build replaces the last one even while an antivirus is reading its files', async () => {
   const dir = tempDir();
   const [made, place] = [join(dir, 'dist-new'), join(dir, 'dist')];
   for (const folder of [made, place]) mkdirSync(folder);

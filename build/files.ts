@@ -7,12 +7,12 @@ export { existsSync } from 'node:fs';
 
 const ROOT = join(import.meta.dirname, '..');
 
-/** Files under a folder of the project, as paths from its root with forward slashes, in a stable order. */
+/** Returns the files under a folder of the project, as sorted paths from the project's root with forward slashes. */
 export function globSync(folder: string, keep: (file: string) => boolean): string[] {
   return filesBelow(folder).filter(keep).sort();
 }
 
-/** Asks each what it is: in a folder that OneDrive keeps, a listing takes files for links. */
+/** Calls lstat for each entry, because in a OneDrive folder readdir reports ordinary files as links. */
 function filesBelow(folder: string): string[] {
   return readdirSync(join(ROOT, folder)).flatMap((name) => {
     const path = `${folder}/${name}`;
@@ -21,7 +21,10 @@ function filesBelow(folder: string): string[] {
   });
 }
 
-/** Windows moves no folder while an antivirus or OneDrive reads a file in it, as they do with all new ones. */
+/**
+ * Replaces the folder `to` with `from`. Retries, because Windows refuses to move a folder while an antivirus or
+ * OneDrive reads a file in it, as they do with all new files.
+ */
 export async function putInPlace(from: string, to: string): Promise<void> {
   await whileHeld(() => rm(to, { recursive: true, force: true }), PATIENT);
   await whileHeld(() => rename(from, to), PATIENT);

@@ -1,15 +1,15 @@
 import { tool } from './checks.js';
 
-// Everything, or the files and folders that are named: `npm run format -- src/money`.
-const asked = process.argv.slice(2);
+// `npm run format` formats everything, `npm run format -- src/money` only that file or folder.
+const paths = process.argv.slice(2);
 const codes = [
   await tool('prettier', [
     '--write',
     '--log-level',
     'warn',
     '--ignore-unknown',
-    ...(asked.length ? asked : ['.']),
+    ...(paths.length ? paths : ['.']),
   ]),
-  await tool('tsx', ['build/python.ts', '--write', ...asked]),
+  await tool('tsx', ['build/python.ts', '--write', ...paths]),
 ];
 process.exit(Math.max(...codes));

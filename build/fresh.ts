@@ -2,7 +2,10 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildApp, BUILT_STAMP, ROOT } from './build_app.js';
 
-/** Builds only when something changed since the last build; a folder's own time tells of removed files. */
+/**
+ * Builds the application if any source is newer than the last build. Folders count too: their modification time
+ * changes when a file is removed.
+ */
 export async function buildIfStale(): Promise<void> {
   const built = time(BUILT_STAMP);
   const stale = ['src', 'build', 'package-lock.json'].some((p) => newer(join(ROOT, p), built));

@@ -8,14 +8,15 @@ const HELP =
   'Pelmora needs Chromium or Google Chrome here (not as a snap). Install one, or name it in PELMORA_CHROMIUM, and start again.';
 const CHROME = 'https://dl.google.com/linux/direct/google-chrome-stable_current_amd64.deb';
 
-/** Makes sure there is a Chromium, installing one on Debian and Ubuntu. */
+/** Installs Chromium on Debian and Ubuntu if there is none. Ends the process if there is still none after that. */
 export async function installChromium(): Promise<void> {
   if (findChromium()) return;
   if (hasApt()) {
     console.log('Installing Chromium…');
     apt('update', '-qq');
     if (runsOn('ubuntu')) await installChrome();
-    // Debian keeps the part apart that shuts pages in where ordinary users may not do that themselves.
+    // Debian has the browser's sandbox in a package of its own. It is needed where ordinary users may not create
+    // sandboxes.
     else install('chromium', ...(runsOn('debian') ? ['chromium-sandbox'] : []));
   }
   if (findChromium()) return;
@@ -32,7 +33,7 @@ function runsOn(system: 'debian' | 'ubuntu'): boolean {
   return about.split('\n').includes(`ID=${system}`);
 }
 
-/** Ubuntu has Chromium only as a snap: take Chrome's own package. */
+/** Installs Chrome's own package, because Ubuntu offers Chromium only as a snap. */
 async function installChrome(): Promise<void> {
   if (process.arch !== 'x64') return;
   const folder = mkdtempSync(join(tmpdir(), 'pelmora-'));
@@ -43,7 +44,7 @@ async function installChrome(): Promise<void> {
     writeFileSync(file, Buffer.from(await answer.arrayBuffer()));
     install(file);
   } catch {
-    // Without a connection; the caller says what to do.
+    // There is no connection. The caller finds no browser and prints what to do.
   } finally {
     rmSync(folder, { recursive: true });
   }

@@ -7,28 +7,31 @@ import { fetchEngineBeside } from './fetch_engine.js';
 import { buildIfStale } from './fresh.js';
 import { installChromium } from './install_chromium.js';
 
-/** Windows and Macs run what owners run; elsewhere an installed Chromium does the same. */
+/** On Windows and Macs, developers run Pelmora in Electron, as owners do. On Linux, an installed Chromium shows it. */
 const usesElectron = process.platform === 'win32' || process.platform === 'darwin';
 
-/** Brings everything up to date, opens Pelmora and gives its exit code once it has ended. */
+/** Builds Pelmora if needed, opens it and returns its exit code when it has ended. */
 export async function launchPelmora(env: Record<string, string> = {}, args: string[] = []): Promise<number> {
   if (!usesElectron) await installChromium();
   await buildIfStale();
   if (!usesElectron && !hasDisplay())
     console.log('There is no display here: Pelmora runs without a visible window. End it with Ctrl+C.');
-  // Under Node this import gives the path of the program, and fetches it the first time.
+  // In Node, importing "electron" gives the path of its program, and downloads it the first time.
   const program = usesElectron
     ? ((await import('electron')) as unknown as { default: string }).default
     : process.execPath;
-  const what = usesElectron ? ROOT : join(DIST, 'shell', 'back', 'main.js');
+  const app = usesElectron ? ROOT : join(DIST, 'shell', 'back', 'main.js');
 
-  // It goes on from what it has at the next start.
+  // If Pelmora is closed first, the download continues at the next start.
   const stopFetching = fetchEngineBeside();
 
-  let given = args;
+  let currentArgs = args;
   for (;;) {
-    const child = spawn(program, [what, ...given], { stdio: 'inherit', env: { ...process.env, ...env } });
-    // This process stays until Pelmora has saved and ended.
+    const child = spawn(program, [app, ...currentArgs], {
+      stdio: 'inherit',
+      env: { ...process.env, ...env },
+    });
+    // Signals are passed on to Pelmora. This process then waits until Pelmora has saved its data and ended.
     const pass = (signal: NodeJS.Signals) => void child.kill(signal);
     process.on('SIGINT', pass).on('SIGTERM', pass).on('SIGHUP', pass);
     const code = await new Promise<number>((done) => {
@@ -37,8 +40,8 @@ export async function launchPelmora(env: Record<string, string> = {}, args: stri
     });
     process.off('SIGINT', pass).off('SIGTERM', pass).off('SIGHUP', pass);
     if (code === RESTART_CODE) {
-      // Who restarts waits for the window.
-      given = args.filter((arg) => arg !== '--hidden');
+      // After a restart the owner expects to see the window, even if the first start was hidden.
+      currentArgs = args.filter((arg) => arg !== '--hidden');
       continue;
     }
     stopFetching();

@@ -32,7 +32,7 @@ const dataDir = await mkdtemp(join(tmpdir(), 'pelmora-look-'));
 const services = await startServices({ pace: 500 });
 const env = NEW_OFFICE.includes(name) ? {} : await demoFolder(dataDir, false);
 const printers = await demoPrinters(dataDir);
-/** Whoever sits here picks an orders file when asked for one. */
+/** Stands in for the owner: when a file dialog opens, an Etsy orders file is picked. */
 const answer = ({ desk }: { desk: string }) => (desk === 'openFile' ? [ORDERS] : undefined);
 const app = await openApp({ dataDir, services, answer, env: { ...env, ...printers.env } });
 try {
@@ -40,7 +40,7 @@ try {
   page.setDefaultTimeout(15_000);
   await page.setViewportSize({ width, height });
   await go(page);
-  // Pictures and fonts that the screen just asked for.
+  // Waits for fonts and pictures that the screen has only just requested.
   await page.evaluate(() => document.fonts.ready);
   await page.waitForTimeout(400);
   await page.screenshot({ path: file });
@@ -49,8 +49,9 @@ try {
   await app.close();
   await printers.close();
   await services.close();
-  // The browser's last files may still come in: only this rm looks into the folders again.
+  // The browser may still be writing its last files. Unlike rmSync, `rm` lists the folder again for each retry, so it
+  // deletes them too.
   await rm(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
 }
-// The stand-in services may still be thinking about an answer.
+// A stand-in service may still have a delayed answer pending, which would keep this process running.
 process.exit();

@@ -1,4 +1,5 @@
-// Everything about the Studio's makers that run in the 3D engine: `npm run makers` tells what it can do.
+// Checks the Studio's makers that run in the 3D engine, and paints the pictures on their cards. `npm run makers`
+// lists the options.
 import { mkdtemp, mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';

@@ -1,11 +1,10 @@
 /**
- * The page's scripts, in the order the page runs them. Each is an entry of its own that may publish a page
- * global; what several of them import is built once as a shared module. A script later in the list may
- * read the globals of those before it.
+ * The page's scripts, in the order in which they run. Each may publish globals, which the scripts after it can read.
+ * Modules that several scripts import are built once and shared.
  */
 export const PAGE_SCRIPTS = [
   'office/page/data',
-  // Features that the office knows from its first drawing on. Every new one stands here.
+  // The office uses these features as soon as it is first drawn, so they have to run before office/page/app.
   'research/page/research',
   'guide/page/guide',
   'phone/page/phone',
@@ -20,7 +19,7 @@ export const PAGE_SCRIPTS = [
   'personalize/page/personalize',
   'watch/page/watch',
   'money/page/money',
-  // These reach into the page that the office has made.
+  // These need elements that office/page/app has created.
   'sync/page/sync',
   'office/page/tools/tools_menu',
 ];

@@ -1,4 +1,4 @@
-// Everything about the Library's parts: `npm run parts` tells what it can do.
+// Builds, checks and draws the Library's parts. `npm run parts` lists the options.
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -45,9 +45,9 @@ function asValue(text: string): unknown {
 
 interface Listed {
   catalogue: PartsCatalogue;
-  /** The file that makes each part. */
+  /** The Python file that makes each part, by the part's id. */
   files: Record<string, string>;
-  /** Files that can't be read, and why. */
+  /** Error messages by file, for the Python files that can't be loaded. */
   broken: Record<string, string>;
 }
 
@@ -62,7 +62,7 @@ async function listed(): Promise<Listed> {
   return found;
 }
 
-/** The parts meant by categories, ids and file names; all without any. */
+/** Returns the parts that `names` selects by category, part id or file name. Without names, returns all parts. */
 function chosen({ catalogue, files }: Listed, names: string[], starters = false) {
   const all: { id: string; name: string; cat: string }[] = [
     ...catalogue.parts,
@@ -151,7 +151,7 @@ async function catalogue() {
   const found = (await listed()).catalogue;
   for (const part of found.parts) part.thumb = existsSync(join(PICTURES, `${part.id}.jpg`));
   await mkdir(join(DATA, '..'), { recursive: true });
-  // One row a line, so that a change shows which part it is about.
+  // Each part has a line of its own, so that a diff shows which part has changed.
   const members = Object.entries(found).map(([name, value]) =>
     Array.isArray(value)
       ? `"${name}": [\n${value.map((row) => JSON.stringify(row)).join(',\n')}\n]`

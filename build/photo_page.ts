@@ -4,7 +4,7 @@ import { build, type BuildOptions } from 'esbuild';
 
 const SOURCE = 'src/photo/page/hidden';
 
-/** The hidden photo-AI page: its job script in one file, and the page that loads it. */
+/** Builds the hidden page that runs the photo AI, with its script in one file. */
 export async function buildPhotoPage(common: BuildOptions, out: string): Promise<void> {
   const folder = join(out, 'photo/page');
   await build({

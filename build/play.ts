@@ -1,4 +1,5 @@
-// Does in a part of Pelmora what its owner could do, in an order that nobody thought of: `npm run play` tells how.
+// Random tests: each game performs random actions in one part of Pelmora, as its owner could, and checks after each
+// that nothing has gone wrong. `npm run play` lists the options.
 import { anyGame, replay, shortest, type Played, type Room } from './play/play.js';
 
 const ROOMS: Record<string, () => Promise<{ room: Room }>> = {
@@ -20,8 +21,8 @@ const minutes = option('--minutes', 10);
 const from = option('--from', Date.now() % 1_000_000);
 const [name = '', ...steps] = argv;
 
-function tell({ steps, told, faults }: Played): void {
-  console.log(['', ...told, ...faults.map((fault) => `WRONG: ${fault}`)].join('\n  '));
+function tell({ steps, log, faults }: Played): void {
+  console.log(['', ...log, ...faults.map((fault) => `WRONG: ${fault}`)].join('\n  '));
   if (faults.length > 0) console.log(`Again: npm run play -- ${name} ${steps.join(' ')}`);
 }
 
@@ -35,14 +36,14 @@ else {
   }
   const end = Date.now() + minutes * 60_000;
   let games = 0;
-  let wrong = 0;
+  let failedGames = 0;
   for (let number = from; Date.now() < end; number++) {
     const played = await replay(room, await anyGame(room, number));
     games++;
     if (played.faults.length === 0) continue;
-    wrong++;
+    failedGames++;
     tell(await shortest(room, played));
   }
-  console.log(`${games} games from ${from}, ${wrong} went wrong`);
-  process.exit(wrong > 0 ? 1 : 0);
+  console.log(`${games} games from ${from}, ${failedGames} went wrong`);
+  process.exit(failedGames > 0 ? 1 : 0);
 }

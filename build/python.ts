@@ -1,5 +1,5 @@
-// Formats and checks the Python scripts: `tsx build/python.ts [--write] [FILE|FOLDER...]`. Nothing has to be
-// installed for it, and all engineers have the same version.
+// Formats and lints the Python scripts: `tsx build/python.ts [--write] [FILE|FOLDER...]`. It runs Ruff from
+// node_modules, so nobody has to install a tool and everybody has the same version.
 import { PositionEncoding, Workspace, type Diagnostic } from '@astral-sh/ruff-wasm-nodejs';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, relative, resolve, sep } from 'node:path';
@@ -14,9 +14,10 @@ const ruff = new Workspace(
     format: { 'quote-style': 'single' },
     lint: {
       select: ['E', 'F', 'W', 'B', 'PLE'],
-      // Short lambdas and names suit geometry; a shape's functions are called while their loop stands still.
+      // E731 and E741 are off because short lambdas and names suit geometry. B023 warns of functions that use a
+      // loop's variable, but here they are called before the loop goes on.
       ignore: ['E731', 'E741', 'B007', 'B023', 'B905'],
-      // Code is folded by the formatter; only a sentence for the owner may be longer.
+      // The formatter wraps code at 110. Only strings can be longer, such as sentences for the owner.
       pycodestyle: { 'max-line-length': 150 },
     },
   },
@@ -24,8 +25,8 @@ const ruff = new Workspace(
 );
 
 const write = process.argv.includes('--write');
-const asked = process.argv.slice(2).filter((word) => word !== '--write');
-const within = asked.map((path) => resolve(path));
+const paths = process.argv.slice(2).filter((word) => word !== '--write');
+const within = paths.map((path) => resolve(path));
 const files = FOLDERS.flatMap((folder) =>
   readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' }).map((name) =>
     join(ROOT, folder, name),

@@ -1,5 +1,5 @@
-// Every npm script enters here. Plain JavaScript, because on a fresh machine nothing is installed yet:
-// it brings the packages up to date with the lock file and hands over to the TypeScript task.
+// All npm scripts start here. On a fresh machine no packages are installed yet, so this file is plain JavaScript. It
+// installs the packages of the lock file if needed, then runs the TypeScript task.
 import { spawnSync, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
@@ -17,7 +17,7 @@ if (major < 20 || (major === 20 && minor < 12)) {
   process.exit(1);
 }
 
-// The package that brings Electron there can't be installed with an older one.
+// The npm package that downloads Electron can't be installed with an older Node.js.
 const electron = process.platform === 'win32' || process.platform === 'darwin';
 if (electron && (major < 22 || (major === 22 && minor < 12))) {
   console.error(
@@ -32,11 +32,11 @@ const lock = createHash('sha256')
   .digest('hex');
 if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {
   console.log('Installing packages…');
-  // `npm ci` would first take away the packages that something else may be running on.
+  // If node_modules exists, `npm ci` would delete it first, and another running program may need it.
   const how = existsSync(join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
   const npm = spawnSync('npm', how, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
   if (npm.status !== 0) {
-    // Windows replaces no program that runs.
+    // A likely cause on Windows: files of a running program can't be replaced.
     console.error(
       'The packages could not be installed. Quit Pelmora if it is still open, check the internet connection and try again.',
     );

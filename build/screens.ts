@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { SOME_ORDERS } from './demo/offers.js';
 
-/** The screens that `npm run look` knows: how to get there from the open office. */
+/** The screens that `npm run look` can show. Each function opens its screen, starting from the open office. */
 export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
   office: () => Promise.resolve(),
   walking: async (page) => {
@@ -14,7 +14,7 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
       await page.locator('#task').fill(task);
       await page.locator('#send').click();
     }
-    // Long enough for the answers to come in and the agents to be on their way with them.
+    // By then the answers have arrived and the agents are walking to the owner with them.
     await page.waitForTimeout(3500);
   },
   inbox: (page) => tab(page, 'Inbox'),
@@ -96,7 +96,7 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
     await SCREENS['guide-change']!(page);
     await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
     await page.getByRole('button', { name: 'Do it for me' }).click();
-    // Without a slicer on this computer the file is saved first, and the end comes after that.
+    // Without a slicer on this computer, the guide has one more step that saves the file.
     const saved = page.locator('#obTitle', { hasText: 'saved' });
     await saved.or(page.getByText('What to try next')).waitFor({ timeout: 60_000 });
     if (await saved.isVisible()) await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
@@ -284,7 +284,7 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
   },
 };
 
-/** Screens of an office that nobody has set up yet. */
+/** These screens need an office that hasn't been set up yet. */
 export const NEW_OFFICE = ['setup', 'setup-key'];
 
 async function guideTo(page: Page, title: string): Promise<void> {

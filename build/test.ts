@@ -7,14 +7,14 @@ import { runChecks, tool } from './checks.js';
 import { fetchEngine } from './fetch_engine.js';
 import { installChromium } from './install_chromium.js';
 
-// Any arguments go to the test runner: `npm test -- money` runs only the tests whose path holds "money".
+// All arguments go to Vitest: `npm test -- money` runs only tests with "money" in their path.
 const only = process.argv.slice(2);
 const report = join(ROOT, '.cache', 'tests.json');
 mkdirSync(join(ROOT, '.cache'), { recursive: true });
 rmSync(report, { force: true });
 
 await installChromium();
-// Other programs must be able to read the files that Pelmora packs and draws.
+// Some tests use Python and its ezdxf module to check that other programs can read Pelmora's DXF files.
 if (hasApt() && spawnSync(SYSTEM_PYTHON, ['-c', 'import ezdxf']).status !== 0) {
   console.log('Installing Python and its DXF reader…');
   apt('update', '-qq');
@@ -38,7 +38,7 @@ try {
     testResults: { status: string; assertionResults: unknown[] }[];
   };
   passed = r.numPassedTests;
-  // A file that could not even be loaded has no tests of its own to count.
+  // A test file that could not be loaded contains no tests, so it counts as one failure.
   failed =
     r.numFailedTests +
     r.testResults.filter((f) => f.status === 'failed' && f.assertionResults.length === 0).length;

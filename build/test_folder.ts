@@ -3,10 +3,11 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Whatever tests put into the temporary folder goes away with the run. */
+/** Gives the test run its own temporary folder and deletes it at the end. */
 export default function testFolder(): () => Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'pelmora-'));
   process.env.TMPDIR = process.env.TEMP = folder;
-  // A browser's last files may still come in. Only this rm looks into the folders again when it tries again.
+  // A browser may still be writing its last files. Unlike rmSync, `rm` lists the folder again for each retry, so it
+  // deletes them too.
   return () => rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
 }

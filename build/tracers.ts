@@ -14,8 +14,8 @@ const sha256 = (...parts: Uint8Array[]) =>
   parts.reduce((hash, part) => hash.update(part), createHash('sha256')).digest('hex');
 
 /**
- * The folder with both tracers of Image to SVG and their digests. The main one is compiled to WebAssembly, which
- * takes seconds: so it is kept until its source changes.
+ * Returns the folder with the two tracers of Image to SVG and their digests. Compiling the main tracer to WebAssembly
+ * takes seconds, so the result is cached until its source changes.
  */
 export async function tracers(): Promise<string> {
   const names = (await readdir(SOURCE)).filter((name) => name.endsWith('.ts')).sort();
@@ -34,7 +34,8 @@ export async function tracers(): Promise<string> {
   await writeFile(join(out, 'fallback.js'), fallback);
   const digests = { 'main.wasm': sha256(await readFile(wasm)), 'fallback.js': sha256(fallback) };
   await writeFile(join(out, 'digests.json'), JSON.stringify(digests));
-  // Another build may have been faster, and an antivirus may still read the new files.
+  // Another build may have created the same folder meanwhile. On Windows, an antivirus may still be reading the new
+  // files, so the move is retried.
   await whileHeld(async () => existsSync(done) || rename(out, done), PATIENT).catch(() => {});
   await rm(out, { recursive: true, force: true });
   return done;

@@ -41,7 +41,7 @@ function ask(provider: string, more: Partial<AiRequest> = {}) {
 }
 
 describe('a task on the owner’s own account', () => {
-  it.each(PROVIDERS)('comes back from %s with its words and its counts', async (provider) => {
+  it.each(PROVIDERS)('returns text and token counts from %s', async (provider) => {
     const answer = await ask(provider);
     expect(answer).toMatchObject({ ok: true, text: expect.stringContaining('Juniper & Oak'), searches: 0 });
     expect(answer.inTok).toBeGreaterThan(10);
@@ -72,7 +72,7 @@ describe('a task on the owner’s own account', () => {
     expect(await ask(provider)).toMatchObject({ ok: false, error: expect.stringContaining(sentence), why });
   });
 
-  it('waits out a short limit and a busy moment', async () => {
+  it('retries after a short rate limit and after a busy moment', async () => {
     services.next('openai', 'too fast', 'overloaded');
     expect(await ask('openai')).toMatchObject({ ok: true });
   });
@@ -88,7 +88,7 @@ describe('a task on the owner’s own account', () => {
       expect(answer).toMatchObject({ ok: false, stopped: true, error: 'Stopped.', why: '' });
   });
 
-  it('orders nothing twice when the answer gets lost, and counts it', async () => {
+  it('does not repeat a request whose answer was lost, but counts its usual price', async () => {
     services.always('grok', { lost: 'before' });
     expect(await ask('grok')).toMatchObject({
       ok: false,
@@ -100,13 +100,15 @@ describe('a task on the owner’s own account', () => {
 });
 
 it('makes a picture and reads it back', async () => {
-  const made = await app.page.evaluate(() =>
+  const picture = await app.page.evaluate(() =>
     plm.img.generate({ jobId: 'pic-1', provider: 'openai', prompt: 'A flyer', task: 'Flyer for Sunday' }),
   );
-  if (!made.ok) throw new Error(made.error);
-  expect(made.images[0].path).toMatch(/Pelmora.Pictures.\d{4}-\d\d-\d\d \d{4} flyer-for-sunday \w{5}\.png$/);
-  const read = await app.page.evaluate((path) => plm.img.load(path), made.images[0].path);
-  expect(read).toMatchObject({ ok: true, mime: 'image/png', data: made.images[0].data });
+  if (!picture.ok) throw new Error(picture.error);
+  expect(picture.images[0].path).toMatch(
+    /Pelmora.Pictures.\d{4}-\d\d-\d\d \d{4} flyer-for-sunday \w{5}\.png$/,
+  );
+  const read = await app.page.evaluate((path) => plm.img.load(path), picture.images[0].path);
+  expect(read).toMatchObject({ ok: true, mime: 'image/png', data: picture.images[0].data });
 });
 
 it("fills the business profile from the owner's website", async () => {

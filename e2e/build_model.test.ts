@@ -19,10 +19,10 @@ test('a keychain asked for in plain words grows in the Workshop and comes to the
   await page.locator('#task').fill('A keychain with a paw and the name Luna');
   await page.locator('#send').click();
 
-  // The owner watches: what went wrong and was repaired, and the model as it grows.
+  // While the model is built, the owner sees each step, including errors and their repair.
   const workshop = page.locator('#workshop');
   await workshop.getByText('Raised letters and a little paw').waitFor();
-  // Everything is saved before the photo: a Stop only leaves that out.
+  // The model is saved before its photo is taken, so stopping now only leaves out the photo.
   await workshop.getByText('Taking a photo of the model').waitFor();
   await workshop.getByRole('button', { name: 'Stop' }).click();
   await workshop.getByText(/A keychain for Luna with a paw, 73 × 23 × 4 mm/).waitFor();

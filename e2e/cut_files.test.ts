@@ -38,7 +38,7 @@ test('a cut file is found, filled with a name, made and copied; Escape goes back
   await box.getByText('Your copy is saved.').waitFor();
   expect(readFileSync(copy, 'utf8')).toContain('<svg');
 
-  // Another size is another design: the files above don't belong to it.
+  // After a change of size, the files above no longer match the design, so they disappear.
   await box.getByLabel('Size (longest side)').fill('200');
   await expect.poll(() => box.getByText('Your files are ready').count()).toBe(0);
 

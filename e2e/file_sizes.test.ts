@@ -13,7 +13,7 @@ import { findChromium } from '../src/desktop/back/chromium/find.js';
 import { vectorize } from '../src/vector/core/vector_core.js';
 import { boxes, env } from '../src/vector/fixtures/env.js';
 
-/** Files for cutters, and the size in mm that their design has to have in other people's programs. */
+/** Returns files for cutters, each with the size in mm that the design must have in other programs. */
 function designs() {
   setFontBytes(readFonts());
   const picture = boxes(600, 400, [255, 255, 255], [100, 100, 400, 200, [220, 30, 40]]);
@@ -56,7 +56,7 @@ print(*bbox.extents(drawing.modelspace()).size)
 `;
 const python = (...args: string[]) => spawnSync(SYSTEM_PYTHON, args, { encoding: 'utf8' });
 
-// Where there is apt, `npm test` has brought the reader.
+// On systems with apt, `npm test` has installed ezdxf.
 test.skipIf(!hasApt() && python('-c', 'import ezdxf').status !== 0)(
   'cut files open in a CAD program at their real size',
   () => {

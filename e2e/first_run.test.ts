@@ -29,10 +29,12 @@ test('a new owner connects a key and the team does its first five pieces', async
 
   await page.getByText('Your team is on it: 5 starter pieces are being made.').waitFor();
   await page.locator('#unread').getByText('5').waitFor();
-  const asked = services.requests.filter(({ path, body }) => path === '/v1/messages' && body.system);
-  expect(asked.filter(({ body }) => /Juniper & Oak[^]*oak toys/.test(String(body.system)))).toHaveLength(5);
+  const requests = services.requests.filter(({ path, body }) => path === '/v1/messages' && body.system);
+  expect(requests.filter(({ body }) => /Juniper & Oak[^]*oak toys/.test(String(body.system)))).toHaveLength(
+    5,
+  );
 
-  // Finished setup never comes back, and the key is there.
+  // After a restart, the key is still there and setup doesn't open again.
   await app.restart();
   await app.page.getByRole('tab', { name: 'Inbox' }).click();
   await app.page.getByRole('listitem').filter({ hasText: 'Policy & FAQ Writer' }).waitFor();

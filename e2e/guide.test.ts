@@ -13,7 +13,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.reload();
   const title = (words: string) => page.locator('#obTitle', { hasText: words }).waitFor();
   const guide = () => page.locator('#obTip').isVisible();
-  /** What the ring shows can be clicked there, and the tip covers none of it. */
+  /** Waits until the ring is around this button, the button can be clicked, and the tip doesn't cover it. */
   const pointsAt = (name: string) =>
     expect
       .poll(() =>
@@ -39,7 +39,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByText('Guide closed.').waitFor();
   expect(await guide()).toBe(false);
 
-  // An earlier search that found nothing must not leave the guide without a design.
+  // After a search without results, the guide must still be able to show a design.
   await page.locator('#libTopBtn').click();
   await page.getByRole('searchbox', { name: 'Search all designs' }).fill('qqq');
   await page.getByText('Nothing here for').waitFor();
@@ -50,7 +50,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByRole('button', { name: 'Next' }).click();
   await title('Open the Library');
   await pointsAt('Library');
-  // The owner's own clicks count as much as the guide's button.
+  // The guide goes on after the owner's own clicks, as it does after its own button.
   await page.locator('#libTopBtn').click();
   await title('Pick a design');
   await pointsAt('Name keychain');
@@ -63,7 +63,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.keyboard.press('Enter');
   await page.getByText('Nice! Your design changes in a moment.').waitFor();
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Next');
-  /** The tip leaves the Workshop's last line free. */
+  /** Whether the tip leaves the bottom line of the Workshop visible. */
   const free = () =>
     page.evaluate(() => {
       const foot = document.querySelector('.ws-foot')!.getBoundingClientRect();
@@ -71,14 +71,14 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
     });
   expect(await free()).toBe(true);
 
-  // An empty plate has nothing to make one's own.
+  // An empty plate has no design to personalize, so the guide goes back one step.
   await page.locator('#wsEditPanel').getByRole('button', { name: 'Delete' }).click();
   await title('Pick a design');
   expect(await free()).toBe(true);
   await page.locator('#wsUndo').click();
   await title('Make it yours');
 
-  // A design that was thrown away is picked again.
+  // After the owner has discarded the design, the guide asks to pick one again.
   await page.getByRole('button', { name: 'Close editor' }).click();
   await page.locator('#wsDiscard').click();
   await title('Pick a design');
@@ -99,11 +99,11 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByRole('button', { name: 'Finish' }).click();
   expect(await guide()).toBe(false);
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Name keychain.3mf']);
-  // The Workshop has the printer that was picked here.
+  // The Workshop now uses the printer that was picked in the guide.
   await page.locator('#wsSliceBtn').click();
   expect(await page.locator('#wsPrinter').inputValue()).toBe('mini');
 
-  // Later there are slicers, and the one that suits the printer is picked already.
+  // When slicers are installed later, the guide preselects the one that suits the printer.
   for (const [folder, program] of Object.entries({
     'Bambu Studio': 'bambu-studio',
     PrusaSlicer: 'prusa-slicer',
@@ -125,7 +125,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByText('in PrusaSlicer, pick your printer').waitFor();
   await page.getByRole('button', { name: 'Finish' }).click();
 
-  // Unsaved work would keep the office from closing.
+  // With unsaved work, closing Pelmora would ask a question.
   await page.getByRole('button', { name: 'Save as new version' }).click();
   await page.getByText(/^Saved as version/).waitFor();
 });

@@ -30,7 +30,7 @@ test('phrases with their numbers become a listing that can be edited and copied'
   await searches.fill('400');
   await box.getByLabel('Listings for red panda toy').fill('1k');
   await box.getByText('Strong').waitFor();
-  // A crash, or sync, loads the page anew.
+  // The page is also reloaded after a crash and by sync.
   await page.reload();
   await page.locator('#agentSel').selectOption('08');
   await page.getByRole('button', { name: 'Keyword and price research' }).click();

@@ -1,7 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './open_app.js';
 
-/** The kit's example dialog is drawn again every second, as events do it with the real ones. */
+/**
+ * The design kit's example dialog redraws itself every second, because real dialogs are redrawn while they are in
+ * use.
+ */
 let app: App;
 beforeAll(async () => {
   app = await openApp();
@@ -13,7 +16,7 @@ afterAll(() => app.close());
 
 const focused = () => app.page.evaluate(() => document.activeElement?.textContent);
 
-test('who types in a large dialog loses nothing while it is drawn again', async () => {
+test('text that is being typed in a large dialog survives a redraw', async () => {
   const { page } = app;
   await page.getByRole('tab', { name: 'Products' }).click();
   const name = page.getByRole('textbox', { name: 'Name', exact: true });
@@ -22,7 +25,8 @@ test('who types in a large dialog loses nothing while it is drawn again', async 
   await name.pressSequentially('Moon lamp, large', { delay: 150 });
   await price.fill('');
   await price.pressSequentially('12.50', { delay: 400 });
-  expect([await name.inputValue(), await price.inputValue()]).toEqual(['Moon lamp, large', '12.50']);
+  expect(await name.inputValue()).toBe('Moon lamp, large');
+  expect(await price.inputValue()).toBe('12.50');
 
   await page.getByRole('tab', { name: 'Orders' }).click();
   await page.getByRole('tab', { name: 'Products' }).click();
@@ -31,7 +35,7 @@ test('who types in a large dialog loses nothing while it is drawn again', async 
   expect(await name.inputValue()).toBe('Flexi dragon');
 });
 
-test('a refused form leads to the field that is wrong', async () => {
+test('a rejected form moves the focus to the field with the error', async () => {
   const { page } = app;
   const price = page.getByLabel('Usual price');
   await price.fill('');

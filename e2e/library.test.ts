@@ -15,7 +15,7 @@ test('the first minutes: a name keychain from the Library, with a name typed, be
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
 
-  // Its name is selected, so that one types over it at once.
+  // The text of the name field is selected, so typing replaces it.
   const name = page.locator('.wl-params').getByLabel('Name', { exact: true });
   await name.waitFor();
   await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true);
@@ -36,11 +36,12 @@ test('the first minutes: a name keychain from the Library, with a name typed, be
   await expect.poll(() => name.inputValue()).toBe('Mila');
   await print.click();
   await page.locator('#wspNone').waitFor();
-  // What was typed the moment before was in the first one already.
+  // The first file already contained the text that was typed just before.
   expect(file('Name keychain (2)').equals(first)).toBe(true);
   await page.locator('#wspCancel').click();
 
-  // Pressing a button ends the typing, and what a new size adds above it doesn't push it away before it is let go.
+  // Pressing a button ends the editing of the width. The new size may add a line above the button, which must not
+  // move the button away before the click is complete.
   const width = page.locator('.measures').getByLabel('Width');
   await width.fill('90');
   await page.getByRole('button', { name: 'Duplicate' }).click({ delay: 90 });

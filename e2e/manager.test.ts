@@ -8,7 +8,7 @@ import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { openApp } from './open_app.js';
 import { startServices } from './services/services.js';
 
-/** The sample shop, whose newest order has two buyers' codes. */
+/** Opens Pelmora with the sample shop, whose newest order contains two personalization codes. */
 async function shopsApp() {
   const dataDir = tempDir();
   const save = (name: string, value: unknown) => writeFileSync(join(dataDir, name), JSON.stringify(value));
@@ -53,12 +53,11 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   const theo = jobs.filter({ hasText: 'Theo' });
   await theo.getByRole('button').dblclick();
   await theo.getByRole('button', { name: 'Show file' }).waitFor();
-  // Its order has a second piece.
+  // The order has a second piece, so it isn't ready yet.
   expect(order().status).toBe('new');
   await jobs.filter({ hasText: 'Ava' }).getByRole('button').click();
   await jobs.filter({ hasText: 'Ava' }).getByText('Done').waitFor();
   expect(order().status).toBe('file');
-  // Both pieces, on one plate.
   expect(order().file!.plates[0]!.stl).toMatch(/plate_1\.stl$/);
 
   const panda = jobs.filter({ hasText: 'Red panda' });
@@ -70,9 +69,9 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   await card.getByRole('button', { name: 'Open listing' }).waitFor();
   await card.getByRole('button', { name: 'Make the print file' }).click();
   await card.getByRole('button', { name: 'Make photos' }).click();
-  // The photo AI isn't downloaded without a yes.
+  // Without the owner's consent, the photo AI isn't downloaded.
   await page.locator('#confirmNo').click();
-  // Switched off in the middle of a job, it is there to do again.
+  // If Pelmora is closed during a job, the job can be started again.
   await card.getByText('Taking photos…').waitFor();
   await app.restart();
   await tab(app.page, 'Inbox');
@@ -100,7 +99,7 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
     ['plan', 'daily', '08:50'],
     ['week', 'weekly', '09:05'],
   ]);
-  // Two order files, one product, its print file and its photos.
+  // The jobs so far: two order files, a product, its print file and its photos.
   expect(office.biz.used).toBe(5);
 
   const sent = services.requests.map(({ raw }) => raw.toString()).join('\n');

@@ -31,7 +31,7 @@ it('a model is begun, edited, undone, saved and kept as a print file; a reload l
     parts: 2,
   });
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Door sign.3mf']);
-  // The picture follows the answer.
+  // The preview picture is saved after the call has returned.
   await expect
     .poll(() => readdirSync(saved.version.files.dir))
     .toEqual(expect.arrayContaining(['model.blend', 'model_v2.blend', 'model_v2.stl', 'preview_v2.png']));

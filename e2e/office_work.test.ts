@@ -37,7 +37,7 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
     .locator('input[type=file][multiple]')
     .setInputFiles({ name: 'prices.csv', mimeType: 'text/csv', buffer: Buffer.from('gate valve,49') });
   await page.getByText('prices.csv').waitFor();
-  // A double click is one task.
+  // A double click sends the task only once.
   await page.locator('#send').dblclick();
   await page.locator('#unread').getByText('1').waitFor();
   const sent = services.requests.filter(({ raw }) => raw.includes(TASK));
@@ -54,7 +54,7 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
   await view.getByRole('button', { name: 'Save as PDF' }).click();
   await view.getByText('Saved quote.pdf.').waitFor();
   expect(readFileSync(pdf).subarray(0, 5).toString()).toBe('%PDF-');
-  // On a busy computer the agent is back at the desk before the PDF is written.
+  // On a busy computer, the agent may be back at the desk before the PDF is written.
   await working.getByText('Nobody is working on anything yet.').waitFor({ state: 'attached' });
 
   await view.getByRole('textbox', { name: /Ask .* for changes/ }).fill('Make it warmer');
@@ -78,7 +78,6 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
   expect(before.usage.cost).toBeCloseTo(item!.cost!, 10);
   expect(before.usage.agents).toEqual({ '05': before.usage.cost });
 
-  // The owner comes back the next day.
   before.schedules[0]!.created -= DAY;
   writeFileSync(stateFile, JSON.stringify(before));
   app = await open();
@@ -88,7 +87,8 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
   await app.close();
   const after = readState();
   expect(after.inbox).toMatchObject([{ id: '05', task: TASK, files: [] }, item!]);
-  expect([after.settings, after.team]).toEqual([before.settings, before.team]);
+  expect(after.settings).toEqual(before.settings);
+  expect(after.team).toEqual(before.team);
 });
 
 async function setUp(page: Page): Promise<void> {
@@ -102,7 +102,7 @@ async function setUp(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Later', exact: true }).click();
 }
 
-test('a picture that was under way when Pelmora closed is counted, and said to be', async () => {
+test('a picture that was still being made when Pelmora closed is counted, and the owner is told', async () => {
   const { app, services } = await ownersApp({
     settings: { setupDone: true, provider: 'openai', biz: { type: 'printing3d' } },
   });
@@ -121,12 +121,12 @@ test('a picture that was under way when Pelmora closed is counted, and said to b
   await app.page.getByText('The first try may have been billed too (about 8¢).').waitFor();
 });
 
-test('a task that waits behind an agent on the way is neither started nor counted by quitting', async () => {
+test('quitting neither starts nor charges a task that is queued behind an agent who delivers a result', async () => {
   const { app, services } = await ownersApp({ settings: { setupDone: true } });
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await page.reload();
-  // However slow the computer, the walk is not over before the quit.
+  // Stops the page's clock, so that the agent is still walking when Pelmora quits, even on a slow computer.
   await page.evaluate(() => void (performance.now = () => 0));
   await page.locator('#task').fill('Write to Ann');
   await page.locator('#send').click();
@@ -145,7 +145,7 @@ test('a task that waits behind an agent on the way is neither started nor counte
   expect(usage.cost).toBe(inbox.find(({ task }) => task === 'Write to Ann')!.cost);
 });
 
-test('Ctrl+Z brings back what a ready-made task took the place of', async () => {
+test('Ctrl+Z restores the text that a ready-made task has replaced', async () => {
   const { app } = await ownersApp({ settings: { setupDone: true } });
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
@@ -157,18 +157,20 @@ test('Ctrl+Z brings back what a ready-made task took the place of', async () => 
   await ideas.first().click();
   const idea = await box.inputValue();
   await page.keyboard.press('ControlOrMeta+z');
-  expect([await box.inputValue(), await undo.isVisible()]).toEqual(['Dear Ann,\nthe valve is in.', false]);
+  expect(await box.inputValue()).toBe('Dear Ann,\nthe valve is in.');
+  expect(await undo.isVisible()).toBe(false);
   await page.keyboard.press('ControlOrMeta+Shift+z');
-  expect([await box.inputValue(), await undo.isVisible()]).toEqual([idea, true]);
+  expect(await box.inputValue()).toBe(idea);
+  expect(await undo.isVisible()).toBe(true);
 
-  // After a look at several, the owner's own words are still on offer.
+  // After looking at several ideas, the owner can still restore the original text.
   await ideas.nth(1).click();
   await page.keyboard.press('ControlOrMeta+z');
   expect(await box.inputValue()).toBe(idea);
   await undo.click();
   expect(await box.inputValue()).toBe('Dear Ann,\nthe valve is in.');
 
-  // A marked word is dragged to the end.
+  // Selected text can be dragged to the end.
   await box.dblclick({ position: { x: 20, y: 16 } });
   await box.dragTo(box, { sourcePosition: { x: 20, y: 16 }, targetPosition: { x: 250, y: 40 } });
   await expect.poll(() => box.inputValue()).toBe(' Ann,\nthe valve is in.Dear');

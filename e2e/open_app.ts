@@ -15,7 +15,7 @@ import { DIST } from '../build/build_app.js';
 import { makePatient } from './patience.js';
 
 declare global {
-  /** For what runs in the page: `page.evaluate(() => plm.keys.status())`. */
+  /** Makes `plm` known to code that runs in the page: `page.evaluate(() => plm.keys.status())`. */
   const plm: Plm;
 }
 
@@ -26,35 +26,35 @@ const END_LIMIT = 60_000;
 type Asked = Omit<DeskQuestion, 'id'>;
 
 export interface AppOptions {
-  /** Kept afterwards; without it the application gets a new folder that close() removes. */
+  /** The data folder, which is kept. Without it, the application gets a new folder, which close() removes. */
   dataDir?: string;
   env?: Record<string, string>;
-  /** The stand-in services server, or whatever else knows the addresses to use. */
+  /** The stand-in services. Their environment variables tell the application where they are. */
   services?: { env: Record<string, string> };
-  /** Plays the person at the desk: gives a dialog's answer (paths, a path, a button's number). */
+  /** Answers dialogs in place of the owner: returns paths, a path or the number of a button. */
   answer?: (question: Asked) => unknown;
   args?: string[];
-  /** Another back end than Pelmora's own, to try out the desktop host alone. */
+  /** The script to run instead of Pelmora's back end, for tests of the desktop host alone. */
   main?: string;
 }
 
 export interface App {
-  /** The office page. A restart replaces it. */
+  /** The office page. After a restart it is a different object. */
   readonly page: Page;
   readonly dataDir: string;
-  /** Documents, as this application sees it. */
+  /** The folder that the application uses as the owner's Documents. */
   readonly documents: string;
-  /** What a data file holds, its files where they lie here. */
+  /** Reads a JSON file from the data folder. If it refers to other files, returns their paths on this computer. */
   saved<T>(file: string): T;
-  /** What was asked of the person or given to other programs so far: dialogs, notifications, opened addresses. */
+  /** All requests to the desktop so far: dialogs, notifications and opened addresses. */
   readonly asked: Asked[];
   /** The back end's process. */
   readonly process: ChildProcess;
-  /** What the back end printed. */
+  /** Returns everything that the back end has printed. */
   readonly output: () => string;
-  /** Quits properly and starts again on the same data. */
+  /** Quits as an owner would, then starts again with the same data. */
   restart(): Promise<void>;
-  /** Quits properly; gives the exit code. */
+  /** Quits as an owner would and returns the exit code. */
   close(): Promise<number | null>;
 }
 
@@ -89,13 +89,13 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
       if (!('desk' in question)) return;
       const { id, ...what } = question;
       asked.push(what);
-      // Who ends Pelmora means it, also with work under way.
+      // If Pelmora asks whether to quit although work is in progress, the answer is yes by default.
       void Promise.resolve(options.answer?.(what) ?? (what.desk === 'leave' ? 1 : undefined)).then(
         (answer) => child.connected && child.send({ id, answer }),
       );
     });
     child.on('exit', (code) => {
-      // The application asked to be started again, as whoever starts it does.
+      // With this code, the application asks to be started again.
       if (code === RESTART_CODE) void start().then((again) => (run = again));
     });
     try {
@@ -144,7 +144,8 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     },
     async close() {
       const code = await quit();
-      // A browser's last files may still come in. Only this rm looks into the folders again when it tries again.
+      // The browser may still be writing its last files. Unlike rmSync, `rm` lists the folder again for each retry,
+      // so it deletes them too.
       if (!options.dataDir)
         await rm(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
       return code;
@@ -152,7 +153,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
   };
 }
 
-/** Chromium writes the port it chose, and the path, to a file in its profile. */
+/** Returns the address for remote debugging, which Chromium writes to a file in its profile. */
 async function debugAddress(file: string, child: ChildProcess): Promise<string> {
   for (const end = Date.now() + START_LIMIT; Date.now() < end; await wait(20)) {
     if (child.exitCode !== null) throw new Error(`it ended with code ${child.exitCode}`);
@@ -173,7 +174,7 @@ async function officePage(browser: Browser): Promise<Page> {
       .flatMap((c) => c.pages())
       .find((p) => p.url().startsWith('https://pelmora.test/'));
     if (!page) continue;
-    // Without a listener Playwright would answer the question whether to leave the page itself.
+    // Without a listener, Playwright would close the dialog that asks whether to leave the page.
     page.on('dialog', () => {});
     makePatient(page);
     await page.waitForLoadState();

@@ -5,7 +5,7 @@ import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { openApp, type App, type AppOptions } from './open_app.js';
 import { startServices, type Services } from './services/services.js';
 
-/** The application as an owner has it, with every outside service played on this computer. Ends with the test. */
+/** Opens the application with stand-ins for all outside services. Both are closed at the end of the test. */
 export async function ownersApp(
   office?: object,
   answer?: AppOptions['answer'],

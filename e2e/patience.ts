@@ -3,17 +3,20 @@ import { availableParallelism, loadavg } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 
-/** In vain, something is waited for this long, and on an overloaded computer in proportion. */
+/**
+ * How long to wait for something before checking whether the application is still working, in milliseconds. It is
+ * longer on an overloaded computer.
+ */
 const LIMIT = 20_000;
-/** Against hanging: engine work may take a busy computer minutes. */
+/** The longest wait in all, in milliseconds. The 3D engine may need minutes on a busy computer. */
 const MOST = 240_000;
-/** Seconds of computing within the limit, from which on the application isn't idle. */
+/** The application counts as working if it used at least this much processor time during the wait, in seconds. */
 const WORK = 1.5;
 const TICKS = 100;
 
 /**
- * Tries again as long as the application works, its engine or a slicer included: what is waited for may still come. A
- * button that isn't there is told soon.
+ * Repeats a step as long as the application is working, including its 3D engine and slicer: the expected result may
+ * still come. If the application is idle, the step fails soon, for example because a button doesn't exist.
  */
 export async function patiently<T>(step: (limit: number) => Promise<T>): Promise<T> {
   for (const end = Date.now() + MOST; ;) {
@@ -26,20 +29,23 @@ export async function patiently<T>(step: (limit: number) => Promise<T>): Promise
   }
 }
 
-/** Seconds that a process and its descendants have computed, but for browsers: those always do, for the office moves. */
+/**
+ * Returns the processor time in seconds that a process and its descendants have used. Browsers don't count, because
+ * the animated office keeps them busy all the time.
+ */
 function computed(pid: number | string = process.pid): number {
   const about = `/proc/${pid}`;
   try {
     const [name = '', numbers = ''] = readFileSync(`${about}/stat`, 'utf8').split(') ');
     if (/chrom/i.test(name)) return 0;
-    // Its own time, and that of its children which have ended.
-    const own = pid === process.pid ? [] : numbers.split(' ').slice(11, 15).map(Number);
+    // The time of the process itself and of its children that have ended.
+    const ownTimes = pid === process.pid ? [] : numbers.split(' ').slice(11, 15).map(Number);
     const children = readdirSync(`${about}/task`).flatMap((thread) =>
       readFileSync(`${about}/task/${thread}/children`, 'utf8').split(' ').filter(Boolean).map(computed),
     );
-    return [...own.map((ticks) => ticks / TICKS), ...children].reduce((sum, one) => sum + one, 0);
+    return [...ownTimes.map((ticks) => ticks / TICKS), ...children].reduce((sum, one) => sum + one, 0);
   } catch {
-    // It has ended meanwhile.
+    // The process has just ended.
     return 0;
   }
 }
@@ -75,7 +81,10 @@ const STEPS = [
 
 let patient = false;
 
-/** Every step first finds its element, for which it can wait again without clicking twice. */
+/**
+ * Makes all steps of Playwright wait with `patiently`. Only the search for the element is repeated, never the step
+ * itself: otherwise a button might be clicked twice.
+ */
 export function makePatient(page: Page): void {
   page.setDefaultTimeout(MOST);
   if (patient) return;
@@ -96,13 +105,13 @@ export function makePatient(page: Page): void {
   >;
   const { waitFor } = steps;
   for (const name of STEPS) {
-    const own = steps[name]!;
+    const original = steps[name]!;
     steps[name] = async function (...given) {
       const options = (given.at(-1) ?? {}) as { timeout?: number };
-      if (options.timeout !== undefined) return own.apply(this, given);
-      if (name === 'waitFor') return patiently((timeout) => own.call(this, { ...options, timeout }));
+      if (options.timeout !== undefined) return original.apply(this, given);
+      if (name === 'waitFor') return patiently((timeout) => original.call(this, { ...options, timeout }));
       await patiently((timeout) => waitFor!.call(this.first(), { state: 'attached', timeout }));
-      return own.apply(this, given);
+      return original.apply(this, given);
     };
   }
 }

@@ -34,8 +34,8 @@ test('from the code on the screen to a task given and answered on the phone', as
   expect(state.agents).toContainEqual(
     expect.objectContaining({ id: '02', label: 'At their desk', queue: 0 }),
   );
-  const asked = await phone.say('get', { uid: 'one' });
-  expect(await phone.next(({ re }) => re === asked)).toMatchObject({ item: { full: true } });
+  const requestId = await phone.say('get', { uid: 'one' });
+  expect(await phone.next(({ re }) => re === requestId)).toMatchObject({ item: { full: true } });
 
   const task = await phone.say('task', { agent: '02', task: 'Quote the Brightwater kitchen.' });
   expect(await phone.next(({ re }) => re === task)).toMatchObject({ ok: true });
@@ -47,7 +47,7 @@ test('from the code on the screen to a task given and answered on the phone', as
   await page.getByRole('tab', { name: 'Inbox' }).click();
   await page.locator('[data-uid=one]').getByText('Approved').waitFor();
 
-  // The owner's limit holds for the phone as well.
+  // The owner's monthly limit also applies to tasks from the phone.
   await page.locator('#settingsBtn').click();
   await page.locator('#setBudget').fill('1');
   await page.locator('#saveSet').click();

@@ -9,7 +9,10 @@ import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { fileServer } from '../src/photo/fixtures/file_server.js';
 import { openApp } from './open_app.js';
 
-/** Stands in for the neural-network runtime: whatever is dark is the product. First it tries to get out of its page. */
+/**
+ * Stands in for the neural network runtime. It treats everything dark as the product. First it tries to reach other
+ * pages, files and servers, which must fail.
+ */
 const runtime = (outside: string) => `
 const tries = await Promise.allSettled([
   fetch('${outside}', { mode: 'no-cors' }),
@@ -50,13 +53,13 @@ async function mugPhoto(folder: string): Promise<string> {
   return picture;
 }
 
-test('a photo of one product comes back as a cut-out and a white listing photo, made in a page without a way out', async () => {
+test('a photo of a product becomes a cut-out and a white listing photo, in a page without access to anything else', async () => {
   const server = await fileServer();
   onTestFinished(server.close);
   const root = tempDir();
   const outside = server.add('secret', Buffer.from('x')).urls[0]!;
   const entry = server.add('ort.wasm.min.mjs', Buffer.from(runtime(outside)));
-  // Larger than what the Chromium host can hand over in one piece.
+  // Larger than the Chromium host can transfer in one piece.
   const model = server.add('u2netp.onnx', Buffer.alloc(80 << 20));
   const io = { size: [64, 64], post: 'minmax' };
   const packs = {
@@ -76,22 +79,23 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
     app.page.evaluate(([path, o]) => plm.z48.call('z48:photo:cutout', path, o), [picture, options] as const);
 
   expect(await cutout()).toMatchObject({ ok: false, needsDownload: { mb: 84 } });
-  const made = (await cutout({ allowDownload: true })) as { ok: boolean; path: string };
-  expect(made).toMatchObject({ ok: true });
+  const result = (await cutout({ allowDownload: true })) as { ok: boolean; path: string };
+  expect(result).toMatchObject({ ok: true });
   expect(server.asked).not.toContain('secret');
 
-  const listing = sharp(made.path);
+  const listing = sharp(result.path);
   expect(await listing.metadata()).toMatchObject({ format: 'jpeg', width: 2000, height: 2000 });
-  expect(readFileSync(made.path).length).toBeLessThan(1_024_000);
+  expect(readFileSync(result.path).length).toBeLessThan(1_024_000);
   const { data } = await listing.raw().toBuffer({ resolveWithObject: true });
   const at = (x: number, y: number) => [...data.subarray((y * 2000 + x) * 3, (y * 2000 + x) * 3 + 3)];
   expect(at(5, 5)).toEqual([255, 255, 255]);
   expect(Math.max(...at(1000, 1000))).toBeLessThan(70);
-  const alone = await sharp(join(dirname(made.path), 'cutout.png')).metadata();
+  const alone = await sharp(join(dirname(result.path), 'cutout.png')).metadata();
   expect(alone.hasAlpha).toBe(true);
   expect(Math.abs(alone.width - 320)).toBeLessThan(30);
 
-  // A black mug that was cut out before: there is black all around it, too, where nothing is.
+  // A black mug on a transparent background. Transparent pixels are black as well, so only their opacity tells them
+  // apart.
   const mug = await sharp({ create: { width: 300, height: 500, channels: 4, background: '#000' } })
     .extend({ top: 200, bottom: 200, left: 450, right: 450, background: '#0000' })
     .png()
@@ -107,8 +111,8 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
 });
 
 /**
- * A runtime whose networks are one expression each, of a pixel's value. As with the real one, a page in which a network
- * failed is of no use afterwards.
+ * A runtime whose networks are a single expression that is applied to each pixel. As with the real one, the page
+ * can't be used again after a network has failed.
  */
 const TINY = `
 export const env = { wasm: {} };
@@ -133,7 +137,7 @@ export const InferenceSession = {
 test.each([
   ['fails to load', 'throw new Error("protobuf parsing failed");'],
   ['fails to run', 'export const network = () => { throw new Error("failed to allocate a buffer"); };'],
-  // More than an array can hold: the browser ends the page at once.
+  // This array is too large, so the browser ends the page at once.
   ['ends its page', 'export const network = () => "x".repeat(2 ** 28).split("");'],
   ['answers an empty mask', 'export const network = () => -20;'],
   ['answers only zeros, as a graphics card that gave up', 'export const network = () => 0;'],
@@ -171,15 +175,15 @@ test.each([
   await box.getByRole('button', { name: 'Make it', exact: true }).click();
   await page.getByRole('button', { name: 'Download and make it' }).click();
 
-  const said = await box.locator('.stu-summary, .message.bad:not(:empty)').first().textContent();
-  expect(said).toContain('Made on this PC with Fast');
-  expect(said).toContain("'Best edges' didn't work on this PC");
+  const message = await box.locator('.stu-summary, .message.bad:not(:empty)').first().textContent();
+  expect(message).toContain('Made on this PC with Fast');
+  expect(message).toContain("'Best edges' didn't work on this PC");
   const models = join(app.documents, 'Pelmora', 'Models');
   const alone = await sharp(join(models, readdirSync(models)[0]!, 'cutout.png')).metadata();
   expect(Math.abs(alone.width - 320)).toBeLessThan(30);
 });
 
-/** Answers every tile four times as large, in one colour that tells its values. */
+/** Returns each tile at four times its size, in a single color that depends on the tile's values. */
 const ENLARGER = `
 export const env = { wasm: {} };
 export class Tensor {
@@ -201,7 +205,7 @@ export const InferenceSession = {
   }),
 };`;
 
-test('a see-through picture is enlarged tile by tile, however thin it is', async () => {
+test('a transparent picture is enlarged tile by tile, even if it is very narrow', async () => {
   const browser = await chromium.launch({ executablePath: findChromium()!, args: ['--no-sandbox'] });
   onTestFinished(() => browser.close());
   const page = await browser.newPage();
@@ -214,9 +218,9 @@ test('a see-through picture is enlarged tile by tile, however thin it is', async
     const listeners: ((job: object) => void)[] = [];
     const work = (job: object) =>
       new Promise((done) => {
-        const said: string[] = [];
-        Object.assign(ai, { done: (answer: object) => done({ ...answer, said }) });
-        Object.assign(ai, { progress: (_id: number, text: string) => said.push(text) });
+        const messages: string[] = [];
+        Object.assign(ai, { done: (answer: object) => done({ ...answer, said: messages }) });
+        Object.assign(ai, { progress: (_id: number, text: string) => messages.push(text) });
         listeners[0]!(job);
       });
     const ai = { onJob: (f: (job: object) => void) => void listeners.push(f), ready() {} };
@@ -249,10 +253,10 @@ test('a see-through picture is enlarged tile by tile, however thin it is', async
     return { ...answer, files: answer.files?.map((bytes) => Buffer.from(bytes)) };
   };
 
-  const made = await enlarge(300, 200, 2);
-  expect(made.said).toContain('Enlarging: part 2 of 2');
-  const { data, info } = await sharp(made.files![0]).raw().toBuffer({ resolveWithObject: true });
-  expect([info.width, info.height]).toEqual([600, 400]);
+  const result = await enlarge(300, 200, 2);
+  expect(result.said).toContain('Enlarging: part 2 of 2');
+  const { data, info } = await sharp(result.files![0]).raw().toBuffer({ resolveWithObject: true });
+  expect(info).toMatchObject({ width: 600, height: 400 });
   const at = (x: number, y: number) => [...data.subarray((y * 600 + x) * 4, (y * 600 + x) * 4 + 4)];
   expect(at(100, 200)).toEqual([0xc0, 0x40, 0x20, 255]);
   expect(at(500, 200)[3]).toBe(0);

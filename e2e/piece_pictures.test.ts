@@ -7,7 +7,7 @@ import { SHAPES } from '../src/personalize/core/tables.js';
 
 declare const drawer: typeof Drawer;
 
-test('every shape shows the words in their color, holes are see-through, and white on white warns', async () => {
+test('every shape shows its text in the right color, has a transparent hole and warns of white on white', async () => {
   const { outputFiles } = await build({
     entryPoints: ['src/personalize/page/drawer.ts'],
     bundle: true,
@@ -46,9 +46,9 @@ test('every shape shows the words in their color, holes are see-through, and whi
         const spec = { shape, colors: { ...colors, accent } };
         return draw({ ...spec, texts: ['Ava'] }).red < 100 || draw({ ...spec, texts: [''] }).red > 0;
       }),
-      // A tag's hole, and the tag beside it.
+      // One point in the tag's hole and one on the tag.
       hole: [64, 90].map((x) => draw({ shape: 'tag', colors }).alphaAt(x, 105) === 255),
-      // Its raised edge has the color of the letters.
+      // A raised border has the same color as the letters.
       edged: ['bubble', 'tag', 'charm'].filter((shape) => {
         const spec = { shape, colors, texts: ['Ava'] };
         return draw({ ...spec, border: true }).red > draw(spec).red + 200;

@@ -4,7 +4,7 @@ import { patiently } from './patience.js';
 const { poll } = expect;
 type Matcher = Record<string, unknown>;
 
-/** `expect.poll(...).not.toBe(1)` waits as the page's steps do. */
+/** Makes `expect.poll` wait with `patiently`, as the steps in the page do. */
 expect.poll = ((...[asked, options]: Parameters<typeof poll>) => {
   const matcher = (path: readonly string[]): unknown =>
     new Proxy(() => {}, {
@@ -21,7 +21,10 @@ expect.poll = ((...[asked, options]: Parameters<typeof poll>) => {
 
 let failed = false;
 
-/** What breaks one test often breaks the others of its file, each after all its patience. */
+/**
+ * After a failure, the other tests of the same file are skipped. They would often fail for the same reason, each
+ * after a long wait.
+ */
 beforeEach(({ skip, onTestFailed }) => {
   skip(failed, 'An earlier test of this file failed.');
   onTestFailed(() => {

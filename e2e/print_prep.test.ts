@@ -16,7 +16,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsBtn').click();
   await page.getByRole('button', { name: 'Start an empty model' }).click();
   await page.locator('#workshop.editing').waitFor();
-  // An empty model costs no question; one that is still being made is waited for.
+  // For an empty model, the helper doesn't ask the AI. If the model is still being created, it waits.
   await page.locator('#wsHelperBtn').click();
   await page.locator('#hpText').fill('make it 30 mm tall');
   await page.keyboard.press('Enter');
@@ -26,7 +26,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   const parts = () => page.locator('#wsParts li').count();
   await page.getByRole('button', { name: 'Done' }).click();
 
-  // The helper says what it will do before anything happens.
+  // The helper shows its plan first and changes nothing until the owner agrees.
   await page.locator('#hpText').press('Enter');
   await page.getByText('Make the model 30 mm tall.').waitFor();
   expect(await parts()).toBe(1);
@@ -40,14 +40,14 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsPrinter').selectOption({ label: 'Prusa MINI (180 × 180 × 180 mm)' });
   await page.getByText('420 mm too wide.').waitFor();
   await page.getByRole('button', { name: 'Done' }).click();
-  // Nobody finds out in the slicer, or on the plate.
+  // The owner is told here that the model is too large, not only in the slicer.
   await page.locator('#wsSlicerBtn').click();
   await page.getByText('It is 420 mm too wide for your Prusa MINI.').waitFor();
   await page.locator('#wsTooLarge').getByRole('button', { name: 'Split to fit' }).click();
   await page.getByText('Now every piece fits.').waitFor();
   await expect.poll(parts).toBe(12);
 
-  // Without a slicer the print file is kept; one that was installed since is found.
+  // Without a slicer, the print file is still saved. A slicer that is installed later is found.
   await page.locator('#wsSlicerBtn').click();
   await page.locator('#wspNone').waitFor();
   await page.locator('#wspCancel').click();
@@ -73,7 +73,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   const models = join(app.documents, 'Pelmora', 'Models');
   const [folder] = readdirSync(models);
   expect(readdirSync(join(models, folder, 'model_v2_pieces'))).toHaveLength(12);
-  // What was asked while it was saved is not thought about for ever.
+  // A question that was asked during the save doesn't leave the helper waiting.
   await page.locator('#wsEdit').click();
   await page.getByText('Tell me what to change').waitFor();
 });

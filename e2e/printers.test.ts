@@ -54,7 +54,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await panel.getByLabel('Address').fill(ruby.address);
   await panel.getByLabel('API key').fill('not-the-right-one');
   await page.locator('#wpSave').click();
-  // A wrong plate would let the first print run off it.
+  // The model is required, because with the wrong plate size the first print could run off the plate.
   await page.getByText("Pick your printer's model").waitFor();
   await panel.getByLabel('Model').selectOption('Prusa MINI');
   await page.locator('#wpSave').click();
@@ -63,7 +63,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.locator('#wpSave').click();
   await page.getByText('It answers.').waitFor();
   expect(await page.locator('.printer').count()).toBe(2);
-  // Whoever has two of one make tells them apart by the ends of their names.
+  // Printers of the same make often differ only at the end of their names, so that must not be cut off.
   const name = page.locator('.printer b', { hasText: 'Pearl' });
   expect(await name.evaluate((it) => it.scrollWidth <= it.clientWidth)).toBe(true);
 
@@ -74,7 +74,7 @@ test('from a model to a running print: printers are added, one with its own cert
     .getByText(/For Ruby · .*min · [\d.]+ g · ≈.\$/)
     .last()
     .waitFor();
-  // What is no longer what the owner chose isn't printed by the main button.
+  // After a setting has changed, the main button no longer prints the old file.
   await page.getByRole('tab', { name: 'Slice', exact: true }).click();
   await panel.getByLabel('Quality').selectOption('Fine (0.12 mm)');
   await page.getByRole('tab', { name: 'Send to printer' }).click();
@@ -86,12 +86,12 @@ test('from a model to a running print: printers are added, one with its own cert
   expect(ruby.machine.file).toMatch(/^Plate-\w{8}\.gcode$/);
   expect(ruby.files.get(ruby.machine.file!)!.toString()).toContain('; filament used [g] = ');
 
-  // Whoever comes back to a free printer hears that the print is done, not that it began.
+  // When the print has finished, the message says so and no longer that it has started.
   await page.locator('.printer', { hasText: 'Ruby' }).getByText('%').waitFor();
   ruby.machine.end('done');
   await page.getByText('Ruby has finished.').waitFor();
 
-  // It needs some seconds until it says so itself.
+  // This printer reports a new print only after some seconds.
   pearl.silence = 5000;
   await page.getByRole('tab', { name: 'Slice', exact: true }).click();
   await page.getByRole('button', { name: 'Pick a sliced file' }).click();
@@ -109,7 +109,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.keyboard.press('Escape');
   await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('wsPrintBtn');
 
-  // What the view shows is what is saved; what it can't contain is said.
+  // The saved file contains what the view shows. If something can't be included, the owner is told.
   await panel.getByRole('button', { name: 'Delete' }).click();
   await page.locator('#wsShapeBtn').click();
   await page.getByRole('button', { name: 'Add a hole' }).click();

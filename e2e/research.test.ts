@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ownersApp } from './owner.js';
 
-test('a pricing task is looked up first and lists its sources; a Stop reaches the lookup', async () => {
+test('a pricing task is researched first and lists its sources, and Stop also stops the research', async () => {
   const { app, services } = await ownersApp({ settings: { setupDone: true } });
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
@@ -31,8 +31,8 @@ test('a pricing task is looked up first and lists its sources; a Stop reaches th
   await send('What is a fair price for a new gate valve? Ask ann@mail.example.');
   await page.locator('#unread').getByText('1').waitFor();
   await page.getByRole('tab', { name: 'Inbox' }).click();
-  const asked = services.requests.filter(({ path }) => path === '/v1/agent').at(-1);
-  expect(asked!.body.input).toMatch(/What is a fair price for a new gate valve\? Ask \[email\]/);
+  const request = services.requests.filter(({ path }) => path === '/v1/agent').at(-1);
+  expect(request!.body.input).toMatch(/What is a fair price for a new gate valve\? Ask \[email\]/);
   const answered = services.requests.find(({ path }) => path === '/v1/messages');
   expect(answered!.raw.toString()).toContain('=== WEB RESEARCH NOTES');
 

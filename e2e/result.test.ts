@@ -29,7 +29,7 @@ test('a result is read, edited, followed up, approved, exported and removed', as
 
   const view = page.locator('#viewBox');
   await view.getByRole('heading', { name: 'Reply', exact: true }).waitFor();
-  // What an answer says is never markup.
+  // HTML in an answer is shown as text.
   await view.getByText('<img src=x').waitFor();
   await view.getByRole('button', { name: 'Edit' }).click();
   await view.getByLabel('The answer').fill('Hi Emma, it costs $24.');
@@ -39,8 +39,8 @@ test('a result is read, edited, followed up, approved, exported and removed', as
   await view.getByRole('textbox', { name: /Ask .* for changes/ }).fill('Make it warmer');
   await page.keyboard.press('Control+Enter');
   await view.getByText('New answer above.').waitFor();
-  const asked = services.requests.findLast(({ path }) => path === '/v1/messages')!;
-  expect(asked.raw.toString()).toContain('it costs $24');
+  const request = services.requests.findLast(({ path }) => path === '/v1/messages')!;
+  expect(request.raw.toString()).toContain('it costs $24');
 
   await view.getByRole('button', { name: 'Approve' }).click();
   await view.getByRole('button', { name: 'Save as Word' }).click();

@@ -26,12 +26,12 @@ async function openSell(page: Page) {
   return page.getByRole('dialog', { name: 'Sell personalized' });
 }
 
-/** The code that a buyer copies from the page behind the link. */
+/** Returns the code that a buyer copies from the page behind the link. */
 function buyersCode(link: string, d: number, text: string): string {
   const read = unpackOffer(fromHash(link));
-  const made = read.ok ? encodeCode(read.offer, { d, texts: [text] }) : read;
-  if (!made.ok) throw new Error(made.error);
-  return made.code;
+  const encoded = read.ok ? encodeCode(read.offer, { d, texts: [text] }) : read;
+  if (!encoded.ok) throw new Error(encoded.error);
+  return encoded.code;
 }
 
 test('an offer is built and sold, and its orders become print files', async () => {
@@ -57,7 +57,7 @@ test('an offer is built and sold, and its orders become print files', async () =
   await press('Save and make the link');
   const link = await box.getByLabel('Buyer link').inputValue();
 
-  // What a phone sees of the screen.
+  // Reads the QR code from a screenshot, as a phone would.
   const qr = box.getByAltText('QR code of the buyer link');
   const seen = sharp(await qr.screenshot())
     .ensureAlpha()
@@ -80,18 +80,18 @@ test('an offer is built and sold, and its orders become print files', async () =
   await press('Check codes');
   const all = box.getByRole('button', { name: 'Make all 2 files' });
   await all.waitFor();
-  // They aren't the next order's.
+  // After a change of the text, the checked codes no longer apply.
   await codes.fill('The next order');
   await all.waitFor({ state: 'detached' });
   await codes.fill(pasted);
   await all.click();
-  // It goes on while the owner does something else.
+  // The files are still made after the window is closed.
   await press('Close');
   await openSell(page);
   await expect.poll(() => box.getByText('File made').count()).toBe(2);
   await expect.poll(() => box.getByAltText('The print file').count()).toBe(2);
 
-  // After a restart nothing is made twice.
+  // After a restart, finished files aren't made again.
   await page.reload();
   await openSell(page);
   await box.getByRole('tab', { name: 'Make orders' }).click();
@@ -121,7 +121,7 @@ test('an offer is built and sold, and its orders become print files', async () =
   const asMade = await sent();
   rmSync(opened);
 
-  // What the seller then mends by hand is what goes to the slicer.
+  // If the seller edits the model by hand, the slicer gets the edited version.
   await press('Close');
   await page.locator('#wsBtn').click();
   await page.locator('#workshop').getByText('Name keychain ava').click();

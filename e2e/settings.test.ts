@@ -34,7 +34,7 @@ test('one Save stores the keys typed on two tabs, and a change of business renew
   expect(state.team['04']).toMatchObject({ name: '3D Designer', t3d: true });
 });
 
-test("a backup brings its office back, while the keys and the check-in stay this office's", async () => {
+test('restoring a backup replaces the office but keeps its keys and check-in', async () => {
   let file = '';
   const { app } = await ownersApp(
     { ...office('Before'), stats: { first: 1000, delivered: 3 }, review: { done: true, asked: 1, at: 5 } },

@@ -20,7 +20,7 @@ async function open(options?: AppOptions) {
 test('a key and the office survive a restart, and the key is never readable on disk', async () => {
   const app = await open();
   expect(await app.page.evaluate(() => plm.keys.set('gemini', 'AIza-my-secret'))).toBe(true);
-  // The office page may save its own state; this one is saved last, as the window closes.
+  // The office page saves its own state too, so this one is saved last, when the window closes.
   await app.page.evaluate(() => {
     const office = { ...(plm.state.load()?.data as object), marked: 'by the test' };
     addEventListener('beforeunload', () => plm.state.saveNow(JSON.stringify(office)));
@@ -46,7 +46,7 @@ test('a damaged office opens from its backup, and the damaged file is kept', asy
   expect(readFileSync(join(dataDir, kept!), 'utf8')).toBe('{"team": {"01"');
 });
 
-test('an office lost with its copy says so first, and a backup brings it back', async () => {
+test('if the office and its copy are lost, the owner is told first and can restore a backup', async () => {
   const dataDir = tempDir();
   const file = join(dataDir, 'office.plmbackup');
   const state = {
@@ -68,7 +68,7 @@ test('an office lost with its copy says so first, and a backup brings it back', 
   expect(await saved()).toMatchObject({ settings: { budget: 20 }, inbox: [{ task: 'Vases' }] });
 });
 
-test('a second start on the same data folder ends at once and well', async () => {
+test('a second start on the same data folder ends at once without an error', async () => {
   const app = await open();
   const second = spawn(process.execPath, [join(DIST, 'shell', 'back', 'main.js')], {
     env: { ...process.env, PELMORA_TEST: '1', PELMORA_DATA: app.dataDir },
@@ -79,7 +79,7 @@ test('a second start on the same data folder ends at once and well', async () =>
   expect(readFileSync(join(app.dataDir, 'pelmora.log'), 'utf8')).toContain('still here');
 });
 
-test('no address takes the place of the office', async () => {
+test('the office page cannot be replaced by another address', async () => {
   const app = await open();
   for (const address of ['about:blank', 'ftp://example.com/a', 'https://example.com/', 'blob:'])
     await app.page.evaluate((to) => {

@@ -39,7 +39,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   const { page } = app;
   const { box, tab, column } = await openShop(page);
 
-  // Whoever leaves a sheet goes on where it was opened.
+  // When a sheet is closed, the focus returns to the button that opened it.
   const byHand = box.getByRole('button', { name: 'Add a sale by hand' });
   await byHand.click();
   await page.keyboard.press('Escape');
@@ -47,7 +47,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
 
   const addSpool = box.getByRole('button', { name: 'Add a spool' });
   await addSpool.click();
-  // The browser tells of what was typed while the form goes.
+  // The browser reports the typed value only while the form is being removed. It must not appear in the next form.
   await box.getByLabel('Left on it').fill('450');
   await page.keyboard.press('Escape');
   await addSpool.click();
@@ -66,7 +66,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.getByLabel('Print time').fill('0');
   const costs = box.getByRole('complementary', { name: 'What one piece costs' });
   await costs.getByText('Total per piece$0.26').waitFor();
-  // A crash, or sync, loads the page anew.
+  // The page is also reloaded after a crash and by sync.
   await page.reload();
   await openShop(page);
   await tab('Products');
@@ -92,10 +92,11 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await tab('Orders');
   const card = box.locator('.order-card', { hasText: 'Ada' });
   await column('New').getByText('$34.75 profit').waitFor();
-  // A word that is longer than the card's line would take the ends of the others out of sight.
+  // A very long word must not make the card's text wider than the card, or the ends of the other lines would be
+  // hidden.
   expect(await card.locator('.order-items').evaluate((it) => it.scrollWidth <= it.clientWidth)).toBe(true);
 
-  // The card is moved, and keeps the focus on its way.
+  // The card keeps the focus while it is moved with the keyboard.
   await card.focus();
   for (const step of COLUMNS.slice(1, COLUMNS.indexOf('shipped'))) {
     await page.keyboard.press('Shift+ArrowRight');
@@ -103,7 +104,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
     await expect.poll(() => card.evaluate((it) => it === document.activeElement)).toBe(true);
   }
 
-  // The parcel's number is asked for; what is typed outlives whatever happens to the shop meanwhile.
+  // Shipping asks for the tracking number. The typed text is kept while the shop changes in the background.
   await page.keyboard.press('Shift+ArrowRight');
   const tracking = box.getByLabel('Tracking number');
   await expect.poll(() => tracking.evaluate((it) => it === document.activeElement)).toBe(true);
@@ -118,7 +119,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await column('Shipped').getByText('Tracking added').waitFor();
   expect(await tracking.inputValue()).toBe('9400 1118');
 
-  // One layer after the other.
+  // Escape closes one panel at a time.
   await page.keyboard.press('Escape');
   await tracking.waitFor({ state: 'detached' });
   await tab('Stock');
@@ -127,7 +128,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.waitFor({ state: 'hidden' });
 });
 
-test('who makes candles without a printer gets wax by the kilo, and a price for what has all its costs', async () => {
+test('a candle maker without a printer can stock wax by the kilogram and gets a price idea once all costs are known', async () => {
   const { app } = await ownersApp(OFFICE, ({ desk }) =>
     desk === 'openFile' ? [join(SAMPLES, 'EtsySoldOrderItems2025-9.csv')] : undefined,
   );
@@ -138,7 +139,7 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
   await box.getByLabel('Cost each', { exact: true }).first().fill('8');
   await box.getByLabel('Cost each', { exact: true }).first().press('Enter');
   await box.getByLabel('Warn me below, Wax').fill('1.125');
-  // In the wrong row: Escape takes it back.
+  // Escape undoes a value that was typed into the wrong row.
   await box.getByLabel('Cost of one Wax').fill('80');
   await box.getByLabel('Cost of one Wax').press('Escape');
   await box.getByLabel('How many Wax to add').fill('1.125');
@@ -148,11 +149,11 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();
-  // It is in the file, alone and beside something that has no product.
+  // The orders file contains this name in two orders: alone, and together with something that isn't a product.
   await box.getByLabel('Name', { exact: true }).fill('Desk Tidy, hexagon');
   const names = box.getByLabel('Names or SKUs');
   await names.fill('TIDY-0');
-  // Two cells of a spreadsheet, behind what is there.
+  // Two cells from a spreadsheet are pasted after the existing SKU.
   await app.page.evaluate(() => navigator.clipboard.writeText('TIDY-1\r\nTIDY-2\r\n'));
   await app.page.keyboard.press('ControlOrMeta+v');
   await expect.poll(() => names.inputValue()).toBe('TIDY-0, TIDY-1, TIDY-2');
@@ -181,7 +182,7 @@ test('who makes candles without a printer gets wax by the kilo, and a price for 
     await box.locator('.order-card', { hasText: ref }).getByText(`${profit} profit`).waitFor();
 });
 
-test('keys go through the list of products, and only the one that is picked is remembered', async () => {
+test('the arrow keys move through the list of products, and only the picked product is remembered', async () => {
   const { app } = await ownersApp(OFFICE);
   const { page } = app;
   await page.evaluate(async () => {
@@ -204,19 +205,22 @@ test('keys go through the list of products, and only the one that is picked is r
     'Enter',
   ])
     await page.keyboard.press(key);
-  const known = () => {
+  const savedProducts = () => {
     const { products, orders } = app.saved<Pick<ShopBook, 'products' | 'orders'>>('money.json');
-    return [products.map(({ match }) => match), orders[0]!.written?.products?.length];
+    return {
+      matches: products.map(({ match }) => match),
+      picked: orders[0]!.written?.products?.length,
+    };
   };
-  await expect.poll(known).toEqual([[[], ['Gift'], []], 1]);
+  await expect.poll(savedProducts).toEqual({ matches: [[], ['Gift'], []], picked: 1 });
 
-  // The parcel's number goes along with any button that ships it.
+  // The typed tracking number is saved with whichever button marks the order as shipped.
   await box.getByLabel('Tracking number').fill('9400 1118');
   await box.getByRole('group', { name: 'Step' }).getByRole('button', { name: 'Shipped' }).click();
   await column('Shipped').getByText('Tracking added').waitFor();
 });
 
-test('an orders file comes in; an order is made, sent to the printer, and done when that has finished', async () => {
+test('imported orders can be made and sent to the printer, and are done when the print has finished', async () => {
   installSlicer(
     'while [ "$1" != --output ]; do shift; done; printf "G28\\nG1 X5 Y5\\n; filament used [g] = 3.2\\n" > "$2"',
   );
@@ -251,7 +255,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
     .getByRole('button', { name: 'Make the file' })
     .click();
   await column('File ready').getByText('Lee Nobody').waitFor();
-  // The only printer needn't be picked, and the file that is there is sliced for it.
+  // If there is only one printer, it is preselected, and the existing model is sliced for it.
   await page.evaluate(
     async ([address, secret]) => {
       const form = { kind: 'octoprint', name: 'Ruby', address, secret, model: 'ender3' };
@@ -265,24 +269,24 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await page.locator('#shopBtn').click();
   await column('File ready').getByText('Lee Nobody').click();
   await box.getByRole('button', { name: 'Slice it for Ruby' }).click();
-  // A busy printer takes the file, and prints it when its owner says so.
+  // A busy printer receives the file, but prints it only when the owner says so.
   octo.machine.start('other.gcode');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('File ready').getByText('Ruby is busy with another print').waitFor();
   octo.machine.end('cancelled');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();
-  // A print that nobody has seen going counts as done only after a while.
+  // Waits until the print has been seen running. Otherwise it would count as done only after a while.
   await column('Printing').getByText('Ruby · Printing').waitFor();
   octo.machine.end('done');
-  // Printers are asked every 20 seconds.
+  // The status of printers is read every 20 seconds.
   const next = COLUMNS[COLUMNS.indexOf('printing') + 1]!;
   await column(STEPS[next].word).getByText('Lee Nobody').waitFor({ timeout: 60_000 });
-  // The file that waits there and the one that was printed: neither took the other's place.
+  // The first file is still waiting on the printer, and the second was printed. Neither replaced the other.
   expect([...octo.files.keys()]).toHaveLength(2);
   expect(octo.machine.file).toBe([...octo.files.keys()].at(-1));
 
-  // Canceled by its buyer: off the board, still to be found, and brought back.
+  // A canceled order disappears from the board, but can still be found and restored.
   await column('New').getByText('Zoe Madeup').click();
   await box.getByRole('button', { name: 'Mark canceled' }).click();
   await box.getByText('It counts in none of your sums').waitFor();
@@ -292,7 +296,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await found.click();
   await box.getByRole('group', { name: 'Step' }).getByRole('button', { name: 'New' }).click();
   await column('New').getByText('Zoe Madeup').waitFor();
-  // One that is removed isn't found anymore.
+  // A removed order can't be found anymore.
   await box.getByRole('button', { name: 'Mark canceled' }).click();
   await found.waitFor();
   await box.getByRole('button', { name: 'Remove order' }).click();

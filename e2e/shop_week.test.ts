@@ -7,7 +7,7 @@ import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { stlBytes } from '../src/editor/core/stl.js';
 import type { ShopState } from '../src/money/core/channels.js';
 import { PRINTED } from '../src/money/core/orders.js';
-import { FINISHING } from '../src/money/core/used.js';
+import { FINISHING } from '../src/money/core/stock_entries.js';
 import { ownersApp } from './owner.js';
 import { startBambu } from './services/printers/bambu.js';
 import type { Machine } from './services/printers/machine.js';
@@ -16,7 +16,7 @@ import { startOctoPrint } from './services/printers/octoprint.js';
 interface Sale {
   ref: string;
   coasters: number;
-  /** Each fills a plate. */
+  /** Each tray fills a whole plate. */
   trays: number;
 }
 const sale = (n: number, coasters: number, trays: number): Sale => ({ ref: `${1000 + n}`, coasters, trays });
@@ -26,7 +26,10 @@ const DAYS = [
 ];
 const GRAMS = { coaster: 10, tray: 100 };
 
-/** So many closed boxes above one another: sliced files say how many triangles they were made from. */
+/**
+ * Returns an STL file with this many boxes on top of each other. The sliced files record the size of the model, which
+ * shows how many boxes were printed.
+ */
 function boxes(size: number, count: number): Uint8Array {
   const triangles = '021 123 456 576 014 154 263 367 042 246 135 375'.replaceAll(' ', '');
   const points = Array.from({ length: count }, (_, n) =>
@@ -38,7 +41,7 @@ function boxes(size: number, count: number): Uint8Array {
   return stlBytes(new Float32Array(points.flat()));
 }
 
-/** Slicers for both printers. Their files hold the size of the model, and nothing to print. */
+/** Installs stand-in slicers for both printers. Their files contain only the size of the model. */
 function installSlicers(): void {
   const root = tempDir();
   const SIZE = 'SIZE000000000';
@@ -53,7 +56,7 @@ function installSlicers(): void {
     chmodSync(exe, 0o755);
   };
   const option = (name: string) => `while [ "$1" != ${name} ]; do shift; done`;
-  // Each box of a model weighs 10 g, as the products' recipes say.
+  // Each box weighs 10 g, as in the products' recipes.
   const grams = 'grams=$((($(wc -c < "$model") - 84) / 60))';
   add(
     'PrusaSlicer',
@@ -69,7 +72,7 @@ function installSlicers(): void {
   vi.stubEnv('PLM_TEST_SLICER_ROOT', root);
 }
 
-test('a busy week: every buyer gets their pieces once, whatever fails, is stopped or is killed on the way', async () => {
+test('in a busy week every piece is printed exactly once, even if prints fail or are stopped, or Pelmora is killed', async () => {
   installSlicers();
   const [ruby, pearl] = await Promise.all([startOctoPrint({ seconds: 9999 }), startBambu({ seconds: 9999 })]);
   onTestFinished(async () => {
@@ -90,14 +93,14 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     expect(answer).toMatchObject({ ok: true });
     return answer as T;
   };
-  /** My shop may be asking that printer itself at this moment. */
+  /** Reads a printer's status. It is retried, because My shop may be reading the same printer at that moment. */
   const look = (printer: string) =>
     expect
       .poll(() => app.page.evaluate((id) => plm.z48.call('z48:printer:status', id), printer))
       .toMatchObject({ ok: true });
   const state = () => call<ShopState>('money:state');
 
-  // What the shop has: filament, two products and two printers.
+  // Set up the shop: filament, two products and two printers.
   const { item } = await call<{ item: { id: string } }>('money:stock_save', 'spools', { grams: 100_000 });
   for (const [name, size, count] of [
     ['coaster', 60, 1],
@@ -139,7 +142,7 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
   await app.page.evaluate((id) => plm.z48.call('z48:printer:test', id), second);
   await call('printer:trust', second, pearl.certificate.fp);
 
-  /** Boxes that lay on a plate when its print ended well, by order. */
+  /** The number of boxes in prints that ended well, by order. */
   const printed = new Map<string, number>();
   function end(printer: (typeof printers)[0], how: 'done' | 'fault' | 'cancelled'): void {
     const order = /^order-(\d+)/.exec(printer.machine.file!)![1]!;
@@ -158,7 +161,10 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
   const plates = async (ref: string) =>
     (await state()).board.find((order) => order.ref === ref)!.file?.plates.map((plate) => plate.state) ?? [];
 
-  /** As the seller does it: opens the order, picks the printer, makes the file where there is none, and sends it. */
+  /**
+   * Prints an order as the seller would: opens the order, picks the printer, makes the print file if there is none,
+   * and sends it.
+   */
   async function send(ref: string, printer: string): Promise<void> {
     const { page } = app;
     await page.locator('.order-card', { hasText: `#${ref}` }).click();
@@ -167,7 +173,7 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     if ((await plates(ref)).length === 0) await panel.getByRole('button', { name: 'Make the file' }).click();
     await panel.getByRole('button', { name: new RegExp(`^Send .*to ${printer} and start`) }).click();
   }
-  /** The first order with something to print. */
+  /** Returns the first order that still has something to print. */
   const next = async () =>
     (await state()).board.find(
       ({ status, file }) =>
@@ -175,7 +181,10 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
         (!file || file.plates.some((plate) => !['printed', 'printing'].includes(plate.state))),
     )?.ref;
 
-  /** Ends Pelmora the moment that its printer has heard of a start: nobody is left to write it down. */
+  /**
+   * Kills Pelmora at the moment when the printer receives the command to start, so that Pelmora can't save that it
+   * has started.
+   */
   const killAtStart = () => {
     const { heard } = pearl;
     pearl.heard = Object.assign([], {
@@ -212,7 +221,7 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
         if (killed) {
           await killed;
           await app.restart();
-          // Nothing but the printers' record knows of it.
+          // Only the record of prints knows about this print.
           expect(await plates(ref)).toEqual(['printing']);
           await openBoard();
         }
@@ -228,7 +237,7 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
       end(first!, ends.shift() ?? 'done');
       await look(first!.id);
     }
-    // The last prints end at night.
+    // The last prints end while Pelmora is closed.
     const closed = once(app.process, 'exit');
     const opened = app.restart();
     await closed;
@@ -246,13 +255,14 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     Object.fromEntries(sales.map(({ ref, coasters, trays }) => [ref, coasters + 10 * trays])),
   );
   const pieces = (name: 'coasters' | 'trays') => sales.reduce((sum, one) => sum + one[name], 0);
-  const left = 100_000 - GRAMS.coaster * pieces('coasters') - GRAMS.tray * pieces('trays');
-  expect(spools[0]!.grams).toBe(left);
+  const gramsLeft = 100_000 - GRAMS.coaster * pieces('coasters') - GRAMS.tray * pieces('trays');
+  expect(spools[0]!.grams).toBe(gramsLeft);
   expect(reports.all).toMatchObject({
     sales: sales.length,
     revenue: 20 * (pieces('coasters') + pieces('trays')),
   });
-  // What is printed is gone from the spool, also when nobody wants it anymore: as much as the slicers said.
+  // Printed filament stays used, even if the order is canceled afterward. The amount is the one that the slicers
+  // reported.
   const { ref, id, used: entries } = board[0]!;
   const { coasters, trays } = sales.find((one) => one.ref === ref)!;
   const recipe = GRAMS.coaster * coasters + GRAMS.tray * trays;
@@ -261,5 +271,5 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     .reduce((sum, { amount }) => sum + amount, 0);
   expect(Math.abs(used - recipe)).toBeLessThan(GRAMS.coaster);
   await call('money:order_status', id, 'cancelled');
-  expect((await state()).spools[0]!.grams).toBe(left + recipe - used);
+  expect((await state()).spools[0]!.grams).toBe(gramsLeft + recipe - used);
 });

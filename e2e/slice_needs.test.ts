@@ -9,7 +9,7 @@ const OFFICE = { settings: { setupDone: true, biz: { type: 'printing3d', name: '
 const SLICER =
   'while [ "$1" != --output ]; do shift; done; printf "G28\\n; filament used [g] = 182\\n" > "$2"';
 
-test("a vase for vase mode isn't called ready, in the Print panel or on an order's plate", async () => {
+test("a vase that needs vase mode isn't called ready, neither in the Print panel nor on an order's plate", async () => {
   installSlicer(SLICER);
   const octo = await startOctoPrint();
   onTestFinished(() => octo.close());
@@ -69,7 +69,7 @@ test("a vase for vase mode isn't called ready, in the Print panel or on an order
   const plate = shop.locator('.print-file');
   await plate.getByText('This vase needs vase mode.').waitFor();
 
-  // The product gets a hollow vase: the plate is the solid one until its file is made again.
+  // The product gets a hollow vase. The order's plate keeps the solid one until its file is made again.
   const hollow = await page.evaluate(() =>
     plm.studio.run({ recipe: 'vase_lamp', params: { hollow: true, height: 50 } }),
   );
@@ -87,7 +87,7 @@ test("a vase for vase mode isn't called ready, in the Print panel or on an order
   expect(await send.textContent()).toBe('Send to Ruby and start');
 });
 
-test('a photo that lies flat is told while it is being made, and no longer once it is gone', async () => {
+test('a flat photo design causes a warning about its infill, which disappears together with the design', async () => {
   const { app } = await ownersApp(OFFICE);
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));

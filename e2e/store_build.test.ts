@@ -42,7 +42,8 @@ test('the Store build brings over the downloaded office and says where updates c
   writeFileSync(join(old, 'state.json'), JSON.stringify(OFFICE));
   writeFileSync(join(old, photo), 'picture');
 
-  // A downloaded Pelmora on the same account leaves a key behind. "Local State" is what opens it on Windows.
+  // A downloaded Pelmora has saved a key on the same account. On Windows, the file "Local State" is needed to decrypt
+  // it.
   const download = await openApp({ dataDir: old });
   await download.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-mine'));
   await download.close();

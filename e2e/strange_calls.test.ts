@@ -3,7 +3,7 @@ import { PLM } from '../src/shell/core/plm.js';
 import { openApp } from './open_app.js';
 import { startServices } from './services/services.js';
 
-/** These end or replace the running application. */
+/** These calls end the application or replace it with another version. */
 const ENDING = ['sync:restart', 'app:install-update', 'store:import-run'];
 
 const CALLS = Object.entries(PLM).flatMap(([group, members]) =>
@@ -12,7 +12,7 @@ const CALLS = Object.entries(PLM).flatMap(([group, members]) =>
     .map(([member]) => [group, member] as const),
 );
 
-/** A path, a code or a program's own message where the owner should read a sentence. */
+/** Text that an owner shouldn't see in an error message: paths, error codes and messages of other programs. */
 const RAW = /^$|[A-Za-z]:\\|(^|[\s"'(])\/[\w.-]+\/|Traceback|[Ee]rrno|Error:|\bat \S+ \(|\bE[A-Z]{3,}\b/;
 
 it('answers every call of the bridge, whatever its arguments are', async () => {
@@ -62,7 +62,7 @@ it('answers every call of the bridge, whatever its arguments are', async () => {
 
   expect(wrong.bad).toEqual([]);
   expect([...new Set(wrong.errors)].filter((sentence) => RAW.test(sentence))).toEqual([]);
-  // The office that was open is still the one that is saved, and the back end still answers.
+  // The office is still saved, and the back end still answers.
   expect(await app.page.evaluate(() => plm.keys.status())).toHaveProperty('openai');
   expect(app.output()).not.toContain('TypeError');
 });

@@ -10,7 +10,7 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await page.reload();
-  // What was looked for in the Inbox hides no new result later.
+  // A search in the Inbox must not hide results that arrive later.
   await page.getByRole('tab', { name: 'Inbox' }).click();
   await page.getByLabel('Search results').fill('lamp');
   await page.getByRole('button', { name: '3D Studio' }).click();
@@ -19,12 +19,12 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await expect.poll(() => cards.count()).toBe(35);
   expect(await box.getByRole('tab', { selected: true }).textContent()).toContain('All');
 
-  // The thread maker speaks of them, too.
+  // The thread maker's text contains the same words, but the best match is the maker with this name.
   await box.getByRole('searchbox').fill('printer tests');
   await page.keyboard.press('Enter');
   await box.getByRole('heading', { name: 'Printer tests' }).waitFor();
 
-  // By a word of its tips, which its card doesn't show.
+  // The search also finds words from a maker's tips, which aren't on its card.
   await box.getByRole('searchbox').fill('test-scan');
   await expect.poll(() => cards.count()).toBe(1);
   await page.keyboard.press('Enter');
@@ -63,7 +63,7 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   const entry = page.locator('#tab-inbox [data-uid]').first();
   expect(await entry.textContent()).toContain('3D Studio');
 
-  // The search that led to the plaque hides none of the tools for it.
+  // The earlier search must not hide any of the tools for this model.
   await entry.getByRole('button', { name: 'Model tools' }).click();
   await expect.poll(() => cards.count()).toBe(13);
   await page.keyboard.press('Escape');
@@ -73,7 +73,7 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   expect(await box.getByLabel('Wi-Fi password').inputValue()).toBe('');
   expect(await width.inputValue()).toBe('60');
 
-  // Escape leaves; what was filled in waits.
+  // Escape closes the window but keeps the filled-in form.
   await box.getByLabel('Wi-Fi name').fill('Back room');
   await page.keyboard.press('Escape');
   await box.waitFor({ state: 'hidden' });

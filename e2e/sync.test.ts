@@ -22,7 +22,7 @@ async function open(services: Services, dataDir = tempDir()): Promise<App> {
   return app;
 }
 
-/** A file that nobody has touched for a while. */
+/** Writes a file that seems to have been unchanged for a long time. */
 function write(path: string, bytes: string | Buffer): void {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, bytes);
@@ -37,7 +37,7 @@ async function openSettings(page: Page): Promise<void> {
   await settings(page).scrollIntoViewIfNeeded();
 }
 
-/** Connects both as an owner would; gives the code. */
+/** Connects two offices as an owner would, and returns the sync code. */
 async function pair(first: App, second: App): Promise<string> {
   await openSettings(first.page);
   await settings(first.page).getByText('Sync this PC').click();
@@ -66,11 +66,11 @@ test('a result made in the first office appears in the second after Sync now', a
   await first.page.reload();
   const second = await open(services);
   const code = await pair(first, second);
-  // Keys stay where they are: the second office asks for one.
+  // Keys aren't synced, so the second office asks for one.
   await second.page.getByText('Add an AI key, so that your agents can work.').waitFor();
   await second.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await second.page.reload();
-  // On a busy computer the office may come by itself, before anybody asks for it.
+  // On a busy computer, the office may be synced automatically before "Sync now" is clicked.
   const loaded = second.page.waitForEvent('load');
 
   await first.page.locator('#agentSel').selectOption('02');
@@ -85,7 +85,7 @@ test('a result made in the first office appears in the second after Sync now', a
   await openSettings(second.page);
   await settings(second.page).getByRole('button', { name: 'Sync now' }).click();
   await loaded;
-  // Where it came by itself, Settings still lies over it.
+  // If it was synced automatically, Settings is still open and would block a real click.
   await second.page.getByRole('tab', { name: 'Inbox' }).dispatchEvent('click');
   await second.page.locator('[role=tabpanel]:visible').getByText('Quote the Brightwater kitchen.').waitFor();
 
@@ -97,7 +97,7 @@ test('a result made in the first office appears in the second after Sync now', a
   for (const secret of ['Brightwater', 'kitchen', 'Quote', code, code.replaceAll('-', '')])
     expect(text).not.toContain(secret);
 
-  // A server that never answers holds a quit for some four seconds; one that waited for it would take twenty.
+  // With a server that never answers, quitting takes about four seconds. Waiting for its answer would take 20.
   services.always('maker', { silent: true });
   const began = Date.now();
   await second.close();
@@ -112,7 +112,7 @@ async function joinOffice(first: App, second: App): Promise<void> {
     return answer.ok ? answer.code : '';
   });
   const loaded = second.page.waitForEvent('load');
-  // The page goes away under the call when the office arrives.
+  // The call fails, because the page is reloaded when the other office arrives.
   second.page.evaluate((typed) => plm.sync.join(typed), code).catch(() => {});
   await loaded;
 }
@@ -134,7 +134,7 @@ test('a sale of one computer appears in the open shop of the other', async () =>
   await expect.poll(() => second.page.locator('.order-card').count()).toBe(2);
 });
 
-test('cut off, killed and away for weeks, two offices still end alike', async () => {
+test('two offices end up the same after lost connections, a crash and weeks apart', async () => {
   const services = await play();
   const firstDir = tempDir();
   writeFileSync(
@@ -150,7 +150,7 @@ test('cut off, killed and away for weeks, two offices still end alike', async ()
   await sync(second);
   await second.close();
 
-  // A large file whose upload is cut again and again, and then the whole program.
+  // The upload of a large file is interrupted several times, then the application is killed.
   const video = Buffer.alloc(30_000_000, 'frames of a spinning lamp ');
   for (let at = 0; at < video.length; at += 1_000_000) video.writeUInt32LE(at, at);
   write(join(first.documents, 'Pelmora', 'Videos', 'spin.mp4'), video);
@@ -169,7 +169,7 @@ test('cut off, killed and away for weeks, two offices still end alike', async ()
   await ended;
   services.always('maker', null);
 
-  // Weeks pass at the first computer; the second one's office is edited meanwhile, without a connection.
+  // Three weeks pass on the first computer. Meanwhile, the second one's office is edited offline.
   const edit = (dir: string, change: (state: OfficeState) => void) => {
     const state = office(dir);
     change(state);

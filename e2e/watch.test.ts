@@ -13,7 +13,7 @@ async function openWatch(page: Page): Promise<Locator> {
 
 const OFFICE = { settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } } };
 
-test('from the first opening to a failing print that is stopped although others ask its printer', async () => {
+test("a failing print is stopped, even while other parts of Pelmora read the same printer's status", async () => {
   const [ruby, olive] = await Promise.all([startOctoPrint(), startMoonraker()]);
   onTestFinished(async () => {
     await Promise.all([ruby.close(), olive.close()]);
@@ -68,7 +68,7 @@ test('from the first opening to a failing print that is stopped although others 
   expect(await shown()).not.toBe(before);
   expect(ruby.machine.busy).toBe(true);
 
-  // The print farm and the 3D Workshop ask as well, all the time.
+  // The list of printers and the 3D Workshop also read the printer's status all the time.
   await page.evaluate(async () => {
     const { printers } = (await plm.z48.call('z48:printer:list')) as { printers: { id: string }[] };
     const ask = () => plm.z48.call('z48:printer:status', printers[0]!.id);
@@ -80,7 +80,7 @@ test('from the first opening to a failing print that is stopped although others 
     { options: { body: 'Ruby: The print came loose from the plate. Pelmora stopped the print.' } },
   ]);
 
-  // A button that is busy when the key is pressed swallows it.
+  // While a button is busy, it ignores the key, so it is pressed again.
   await expect
     .poll(async () => {
       await page.keyboard.press('Escape');
@@ -103,7 +103,7 @@ test('from the first opening to a failing print that is stopped although others 
   expect(await box.getByLabel('Most AI checks per day').inputValue()).toBe('10');
 });
 
-test('a printer beside Pelmora is watched through a webcam, also after a restart', async () => {
+test("a printer that isn't connected to Pelmora is watched through a webcam, also after a restart", async () => {
   const { app } = await ownersApp(OFFICE);
   await app.page.evaluate(async () => {
     await plm.keys.set('anthropic', 'sk-ant-test');

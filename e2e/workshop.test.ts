@@ -27,7 +27,7 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   }
   const steps = () => page.locator('#wsMeta').textContent();
 
-  // The arrow pulls it along, in whole millimetres, as one step.
+  // Dragging the arrow moves the part by whole millimeters and counts as one step.
   await page.keyboard.press('g');
   const left = page.getByLabel('Left, right');
   const before = Number(await left.inputValue());
@@ -41,7 +41,7 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   await page.keyboard.press('Control+z');
   await expect.poll(async () => Number(await left.inputValue())).toBe(before);
 
-  // A ball-shaped dent in the top of the box.
+  // Cuts a round dent into the top of the box.
   await left.fill('0');
   await page.getByLabel('Up, down').fill('14');
   await page.keyboard.press('Enter');
@@ -57,7 +57,7 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   expect(await page.evaluate(() => getSelection()!.type)).not.toBe('Range');
   const { x, y } = await middle(page);
   await page.getByRole('button', { name: 'Green' }).click();
-  // On a whole side the first touch makes the faces as fine as the brush; the next one paints.
+  // On a large face, the first click only divides it into faces as fine as the brush. The next click paints.
   const cut = await steps();
   await page.mouse.click(x, y);
   await page.getByText('Go on and paint.').waitFor();
@@ -74,7 +74,7 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   const painted = await steps();
 
   await mode(page, 'sculpt');
-  // The first touch makes a few large faces fine enough.
+  // The first click divides large faces into finer ones.
   await page.mouse.click(x, y);
   await page.getByText('Go on and shape it.').waitFor();
   await page.getByRole('button', { name: 'Draw', exact: true }).click();
@@ -97,7 +97,7 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   expect(inbox).toMatchObject([{ kind: '3d', by: 'you', task: 'Box', version: 2, model: { openEdges: 0 } }]);
   const [part] = readGlb(readFileSync(inbox[0].model!.glb));
   expect(part.surface.looks.map(({ color }) => color)).toContain('#1f7f80');
-  // The brush has built something up beyond the box's own 20 mm.
+  // The brush has made the model larger than the box, which is 20 mm.
   expect(inbox[0].model!.size!.some((mm) => mm > 20.2)).toBe(true);
 });
 
@@ -106,7 +106,7 @@ async function mode(page: Page, name: string): Promise<void> {
   await page.locator(`[data-mode=${name}][aria-selected=true]`).waitFor();
 }
 
-/** Until the view has drawn what it has to draw. */
+/** Waits until the view has finished drawing. */
 async function rest(page: Page): Promise<void> {
   const drawn = () => page.locator('#wsCanvas').getAttribute('data-drawn');
   let last = '';
@@ -136,7 +136,7 @@ test('a mini is printed alone, and its figure can be posed again after saving', 
   await page.locator('#libTopBtn').click();
   await page.locator('[data-tab="s:bodies"]').click();
   await page.locator('[data-id=body_child]').click();
-  // It is ready when the owner is at something else, and stays where it is.
+  // The figure is finished while the owner types a task. It must not open or take the focus.
   await page.locator('#wsHide').click();
   await page.locator('#task').click();
   await page.waitForFunction(() => PLM_MODELS.list(80, () => {}).listed.length > 0);
@@ -162,7 +162,7 @@ test('a mini is printed alone, and its figure can be posed again after saving', 
   await expect.poll(size).toMatch(/× 32 mm$/);
 });
 
-test('after a crash the owner goes on where they were, with a model that was never saved', async () => {
+test('after a crash the owner can continue with a model that was never saved', async () => {
   const services = await startServices();
   onTestFinished(() => services.close());
   const dataDir = tempDir();
@@ -175,7 +175,7 @@ test('after a crash the owner goes on where they were, with a model that was nev
   await app.page.locator('#wsAddBtn').click();
   await app.page.getByRole('menuitem', { name: 'Sphere' }).click();
   await app.page.locator('#wsParts [aria-pressed=true]', { hasText: 'Sphere' }).waitFor();
-  // The engine doesn't know this one yet.
+  // The editor hasn't sent this change to the engine yet.
   await app.page.getByLabel('Left, right').fill('33');
   await app.page.keyboard.press('Enter');
   const kept = join(dataDir, 'unsaved models');
@@ -188,7 +188,7 @@ test('after a crash the owner goes on where they were, with a model that was nev
   app.process.kill('SIGKILL');
   await once(app.process, 'exit');
 
-  // Setup was put off: it comes first, and the model doesn't open under it.
+  // Setup isn't finished, so it opens first, and the model must not open behind it.
   const office = join(dataDir, 'state.json');
   const state = JSON.parse(readFileSync(office, 'utf8')) as { settings: object };
   writeFileSync(office, JSON.stringify({ ...state, settings: { ...state.settings, setupDone: false } }));

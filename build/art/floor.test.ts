@@ -7,10 +7,10 @@ import { HIRES } from '../../src/office/core/templates/index.js';
 import { Canvas } from './paint/canvas.js';
 import { openFloor, things, type Staff } from './scene.js';
 
-/** Half of the floor that a pair of feet needs. */
+/** How far a standing person's feet reach from their center, in pixels. */
 const FEET = { x: 8, y: 0 };
 
-/** Every stretch of a walk on which the feet touch a wall or a thing, as "x,y" of its first pixel. */
+/** Returns where a walk runs into walls or things, as "x,y" of the first pixel of each collision. */
 function collisions(route: Point[], open: Uint8Array): string[] {
   const hits: string[] = [];
   let free = true;
@@ -49,7 +49,7 @@ test.each<[Staff, (readonly [string, Readonly<Point>])[]]>([
   expect(hits.filter(([, where]) => where!.length > 0)).toEqual([]);
 });
 
-test('who steps back from a desk stands behind the chair, not on it', () => {
+test('an agent who steps back from a desk stands behind the chair, not on it', () => {
   const hidden = [...founders, ...hires].filter(([id, [x, y]]) => {
     const [, [, behind]] = routeToMaster(id, [x, y]) as [Point, Point];
     if (behind >= y) return false;

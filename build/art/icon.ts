@@ -13,7 +13,7 @@ function inside(x: number, y: number): boolean {
   return Math.hypot(dx, dy) <= CORNER;
 }
 
-/** A small office in the evening with its lights on: 64 by 64. */
+/** Paints the application's icon, 64 × 64 pixels: a small office in the evening with its lights on. */
 export function paintIcon(): Canvas {
   const c = Canvas.of(SIZE, SIZE);
   c.rect(
@@ -94,7 +94,7 @@ const SMALL = [
   '................',
 ];
 
-/** Sixteen by sixteen, for the system's tray. */
+/** Paints the icon for the system tray, 16 × 16 pixels. */
 export function paintTray(): Canvas {
   const c = Canvas.of(16, 16);
   c.soft(0, 0, 16, 16, PAL.navy + 2, 2);
@@ -108,7 +108,7 @@ export function paintTray(): Canvas {
   return c;
 }
 
-/** The same sign in black on clear: the system colours it. */
+/** Paints the tray icon for Macs in black on a transparent background. The system colors it to fit the menu bar. */
 export function paintTrayTemplate(): Canvas {
   const c = Canvas.of(16, 16);
   c.art(0, 1, SMALL, { '#': PAL.raven + 0 });

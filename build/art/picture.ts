@@ -4,7 +4,9 @@ import sharp from 'sharp';
 import type { Canvas } from './paint/canvas.js';
 import { RGBA } from './paint/palette.js';
 
-/** Writes a PNG (or a WebP without loss, by its name), every pixel `scale` times as large. */
+/**
+ * Saves a picture as PNG or lossless WebP, depending on the file's name. Each pixel becomes `scale` × `scale` pixels.
+ */
 export async function save(c: Canvas, file: string, scale = 1): Promise<void> {
   const w = c.w * scale;
   const h = c.h * scale;

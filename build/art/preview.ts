@@ -1,5 +1,4 @@
-// The office with everybody in it, put together from the finished pictures the way the page does:
-// node --import tsx build/art/preview.ts OUT.png [hired] [walking] [x,y,w,h,scale]
+// Shows the office with everybody in it, assembled from the finished pictures as on the page:
 import { join } from 'node:path';
 import sharp, { type OverlayOptions } from 'sharp';
 import { BASE_IDS } from '../../src/office/core/desks.js';
@@ -24,13 +23,13 @@ for (const id of ['mascot', ...BASE_IDS]) {
   add(`people/${id}_head.png`, left, y);
 }
 if (hired) {
-  const centred = async (file: string, x: number, y: number): Promise<void> => {
+  const centered = async (file: string, x: number, y: number): Promise<void> => {
     const { width } = await sharp(join(PAGE, 'assets', file)).metadata();
     add(file, x - width / 2, y);
   };
-  await centred('hire/17_seat.png', 878, 88);
+  await centered('hire/17_seat.png', 878, 88);
   add('hire/o4_front.png', 849, 117);
-  await centred('hire/18_seat.png', 1346, 404);
+  await centered('hire/18_seat.png', 1346, 404);
   add('hire/18_front.png', 1300, 451);
 }
 if (walking)

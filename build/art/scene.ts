@@ -14,7 +14,7 @@ import { paintFloor } from './rooms/structure.js';
 import { WORKSHOP } from './rooms/workshop.js';
 import { MAP_H, MAP_W } from '../../src/office/core/routes.js';
 
-/** Whether the picture agent is there, with a second desk in Office 04. */
+/** Whether the picture agent is hired, who adds a second desk to Office 04. */
 export type Staff = 'founders' | 'hired';
 
 export function things(staff: Staff): Placed[] {
@@ -32,7 +32,7 @@ export function things(staff: Staff): Placed[] {
   return all.sort((a, b) => a.y - b.y);
 }
 
-/** The whole office without people. */
+/** Paints the whole office without people. */
 export function paintRoom(staff: Staff): Canvas {
   const c = Canvas.of(MAP_W, MAP_H);
   for (const f of FLOORS) paintFloor(c, f);
@@ -47,14 +47,14 @@ export function paintRoom(staff: Staff): Canvas {
   return c;
 }
 
-/** Only what stands in front of someone whose feet are at `y`. */
+/** Paints only the things in front of a person whose feet are at `y`. */
 export function paintInFront(staff: Staff, y: number): Canvas {
   const c = Canvas.of(MAP_W, MAP_H);
   for (const p of things(staff)) if (p.y > y && !p.piece.passable) p.piece.draw(c.at(p.x, p.y));
   return c;
 }
 
-/** 1 where somebody can put a foot: floor inside the house with nothing standing on it. */
+/** Returns 1 for each pixel on which a person can stand: indoor floor without anything on it. */
 export function openFloor(staff: Staff): Uint8Array {
   const open = new Uint8Array(MAP_W * MAP_H);
   const fill = (x: number, y: number, w: number, h: number, value: number): void => {
@@ -67,7 +67,7 @@ export function openFloor(staff: Staff): Uint8Array {
   return open;
 }
 
-/** The light comes from the upper left, so shadows lie to the lower right. */
+/** Paints shadows to the lower right of things, because the light comes from the upper left. */
 function paintShadows(c: Canvas, placed: Placed[]): void {
   const depth = new Uint8Array(c.w * c.h);
   for (const { piece, x, y } of placed) {

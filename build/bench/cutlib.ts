@@ -21,7 +21,7 @@ export async function cutFiles(): Promise<Measured[]> {
   const { w, h, x, y } = bbox(outlined);
   const rings = toRings(outlined, 0.3, 1, 1 - x, 1 - y);
   const file = svg({ W: w + 2, H: h + 2, layers: [{ id: 'a', name: 'A', color: '#000000', rings }] });
-  // The same outline, drawn as a picture by somebody else's program.
+  // The same outline drawn by sharp, for comparison.
   const drawing = Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-5 -5 210 70" width="2000"><path d="${toPath(letters)}" stroke="#000" stroke-width="5" stroke-linejoin="round"/></svg>`,
   );

@@ -11,7 +11,7 @@ import { pairs } from './measure.js';
 import { ring } from './models.js';
 
 const RUNS = 3;
-/** Sides of a ring that has about so many faces. */
+/** `sides` gives a ring with about this many faces (see `ring`). */
 const MODELS = [
   { faces: '10,000', sides: 71 },
   { faces: '300,000', sides: 387 },
@@ -23,7 +23,7 @@ async function took(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - from;
 }
 
-/** An engine without our scripts, ready for Python. */
+/** Starts Blender without Pelmora's scripts. It runs the Python code that it is sent. */
 async function plainEngine(exe: string) {
   const script = join(import.meta.dirname, 'plain_engine.py');
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python', script];
@@ -98,7 +98,7 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
         ),
       ),
     }));
-    // From the ring's outermost point inwards.
+    // Drills a hole inward from the outermost point of the ring.
     const drill = await pairs(RUNS, async () => ({
       ms: await took(() =>
         session.preview(
@@ -151,7 +151,7 @@ async function working(exe: string, dir: string, faces: string, sides: number): 
   }
 }
 
-/** Each step as the editor does it, against the engine doing the same with nothing of ours around it. */
+/** Times each step of the 3D editor, compared with Blender doing the same without Pelmora's scripts. */
 export async function engineWork(temp: string): Promise<Measured[]> {
   const exe = findEngine('');
   if (!exe) {

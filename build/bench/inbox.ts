@@ -1,14 +1,18 @@
 import type { Page } from 'playwright-core';
 
-/** The Inbox searches once the owner has stopped typing for that long. */
+/** The Inbox searches after the owner has stopped typing for this many milliseconds. */
 const PAUSE = 150;
 
-/** Clicks of an owner with a full Inbox, in milliseconds from each to the next picture on screen. */
+/**
+ * Returns how long an owner with a full Inbox waits after each kind of click until the screen changes, in
+ * milliseconds.
+ */
 export async function inboxClicks(page: Page): Promise<Record<string, number>> {
-  // Without a saved key the start ends with Settings; what it does before that is not the Inbox's time.
+  // Without a saved key, Settings opens at the end of the start. Waiting for it keeps the rest of the start out of
+  // the measurement.
   await page.locator('#settings').waitFor();
   await page.waitForTimeout(1000);
-  // tsx wraps named functions in a helper that the page doesn't have.
+  // tsx compiles named functions to calls of `__name`, which the page doesn't have.
   await page.evaluate('globalThis.__name = (f) => f');
   return page.evaluate(async (pause) => {
     const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;

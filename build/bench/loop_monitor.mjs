@@ -1,4 +1,5 @@
-// Loaded into the back end before Pelmora: tells, when asked, how long its event loop stood still at most.
+// Loaded into the back end before Pelmora. When asked, it reports the longest time for which the event loop was
+// blocked since the last question.
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 
 const EVERY = 2;

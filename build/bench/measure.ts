@@ -1,4 +1,6 @@
-/** What Pelmora took, and what the same took with nothing around it, one right after the other. */
+/**
+ * Two times in milliseconds, measured right after each other: `ms` for Pelmora, `bare` for the same work without it.
+ */
 export interface Pair {
   ms: number;
   bare: number;
@@ -11,7 +13,10 @@ export const middle = (values: number[]): number =>
     0.5,
   );
 
-/** Of several pairs the one in the middle: a busy moment of the machine spoils single ones. */
+/**
+ * Measures several times and returns the pair with the median ratio, because single measurements suffer when the
+ * machine is busy.
+ */
 export async function pairs(count: number, measure: () => Pair | Promise<Pair>): Promise<Pair> {
   const all: Pair[] = [];
   while (all.length < count) all.push(await measure());
@@ -38,6 +43,6 @@ export function row(what: string, { ms, bare }: Pair, than: string): void {
   );
 }
 
-/** One picture of a 60 Hz screen. */
+/** The time between two frames of a 60 Hz screen, in milliseconds. */
 export const FRAME = 1000 / 60;
 export const row60 = (what: string, ms: number): void => row(what, { ms, bare: FRAME }, 'frame');

@@ -20,7 +20,10 @@ const MB = 1024 * 1024;
 const FACET =
   'facet normal 0 0 1\nouter loop\nvertex 0.0 0.0 0.0\nvertex 1.0 0.0 0.0\nvertex 0.0 1.0 0.0\nendloop\nendfacet\n';
 
-/** The largest model that may be opened, as text: a binary one is judged by its first bytes. */
+/**
+ * Checks an STL file of nearly 300 MB, the largest size that can be opened. It is a text file, because of a binary
+ * one only the first bytes are checked.
+ */
 async function checked(dir: string): Promise<Measured> {
   const path = join(dir, 'large.stl');
   const piece = Buffer.from(FACET.repeat(Math.floor(MB / FACET.length)));
@@ -36,7 +39,7 @@ async function checked(dir: string): Promise<Measured> {
   return { what: 'Check a 300 MB model', ...pair, than: 'reading the file' };
 }
 
-/** A closed ring of 2 × sides × sides triangles. */
+/** Writes a closed ring of 2 × sides × sides triangles as an STL file. */
 export function ring(path: string, sides = 500): void {
   const [around, along] = [sides, sides];
   const place = (u: number, v: number) => {
@@ -60,17 +63,18 @@ export function ring(path: string, sides = 500): void {
   writeFileSync(path, bytes);
 }
 
-/** Where the 3D engine and its slicer are unpacked for development. */
+/** Where fetch_engine.sh installs the 3D engine and PrusaSlicer. */
 const ENGINES = join(homedir(), '.cache', 'engine');
 
-/** Against the slicer's own conversion, when a slicer is there. */
+/** Converts STL to 3MF, compared with PrusaSlicer doing the same. Skipped without PrusaSlicer. */
 async function converted(dir: string): Promise<Measured[]> {
-  const found = existsSync(ENGINES) && readdirSync(ENGINES).find((name) => name.startsWith('prusa-slicer'));
-  if (!found) {
+  const slicerFolder =
+    existsSync(ENGINES) && readdirSync(ENGINES).find((name) => name.startsWith('prusa-slicer'));
+  if (!slicerFolder) {
     console.log("STL to 3MF: skipped, PrusaSlicer isn't installed");
     return [];
   }
-  const slicer = join(ENGINES, found, 'prusa-slicer');
+  const slicer = join(ENGINES, slicerFolder, 'prusa-slicer');
   const stl = join(dir, 'ring.stl');
   ring(stl);
   const [ours, theirs] = ['ours.3mf', 'theirs.3mf'].map((name) => join(dir, name));

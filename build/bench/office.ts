@@ -3,7 +3,7 @@ import { defaults } from '../../src/office/core/defaults.js';
 const WORDS =
   'We print every planter to order, and "small" changes are free: size, colour or a name on the side.\n';
 
-/** An office whose text has about that many bytes: long results, each with a small picture. */
+/** Returns an office's saved state with about this many bytes: long results, each with a small picture. */
 export function bigOffice(results: number, bytes: number): string {
   const each = bytes / results;
   const thumb = `data:image/jpeg;base64,${'Q'.repeat(Math.round(each * 0.4))}`;
@@ -18,7 +18,7 @@ export function bigOffice(results: number, bytes: number): string {
     text,
     thumb,
     at: Date.now() - i * 1000,
-    // A few still wait for the owner.
+    // A few results still need the owner's approval.
     status: i < 10 ? ('new' as const) : ('approved' as const),
   }));
   return JSON.stringify(state);

@@ -1,4 +1,4 @@
-"""The engine with nothing of ours in it: runs each line that comes in and says when it is done."""
+"""Runs in Blender without Pelmora's scripts: executes each line of Python that it is sent, then prints @@done."""
 
 import json
 import sys

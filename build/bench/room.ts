@@ -5,20 +5,20 @@ import { openApp } from '../../e2e/open_app.js';
 import { startServices } from '../../e2e/services/services.js';
 
 const REST = 10_000;
-/** They are on their way for a little longer than that. */
+/** In milliseconds. The agents walk for a little longer than that. */
 const WALK = 3000;
 const WALKERS = ['01', '06', '08', '15'];
 const PICTURES = 300;
 
 export interface RoomWork {
-  /** While nobody walks, and while several agents do. */
+  /** The processor load while nobody walks. */
   resting: Share;
   working: Share;
-  /** Milliseconds between two pictures while they walk, sorted. */
+  /** Milliseconds between two frames while agents walk, sorted. */
   pictures: number[];
 }
 
-/** Percent of one processor core: the page itself, and the browser drawing it. */
+/** The load in percent of one processor core, for the page itself and for the browser that draws it. */
 export interface Share {
   page: number;
   drawing: number;

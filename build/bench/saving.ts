@@ -14,7 +14,7 @@ const TIMES = 3;
 const RESULTS = 500;
 const monitor = pathToFileURL(join(ROOT, 'build', 'bench', 'loop_monitor.mjs')).href;
 
-/** How long the back end's event loop stood still since the last time it was asked. */
+/** Returns the longest time for which the back end's event loop was blocked since the last call, in milliseconds. */
 async function stoodStill(app: App): Promise<number> {
   const answer = once(app.process, 'message') as Promise<[{ stoodStill: number }]>;
   app.process.send('loop');
@@ -22,8 +22,8 @@ async function stoodStill(app: App): Promise<number> {
 }
 
 /**
- * Playwright watches the network, which makes large calls several times slower: the page measures by itself and
- * tells its results through the log, one after the other.
+ * Returns a function that waits for the next measurement and returns it. The page measures by itself and writes its
+ * results to Pelmora's log, because large calls are several times slower while Playwright is connected.
  */
 function resultsOf(dataDir: string): () => Promise<number> {
   let read = 0;
@@ -96,14 +96,14 @@ export async function office(temp: string, what: string, bytes: number): Promise
   }
 }
 
-/** How long the page's scripts were held until they had the office. */
+/** Returns how long the page's scripts waited for the saved office, in milliseconds. */
 function waitedForOffice({ page }: App): Promise<number> {
   return page.evaluate(
     () => performance.getEntriesByType('resource').find(({ name }) => name.endsWith('/ahead'))!.duration,
   );
 }
 
-/** The owner approves results; each is saved. How long does the page, and the back end, answer nothing? */
+/** Approves results, which saves the office each time, and measures how long the page and the back end are blocked. */
 async function freezes(app: App, next: () => Promise<number>, sync: boolean): Promise<void> {
   await app.page.locator('#settings').waitFor();
   if (sync) {
@@ -126,7 +126,7 @@ async function freezes(app: App, next: () => Promise<number>, sync: boolean): Pr
       for (let i = 0; i < times; i++) {
         await new Promise((done) => setTimeout(done, 3000));
         document.querySelector<HTMLElement>('#tab-inbox [data-act=ok]')!.click();
-        // The click's own drawing is measured elsewhere; the save begins a little later.
+        // Skips the redraw after the click, which inbox.ts measures. Saving begins a little later.
         await new Promise((done) => setTimeout(done, 200));
         worst = 0;
         last = performance.now();

@@ -11,12 +11,12 @@ const FIRST_PAINT = `new Promise((done) => new PerformanceObserver((list) =>
 
 interface Start {
   painted: number;
-  /** The page's scripts have run: the owner can click. */
+  /** When the page's scripts have run, so that the owner can click. */
   usable: number;
   calls: number[];
 }
 
-/** The browser alone: its start to the first paint, and the times of small questions to it. */
+/** Times a browser without Pelmora: from its start to the first paint, and the round trips of small calls. */
 async function bareBrowser(temp: string): Promise<Start> {
   const from = Date.now();
   const browser = launch(mkdtempSync(join(temp, 'bare-')), 'data:text/html,<h1>Pelmora', {
@@ -38,7 +38,7 @@ async function bareBrowser(temp: string): Promise<Start> {
       { expression, awaitPromise: true, returnByValue: true },
       sessionId,
     );
-  // The question is lost when the page is only just being opened.
+  // The first call fails if the page is still being opened.
   const painted = await evaluate(FIRST_PAINT).catch(() => evaluate(FIRST_PAINT));
   const calls: number[] = [];
   for (let i = 0; i < CALLS; i++) {

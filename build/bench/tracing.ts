@@ -21,7 +21,7 @@ import { apt, hasApt } from '../apt.js';
 import { tracers } from '../tracers.js';
 import { middle } from './measure.js';
 
-/** Our tracer against two well-known ones, on drawings whose true outlines are known. */
+/** Compares Pelmora's tracer with two well-known ones, on drawings whose exact outlines are known. */
 
 const SIDE = 2000;
 type Polygon = number[];
@@ -57,7 +57,10 @@ function labelsOf(drawing: readonly Polygon[]): Uint8Array {
   return labels;
 }
 
-/** What a tracer made, and the processor time it took in ms: a busy computer stretches every other measure. */
+/**
+ * A tracer's result and the processor time it took, in milliseconds. Elapsed time would depend on what else the
+ * computer is doing.
+ */
 interface Traced {
   subs: SubPath[];
   ms: number;
@@ -82,7 +85,10 @@ function potrace(labels: Uint8Array): Traced {
   return { subs: readPotrace(stdout.toString()), ms: (user + system) * 1000 };
 }
 
-/** Its path data is in tenths of a pixel from the bottom, each point relative to the one before. */
+/**
+ * Reads Potrace's SVG paths. Their units are tenths of a pixel measured from the bottom, and each point is relative
+ * to the previous one.
+ */
 function readPotrace(svg: string): SubPath[] {
   const data = svg.match(/ d="([^"]+)"/)![1];
   const out: SubPath[] = [];
@@ -116,7 +122,10 @@ function readPotrace(svg: string): SubPath[] {
   return out;
 }
 
-/** Points along closed polygons, at most half a pixel apart, to be looked up by their place. */
+/**
+ * Points along closed polygons, at most a quarter of a pixel apart, stored by position so that the nearest one is
+ * found quickly.
+ */
 class Outline {
   private readonly cells = new Map<number, number[]>();
   readonly points: number[] = [];
@@ -130,8 +139,8 @@ class Outline {
           const [x, y] = [x0 + ((x1 - x0) * k) / steps, y0 + ((y1 - y0) * k) / steps];
           this.points.push(x, y);
           const cell = this.cellOf(x, y);
-          const there = this.cells.get(cell);
-          if (there) there.push(x, y);
+          const pointsInCell = this.cells.get(cell);
+          if (pointsInCell) pointsInCell.push(x, y);
           else this.cells.set(cell, [x, y]);
         }
       }
@@ -153,7 +162,7 @@ class Outline {
   }
 }
 
-/** Where a drawing's outline turns sharply between two sides of some length. */
+/** Returns the sharp corners of a drawing's outline, leaving out those with a very short side. */
 function cornersOf(drawing: readonly Polygon[]): [number, number][] {
   const out: [number, number][] = [];
   for (const p of drawing)
@@ -181,7 +190,10 @@ function judge(subs: readonly SubPath[], truth: Outline, corners: readonly [numb
 
 const RUNS = 7;
 
-/** Lines to print: for each drawing and tracer its curves, distance from the truth, corners and time. */
+/**
+ * Returns the lines to print: for each drawing and tracer the number of curves, the distance from the exact outline,
+ * the corners that were kept and the time.
+ */
 export async function tracing(): Promise<string[]> {
   if (spawnSync('potrace', ['--version']).error && hasApt()) apt('install', '-y', '-qq', 'potrace');
   const wasm = new WebAssembly.Module(readFileSync(join(await tracers(), 'main.wasm')));
@@ -201,7 +213,7 @@ export async function tracing(): Promise<string[]> {
     const labels = labelsOf(drawing);
     const truth = new Outline(drawing);
     const corners = cornersOf(drawing);
-    // In turns, so that the computer's moods meet all of them.
+    // The tracers take turns, so that a busy moment of the computer slows all of them.
     const runs = Array.from({ length: RUNS }, () => Object.values(all).map((run) => run(labels)));
     for (const [i, name] of Object.keys(all).entries()) {
       const { subs } = runs[0][i];

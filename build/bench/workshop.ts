@@ -6,7 +6,7 @@ import { middle, row, row60 } from './measure.js';
 
 const STEPS = 15;
 
-/** A model of 300,000 faces in the 3D Workshop. */
+/** Times the 3D Workshop with a model of 300,000 faces. */
 export async function workshop(temp: string): Promise<void> {
   if (!findEngine('')) return console.log("3D Workshop: skipped, the 3D engine isn't here");
   const dataDir = join(temp, 'workshop');
@@ -16,9 +16,9 @@ export async function workshop(temp: string): Promise<void> {
     page.setDefaultTimeout(120_000);
     await page.setViewportSize({ width: 1440, height: 900 });
     const glb = await page.evaluate(async () => {
-      const made = await plm.parts.newEmpty('Large');
-      if (!made.ok) throw new Error(made.error);
-      const open = await plm.t3d.editOpen(made.files.blend);
+      const created = await plm.parts.newEmpty('Large');
+      if (!created.ok) throw new Error(created.error);
+      const open = await plm.t3d.editOpen(created.files.blend);
       if (!open.ok) throw new Error(open.error);
       const ball = await plm.t3d.editApply(open.sid, 0, [
         { op: 'add', shape: 'sphere', size: [100, 100, 100] },
@@ -40,7 +40,7 @@ export async function workshop(temp: string): Promise<void> {
     };
     const drawn = () =>
       page.evaluate(() => document.querySelector('canvas#wsCanvas')!.getAttribute('data-drawn'));
-    /** Until the view has answered. */
+    /** Waits until the view has been drawn again. */
     const answered = async (before: string | null) => {
       while ((await drawn()) === before);
     };
@@ -77,7 +77,7 @@ export async function workshop(temp: string): Promise<void> {
       return middle(each);
     };
     await page.mouse.click(cx, cy);
-    // Beside the model, and beside everything that lies over the view.
+    // Clicks next to the model, where no panel covers the view, to clear the selection.
     await page.mouse.click(x + 20, cy);
     await page.locator('#wsProps').waitFor({ state: 'detached' });
     const click = await took(async () => {

@@ -4,7 +4,10 @@ import type { Template } from '../../src/cutlib/core/library.js';
 import { render } from '../../src/cutlib/core/render.js';
 import { faultsOf, templates, THIN } from '../../src/cutlib/fixtures/faults.js';
 
-/** Short and long ones, with tails, accents, apostrophes and letters that few fonts have. */
+/**
+ * Names that are hard to cut: very short and very long, with descenders, accents, apostrophes or letters that few
+ * fonts have.
+ */
 const NAMES = ['Mia', 'Q', "O'Brien", 'Đurđa', 'Мария', 'Peggy', 'Nguyễn', 'Maximilian Wolf'];
 const LIST = 'Al, Christopher, Peggy-Sue';
 
@@ -38,13 +41,13 @@ function tries({ fields }: Template): { what: string; values: Values }[] {
   return found;
 }
 
-/** The faults of each template, with all its choices. */
+/** Renders a template with each of its choices. Returns its faults, each with the choices that cause it. */
 export function sweep(id: string): string[] {
   const template = templates.find((one) => one.id === id)!;
   const faults = new Map<string, string[]>();
   for (const { what, values } of tries(template))
     for (const fault of new Set(faultsOf(template, values)))
-      // Of long words whose lines get too thin the owner is told.
+      // Lines that are too thin don't count if the owner is warned about them, as with long words.
       if (!fault.endsWith(THIN) || render(id, values).warnings.length === 0)
         faults.set(fault, [...(faults.get(fault) ?? []), what]);
   return [...faults].map(([fault, when]) => `${id}: ${fault} [${when.join('; ')}]`);

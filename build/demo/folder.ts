@@ -7,7 +7,10 @@ import { demoOffers } from './offers.js';
 import { demoOffice } from './office.js';
 import { demoShop } from './shop.js';
 
-/** A data folder with the sample office and a key for the stand-in AI; gives the environment that leads there. */
+/**
+ * Creates a data folder with the sample office and a key for the stand-in AI. Returns the environment variables that
+ * make Pelmora use it.
+ */
 export async function demoFolder(dir: string, fresh: boolean): Promise<Record<string, string>> {
   const documents = join(dir, 'Documents');
   if (fresh) rmSync(dir, { recursive: true, force: true });

@@ -30,7 +30,10 @@ interface Facts {
   openEdges: number;
 }
 
-/** Real models that the 3D Workshop can edit. The engine makes them once; without one there are none. */
+/**
+ * Returns results with models that the 3D Workshop can edit. The 3D engine makes them the first time, and later
+ * offices get copies. Without the engine, there are none.
+ */
 export async function demoModels(documents: string, at: (hoursAgo: number) => number): Promise<InboxItem[]> {
   const exe = findEngine('');
   if (!exe) return [];
@@ -92,7 +95,7 @@ async function make(exe: string, to: string): Promise<void> {
   const whole = `${to}-${process.pid}`;
   cpSync(half, whole, { recursive: true });
   rmSync(half, { recursive: true });
-  // Somebody else may have made them meanwhile.
+  // Another process may have made the same models meanwhile.
   if (existsSync(to)) rmSync(whole, { recursive: true });
   else renameSync(whole, to);
 }

@@ -38,16 +38,15 @@ function offers(): SavedOffer[] {
   });
 }
 
-/** The sample shop's personalized offers. */
 export const demoOffers = () => ({ v: 1, offers: offers(), blocked: ['damn'] });
 
 const page = pageOffer(offers().at(-1)!);
 const code = (d: number, name: string, font: number, colors: number[]) => {
-  const made = encodeCode(page, { d, texts: [name], font, colors });
-  return made.ok ? made.code : made.error;
+  const encoded = encodeCode(page, { d, texts: [name], font, colors });
+  return encoded.ok ? encoded.code : encoded.error;
 };
 
-/** What the sample shop's owner pastes after a weekend. */
+/** Messages with buyers' codes, as the owner pastes them after a weekend. The last code contains a typo. */
 export const SOME_ORDERS = `${code(0, 'Theo', 6, [5, 0])}
 ${code(1, 'The Millers', 4, [0, 5])}
 Hi! Here is my code: ${code(0, 'Ava', 3, [6, 0])} Could you post it before Friday? Thank you, Dana

@@ -10,8 +10,8 @@ import { glb, stl, vase } from './vase.js';
 const HOUR = 3_600_000;
 
 /**
- * A small 3D printing business after some busy weeks. Its pictures and models are written under `documents`, the
- * owner's Documents folder.
+ * Returns the office of a small 3D printing business after some busy weeks. Its pictures and models are written to
+ * `documents`, the owner's Documents folder.
  */
 export async function demoOffice(documents: string, now = new Date()): Promise<OfficeState> {
   const at = (hoursAgo: number) => now.getTime() - hoursAgo * HOUR;
@@ -137,7 +137,7 @@ async function vaseItem(documents: string, at: number): Promise<InboxItem> {
     thumb: await thumb(preview),
     model: {
       dir,
-      // Only the 3D engine can write a project file, and this office is made without it.
+      // Only the 3D engine can write a .blend file, and this office is also created without the engine.
       blend: file('model.glb'),
       glb: file('model.glb'),
       stl: file('model.stl'),

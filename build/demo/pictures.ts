@@ -7,13 +7,13 @@ const scene = (inside: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="1024" height="1024">
     ${inside}</svg>`);
 
-/** The designer's check picture: the bare model on the room's night blue. */
+/** The preview that the 3D designer makes: only the model, on dark blue. */
 export const preview = scene(`
   <radialGradient id="g"><stop offset="0" stop-color="#33406b"/><stop offset="1" stop-color="#10162b"/></radialGradient>
   <rect width="100" height="100" fill="url(#g)"/>
   <ellipse cx="50" cy="87" rx="27" ry="6" fill="#0a0e1d" opacity=".6"/>${VASE}`);
 
-/** A post for the shop: the vase with dried grasses on a table in the afternoon light. */
+/** A picture for social media: the vase with dried grasses on a table, in afternoon light. */
 export const post = scene(`
   <linearGradient id="wall" x2="1" y2="1"><stop stop-color="#f7e6cf"/><stop offset="1" stop-color="#e9c9a4"/></linearGradient>
   <rect width="100" height="100" fill="url(#wall)"/>
@@ -35,7 +35,7 @@ export function png(svg: Buffer): Promise<Buffer> {
   return sharp(svg).png().toBuffer();
 }
 
-/** As the office keeps a small picture of a result. */
+/** Returns a thumbnail as the office saves it with a result. */
 export async function thumb(svg: Buffer): Promise<string> {
   const jpeg = await sharp(svg).resize(240, 240).jpeg({ quality: 82 }).toBuffer();
   return `data:image/jpeg;base64,${jpeg.toString('base64')}`;

@@ -12,7 +12,10 @@ import { SavedPrinters } from '../../src/printer/back/saved_printers.js';
 import { printsOn } from './shop.js';
 import { demoWatch } from './watch.js';
 
-/** Three printers at home, two of them at work, one not well, and a slicer: the real one, when it was fetched for the tests. */
+/**
+ * Starts three stand-in printers. Two are printing, and one of these prints has failed. Also sets up a slicer: the
+ * real PrusaSlicer if it was fetched for the tests.
+ */
 export async function demoPrinters(dir: string) {
   const [ruby, pearl, olive] = await Promise.all([
     startOctoPrint({ seconds: 7200 }),
@@ -25,7 +28,7 @@ export async function demoPrinters(dir: string) {
   olive.camera.picture = seen('spaghetti');
   ruby.camera.picture = seen('empty');
   const seal = fileSealing(() => join(dir, 'seal.key'));
-  // The stand-ins have new addresses each time.
+  // The stand-ins get new addresses at each start, so the old list of printers is deleted.
   rmSync(join(dir, 'printers.json'), { force: true });
   const saved = new SavedPrinters({ ...openDataFolder(() => dir), seal, toWin() {} });
   const first = saved.save({

@@ -1,6 +1,6 @@
 import type { InboxItem } from '../../src/office/core/state.js';
 
-/** Written results, newest first. `ago` is in hours. */
+/** The texts in the sample office's Inbox, newest first. `ago` is their age in hours. */
 export const RESULTS: (Partial<InboxItem> & { id: string; task: string; text: string; ago: number })[] = [
   {
     id: '13',

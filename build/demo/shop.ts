@@ -16,7 +16,7 @@ import type {
 import { BOOK_VERSION } from '../../src/money/core/book_version.js';
 import { FEE_DEFAULTS } from '../../src/money/core/fees.js';
 import type { OrderItem, OrderStatus } from '../../src/money/core/orders.js';
-import { FINISHING } from '../../src/money/core/used.js';
+import { FINISHING } from '../../src/money/core/stock_entries.js';
 import { findCodes } from '../../src/personalize/core/pcodec.js';
 import type { PrintFor } from '../../src/printer/core/channels.js';
 import { demoOffers, SOME_ORDERS } from './offers.js';
@@ -51,7 +51,7 @@ const PACKAGING: [name: string, unitCost: number, qty: number][] = [
   ['Padded mailer', 0.24, 58],
   ['Thank-you card', 0.08, 5],
 ];
-/** `sells` is how often, against the others. */
+/** `sells` is how often a product sells compared with the others. */
 const PRODUCTS = [
   {
     name: 'Name keychain',
@@ -77,12 +77,12 @@ const BUYERS =
   'Hannah Price,Marco Bell,Priya Nair,Ella Lindqvist,Tom Whitfield,Grace Moreau,Noah Fischer,Amira Haddad,Ruth Kellerman,Jonas Weber,Carla Mendes,Dana Brooks,Leo Martin,Sofia Rossi,Ben Okafor,Ida Holm'.split(
     ',',
   );
-/** The board from its newest card on; every older order is long shipped. */
+/** The statuses of the newest orders, newest first. All older orders are shipped. */
 const BOARD: OrderStatus[] = 'new new new new file file file printing printing done done packed'.split(
   ' ',
 ) as OrderStatus[];
 
-/** The sample office's shop after four months of orders. */
+/** Returns My shop after four months of orders. */
 export function demoShop(now = Date.now()): ShopBook {
   const spools = SPOOLS.map(([color, hex, brand, costPerKg, grams, material], i): Spool => ({
     id: id('sp', i),
@@ -165,7 +165,10 @@ const plate = (n: number, state: PlateState, grams: number, hours: number, name 
   state,
 });
 
-/** The order that a printer of the sample office is at work on, and one that waits for its second plate. */
+/**
+ * Puts two orders on a printer: one is printing, the other waits for its second plate. Returns which plate of which
+ * order is printing.
+ */
 export function printsOn(dir: string, printer: string): PrintFor | null {
   const path = join(dir, 'money.json');
   if (!existsSync(path)) return null;
@@ -181,10 +184,10 @@ export function printsOn(dir: string, printer: string): PrintFor | null {
   return { order: now!.id, plate: id('pl', 1) };
 }
 
-/** The same numbers at every start. */
+/** Returns a number from 0 to 1 that looks random but is the same at each start. */
 const chance = (n: number) => Math.abs(Math.sin(n * 12.9898) * 43758.5453) % 1;
 
-/** The one that came so many orders ago. */
+/** Returns the order that is number `ago` counted back from the newest one. */
 function order(ago: number, now: number): ShopOrder {
   const at = now - (ago * 0.62 + ago * ago * 0.0012) * DAY;
   const status = BOARD[ago] ?? 'shipped';
@@ -236,6 +239,7 @@ function order(ago: number, now: number): ShopOrder {
     codes,
     file: shipped === null ? null : { madeFor: made(items), plates: printed(items, ago) },
     used: { [FINISHING]: [] },
+    printState: null,
     history: [{ s: status, at: shipped ?? at }],
     shippedOn: shipped === null ? null : dayKey(shipped),
     added: at,
@@ -244,7 +248,7 @@ function order(ago: number, now: number): ShopOrder {
 
 const [KEYCHAIN] = demoOffers().offers.at(-1)!.designs;
 
-/** The keychains were made from buyers' codes. */
+/** Marks the keychains as made from buyers' personalization codes. */
 function made(items: readonly OrderItem[]): MadeFor {
   return {
     note: '',
@@ -256,7 +260,7 @@ function made(items: readonly OrderItem[]): MadeFor {
   };
 }
 
-/** A plate for each of its items. */
+/** Returns a printed plate for each of the items. */
 const printed = (items: readonly OrderItem[], ago: number): Plate[] =>
   items.map(({ name, qty }, i) => {
     const { colors, hours } = PRODUCTS.find((one) => one.name === name)!;
@@ -265,6 +269,6 @@ const printed = (items: readonly OrderItem[], ago: number): Plate[] =>
   });
 
 function pick(share: number): number {
-  let left = share * PRODUCTS.reduce((sum, { sells }) => sum + sells, 0);
-  return PRODUCTS.findIndex(({ sells }) => (left -= sells) < 0);
+  let rest = share * PRODUCTS.reduce((sum, { sells }) => sum + sells, 0);
+  return PRODUCTS.findIndex(({ sells }) => (rest -= sells) < 0);
 }

@@ -3,10 +3,10 @@ export type Triangle = [P3, P3, P3];
 
 const SIDES = 9;
 const RINGS = 14;
-/** Millimetres. */
+/** In millimeters. */
 const HEIGHT = 150;
 
-/** A low, faceted vase that twists as it rises; closed, so that it prints. */
+/** Returns a vase with few, flat faces that twists as it rises. The mesh is closed, so it can be printed. */
 export function vase(): Triangle[] {
   const ring = (i: number): P3[] =>
     Array.from({ length: SIDES }, (_, side) => {
@@ -41,7 +41,7 @@ export function stl(triangles: Triangle[]): Buffer {
 }
 
 export function glb(triangles: Triangle[]): Buffer {
-  // glTF counts in metres with y up.
+  // glTF uses meters, with y pointing up.
   const points = triangles.flat().map(([x, y, z]) => [x / 1000, z / 1000, -y / 1000]);
   const normals = triangles.flatMap((t) => {
     const [x, y, z] = normal(t);
@@ -81,7 +81,7 @@ export function glb(triangles: Triangle[]): Buffer {
   ]);
 }
 
-/** The vase as flat shaded shapes, in a box of 100 by 100. */
+/** Returns the vase as SVG shapes in a box of 100 × 100. */
 export function drawn(triangles: Triangle[]): string {
   const tilt = 0.42;
   const view = ([x, y, z]: P3): P3 => [
@@ -95,8 +95,8 @@ export function drawn(triangles: Triangle[]): string {
     .sort((a, b) => depth(b.seen) - depth(a.seen))
     .map(({ seen, light }) => {
       const points = seen.map(([x, , z]) => `${50 + x * 0.55},${88 - z * 0.55}`).join(' ');
-      const colour = `hsl(${12 + light * 14} ${62 + light * 12}% ${26 + light * 40}%)`;
-      return `<polygon points="${points}" fill="${colour}" stroke="${colour}" stroke-width="0.15"/>`;
+      const color = `hsl(${12 + light * 14} ${62 + light * 12}% ${26 + light * 40}%)`;
+      return `<polygon points="${points}" fill="${color}" stroke="${color}" stroke-width="0.15"/>`;
     })
     .join('');
 }

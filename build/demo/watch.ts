@@ -13,7 +13,10 @@ async function thumb(scene: Scene): Promise<string> {
   return `data:image/jpeg;base64,${jpeg.toString('base64')}`;
 }
 
-/** A watch that has run for some weeks: one printer is watched, an old one beside it has a webcam. */
+/**
+ * Saves the data of a Print watch that has run for some weeks: one printer is watched, and an old printer next to it
+ * has a webcam.
+ */
 export async function demoWatch(dir: string, printers: { ruby: string; pearl: string }): Promise<void> {
   const row = (id: number, hoursAgo: number, more: Omit<WatchEntry, 'id' | 'at'>): WatchEntry => ({
     id: `w${String(id).padStart(12, '0')}`,

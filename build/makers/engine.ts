@@ -9,15 +9,15 @@ export interface Job {
   recipe: string;
   params: Record<string, unknown>;
   out: string;
-  /** A project file to work on. */
+  /** The .blend file of the model to work on. */
   open?: string;
-  /** Measures what it promises. */
+  /** Whether to check the result with judge.py. */
   judge?: boolean;
-  /** Of all pictures: below 1 smaller and rougher. */
+  /** The quality of all pictures. Values below 1 make them smaller and rougher, but faster. */
   quality?: { scale: number; samples: number };
-  /** The one picture that is wanted, counted from 0; the others stay rough. */
+  /** The number of the only picture that needs full quality, counted from 0. */
   shot?: number;
-  /** The size of all pictures. */
+  /** The size of all pictures in pixels. */
   card?: { wide: number; high: number };
 }
 
@@ -26,7 +26,7 @@ export interface Done {
   reply: RecipeReply;
   seconds: number;
   faults?: string[];
-  /** Changes with anything the owner gets. */
+  /** A digest of the result. It changes whenever anything changes that the owner gets. */
   print?: string;
 }
 
@@ -39,21 +39,24 @@ export interface Thing {
 export interface Things {
   tower: Thing;
   helmet: Thing;
-  /** The same helmet with horns and a muzzle. */
+  /** The helmet with horns and a muzzle added. */
   dragon: Thing;
   mascot: Thing;
-  /** Its ears are much higher than its head, and its tail as high as its neck. */
+  /**
+   * Its ears are much higher than its head, and its tail reaches as high as its neck, which makes the head hard to
+   * find.
+   */
   hare: Thing;
   /** Its back is as high as its neck. */
   dog: Thing;
   badge: Thing;
   flower: Thing;
-  /** Too big for any printer. */
+  /** Too large for any printer. */
   giant: Thing;
   land: Record<string, unknown>;
 }
 
-/** Gives the jobs to one hidden engine and hands over every answer as it comes. */
+/** Runs the jobs one after another in one 3D engine without a window. Calls `each` with every result. */
 export async function engineDoes(
   jobs: readonly (Job | { do: 'things'; out: string })[],
   each: (done: Done & { things?: Things }) => void,
@@ -73,7 +76,10 @@ export async function engineDoes(
   if (code !== 0) throw new Error(`The 3D engine ended with ${code}.\n${trouble}`);
 }
 
-/** The jobs shared out to several engines, so that slow ones don't gather in one. */
+/**
+ * Splits the jobs between several engines. Neighboring jobs go to different engines, because the slow ones are often
+ * next to each other.
+ */
 export async function enginesDo(count: number, jobs: readonly Job[], each: (done: Done) => void) {
   const shares = Array.from({ length: Math.min(count, jobs.length) }, (_, i) =>
     jobs.filter((_job, k) => k % count === i),

@@ -3,17 +3,17 @@ import type { Samples } from './samples.js';
 
 interface Example {
   values?: Values;
-  /** Another project file than the usual one. */
+  /** A different .blend file than this maker usually works on. */
   open?: string;
-  /** A file of the result that shows it better than its preview. */
+  /** A file of the result to show on the card instead of the preview. */
   picture?: string;
-  /** Which of its pictures the card shows; usually the first. */
+  /** The number of the picture to show on the card. Without it, the first one. */
   shot?: number;
-  /** Videos take long at full size. */
+  /** Lower quality for videos, which take long at full size. */
   quality?: { scale: number; samples: number };
 }
 
-/** What the cards show, where the defaults alone don't say it best. */
+/** The examples on the makers' cards, for makers whose default values don't make a good picture. */
 export const EXAMPLES: Record<string, (samples: Samples) => Example> = {
   logo_maker: ({ logo }) => ({ values: { image: logo.cat } }),
   cut_files: ({ logo }) => ({ values: { image: logo.cat, contour: true } }),

@@ -1,4 +1,4 @@
-"""Holds what a maker made to what it promises, measured on the files."""
+"""Measures a maker's files and lists where they don't keep the maker's promises."""
 
 import glob
 import hashlib
@@ -11,7 +11,7 @@ from kit.outline import rect
 from kit.plane import borders
 from kit.work import area, box, inter, move, offset, size
 from makers import helmet_fit
-from makers.shared.answer import asked
+from makers.shared.answer import form_values
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from scene import parts, slice, solid, surface, voxels
@@ -79,16 +79,17 @@ def every_stl(job, pattern='*.stl'):
 def ring(reply, job):
     from makers.charm_bobble import loose
     from makers.ring_maker import inside
-    from makers.shared.answer import asked
+    from makers.shared.answer import form_values
 
-    asked_ = asked(job['params'])
+    asked_ = form_values(job['params'])
     wanted = inside(asked_)
     shape = read_stl(reply['model']['stl'])
     p = shape.points
     if len(loose(shape)) > 1:
         return ['comes apart']
     if asked_.kind == 'ring' and asked_.stone != 'none':
-        # It goes in from outside, past the tips of the prongs or into the rim. Ovals measure 8 × 6 or 10 × 8 mm.
+        # The stone is put in from outside, between the tips of the prongs or into the rim. Oval stones
+        # measure 8 × 6 or 10 × 8 mm.
         across = 1 - 2 / asked_.stone_mm if asked_.stone == 'oval' else 1
         tips = p[p[:, 1] < p[:, 1].min() + 0.12 * asked_.stone_mm][:, [0, 2]]
         way = np.abs(tips - (tips.min(0) + tips.max(0)) / 2) / (1, across)
@@ -100,7 +101,7 @@ def ring(reply, job):
         near = np.sqrt((wanted / 2 + 0.5 * asked_.band_t) ** 2 - x * x)
         if not all(metal.inside((x, -y, z)) for y in np.linspace(near, wanted / 2 + asked_.band_t + 1, 12)):
             return ["its stone's rim doesn't reach the band"]
-    # The band alone: signets and stones move the middle of the whole.
+    # Measures only the band, because signets and stones move the center of the whole ring.
     far = np.hypot(p[:, 0], p[:, 1])
     real = 2 * far.min()
     if abs(real - wanted) > 0.12:
@@ -117,10 +118,10 @@ def ring(reply, job):
 
 def fits_bed(job, shapes, turned=True):
     """`turned`: it is enough that they fit the other way round."""
-    from makers.shared.answer import asked
-    from makers.shared.beds import volume
+    from makers.shared.answer import form_values
+    from makers.shared.beds import bed_size
 
-    bed = np.array(volume(asked(job['params'])))
+    bed = np.array(bed_size(form_values(job['params'])))
     out = []
     for name, shape in shapes.items():
         size = np.ptp(shape.points, axis=0)
@@ -143,25 +144,28 @@ def helmet(reply, job):
         return []
     points = np.concatenate([parts.shape(part, True).points for part in parts.printed()])
     # Between the ears, an egg below the crown's wall and air.
-    head = helmet_fit.head_of(asked(p)) / 2
+    head = helmet_fit.head_of(form_values(p)) / 2
     away = points - (0, 0, points[:, 2].max() - 8 - head[2])
     near = (np.abs(away[:, 2]) < 45) & (np.linalg.norm(away / head, axis=1) < 1)
     return [
         *fits_bed(job, every_stl(job)),
         *joined(p['join'], 0.25),
-        # With the opening named on another side than it is, no head goes in at all.
+        # If the owner chose the wrong side for the opening, no head goes in at all, so the joints don't
+        # matter.
         *(['its joints press on the head'] if near.any() and p['opening'] in ('auto', 'z-') else []),
     ]
 
 
 def joined(kind, play):
-    """Put together, neighbouring pieces touch nowhere but on their cut faces, and each joint goes in and holds."""
+    """Checks the joints between neighboring pieces: assembled pieces touch only at their cut faces, and each
+    joint fits and holds."""
     pieces = [parts.shape(part, True) for part in parts.printed() if parts.facts(part).get('piece')]
     boxes = [(s.points.min(0), s.points.max(0)) for s in pieces]
     out = []
     for i, a in enumerate(pieces):
         for j, b in enumerate(pieces[i + 1 :], i + 1):
-            # How far the two boxes reach into each other: hardly at all across the cut, which pegs may cross.
+            # How far the two bounding boxes overlap. Across the cut, that is hardly at all: only pegs may
+            # cross it.
             shared = np.minimum(boxes[i][1], boxes[j][1]) - np.maximum(boxes[i][0], boxes[j][0])
             axis = int(shared.argmin())
             if shared[axis] < -0.05 or np.sort(shared)[1] < 12:
@@ -182,7 +186,7 @@ def joined(kind, play):
                 out.append(f'pieces {i + 1} and {j + 1} can not be put together')
             elif (
                 'pegs' in kind
-                # Limbs that were cut off side by side have no face in common.
+                # Arms or legs that were cut off next to each other have no face in common.
                 and hits(0.07 * sum(sides[::2]) - 0.3 * way)
                 and not any(hits(way * 0.03 + side * (play + 0.3)) for side in sides)
             ):
@@ -197,7 +201,7 @@ def shift(by):
 
 
 def drained(reply, job):
-    """A hollow model has no more closed rooms than before: the resin in them would never come out."""
+    """Checks that hollowing a model adds no closed spaces, because liquid resin could not run out of them."""
     p = job['params']
     shape = read_stl(reply['model']['stl'])
     step = max(p['hole_d'] / 5, float(np.ptp(shape.points, axis=0).max()) / 400)
@@ -209,7 +213,7 @@ def drained(reply, job):
 
 
 def shut(shape, step):
-    """How much room in it no air reaches, in mm³."""
+    """Returns the volume of all closed spaces in mm³."""
     free = ~voxels.filled(shape, step)[0]
     air = np.zeros_like(free)
     air[0] = True
@@ -228,7 +232,7 @@ def plates(reply, job):
     shapes = every_stl(job, 'plate_*.stl')
     wanted = sum(m['count'] for m in job['params']['models'] if m['name'] == 'Badge')
     out = fits_bed(job, shapes)
-    # A badge is one shell of its own size.
+    # A badge is a single shell of known size.
     found = 0
     for shape in shapes.values():
         label = shape.shells()
@@ -258,14 +262,15 @@ def sign(reply, job):
     pieces = shape.shells().max() + 1
     if pieces > 1:
         return [f'falls into {pieces} pieces']
-    # Without all that is thinner than 2.7 mm its lines must still hang together. Fine lettering has nothing else.
+    # The stencil's lines must still be connected after everything thinner than 2.7 mm is removed. Fonts with
+    # fine lines are left out, because they have nothing thicker.
     firm = offset(sole(shape), -1.35) if job['params']['font'] in ('montserrat', 'luckiest-guy') else []
     share = max(map(area, ([line] for line in firm)), default=1) / max(area(firm), 1)
     return [] if share > 0.9 or not firm else [f'hangs on thin necks: {share:.0%} of it hold together']
 
 
 def title(reply, job):
-    """Nothing above hangs on a single post."""
+    """Checks that the upper part isn't held by a single thin neck."""
     outline = sole(next(iter(every_stl(job).values())))
     x0, y0, x1, y1 = box(outline)
     across = lambda y: size(inter(outline, move(rect(2 * (x1 - x0), 0.2), (x0 + x1) / 2, y)))[0]
@@ -274,7 +279,7 @@ def title(reply, job):
 
 
 def sole(shape):
-    """The outline of what lies on the plate."""
+    """Returns the outline of the model's underside on the plate."""
     triangles, _ = shape.triangles()
     flat = (shape.points[triangles][:, :, 2] < 0.01).all(1)
     return borders(shape.points[:, :2], triangles[flat][:, ::-1], np.ones(flat.sum(), bool))
@@ -301,7 +306,8 @@ def charm(reply, job):
         body = every_stl(job)['Body.stl']
         top = body.points[:, 2].max()
         end = body.points[body.points[:, 2] > top - 1e-3]
-        # Beside the axis of its tip, down into the body; a raised tail may be higher than that.
+        # Points next to the axis of the tip, going down into the body. A raised tail may be higher than the
+        # tip.
         r, metal = np.ptp(end[:, 0]) / 0.7, Rays(body)
         beside = [end.mean(0) + (0.7 * r, 0, -z) for z in np.arange(0, 6 * r, 0.1)]
         level, feet = (body.points[body.points[:, 2] < share * top, 0] for share in (1e-4, 0.03))
@@ -322,7 +328,8 @@ def charm(reply, job):
 
 
 def lamp(reply, job):
-    """Measured above the plate, the floor and the arms that hold a lamp."""
+    """Checks that a lamp has no overhangs and room for a bulb. Points close to the plate are left out: they
+    belong to the floor and to the arms that hold the lamp."""
     shape = read_stl(reply['model']['stl'])
     ways, rows = shape.normals(), shape.points[shape.triangles()[0]]
     air = (rows[:, :, 2].min(1) > 4) & (ways[:, 2] < -0.9 * np.linalg.norm(ways, axis=1))
@@ -331,7 +338,7 @@ def lamp(reply, job):
         return out
     free = 2 * np.hypot(*shape.points[shape.points[:, 2] > 4].T[:2]).min()
     out += [] if free > 69 else [f'takes neither bulb nor hand through {free:.0f} mm']
-    # Without its lowest millimetre wall and holder still run into each other.
+    # Wall and holder must still be connected without the lowest 1.5 mm.
     bodies = sorted(solid.pieces(shape), key=lambda one: np.ptp(one.points[:, 2]))
     rest = [slice.halves(one, (0, 0, 1.5), np.array([0, 0, 1.0]))[1] for one in bodies]
     return out + ([] if len(rest) == 1 or solid.overlap(*rest[:2]) else ['hangs on its lowest layers alone'])
@@ -345,13 +352,13 @@ def night_light(reply, job):
 
 
 def charged(reply, job):
-    """How far a plug reaches down below a phone that stands there."""
+    """Checks that a charging plug has room below the phone in its stand."""
     p = job['params']
     if p['kind'] != 'phone_stand' or not p['cable_hole']:
         return []
     lean = np.radians(p['angle'])
     down, out = Vector((-np.cos(lean), -np.sin(lean), 0)), Vector((-np.sin(lean), np.cos(lean), 0))
-    # As it is printed: on its side.
+    # The stand is printed on its side.
     stand = tree(read_stl(reply['model']['stl']))
     rest = stand.ray_cast((-99, 75, 3), (1, 0, 0))[0] + out * (p['phone_t'] / 2)
     seat, below = (stand.ray_cast((*rest[:2], z), down)[3] or 99 for z in (3, p['stand_width'] / 2))
@@ -359,7 +366,8 @@ def charged(reply, job):
 
 
 def land(reply, job):
-    """Along a straight side the land is as fine as elsewhere: between far points a film would stand across valleys."""
+    """Checks that the terrain has enough points along its straight sides. With few points, a thin wall would
+    stretch across the valleys."""
     if job['params']['shape'] != 'square':
         return []
     p = read_stl(reply['model']['stl']).points
@@ -374,14 +382,15 @@ def tree(shape, angle=0.0, up=0.0, out=0.0):
 
 
 def threads(reply, job):
-    """Screwed together they don't touch, at any angle; pulled apart without turning they do."""
+    """Checks that two threads can be screwed together without touching, and that they hold when pulled
+    without turning."""
     from makers.thread_maker import thread
 
     p = job['params']
     shapes = every_stl(job)
     if p['preset'] == 'jar':
         pitch, male, female = 4.0, shapes['Jar.stl'], shapes['Lid.stl']
-        # The lid comes on top down.
+        # The lid is printed upside down.
         turned = female.moved(np.diag([1.0, -1, -1, 1]))
         top = p['jar_h'] + 2.4
         start = [(0.0, top + 0.05 + k * pitch / 24) for k in range(24)]
@@ -395,7 +404,8 @@ def threads(reply, job):
             start = [(0.0, base)]
         else:
             female = female.moved(np.diag([1.0, -1, -1, 1]))
-            # As far in as it goes: to the hole's floor, or to the screw's head.
+            # Screwed in as far as possible: until the screw reaches the floor of the hole, or its head
+            # reaches the block.
             head = int(p['size'][1:]) * 0.55 if p['preset'] == 'hole' else 0
             floor, seat = male.points[:, 2].max() + 3, head - female.points[:, 2].min()
             if p['preset'] == 'hole' and floor > seat:
@@ -411,7 +421,7 @@ def threads(reply, job):
         turn = k * np.pi / 4
         if fixed.overlap(tree(female, a + turn, z + pitch * turn / (2 * np.pi))):
             return [f'its thread jams after {np.degrees(turn):.0f} degrees']
-    # Very short ones hold by less than a turn.
+    # Very short threads have less than one turn, so they aren't checked for this.
     if p['length'] > 10 and not fixed.overlap(tree(female, a, z + pitch / 2)):
         return ['its thread holds nothing']
     return []
@@ -434,7 +444,8 @@ PROMISES = {
 
 
 def print_of(reply, folder):
-    """Changes with anything the owner gets. Pictures count by their pixels: their files hold the time."""
+    """Returns a digest that changes whenever anything changes that the owner gets. Pictures count by their
+    pixels, because their files also contain the time."""
     total = hashlib.sha1(
         (reply['title'] + reply['summary'] + str([f['label'] for f in reply['files']])).encode()
     )
@@ -447,7 +458,7 @@ def print_of(reply, folder):
         if name.endswith('.png'):
             data = pixels(data)
         elif name.endswith('.html'):
-            # Step pictures lie in the page.
+            # Pages with embedded pictures are left out, because the picture files contain the time.
             data = data[:0] if b'data:image/png' in data else data
         elif name.endswith('.mp4'):
             data = data[data.find(b'mdat') :]

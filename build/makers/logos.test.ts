@@ -8,7 +8,7 @@ import { readStl } from '../../src/editor/core/stl.js';
 import type { Values } from '../../src/studio/core/values.js';
 import { looseIn } from '../../src/workshop/core/fit.js';
 import type { Done } from './engine.js';
-import { folder, made, samples, stretches } from './made.js';
+import { folder, runMakers, samples, countSections } from './made.js';
 
 test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 400"><rect width="400" height="400" fill="#fff"/>
@@ -18,14 +18,14 @@ test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
   const [png, jpg] = ['png', 'jpg'].map((kind) => join(folder, `colored.${kind}`));
   await logo.clone().png().toFile(png!);
   await logo.clone().jpeg({ quality: 80 }).toFile(jpg!);
-  const done = await made([png, jpg].map((image) => ['cut_files', { image }]));
+  const done = await runMakers([png, jpg].map((image) => ['cut_files', { image }]));
   expect(done.map(({ reply }) => /\d+ pieces?/.exec(reply.summary!)![0])).toEqual(['1 piece', '1 piece']);
 });
 
-test('an empty picture is refused as one', async () => {
+test('a blank picture is refused with that reason', async () => {
   const image = join(folder, 'empty.png');
   await sharp({ create: { width: 90, height: 60, channels: 3, background: '#fff' } }).toFile(image);
-  const [cut] = await made([['cut_files', { image }]]);
+  const [cut] = await runMakers([['cut_files', { image }]]);
   expect(cut!.reply.error).toMatch(/^No logo was found/);
 });
 
@@ -37,7 +37,7 @@ test('a drawing with a wide outline around lumpy shapes is made', async () => {
   const image = join(folder, 'lumpy.svg');
   const drawn = `<path d="M${lumpy.join('L')}Z" fill="#fff" stroke="#222" stroke-width="40"/><path d="M280 280h40v40h-40z"/>`;
   await writeFile(image, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600">${drawn}</svg>`);
-  const [cut] = await made([['cut_files', { image }]]);
+  const [cut] = await runMakers([['cut_files', { image }]]);
   expect(cut!.reply.error ?? cut!.reply.summary).toContain('mm, 2 pieces.');
 });
 
@@ -47,14 +47,14 @@ test('small letters on a sign of a small JPG stay apart', async () => {
     <path d="${bars}" stroke="#e8891c" stroke-width="9"/></svg>`;
   const image = join(folder, 'bars.jpg');
   await sharp(Buffer.from(drawn)).jpeg({ quality: 82 }).toFile(image);
-  const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
+  const [sign] = await runMakers([['logo_maker', { kind: 'sign', image }]]);
   const points = readStl(readFileSync(sign!.reply.model!.stl!));
   const tops = points.filter((_, i) => {
     const first = i - (i % 9);
     return [2, 5, 8].every((z) => points[first + z]! > 4.1);
   });
   const xs = tops.filter((_, i) => i % 3 === 0);
-  expect(stretches(tops, (Math.min(...xs) + Math.max(...xs)) / 2)).toBe(40);
+  expect(countSections(tops, (Math.min(...xs) + Math.max(...xs)) / 2)).toBe(40);
 });
 
 test('a badge printed in one color still shows what is on it', async () => {
@@ -62,18 +62,18 @@ test('a badge printed in one color still shows what is on it', async () => {
     'logo_maker',
     { kind, image: samples.badges[0] },
   ]);
-  for (const { reply, job } of await made(works)) {
+  for (const { reply, job } of await runMakers(works)) {
     const points = readStl(readFileSync(reply.model!.stl!));
     const highest = points.reduce((most, z, i) => (i % 3 === 2 ? Math.max(most, z) : most), 0);
-    // A coaster's rim is higher than its logo.
+    // On a coaster, the rim is higher than the logo.
     const top = (job.params.kind === 'coaster' ? 3 : highest) + 0.01;
-    // Of the badge's middle, away from its edge, whatever lies just below its top.
+    // The heights just below the top, near the middle of the badge.
     const levels = Array.from(points)
       .filter(
         (z, i) => i % 3 === 2 && z < top && z > top - 0.7 && Math.hypot(points[i - 2]!, points[i - 1]!) < 15,
       )
       .map((z) => z.toFixed(1));
-    expect([job.params.kind, new Set(levels).size]).toEqual([job.params.kind, 2]);
+    expect(new Set(levels).size, String(job.params.kind)).toBe(2);
   }
 });
 
@@ -89,7 +89,7 @@ test("a sign of a small or enlarged picture has its logo's colors alone, without
   const enlarged = join(folder, 'enlarged.png');
   const small = await sharp(Buffer.from(badge)).png().toBuffer();
   await sharp(small).resize(1000, null, { kernel: 'cubic' }).toFile(enlarged);
-  const signs = await made([
+  const signs = await runMakers([
     ['logo_maker', { kind: 'sign', image, base_color: '#14213d' }],
     ['logo_maker', { kind: 'sign', image: enlarged }],
   ]);
@@ -132,7 +132,7 @@ test.each([
   await writeFile(image!, svg);
   await sharp(Buffer.from(svg)).png().toFile(png!);
   await sharp(Buffer.from(svg)).resize(420).jpeg({ quality: 75 }).toFile(jpg!);
-  const done = await made([image, png, jpg].map((image) => ['cut_files', { image }]));
+  const done = await runMakers([image, png, jpg].map((image) => ['cut_files', { image }]));
   expect(done.map(({ reply }) => reply.summary!.split('.')[0])).toEqual([said, said, said]);
 });
 
@@ -178,13 +178,13 @@ test.each([
   const [image, png] = ['svg', 'png'].map((kind) => join(folder, `clear.${kind}`));
   await writeFile(image!, svg);
   await sharp(Buffer.from(svg)).png().toFile(png!);
-  const done = await made([image, png].map((image) => ['cut_files', { image }]));
+  const done = await runMakers([image, png].map((image) => ['cut_files', { image }]));
   expect(done.map(({ reply }) => reply.summary!.split('.')[0])).toEqual([said, said]);
   for (const { reply } of done)
     expect((await readFile(reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(outlines);
 });
 
-test('a drawing keeps the colors of its fades, whose names may differ in their case only, and those below a shine', async () => {
+test('a drawing keeps the colors of its gradients, even if their ids differ only in case, and the colors below a highlight', async () => {
   const image = join(folder, 'fades.svg');
   await writeFile(
     image,
@@ -194,13 +194,13 @@ test('a drawing keeps the colors of its fades, whose names may differ in their c
     <path d="M0 0h300v100h-300z" fill="url(#A)"/><path d="M0 100h300v100h-300z" fill="url(#b)"/><path d="M0 200h300v100h-300z" fill="#1d3557"/>
     <path d="M0 0h300v300h-300z" fill="url(#c)"/></svg>`,
   );
-  const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
+  const [sign] = await runMakers([['logo_maker', { kind: 'sign', image }]]);
   const print = unzipEntry(await readFile(sign!.reply.files![0]!.path), '3D/3dmodel.model', 1e8);
   const colors = Array.from(String(print).matchAll(/displaycolor="(#\w{6})/g), ([, color]) => color);
   expect(colors.sort()).toEqual(['#1D3557', '#CC1122', '#F4780B', '#FFFFFF']);
 });
 
-test('a drawing of many shades keeps a color of its own that comes last', async () => {
+test('a drawing with many shades keeps a distinct color that comes last', async () => {
   const image = join(folder, 'shades.svg');
   const grays = Array.from(
     { length: 12 },
@@ -210,38 +210,38 @@ test('a drawing of many shades keeps a color of its own that comes last', async 
     image,
     `<svg viewBox="0 0 240 150">${grays.join('')}<path d="M0 90h240v60h-240z" fill="#fcc624"/></svg>`,
   );
-  const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
+  const [sign] = await runMakers([['logo_maker', { kind: 'sign', image }]]);
   const print = unzipEntry(await readFile(sign!.reply.files![0]!.path), '3D/3dmodel.model', 1e8);
   expect(String(print)).toContain('displaycolor="#FCC624');
 });
 
-test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
+test('a cookie cutter also goes around pale parts, even below embossed words', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
     <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200zM130 250h140v60h-140z" fill="#2d6a30"/></svg>`;
   const image = join(folder, 'halves.png');
   await sharp(Buffer.from(drawn)).png().toFile(image);
-  const done = await made(
+  const done = await runMakers(
     ['none', 'press'].map((inner) => ['logo_maker', { kind: 'cookie_cutter', inner, image }]),
   );
   for (const { reply } of done) expect(reply.summary).toContain('It cuts cookies of 80 × 80 mm.');
 });
 
-test('of a single line of words an embosser presses whole letters, a stamp has a handle that holds, and the animation prints as one', async () => {
+test('for a logo that is one line of words, an embosser presses whole letters, a stamp has a sturdy handle, and the animated logo prints as one piece', async () => {
   const bars = [0, 1, 2, 3, 4].map((i) => `M${100 + 100 * i} 100v100`).join('');
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 300"><path d="${bars}" stroke="#222" stroke-width="40"/></svg>`;
   const image = join(folder, 'line.svg');
   await writeFile(image, drawn);
-  const [cookie, stamp, reveal] = await made([
+  const [cookie, stamp, reveal] = await runMakers([
     ['logo_maker', { kind: 'cookie_cutter', inner: 'press', image }],
     ['logo_maker', { kind: 'stamp', image }],
     ['logo_reveal', { image }],
   ]);
-  /** How wide and deep what lies at this height is. */
+  /** Returns the width and depth of the model at this height. */
   const size = ({ reply }: Done, height: number) => {
     const points = readStl(readFileSync(reply.model!.stl!));
-    const there = (way: number) =>
+    const coordinates = (way: number) =>
       Array.from(points).filter((_, i) => i % 3 === way && Math.abs(points[i - way + 2]! - height) < 0.01);
-    return [0, 1].map((way) => Math.max(...there(way)) - Math.min(...there(way)));
+    return [0, 1].map((way) => Math.max(...coordinates(way)) - Math.min(...coordinates(way)));
   };
   const [long, high] = size(cookie!, 5.5);
   expect(high! / long!).toBeCloseTo(100 / 440, 2);
@@ -250,7 +250,7 @@ test('of a single line of words an embosser presses whole letters, a stamp has a
   expect(looseIn(readStl(readFileSync(solid.path)))).toHaveLength(1);
 });
 
-test('a drawing brings nothing from outside and no bomb', async () => {
+test('a drawing cannot read other files, and its entities cannot fill the memory', async () => {
   const secret = join(folder, 'secret.txt');
   await writeFile(secret, 'M0 0H90V90H0z');
   const head = `<!DOCTYPE svg [<!ENTITY a SYSTEM "file://${secret}"><!ENTITY b "&a;&a;&a;">]>`;
@@ -275,7 +275,7 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   const repeated = await draw('repeated.svg', `<g id="g0"/>${empties.join('')}`);
   const kinds = join(folder, 'kinds.svg');
   await writeFile(kinds, `<svg>${'<!DOCTYPE['.repeat(200_000)}</svg>`);
-  const [refused, cut, dashes, ...endless] = await made([
+  const [refused, cut, dashes, ...endless] = await runMakers([
     ['cut_files', { image: empty }],
     ['cut_files', { image: shape }],
     ['cut_files', { image: dashed }],
@@ -288,7 +288,7 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   for (const { reply } of endless) expect(reply.error).toMatch("SVG picture can't be read");
 });
 
-test('a logo keeps its white and pale parts, its accents, and tells which text it could not read', async () => {
+test('a logo keeps its white and pale parts and its accents, and the result lists text that could not be read', async () => {
   const picture = async (name: string, inner: string) => {
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900" viewBox="0 0 300 300">${inner}</svg>`;
     const png = join(folder, `${name}.png`);
@@ -299,7 +299,7 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   const chin = '<path d="M80 200h140l-70 70z" fill="#fff"/>';
   const fox = await picture('fox', `<path d="M40 40 220 40 220 200 150 270 80 200z" fill="#e8752a"/>${chin}`);
   const heart = await picture('heart', '<circle cx="150" cy="150" r="120" fill="#f7c6d0"/>');
-  // Small words below a large one: the dots of their i are no specks.
+  // Below large words there are small ones. The dots on their i's must not be removed as specks.
   const words = await picture(
     'words',
     `<rect width="300" height="300" fill="#fff"/><rect x="10" y="40" width="280" height="60"/>
@@ -336,43 +336,43 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
     words,
     text,
   ];
-  const done = await made(images.map((image) => ['cut_files', { image }]));
+  const done = await runMakers(images.map((image) => ['cut_files', { image }]));
   const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
   expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 2, 7, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
 
-  // With less detail a name below its emblem can still be read.
+  // Even with less detail, a name below its emblem stays readable.
   const letters = [0, 1, 2].map((i) => `<path d="M${100 + 20 * i} 200h3v3h-3zm0 7h3v20h-3z"/>`).join('');
   const smooth = await picture('smooth', `<circle cx="150" cy="90" r="90"/>${letters}`);
-  // Black words on the white middle of a badge, which is a hole in it.
+  // Black words on a badge whose white middle becomes a hole.
   const badge = await picture(
     'badge',
     '<circle cx="150" cy="150" r="140" fill="#1c6b3c"/><circle cx="150" cy="150" r="100" fill="#fff"/><path d="M110 120h20v50h-20zm50 0h20v50h-20z"/>',
   );
-  const [less, onWhite] = await made([
+  const [less, onWhite] = await runMakers([
     ['cut_files', { image: smooth, detail: 'less' }],
     ['cut_files', { image: badge }],
   ]);
   expect(less!.reply.summary).toContain('7 pieces.');
   expect((await readFile(onWhite!.reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(4);
 
-  // Strokes of a small brown name beside a large pink shape.
+  // A small brown name next to a large pink shape.
   const strokes = [0, 1, 2, 3, 4].map((i) => `M${110 + 18 * i} 270v18`).join('');
   const name = await picture(
     'name',
     `<circle cx="150" cy="130" r="120" fill="#f19bb5"/><path d="${strokes}" stroke="#5a2d14" stroke-width="3"/>`,
   );
   const page = `<rect width="300" height="300" fill="#f7c6d0"/>${star}`;
-  const [sign, white] = await made([
+  const [sign, white] = await runMakers([
     ['logo_maker', { kind: 'sign', image: name }],
     ['logo_maker', { kind: 'sign', image: await picture('page', page) }],
   ]);
   expect(readFileSync(sign!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
   expect(sign!.reply.summary).not.toContain('base color');
-  // A small name below its emblem is on the plate as well.
+  // The plate also reaches below a small name under an emblem.
   const emblem = `<rect width="300" height="300" fill="#fff"/>${star.replace('#fff', '#5a3a22')}`;
   const small = await picture('small', `${emblem}<path d="M20 262H280" stroke="#5a3a22" stroke-width="20"/>`);
-  const [keychain] = await made([['logo_maker', { kind: 'keychain', keychain_size: 30, image: small }]]);
+  const [keychain] = await runMakers([['logo_maker', { kind: 'keychain', keychain_size: 30, image: small }]]);
   const points = readStl(readFileSync(keychain!.reply.model!.stl!));
   const lowest = (from: number, to: number) =>
     points.reduce((low, y, i) => {
@@ -383,7 +383,7 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 
-test("a house number's dark plate belongs to it, and its white digits show on a white base; a page is paper", async () => {
+test('a house number keeps its dark plate, so that white digits show on a white base, but a page-sized background counts as paper', async () => {
   const signs = [10, 0].map(async (gap): Promise<[string, Values]> => {
     const image = join(folder, `gap${gap}.svg`);
     const ground = `<rect x="${gap}" y="${gap}" width="${300 - 2 * gap}" height="${200 - 2 * gap}" fill="#14213d"/>`;
@@ -391,13 +391,13 @@ test("a house number's dark plate belongs to it, and its white digits show on a 
     await writeFile(image, svg);
     return ['logo_maker', { kind: 'sign', image }];
   });
-  const [plate, page] = await made(await Promise.all(signs));
+  const [plate, page] = await runMakers(await Promise.all(signs));
   expect(readFileSync(plate!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
   expect(plate!.reply.summary).not.toContain('base color');
   expect(page!.reply.summary).toContain('white hardly shows on this base');
 });
 
-test('a sign of a drawn ornament or plaque hangs by its holes; an eye is no hole', async () => {
+test("a sign made from an ornament or plaque hangs by the holes in the drawing, but an eye doesn't count as a hole", async () => {
   const hole = (x: number, y: number, r: number) =>
     `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0-${2 * r} 0z`;
   const drawn = {
@@ -411,10 +411,10 @@ test('a sign of a drawn ornament or plaque hangs by its holes; an eye is no hole
     await writeFile(image, svg);
     return ['logo_maker', { kind: 'sign', sign_shape: 'outline', image }];
   });
-  const [ornament, ...others] = await made(await Promise.all(signs));
+  const [ornament, ...others] = await runMakers(await Promise.all(signs));
   const ways = [ornament!, ...others].map(({ reply }) => /Hang it (.*)\./.exec(reply.summary!)?.[1]);
   expect(ways).toEqual(['by its hole', 'by its holes', 'with strong tape']);
-  // The hole goes through the plate: its underside has corners around it.
+  // The hole goes through the plate, so the underside has corners around it.
   const points = readStl(readFileSync(ornament!.reply.model!.stl!));
   const under = Array.from({ length: points.length / 3 }, (_, i) => points.slice(3 * i, 3 * i + 3));
   const top = Math.max(...under.map(([, y]) => y!));
@@ -422,7 +422,7 @@ test('a sign of a drawn ornament or plaque hangs by its holes; an eye is no hole
   expect(around.length).toBeGreaterThan(8);
 });
 
-test('a drawing is cut as its clipping paths and masks show it, and what the lines cannot follow is named', async () => {
+test('a drawing is cut according to its clipping paths and masks, and the result lists those that could not be applied', async () => {
   const big = '<path d="M-900 900 0-900 900 900z"';
   const window = (inner: string, more = '') => `<clipPath id="w" ${more}>${inner}</clipPath>`;
   const cases: [inner: string, size: string, leftOut?: string][] = [
@@ -430,7 +430,8 @@ test('a drawing is cut as its clipping paths and masks show it, and what the lin
       `<defs><ellipse id="e" rx="20" ry="10"/></defs>${window('<use href="#e"/>')}${big} clip-path="url(#w)"/>`,
       '100 × 50 mm, 1 piece',
     ],
-    // Turned with its group, painted with nothing, named by a style sheet; what lies beside it isn't seen.
+    // The clipping path turns with its group, isn't painted and is chosen by a style sheet. The circle next to it is
+    // hidden.
     [
       `<style>.c{clip-path:url("#w")}</style>${window('<rect width="40" height="10" fill="none"/>')}
        <g class="c" transform="rotate(90)">${big}/><circle cx="80" cy="5" r="9"/></g>`,
@@ -456,7 +457,7 @@ test('a drawing is cut as its clipping paths and masks show it, and what the lin
       '100 × 50 mm',
       'a clipping path',
     ],
-    // What is white in a mask is seen, what is black isn't.
+    // White parts of a mask are visible, black parts are hidden.
     [
       `<defs><path id="p" d="M0 0h40v10h-40z"/></defs><mask id="m" fill="#fff"><use href="#p"/><path fill="#000" d="M10-9h10v30h-10z"/></mask>
        ${big} mask="url(#m)"/>`,
@@ -473,7 +474,7 @@ test('a drawing is cut as its clipping paths and masks show it, and what the lin
       'a shadow or another effect, a pattern',
     ],
   ];
-  const done = await made(
+  const done = await runMakers(
     await Promise.all(
       cases.map(async ([inner], i): Promise<[string, Values]> => {
         const image = join(folder, `window${i}.svg`);
@@ -483,13 +484,13 @@ test('a drawing is cut as its clipping paths and masks show it, and what the lin
     ),
   );
   for (const [i, [, size, leftOut]] of cases.entries()) {
-    const said = done[i]!.reply.summary ?? done[i]!.reply.error;
-    expect(said).toContain(size);
-    expect(/Left out of your SVG: (.*?)\./.exec(said!)?.[1]).toBe(leftOut);
+    const message = done[i]!.reply.summary ?? done[i]!.reply.error;
+    expect(message).toContain(size);
+    expect(/Left out of your SVG: (.*?)\./.exec(message!)?.[1]).toBe(leftOut);
   }
 });
 
-test('a drawing is cut as far as its page, and as its style sheet, percentages and color names say', async () => {
+test('a drawing is cropped to its page and follows its style sheet, percentages and color names', async () => {
   const cases: [page: string, inner: string, said: string][] = [
     ['viewBox="0 0 100 100"', '<path d="M50 20h90v20h-90zM200 0h9v9"/>', '100 × 40 mm, 1 piece.'],
     [
@@ -498,9 +499,9 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '100 × 25 mm, 1 piece.',
     ],
     ['width="50" height="50"', '<path d="M60 0h9v9"/>', 'lie beside its page'],
-    // A frame's corners are pointed, unless the drawing has them round.
+    // The corners of a frame are pointed, unless the drawing rounds them.
     ['', '<path d="M0 0h40L0 30z" fill="none" stroke="#000" stroke-width="6"/>', '100 × 75 mm'],
-    // As on white paper, below the address of a web font.
+    // Dark mode styles don't apply, and the semicolon in a web font's address doesn't break the style sheet.
     [
       'viewBox="0 0 90 90"',
       `<style>@import url("https://fonts.example/css?family=A;display=swap");.a{fill:none}
@@ -526,13 +527,14 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '100 × 50 mm, 1 piece.',
     ],
     ['viewBox="0 0 100 50"', '<rect x="75%" width="50%" height="20%"/>', '100 × 40 mm, 1 piece.'],
-    // Of a drawing for lasers each line is cut once.
+    // In a drawing for laser cutters, each line is cut once.
     [
       'fill="none" stroke="red" stroke-width=".05"',
       '<path d="M0 0h90v45h-90z"/><circle cx="30" cy="20" r="9"/>',
       '100 × 50 mm, 1 piece.',
     ],
-    // As Image to SVG writes a sticker: white fills the ring, black the white, and a line to cut along runs around them.
+    // A sticker as Image to SVG saves it: white inside the ring, black inside the white, and a cut line around
+    // everything.
     [
       '',
       `<g fill-rule="evenodd"><path fill="#c62828" d="M0 50A50 50 0 1 1 100 50A50 50 0 1 1 0 50ZM20 50A30 30 0 1 0 80 50A30 30 0 1 0 20 50Z"/>
@@ -540,7 +542,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
        <g id="cut-line" fill="none" stroke="#ff00ff" stroke-width=".25"><path d="M-9-9H109V99Z"/></g>`,
       '100 × 100 mm, 2 pieces.',
     ],
-    // A gloss on the shape is no hole in it.
+    // A highlight on a shape isn't a hole in it.
     [
       '',
       '<path d="M0 0h90v90h-90z"/><g opacity=".5"><path fill="#fff" fill-opacity=".4" d="M10 10h70v70h-70z"/></g><path d="M30 30h30v30h-30z"/>',
@@ -553,7 +555,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
        <path fill="rgba(255,255,255,.2)" d="M5-30h25v60h-25z"/><path d="M11-20h9v9h-9z"/>`,
       '100 × 100 mm, 1 piece.',
     ],
-    // A clipping path that leads to itself in many ways.
+    // A clipping path that refers to itself many times must not take forever.
     [
       '',
       `<clipPath id="w">${'<path clip-path="url(#w)" d="M0 0h9v9"/>'.repeat(12)}</clipPath><path clip-path="url(#w)" d="M0 0h20v10h-20z"/>`,
@@ -565,7 +567,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
     await writeFile(image, `<svg xmlns="http://www.w3.org/2000/svg" ${page}>${inner}</svg>`);
     return ['cut_files', { image }];
   });
-  const done = await made(await Promise.all(jobs));
+  const done = await runMakers(await Promise.all(jobs));
   for (const [i, [, , said]] of cases.entries())
     expect(done[i]!.reply.summary ?? done[i]!.reply.error).toContain(said);
   expect(done.at(-1)!.seconds).toBeLessThan(9);

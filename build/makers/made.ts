@@ -13,8 +13,8 @@ export const samples = await makeSamples(folder);
 let count = 0;
 export const outDir = () => join(folder, String(++count));
 
-/** What the makers make of these values, for tests. */
-export async function made(
+/** Runs makers with these values and returns their results, for tests. */
+export async function runMakers(
   works: [id: string, values: Values, open?: string][],
   quality = ROUGH,
 ): Promise<(Done & { job: Job })[]> {
@@ -28,8 +28,8 @@ export async function made(
   return done;
 }
 
-/** How many separate stretches of a flat model an upright line at x runs through. */
-export function stretches(f: Float32Array, x: number): number {
+/** Returns how many separate sections of a flat model a vertical line at `x` crosses. */
+export function countSections(f: Float32Array, x: number): number {
   const found: number[][] = [];
   for (let i = 0; i < f.length; i += 9) {
     const ys = [0, 3, 6].flatMap((k) => {

@@ -16,7 +16,7 @@ import { shrunk } from './samples.js';
 const PICTURES = join(import.meta.dirname, '../../src/studio/page/assets');
 const [WIDE, HIGH] = [364, 420];
 
-/** Before on the left, after on the right, on the tint of the maker's group. */
+/** Saves a card: `before` on the left, `after` on the right, on the background color of the maker's group. */
 async function card(id: string, tint: string, accent: string, before: Buffer, after: Buffer, folder: string) {
   const mask = Buffer.from(
     `<svg width="${WIDE}" height="${HIGH}"><rect width="100%" height="100%" rx="18"/></svg>`,
@@ -42,7 +42,7 @@ async function card(id: string, tint: string, accent: string, before: Buffer, af
 }
 
 async function imageToSvg(folder: string) {
-  // The tracer's thread exists only in the built application.
+  // The tracer's worker thread exists only in the built application.
   const { make } = (await import(
     join(DIST, 'vector/back/api.js')
   )) as typeof import('../../src/vector/back/api.js');
@@ -57,8 +57,8 @@ async function imageToSvg(folder: string) {
     .toFile(image);
   const job = { say() {}, stopped: false, handle: new AbortController() };
   const values = { image, preset: 'logo', colors: 3, size: 100, background: 'remove', detail: 'less' };
-  const made = await make({}, values, folder, job);
-  const svg = made.files!.find(({ type }) => type === 'svg')!.path;
+  const result = await make({}, values, folder, job);
+  const svg = result.files!.find(({ type }) => type === 'svg')!.path;
   const onPaper = async (picture: Sharp) => {
     const input = await picture.flatten({ background: '#fff' }).png().toBuffer();
     return sharp({ create: { width: WIDE, height: HIGH, channels: 3, background: '#fff' } })
@@ -66,7 +66,7 @@ async function imageToSvg(folder: string) {
       .png()
       .toBuffer();
   };
-  // Coarse enough that its pixels show on the small card.
+  // So small that its pixels are visible on the card.
   const coarse = await sharp(image).resize(54).png().toBuffer();
   const before = await onPaper(sharp(coarse).resize(324, 324, { kernel: 'nearest' }));
   const after = await onPaper(sharp(svg, { density: 300 }).resize(324, 324));
@@ -91,18 +91,18 @@ async function photoStudio(folder: string, runtime: string, model: string, photo
     await mkdir(place, { recursive: true });
     const picture = join(place, 'photo.png');
     await copyFile(photo, picture);
-    const made = (await app.page.evaluate(
+    const cutout = (await app.page.evaluate(
       (path) =>
         plm.z48.call('z48:photo:cutout', path, { allowDownload: true, background: 'white', shadow: true }),
       picture,
     )) as { ok: boolean; path: string; error?: string };
-    if (!made.ok) throw new Error(made.error);
+    if (!cutout.ok) throw new Error(cutout.error);
     await card(
       'photo_studio',
       '#f4dbe4',
       '#c04a78',
       await readFile(photo),
-      await readFile(made.path),
+      await readFile(cutout.path),
       folder,
     );
   } finally {

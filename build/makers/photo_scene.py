@@ -1,4 +1,5 @@
-"""Runs inside the engine: photographs a Library design on a kitchen table, as an owner would, for the card of the photo studio."""
+"""Runs in Blender: renders a Library design on a kitchen table, like an owner's photo, for the photo studio's
+card."""
 
 import sys
 from pathlib import Path
@@ -21,7 +22,7 @@ from scene import colors  # noqa: E402
 
 
 def kitchen(studio):
-    """A tiled wall out of focus, and warm light from one side."""
+    """Adds a blurred tiled wall and warm light from one side."""
     r = studio.size
     camera = studio.scene.camera
     turn = Matrix.Rotation(camera.matrix_basis.to_euler().z, 4, 'Z')
@@ -46,7 +47,7 @@ def kitchen(studio):
     lens = camera.data.dof
     lens.use_dof = True
     lens.focus_distance = (camera.matrix_basis.translation - Vector(studio.middle)).length - 0.2 * r
-    # The scene is in millimetres, the aperture in thousandths of them.
+    # Blender counts the focal length in thousandths of a scene unit, but here a unit is a millimeter.
     lens.aperture_fstop = camera.data.lens / 1000 / (0.05 * r)
 
 

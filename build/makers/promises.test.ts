@@ -9,7 +9,7 @@ import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
 import { readStl } from '../../src/editor/core/stl.js';
 import type { Values } from '../../src/studio/core/values.js';
 import { engineDoes } from './engine.js';
-import { folder, made, makers, outDir, ROUGH, samples } from './made.js';
+import { folder, runMakers, makers, outDir, ROUGH, samples } from './made.js';
 import { jobOf } from './samples.js';
 
 test.each<[id: string, ...Values[]]>([
@@ -67,19 +67,19 @@ test.each<[id: string, ...Values[]]>([
   ['stencil', { image: samples.logo.svg }],
   ['text_title', { text: 'Grand opening', text2: 'This Saturday', font: 'pacifico' }],
 ])('%s keeps what its card promises, measured on its files', async (id, ...tried) => {
-  const done = await made(tried.map((values) => [id, values]));
+  const done = await runMakers(tried.map((values) => [id, values]));
   expect(done.map(({ reply, faults }) => reply.error ?? faults)).toEqual(tried.map(() => []));
 });
 
-test("a page's title is text, whatever it holds", async () => {
-  const [done] = await made([['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }]]);
+test("HTML in a page's title is shown as text", async () => {
+  const [done] = await runMakers([['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }]]);
   expect(done!.reply.error ?? done!.faults).toEqual([]);
   expect(await readFile(done!.reply.files![0]!.path, 'utf8')).not.toContain('<img');
 });
 
-test('what has letters says when they are too small to be read', async () => {
+test('the result warns when letters are too small to read', async () => {
   const long = 'Please ring the bell twice and wait for us';
-  const done = await made([
+  const done = await runMakers([
     ['ring_maker', { engrave: 'Forever' }],
     ['name_sign', { kind: 'sign', text: long, sign_width: 250 }],
     ['ring_maker', { engrave: 'Forever', style: 'stackable' }],
@@ -92,12 +92,12 @@ test('what has letters says when they are too small to be read', async () => {
   const small = done.map(({ reply }) => reply.summary?.includes('letters are only'));
   expect(small).toEqual([false, false, true, true, true, true, true, true]);
   expect(done[2]!.reply.summary).toContain('1.1 mm high');
-  // Whoever prints a buyer's piece reads no summary.
+  // For buyers' pieces nobody reads the summary, so the warning is also in `doubt`.
   expect(done.slice(0, 5).map(({ reply }) => Boolean(reply.doubt))).toEqual(small.slice(0, 5));
 });
 
-test('the owner hears which characters of a text are missing on the piece', async () => {
-  const done = await made([
+test('the result lists the characters of a text that are missing on the piece', async () => {
+  const done = await runMakers([
     ['qr_plaque', { url: 'juniper.example', label: 'Book a visit ♥' }],
     ['ring_maker', { engrave: 'Ann ♥ Ben' }],
     ['mascot', { name: '♥' }],
@@ -107,7 +107,7 @@ test('the owner hears which characters of a text are missing on the piece', asyn
 
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
-  const [sign] = await made(
+  const [sign] = await runMakers(
     [['qr_plaque', { qr_kind: 'wifi', ssid: 'Moon; Mint', password: 'pa"ss' }]],
     quality,
   );
@@ -135,20 +135,20 @@ test('a floor plan gets the width that is written on it, wherever in the outer w
   });
   const sizes: unknown[] = [];
   await engineDoes(jobs, ({ reply }) => sizes.push(reply.stats?.size_mm));
-  // The floor stands out 0.6 mm on each side.
+  // The floor extends 0.6 mm beyond the walls on each side.
   expect(sizes).toEqual(jobs.map(() => [97.2, 73.2, expect.any(Number)]));
 });
 
-test('a photo whose copy broke off is refused, not printed half', async () => {
+test('a photo file that ends too early is refused', async () => {
   const whole = await readFile(samples.logo.jpg);
   const half = join(folder, 'half.jpg');
   await writeFile(half, whole.subarray(0, whole.length / 2));
-  const [relief] = await made([['photo_relief', { image: half }]]);
+  const [relief] = await runMakers([['photo_relief', { image: half }]]);
   expect(relief!.reply.error).toMatch("That picture can't be read.");
 });
 
 test("a relief's keyhole has room for a screw's head", async () => {
-  const { reply } = (await made([['photo_relief', { hang: 'keyhole' }]]))[0]!;
+  const { reply } = (await runMakers([['photo_relief', { hang: 'keyhole' }]]))[0]!;
   const points = readStl(readFileSync(reply.model!.stl!));
   const flat = new Set<number>();
   for (let i = 0; i < points.length; i += 9) {
@@ -160,7 +160,7 @@ test("a relief's keyhole has room for a screw's head", async () => {
   expect(ceiling! - floor!).toBeGreaterThan(2.7);
 });
 
-/** Of a box to fold: its lines in this color, each as its corners. */
+/** Returns the lines of this color from a folding box's template, each as a list of its corners. */
 async function linesOf(path: string, color: string): Promise<number[][][]> {
   const svg = await readFile(path, 'utf8');
   return Array.from(svg.matchAll(new RegExp(`stroke="${color}".* d="([^"]+)"`, 'g')))
@@ -173,18 +173,18 @@ function span(line: number[][], axis: number): { middle: number; long: number } 
   return { middle: (Math.min(...all) + Math.max(...all)) / 2, long: Math.max(...all) - Math.min(...all) };
 }
 
-test('a mailer box holds what was typed once it is folded, and its tabs meet their slots', async () => {
+test('a folded mailer box has the typed size inside, and its tabs meet their slots', async () => {
   const box = { style: 'mailer', length: 200, width: 150, height: 60, thickness: 3 };
-  const { reply } = (await made([['packaging', box]]))[0]!;
+  const { reply } = (await runMakers([['packaging', box]]))[0]!;
   const path = reply.files![0]!.path;
-  // Of both side walls: where the inner layer begins, where the outer one ends, and its foot.
+  // For both side walls: where the inner layer begins, where the outer layer ends, and the foot of the wall.
   const [inner, top, foot, otherFoot] = (await linesOf(path, '#0000ff'))
     .filter((line) => span(line, 0).long < 1 && span(line, 1).long > box.width - 1)
     .map((line) => span(line, 0).middle)
     .toSorted((a, b) => a - b);
   const stands = [foot! + top! - inner!, otherFoot! - top! + inner!];
   expect(stands[1]! - stands[0]! - box.thickness).toBeGreaterThan(box.length);
-  // The flaps of front and back wall stand between the two layers.
+  // The flaps of the front and back walls fit between the two layers.
   const folds = (await linesOf(path, '#0000ff'))
     .filter((line) => span(line, 0).long < 1 && Math.abs(span(line, 1).long - box.height) < 10)
     .map((line) => span(line, 0).middle);
@@ -200,7 +200,7 @@ test('a mailer box holds what was typed once it is folded, and its tabs meet the
 
 test('a tray slides into its sleeve, though tabs are glued to the inside of its walls', async () => {
   const box = { style: 'sleeve', length: 120, width: 80, height: 30, thickness: 0.5 };
-  const { reply } = (await made([['packaging', box]]))[0]!;
+  const { reply } = (await runMakers([['packaging', box]]))[0]!;
   const [sleeve, tray] = await Promise.all([0, 2].map((i) => linesOf(reply.files![i]!.path, '#0000ff')));
   const apart = (lines: number[][][]): number => {
     const [first, second] = lines
@@ -215,8 +215,8 @@ test('a tray slides into its sleeve, though tabs are glued to the inside of its 
   expect(apart(sleeve!) - wide - 2 * box.thickness).toBeGreaterThan(0.5);
 });
 
-test('their 3MF files open whole in PrusaSlicer, and turned into the other form and back', async () => {
-  const done = await made([
+test("PrusaSlicer opens the makers' 3MF files completely, also after they are converted to the other format and back", async () => {
+  const done = await runMakers([
     ['name_sign', { text: 'Zoë' }],
     ['split_model', { bed: 'mini', connector: 'dovetail' }],
   ]);
@@ -227,7 +227,7 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
     convert({ threemf: other, form: 'ranges', outPath: back });
     expect(readFileSync(other!).includes('Metadata/model_settings.config')).toBe(true);
     const { said: _, ...print } = printedBy(path);
-    // Hundreds of metres, summed up in another order.
+    // This is hundreds of meters of filament. The sum differs slightly with the order of the objects.
     const used = print.used.map((mm) => expect.closeTo(mm, 1) as number);
     expect(printedBy(back!)).toMatchObject({ ...print, used });
     return [print.objects, print.tools, print.height];
@@ -255,8 +255,8 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
 });
 
 test('"Price calculator" weighs a vase as vase mode prints it', async () => {
-  const [vase] = await made([['vase_lamp', {}]]);
-  const [price] = await made([['print_cost', {}, vase!.reply.model!.blend]]);
-  // PrusaSlicer: 20.7 g. Filled like other models it would be 197.
+  const [vase] = await runMakers([['vase_lamp', {}]]);
+  const [price] = await runMakers([['print_cost', {}, vase!.reply.model!.blend]]);
+  // PrusaSlicer says 20.7 g. With normal infill it would be 197 g.
   expect(price!.reply.summary).toMatch(/ 2\d g of PLA/);
 });

@@ -11,12 +11,12 @@ import { engineDoes, type Job, type Thing, type Things } from './engine.js';
 const INPUTS = join(import.meta.dirname, 'inputs');
 const PHOTO = join(import.meta.dirname, '../../src/engine/blender/kit/sample_photo.jpg');
 
-/** What every maker gets from the application besides its form. */
+/** The files that makers work on, in addition to the values of their form. */
 export interface Samples {
   things: Things;
-  /** A badge with fine lines: as drawing, see-through PNG and poor JPG. */
+  /** A badge with fine lines, as a drawing, a transparent PNG and a JPG of low quality. */
   logo: { svg: string; png: string; jpg: string; /** The cat without its ring. */ cat: string };
-  /** Two dark badges that differ in their gold art alone. */
+  /** Two dark badges that differ only in their gold drawing. */
   badges: [string, string];
   plans: { remodel: string; floorplan: string };
 }
@@ -26,7 +26,7 @@ export async function makeSamples(folder: string): Promise<Samples> {
   await engineDoes([{ do: 'things', out: join(folder, 'things') }], (done) => (things = done.things));
   if (!things) throw new Error('The 3D engine made no models to work on.');
   const svg = join(INPUTS, 'logo.svg');
-  // The drawing's old-fashioned head is for our own reader.
+  // Removes the old-fashioned header, which is only there to test Pelmora's own SVG reader.
   const plain = (await readFile(svg, 'utf8'))
     .replace(/<!DOCTYPE[\s\S]*?\]>/, '')
     .replace(/ xmlns:x="[^"]*"/, '');
@@ -58,7 +58,7 @@ export async function makeSamples(folder: string): Promise<Samples> {
   };
 }
 
-/** Texts without which a form's default makes nothing. */
+/** Values for fields that are empty by default, without which the maker refuses to work. */
 const WORDS: Record<string, Values> = {
   qr_plaque: { url: 'mybakery.com/menu', ssid: 'Bakery', password: 'croissant', qr_text: 'Fresh at seven.' },
   add_text: { text: 'Ava' },
@@ -68,9 +68,9 @@ const WORDS: Record<string, Values> = {
 };
 
 const LOGOS = ['logo_maker', 'logo_reveal', 'cut_files', 'stencil'];
-/** Their owner's logo lies on paper. */
+/** Makers that get the logo on white paper instead of a transparent background. */
 const ON_PAPER = ['product_mockup', 'packaging'];
-/** Other models than the castle tower. */
+/** Makers that work on a different model than the castle tower. */
 const ON: Record<string, keyof Things> = {
   helmet_fit: 'helmet',
   color_3mf: 'flower',
@@ -79,17 +79,20 @@ const ON: Record<string, keyof Things> = {
 };
 const NAMES: Record<string, string> = { helmet: 'Space helmet', flower: 'Flower', giant: 'Castle tower' };
 
-/** The values as the engine gets them, and what the steps before it were told. */
+/**
+ * Returns the job for the engine. `earlierInput` is what the steps before the engine work with, such as an AI prompt
+ * or the name of a place.
+ */
 export function jobOf(
   maker: MakerDescriptor,
   given: Values,
   samples: Samples,
   out: string,
-): Job & { told: string } {
+): Job & { earlierInput: string } {
   const { things, logo, plans } = samples;
   const values = sanitize(maker, { ...WORDS[maker.id], ...given });
   const params: Record<string, unknown> = { ...values };
-  let told = '';
+  let earlierInput = '';
   if (maker.needs === 'image') {
     const usual = ON_PAPER.includes(maker.id) ? logo.jpg : LOGOS.includes(maker.id) ? logo.png : PHOTO;
     params.image = given.image ?? usual;
@@ -98,15 +101,15 @@ export function jobOf(
   if (maker.pre === 'meshy') params.mesh = given.mesh ?? things.mascot.glb;
   if (maker.pre === 'terrain') {
     Object.assign(params, things.land);
-    told = String(values.place);
+    earlierInput = String(values.place);
   }
   if (maker.pre === 'ai_remodel') {
     params.plan = remodel.parse(plans.remodel);
-    told = remodel.user(values);
+    earlierInput = remodel.user(values);
   }
   if (maker.pre === 'ai_floorplan') {
     params.plan = floorplan.parse(plans.floorplan);
-    told = floorplan.user(values);
+    earlierInput = floorplan.user(values);
   }
   if (maker.needs === 'models')
     params.models = [
@@ -119,7 +122,7 @@ export function jobOf(
     recipe: maker.id,
     params,
     out,
-    told,
+    earlierInput,
     ...(maker.needs === 'model' ? { open: (things[on] as Thing).blend } : {}),
   };
 }

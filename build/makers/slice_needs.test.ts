@@ -16,8 +16,8 @@ const makers = await loadCatalog();
 const scene = await openScene();
 const needsIn = (stl: string) => needsOfStl(readFileSync(stl)).join();
 
-/** Answers each one's folder. */
-async function made(works: [recipe: string, values: Values, more?: object][]): Promise<string[]> {
+/** Returns the folder of each result. */
+async function runToFolders(works: [recipe: string, values: Values, more?: object][]): Promise<string[]> {
   const jobs = works.map(([recipe, values, more]) => ({
     recipe,
     params: {
@@ -36,7 +36,7 @@ async function made(works: [recipe: string, values: Values, more?: object][]): P
 }
 
 let files = 0;
-/** The open model's print file after these edits. */
+/** Applies the edits to the open model and returns its STL file. */
 async function after(...ops: Sent[]): Promise<string> {
   await scene.apply(...ops);
   const path = scene.file(`${files++}.stl`);
@@ -48,7 +48,7 @@ async function design(part: string, params: object = {}): Promise<string> {
   return after({ op: 'part', part, params, plate: true });
 }
 
-test("of the Studio's models a solid vase and a photo for light need another slicer", async () => {
+test("of the Studio's models, only solid vases and lithophanes need another slicer", async () => {
   const cases: [string, Values, said: string][] = [
     ['vase_lamp', {}, 'vase_mode'],
     ['vase_lamp', { height: 250, ribs: 48, twist: 360 }, 'vase_mode'],
@@ -57,10 +57,10 @@ test("of the Studio's models a solid vase and a photo for light need another sli
     ['vase_lamp', { hollow: true, faceted: true }, ''],
     ['vase_lamp', { mode: 'shade' }, ''],
     ['lithophane', {}, 'solid_infill'],
-    // No light goes through it, though it is as thin as a photo of that size.
+    // It isn't made for light to shine through, although it is as thin as a lithophane of that size.
     ['photo_relief', { width: 200 }, ''],
   ];
-  const dirs = await made(cases.map(([recipe, values]) => [recipe, values]));
+  const dirs = await runToFolders(cases.map(([recipe, values]) => [recipe, values]));
   const found = cases.map(([id, values], i) => [id, values, needsIn(join(dirs[i]!, 'model.stl'))]);
   expect(found).toEqual(cases);
 }, 300_000);
@@ -77,11 +77,11 @@ test("the Library's photos need solid infill", async () => {
   expect(found).toEqual(cases);
 }, 600_000);
 
-test('what a model needs stays with it: changed, saved, cut apart, and on a plate among others', async () => {
+test('a model keeps its slicing needs when it is changed, saved, cut apart or put on a plate with others', async () => {
   const photo = await design('litho_keychain');
   const name = await design('name_keychain');
 
-  const [dir] = await made([['vase_lamp', {}]]);
+  const [dir] = await runToFolders([['vase_lamp', {}]]);
   await scene.send('open', { path: join(dir!, 'model.blend') });
   const { id } = (await scene.apply()).parts[0]!;
   expect(needsIn(await after({ op: 'deform', ids: [id], kind: 'stretch', axis: 'x', amount: 1.05 }))).toBe(
@@ -96,11 +96,11 @@ test('what a model needs stays with it: changed, saved, cut apart, and on a plat
   expect(needsIn(vase)).toBe('vase_mode');
   const { parts } = await scene.apply({ op: 'part', part: 'litho_keychain', params: {}, plate: true });
   expect(needsIn(await after())).toBe('solid_infill,vase_mode');
-  const own = parts.filter(({ needs }) => needs?.includes('vase_mode')).map((part) => part.id);
-  expect(needsIn(await after({ op: 'delete', ids: own }))).toBe('solid_infill');
+  const needVaseMode = parts.filter(({ needs }) => needs?.includes('vase_mode')).map((part) => part.id);
+  expect(needsIn(await after({ op: 'delete', ids: needVaseMode }))).toBe('solid_infill');
 
   const on = (...stls: string[]) => ({ models: stls.map((stl) => ({ stl, name: 'Piece', count: 2 })) });
-  const plates = await made([
+  const plates = await runToFolders([
     ['batch_plate', { bed_w: 400, bed_d: 400 }, on(vase, photo, name)],
     ['batch_plate', {}, on(name)],
   ]);

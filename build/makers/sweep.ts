@@ -4,7 +4,7 @@ import { sanitize, valueOf, type Values } from '../../src/studio/core/values.js'
 import type { Done, Job } from './engine.js';
 import { jobOf, type Samples } from './samples.js';
 
-/** Fields that are always shown but work only together with others. */
+/** Fields that the form always shows, but that change nothing unless other fields have these values. */
 const TOGETHER: Record<string, Record<string, Values>> = {
   lithophane: { base_color: { shape: 'nightlight' } },
   vase_lamp: { wall: { hollow: true } },
@@ -28,7 +28,7 @@ const TOGETHER: Record<string, Record<string, Values>> = {
   },
   name_sign: { base_color: { border: true } },
 };
-/** Text that makes sense where any other text would be refused or change nothing. */
+/** Values for text fields that would refuse or ignore other text. */
 const TEXTS: Record<string, string> = {
   cuts: '30, 70',
   head_length: '21',
@@ -39,29 +39,35 @@ const TEXTS: Record<string, string> = {
 };
 
 export interface Try {
-  /** What is tried: "width = 250". */
+  /** What this run changes: "width = 250". */
   what: string;
   job: Job;
-  /** Its print has to differ from that of this try. */
+  /** The id of another run, whose result has to be different. */
   unlike?: string;
-  /** It is enough when one try of this field differs: a bigger printer changes nothing for a small model. */
+  /**
+   * A field's key. It is enough if one of the runs with the same key differs: for example, a larger printer changes
+   * nothing for a small model.
+   */
   loose?: string;
-  told: string;
+  earlierInput: string;
 }
 
-/** The maker with its defaults, each choice of each list, and every other field at its ends. */
+/**
+ * Returns runs of a maker: with its defaults, with each choice of each list, and with the smallest and largest value
+ * of every other field.
+ */
 export function tries(maker: MakerDescriptor, samples: Samples, folder: string): Try[] {
-  const made = new Map<string, Try>();
+  const byKey = new Map<string, Try>();
   const add = (what: string, values: Values, unlike?: string, loose?: string) => {
     const key = JSON.stringify([sanitize(maker, values), values.image]);
-    if (made.has(key)) return key;
-    const { told, ...job } = jobOf(maker, values, samples, join(folder, `${maker.id}-${made.size}`));
-    made.set(key, { what, job: { ...job, id: key }, told, unlike, loose });
+    if (byKey.has(key)) return key;
+    const { earlierInput, ...job } = jobOf(maker, values, samples, join(folder, `${maker.id}-${byKey.size}`));
+    byKey.set(key, { what, job: { ...job, id: key }, earlierInput, unlike, loose });
     return key;
   };
   add('defaults', {});
   if (maker.needs === 'image') {
-    // In one colour, and not as a cutter, which has the same outline for both.
+    // In one color, so that only the shape differs. Not as a cookie cutter, which has the same outline for both.
     const [one, other] = samples.badges.map((image) => ({ kind: 'sign', own_color: false, image }));
     add('another picture', other!, add('a badge', one!));
   }
@@ -73,10 +79,10 @@ export function tries(maker: MakerDescriptor, samples: Samples, folder: string):
     for (const value of others)
       add(`${field.key} = ${String(value)}`, { ...base, [field.key]: value }, first, loose);
   }
-  return [...made.values()];
+  return [...byKey.values()];
 }
 
-/** The values of other fields with which the form shows this one. */
+/** Returns the values of other fields that make the form show this one. */
 function shownBy(maker: MakerDescriptor, field: MakerField): Values {
   const out: Values = {};
   for (const [key, allowed] of Object.entries(field.show ?? {})) {
@@ -98,11 +104,11 @@ function changes(field: MakerField, now: FieldValue): FieldValue[] {
   return [TEXTS[key] ?? 'Zoë & <b>'];
 }
 
-/** One line for each fault. */
+/** Returns a line for each fault. */
 export function verdict(all: readonly Try[], done: ReadonlyMap<string, Done>): string[] {
   const prints = (id: string) => {
-    const one = all.find((t) => t.job.id === id);
-    return `${done.get(id)?.print ?? id}${one?.told ?? ''}`;
+    const found = all.find((t) => t.job.id === id);
+    return `${done.get(id)?.print ?? id}${found?.earlierInput ?? ''}`;
   };
   const changed = ({ job, unlike }: Try) => unlike === undefined || prints(unlike) !== prints(job.id!);
   return all.flatMap((one) => {
@@ -110,10 +116,12 @@ export function verdict(all: readonly Try[], done: ReadonlyMap<string, Done>): s
     const answer = done.get(job.id!);
     if (!answer) return [`${what}: no answer`];
     const { reply, faults = [] } = answer;
-    // A sentence for the owner is an answer too: not everything can be made at every size.
+    // An error message for the owner is fine, because not everything can be made at every size. Other errors are
+    // faults.
     if (!reply.ok)
       return reply.detail || what === 'defaults' ? [`${what}: ${reply.detail ?? reply.error}`] : [];
-    const same = !changed(one) && !(loose && all.some((other) => other.loose === loose && changed(other)));
-    return [...faults, ...(same ? ['changes nothing'] : [])].map((fault) => `${what}: ${fault}`);
+    const isUnchanged =
+      !changed(one) && !(loose && all.some((other) => other.loose === loose && changed(other)));
+    return [...faults, ...(isUnchanged ? ['changes nothing'] : [])].map((fault) => `${what}: ${fault}`);
   });
 }

@@ -1,4 +1,5 @@
-"""What the makers work on in checks and pictures: models with several colours, a helmet, a mascot, map tiles."""
+"""Creates the models for checks and pictures of the makers: models in several colors, a helmet, a mascot and
+map tiles."""
 
 import os
 
@@ -22,7 +23,6 @@ ZOOM = 10
 
 
 def tower():
-    """A castle tower: five parts, overhangs, a hollow."""
     wall = lathe(
         'Tower',
         '#c9b79a',
@@ -44,7 +44,8 @@ def tower():
 
 
 def helmet(*more):
-    """A shell with a neck opening below and a visor in front, smaller than a head. `more`: what stands out of it"""
+    """Returns a helmet that is too small for a head, with an opening for the neck and a visor. `more` has
+    shapes to add outside."""
     egg = f.blend(3, f.egg((0, 0, 100), (82, 98, 112)), *more)
     hollow = f.egg((0, 0, 98), (78, 94, 108))
     visor = f.cube((0, -100, 108), (110, 70, 34), 12)
@@ -62,7 +63,7 @@ def helmet(*more):
 
 
 def flower():
-    """Ten petals in ten colours, some of them nearly the same, around a middle without one."""
+    """Returns a flower with petals in ten colors, some of them nearly the same, and a center without a color."""
     tints = (
         '#d02a24',
         '#d12c26',
@@ -94,7 +95,7 @@ def save(folder, name, bodies):
 
 
 def mountains(a, b):
-    """Ridges that branch and get finer: noise folded at its middle, octave on octave."""
+    """Returns heights with ridges that branch into finer ones (ridged noise in several octaves)."""
     luck = np.random.default_rng(11)
     total, weight, size = 0.0, 1.0, 3.0
     for _ in range(7):
@@ -108,7 +109,7 @@ def mountains(a, b):
         ) * v
         ridge = (1 - np.abs(2 * noise - 1)) ** 2
         total = total + ridge * weight
-        # Fine ridges grow on high ones only: valleys stay smooth.
+        # Fine ridges appear only on high ones, so valleys stay smooth.
         weight = np.clip(ridge * weight * 1.6, 0, 1) * 0.5
         size *= 2.1
     peak = np.exp(-((a - 0.58) ** 2 + (b - 0.42) ** 2) * 7)
@@ -116,7 +117,7 @@ def mountains(a, b):
 
 
 def tiles(folder):
-    """A mountain by a lake as elevation tiles."""
+    """Saves elevation tiles of a mountain by a lake."""
     n = 2**ZOOM
     column = lambda lon: (lon + 180) / 360 * n
     row = lambda lat: (1 - np.log(np.tan(np.radians(lat)) + 1 / np.cos(np.radians(lat))) / np.pi) / 2 * n
@@ -157,11 +158,11 @@ def write(folder):
     mascot.append(ball('Belly', '#f3e8d3', (0, -5.5, 19), (8, 6.5, 12), 32))
     ears = [f.rod((side * 9, 0, 36), (side * 11, 0, 64), 4, 2) for side in (-1, 1)]
     tail = f.rod((0, 13, 12), (0, 21, 47), 3)
-    # One foot ends a little higher, as in models made from a photo.
+    # One foot is slightly higher than the other, as in models made from a photo.
     feet = [f.rod((side * 8, -3, 10), (side * 8, -3, 3.6 + 0.6 * side), 3) for side in (-1, 1)]
     hare = f.above(f.blend(2, f.egg((0, 0, 24), (16, 14, 19)), tail, *ears, *feet))
     horns = [f.rod((side * 40, 0, 180), (side * 60, 0, 330), 20, 10) for side in (-1, 1)]
-    # Its back is as high as its neck.
+    # The dog's back is as high as its neck.
     legs = [f.rod((x, y, 24), (x, y, 3), 3) for x in (-5, 5) for y in (-10, 18)]
     chest = f.blend(3, f.egg((0, 4, 32), (9, 22, 9)), f.rod((0, -12, 34), (0, -15, 44), 6.5), *legs)
     dog = f.above(f.blend(2, chest, f.egg((0, -18, 54), (12, 12, 11)), f.egg((0, -30, 51), (5, 6, 4))))

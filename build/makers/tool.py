@@ -1,4 +1,5 @@
-"""Runs inside the engine for `npm run makers`: makes what the jobs on standard input ask for, one JSON line each."""
+"""Runs in Blender for `npm run makers`. Reads jobs from standard input and writes results to standard output,
+as one line of JSON each."""
 
 import json
 import os
@@ -8,7 +9,7 @@ import time
 import traceback
 from pathlib import Path
 
-# The engine writes its own remarks to standard output.
+# Blender prints its own messages to standard output. They are discarded, so that only results get there.
 OUT = os.fdopen(os.dup(1), 'wb', buffering=0)
 os.dup2(os.open(os.devnull, os.O_WRONLY), 1)
 sys.dont_write_bytecode = True
@@ -31,7 +32,7 @@ def say(**result):
 
 
 def run(job):
-    """Makes one thing the way the application does."""
+    """Runs one maker in the same way as the application does."""
     from makers.shared import pictures
 
     pictures.QUALITY.update(job.get('quality') or {'scale': 1.0, 'samples': 1.0})
@@ -58,14 +59,14 @@ def run(job):
 
 
 def only(wanted, blank=None):
-    """Of all pictures that the next maker takes just one is wanted; the others stay rough. `blank` gathers the names of
-    those that don't show the model."""
+    """Renders all pictures of the next maker roughly, except the one with the number `wanted`. Adds the names
+    of pictures that don't show the model to `blank`."""
     count = iter(range(10_000))
 
     def shoot(self, path, samples=24, seconds=0):
         SHOOT(self, path, samples if wanted is None or next(count) == wanted else 1, seconds)
         name = os.path.basename(path)
-        # A film's model may come in later.
+        # In a video, the model may appear later, so its frames aren't checked.
         if blank is not None and not re.fullmatch(r'\d+\.png', name) and empty(self, path):
             blank.append(name)
 

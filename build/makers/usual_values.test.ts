@@ -1,11 +1,11 @@
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { made, makers } from './made.js';
+import { runMakers, makers } from './made.js';
 
 test.each(makers.filter((maker) => !maker.local))(
   '$id makes its files with its usual values',
   async (maker) => {
-    const { reply, faults } = (await made([[maker.id, {}]]))[0]!;
+    const { reply, faults } = (await runMakers([[maker.id, {}]]))[0]!;
     expect(reply.detail ?? reply.error ?? faults).toEqual([]);
     expect(reply.kind).toBe(maker.output);
     const { plates = [], ...model } = reply.model ?? {};

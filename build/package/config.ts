@@ -5,19 +5,23 @@ const HERE = import.meta.dirname;
 const CAMERA = 'Print watch looks at your printer through the webcam that you pick.';
 const NETWORK = 'Pelmora sends prints to the 3D printers in your network and watches them.';
 
-/** The packager's configuration. Signing certificates come from its own environment variables. */
+/**
+ * Returns the configuration for electron-builder. It finds signing certificates through its own environment
+ * variables.
+ */
 export function packageConfig({ site, store, app, resources, out, electron, test: trial }: Settings): object {
-  // Without a certificate the system takes Electron's own libraries for somebody else's.
+  // Without a certificate, macOS refuses to load Electron's libraries because they seem to come from another
+  // developer. The test entitlements allow it.
   const entitlements = join(HERE, trial ? 'entitlements_test.plist' : 'entitlements.plist');
   return {
     appId: 'app.pelmora.desktop',
     productName: 'Pelmora',
     directories: { app, output: out, buildResources: resources },
     electronVersion: electron,
-    // The 3D engine and other programs open files of the application by their paths.
+    // No archive: the 3D engine and other programs need real files, which they open by path.
     asar: false,
     npmRebuild: false,
-    // Nobody may run an installed copy as something else, with the owner's keys at hand.
+    // These switches would let other programs run their own code as Pelmora, with access to the owner's keys.
     electronFuses: {
       runAsNode: false,
       enableNodeOptionsEnvironmentVariable: false,
@@ -35,7 +39,7 @@ export function packageConfig({ site, store, app, resources, out, electron, test
     },
     mac: {
       target: ['dmg', 'zip'],
-      // An update finds the archive for its processor by the name.
+      // The updater chooses the archive for its processor by this name.
       artifactName: '${productName}-${version}-${arch}.${ext}',
       category: 'public.app-category.business',
       hardenedRuntime: true,

@@ -9,7 +9,7 @@ const STORE_TILES: [name: string, width: number, height: number][] = [
   ['Wide310x150Logo', 310, 150],
 ];
 
-/** The icon in every form that the installers want. */
+/** Writes the icon in all the sizes that the installers and the Microsoft Store need. */
 export async function packagePictures(icon: string, resources: string): Promise<void> {
   const save = async (file: string, width: number, height: number, margin: number) => {
     const side = Math.round(Math.min(width, height) * (1 - margin));

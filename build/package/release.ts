@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { SITE, SUPPORT_EMAIL, UPDATE_KEY } from '../../src/base/core/maker.js';
 
-/** What owners would miss in a release that is made now, each with the place where it belongs. */
+/** Returns what is still missing for a release to owners, each with where to set it. */
 export function missingForRelease(platform = process.platform, env = process.env): string[] {
   const mac = platform === 'darwin';
   const missing = [
@@ -9,7 +9,7 @@ export function missingForRelease(platform = process.platform, env = process.env
     [SUPPORT_EMAIL.endsWith('.example'), 'the support address: SUPPORT_EMAIL in src/base/core/maker.ts'],
     [!UPDATE_KEY, 'the update key: UPDATE_KEY in src/base/core/maker.ts'],
     [mac && !hasCertificate(env), 'a Developer ID certificate: in the keychain, or named by CSC_LINK'],
-    // Without it macOS won't open what was downloaded.
+    // macOS refuses to open downloaded applications that Apple hasn't notarized.
     [
       mac && !(env.APPLE_API_KEY || env.APPLE_ID || env.APPLE_KEYCHAIN_PROFILE),
       "access to Apple's notary: APPLE_API_KEY, APPLE_API_KEY_ID and APPLE_API_ISSUER",

@@ -1,19 +1,22 @@
 export interface Settings {
-  /** The maker's web site; new versions are offered below it. */
+  /** The web site of Pelmora's maker. Updates are published under /updates there. */
   site: string;
-  /** How the Microsoft Store knows the application; without it no Store package is made. */
+  /** Pelmora's identity in the Microsoft Store. Without it, no Store package is made. */
   store: { identityName: string; publisher: string; publisherDisplayName: string } | null;
-  /** The application's folder, ready for one processor. */
+  /** The folder to package, with the modules for one processor type. */
   app: string;
-  /** Icons and pictures for the installers. */
+  /** The folder with the installers' icons. */
   resources: string;
   out: string;
   electron: string;
-  /** For trying out, not for owners: a Mac signs it without a certificate. */
+  /** Whether the package is only for testing. On a Mac it then needs no certificate. */
   test: boolean;
 }
 
-/** The Store's identity is its owner's, from the Partner Center: three variables name it. */
+/**
+ * Reads the Store identity from three environment variables. Their values are in the publisher's Partner Center
+ * account.
+ */
 export function storeIdentity(env: NodeJS.ProcessEnv): Settings['store'] {
   const { PELMORA_STORE_NAME, PELMORA_STORE_PUBLISHER, PELMORA_STORE_PUBLISHER_NAME } = env;
   if (!PELMORA_STORE_NAME || !PELMORA_STORE_PUBLISHER || !PELMORA_STORE_PUBLISHER_NAME) return null;

@@ -3,13 +3,13 @@ import { cpSync, mkdirSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { DIST, ROOT } from '../build_app.js';
 
-/** Trays that the application shows by itself; the rest of build/ is for developers. */
+/** Tray icons, the only files of build/ that the installed application needs. */
 const TRAYS = ['tray.png', 'trayTemplate.png', 'trayTemplate@2x.png'];
 const LEFT_OUT = /^\.built$|\.map$/;
 
 /**
- * The application's folder as it is packaged: what was built, and the packages that the back end loads. Some of them
- * are made for one processor, which isn't always this computer's.
+ * Creates the folder to package: the built files and the npm packages that the back end loads. Some of those contain
+ * machine code, so they are installed for the target's system and processor rather than this computer's.
  */
 export function stageApp(app: string, system: { os: NodeJS.Platform; cpu: string }): void {
   rmSync(app, { recursive: true, force: true });

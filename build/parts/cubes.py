@@ -1,12 +1,14 @@
-"""Designs in little cubes, layer by layer, as a printer lays them."""
+"""Divides designs into small cubes (voxels), layer by layer as a printer builds them."""
 
 import numpy as np
 
 
 def cubes(bodies, step):
-    """Whether each cube lies in a solid, as (layers, rows, columns), and the lowest corner."""
+    """Returns a grid (layers, rows, columns) that is true where a cube is inside a solid, and the grid's
+    lowest corner."""
     corners = np.concatenate([b.points[b.triangles()] for b in bodies])
-    # Off the drawing's own grid, so that no wall runs through the cubes' middles.
+    # Shifts the grid a little, because many walls are at round numbers and would run exactly through the
+    # centers of cubes.
     low = corners.min((0, 1)) - step + (0.0137, 0.0071, 0)
     wide, deep, high = np.ceil((corners.max((0, 1)) + step - low) / step).astype(int)
     p = (corners - low) / step
@@ -17,7 +19,7 @@ def cubes(bodies, step):
     count = np.maximum(np.floor(p[:, :, :2].max(1) - 0.5).astype(int) - first + 1, 0)
     each = count[:, 0] * count[:, 1]
     grid = np.zeros((high + 1, deep, wide), np.int8)
-    # In portions, or a large plate would fill the memory.
+    # Works in portions, because a large plate would need too much memory at once.
     for some in np.array_split(np.arange(len(p)), 1 + each.sum() // 3_000_000):
         row = np.repeat(some, each[some])
         k = np.arange(len(row)) - np.repeat(np.cumsum(each[some]) - each[some], each[some])
@@ -32,7 +34,7 @@ def cubes(bodies, step):
 
 
 def reached(free, wet):
-    """The free cubes of each layer that a way leads to from one that is wet."""
+    """Returns the free cubes of each layer that are connected to a `wet` one."""
     wet = free & wet
     rows, columns = runs(free), runs(free.transpose(0, 2, 1))
     before = -1
@@ -44,18 +46,18 @@ def reached(free, wet):
 
 
 def line(a):
-    """All rows one after the other, with a wall between them."""
+    """Returns all rows in one line, separated by a wall."""
     return np.pad(a, ((0, 0), (0, 0), (0, 1))).ravel()
 
 
 def runs(free):
-    """Where each unbroken run of free cubes begins and ends."""
+    """Returns the start and end of each unbroken run of free cubes."""
     turns = np.diff(line(free).astype(np.int8), prepend=0)
     return np.nonzero(turns == 1)[0], np.nonzero(turns == -1)[0]
 
 
 def flooded(runs, wet):
-    """A run with one wet cube is wet as a whole."""
+    """Makes all cubes of a run wet if one of them is."""
     start, end = runs
     count = np.concatenate([[0], np.cumsum(line(wet), dtype=np.int32)])
     some = count[end] > count[start]

@@ -9,7 +9,7 @@ export interface Job {
   [option: string]: unknown;
 }
 
-/** Gives the job to a hidden engine and hands over every result as it comes. */
+/** Runs the job in a 3D engine without a window. Calls `each` with every result. */
 export async function engineDoes<T>(job: Job, each: (result: T) => void): Promise<void> {
   const exe = findEngine('');
   if (!exe) throw new Error('There is no 3D engine. `npm test` fetches it.');
@@ -24,7 +24,10 @@ export async function engineDoes<T>(job: Job, each: (result: T) => void): Promis
   if (code !== 0) throw new Error(`The 3D engine ended with ${code}.\n${trouble}`);
 }
 
-/** The ids shared out to several engines, so that slow parts don't gather in one. */
+/**
+ * Splits the parts between several engines. Neighboring parts go to different engines, because the slow ones are
+ * often next to each other.
+ */
 export async function enginesDo<T>(count: number, job: Job, each: (result: T) => void): Promise<void> {
   const ids = job.ids ?? [];
   const shares = Array.from({ length: Math.min(count, ids.length) }, (_, i) =>

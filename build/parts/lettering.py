@@ -1,4 +1,5 @@
-"""Tells whether a text can be seen on a print in one color: an inlay that lies flush leaves a blank."""
+"""Checks that texts are visible on prints in one color. An inlay that is flush with the surface would be
+invisible."""
 
 from contextlib import contextmanager, suppress
 
@@ -11,7 +12,7 @@ from pieces import Solid
 from wire import Refused
 
 DEEP = 0.4
-"""Two layers: less is gone in the print's own lines."""
+"""Two layers, in mm. Less isn't visible among the printer's own lines."""
 SPOTS = 2500
 ENOUGH = 4
 PAIRS = ('Aa', 'Bb'), ('3', '4')
@@ -19,7 +20,7 @@ WORDS = ('Ava', 'Zoe')
 
 
 def blank(part, usual):
-    """The text settings that only a second color would show."""
+    """Returns a fault for each text setting that is only visible with a second color."""
     return [
         f'{row["key"]} is flush: a print in one color has nothing of it'
         for row in part.settings
@@ -28,7 +29,8 @@ def blank(part, usual):
 
 
 def told_apart(part_id, usual, row):
-    """The design with two texts of the same outline each; with two words if it makes no letters of them, as for braille."""
+    """Returns pairs of the same design, each with two different texts that have the same outline. If the
+    design doesn't use normal letters (as with braille), returns one pair with two words."""
     build = lambda word: registry.build(part_id, {**usual, row['key']: word[: row['max']]})
     pairs = []
     for one, other in PAIRS:
@@ -41,7 +43,8 @@ def told_apart(part_id, usual, row):
 
 @contextmanager
 def stamps(one, other):
-    """Letters as blocks with a window, high or low: what follows the outline of a word stays as it is."""
+    """Replaces letters with blocks that have a window, either high or low. Their outline is the same, so only
+    shapes that show the letters themselves differ."""
     faces = [font(name) for name in FONTS]
     usual = [(f.outline, f.advance, f.kern) for f in faces]
     for f in faces:
@@ -65,7 +68,7 @@ def window(f, own):
 class Whole:
     def __init__(self, bodies):
         self.corners = np.concatenate([b.points[b.triangles()] for b in bodies])
-        # Each by itself: where two share a wall, a ray would miss one of its sides.
+        # The solids are kept separate, because a ray could miss a wall that two of them share.
         self.solids = [Solid(b.points[b.triangles()]) for b in bodies]
 
     def holds(self, point):
@@ -73,7 +76,7 @@ class Whole:
 
 
 def seen(a, b):
-    """Whether a ball as wide as DEEP fits into what only one of two prints has."""
+    """Whether a ball of diameter DEEP fits into the space where the two prints differ."""
     a, b = Whole(a), Whole(b)
     return beyond(a, b) or beyond(b, a)
 

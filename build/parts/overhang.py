@@ -1,4 +1,5 @@
-"""Finds what would be printed into the air: the design in little cubes, each looked at from the layer below."""
+"""Finds parts that would be printed in midair. The design is divided into small cubes, and each layer is
+compared with the one below."""
 
 from itertools import product
 
@@ -9,17 +10,20 @@ from pieces import Groups
 
 STEP = 0.5
 REACH = 2
-"""So many cubes may a layer stand out over the one below it; a little more than 45 degrees, as printers do."""
+"""How many cubes a layer may extend beyond the one below. This is a little more than 45 degrees, which
+printers can do."""
 BRIDGE = 40.0
-"""Plastic spans this many mm between two places that hold it."""
+"""The longest gap in mm that a printer can bridge between two supported places."""
 SOME, WORST, MOST = 40, 100, 220
-"""Square millimetres in the air: in one layer below SOME nobody sees them, over WORST it fails; MOST in all others."""
+"""Areas in midair, in mm². Less than SOME in one layer isn't noticeable. More than WORST in one layer fails,
+and so does more than MOST in all layers together."""
 LUMP = 150
-"""Cubic millimetres that begin in the air and are held only higher up: a smaller tip droops and is joined."""
+"""In mm³. A smaller piece may start in midair if it is connected higher up: it droops a little and then joins
+the rest."""
 
 
 def grown(a, by):
-    """Wider by so many cubes to all sides of its layer."""
+    """Extends a shape by this many cubes in each direction of its layer."""
     for _ in range(by):
         a = a.copy()
         a[..., 1:] |= a[..., :-1].copy()
@@ -30,7 +34,8 @@ def grown(a, by):
 
 
 def bridged(free, held, slope):
-    """The free cubes on lines that both ends of which are held; a line goes down the rows, `slope` cubes aside at each."""
+    """Returns the free cubes on lines with both ends supported. A line runs across the rows and moves `slope`
+    cubes sideways in each."""
     layers, rows, columns = free.shape
     aside = np.round(np.arange(rows) * slope).astype(int)
     i, j = np.arange(rows)[:, None], np.arange(columns)[None] + (aside - aside.min())[:, None]
@@ -52,7 +57,7 @@ def bridged(free, held, slope):
 
 
 def drooping(full, low):
-    """Square millimetres in the air for each layer that has any, and a place in the middle of them."""
+    """Returns the area in midair in mm² for each layer that has any, with a point in the middle of it."""
     first = int(np.argmax(full.any((1, 2))))
     free = full[first + 1 :] & ~grown(full[first:-1], REACH)
     layers = np.nonzero(free.any((1, 2)))[0]
@@ -74,7 +79,7 @@ def drooping(full, low):
 
 
 def apart(bodies):
-    """What lies beside each other on the plate, each as bodies of its own."""
+    """Splits a design into the groups of bodies that are separate on the plate."""
     solids = [Body('', '', t.reshape(-1, 3), np.arange(3 * len(t)).reshape(-1, 3)) for t in shells(bodies)]
     low, high = (np.array([f(b.points, 0) for b in solids]) for f in (np.min, np.max))
     groups = Groups(len(solids))
@@ -82,24 +87,25 @@ def apart(bodies):
         for j in np.nonzero(((low[i] <= high) & (high[i] >= low))[i:, :2].all(1))[0].tolist():
             groups.join(i, i + j)
     found = groups.all()
-    # What begins in the air is looked at together with all that could hold it.
+    # A body that starts in midair has to be checked together with everything that could support it.
     if any(low[g, 2].min() > low[:, 2].min() + STEP for g in found):
         return [bodies]
     return [[solids[i] for i in g] for g in found]
 
 
 def hanging(bodies):
-    """The fault, if a print would need supports. Six pieces droop no more than one."""
+    """Returns a fault if the design can't be printed without supports. Separate groups are checked one by
+    one, because six pieces droop no more than one does."""
     return next((fault for one in apart(bodies) if (fault := unheld(one))), [])
 
 
 def begun(full, low):
-    """The largest lump that begins in the air: its cubic millimetres, and its lowest place."""
-    # What begins half a millimeter above the plate still sticks to it.
+    """Returns the volume in mm³ and the lowest point of the largest piece that starts in midair."""
+    # A piece that starts half a millimeter above the plate still sticks to it.
     first = int(np.argmax(full.any((1, 2)))) + 1
     held = full.copy()
     held[first + 1 :] = reached(full[first + 1 :], full[first:-1])
-    # What stands on something loose is loose, too.
+    # A piece that stands on a loose one is loose, too.
     for k in range(first + 1, len(full)):
         if (held[k - 1] != full[k - 1]).any():
             held[k] = reached(full[k : k + 1], held[k - 1 : k])[0]
@@ -125,7 +131,8 @@ def unheld(bodies):
         ]
     found = drooping(full, low)
     if sum(area for area, _ in found) > WORST:
-        # Bridges may run in any direction: a second look, turned, forgives those that lay askew.
+        # Bridges can run in any direction. A second check with the design turned finds those that are
+        # diagonal.
         other = drooping(*cubes([b.turned('z', 23) for b in bodies], STEP))
         found = min(found, other, key=lambda f: sum(area for area, _ in f))
     total, worst = (

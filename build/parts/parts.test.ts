@@ -13,29 +13,29 @@ const written = createRequire(import.meta.url)('../../src/parts/core/catalogue_d
 const samples = [
   ...new Set([
     ...new Map(written.parts.map(({ cat, id }) => [cat, id])).values(),
-    // Threads, joints and photos are made in their own ways.
+    // These have threads, joints or photos, which are built in special ways.
     'name_keychain',
     'pet_treat_jar_with_name',
     'flexi_gecko',
-    // Its name is printed face down.
+    // Its name is printed upside down.
     'dice_case_7',
     'litho_cylinder_lamp',
-    // A pot whose face could break through to the soil, and cups with thin rims.
+    // The face of this pot could break through to the soil, and this toy's cups have thin rims.
     'skull_face_planter',
     'kendama',
-    // Its lid must not stand on the stalk's end.
+    // The lid must not be printed standing on the end of its stalk.
     'pumpkin_lamp_shell',
-    // What is shown in it has to fit.
+    // The phone that its picture shows must fit.
     'phone_tripod_clamp',
-    // What its slot curls around must not begin in the air.
+    // The part that the slot curls around must not start in midair.
     'swirl_slot_yarn_bowl',
-    // Its fins' tips lie in a line: a film could close the room for the boards.
+    // The tips of its fins are in a line, and a thin film between them could close the space for the boards.
     'cutting_board_stand',
   ]),
 ];
 
 test(
-  'one of every category comes out closed, on the plate, thick enough and with free joints',
+  'sample designs of every category are watertight, stand on the plate, are thick enough and have joints that move',
   async () => {
     const found: Record<string, string[]> = {};
     await enginesDo<{ id: string; faults: string[] }>(2, { do: 'check', ids: samples, quick: true }, (r) => {
@@ -43,11 +43,11 @@ test(
     });
     expect(found).toEqual(Object.fromEntries(samples.map((id) => [id, []])));
   },
-  // About a second of work for each, but a busy machine gives the engines only a small share of itself.
+  // Each takes about a second of work, but on a busy machine the engines get only a small share of the time.
   samples.length * 30_000,
 );
 
-test('the check finds pieces that print into one at some sizes, though no picture shows them', () => {
+test('the check finds pieces that fuse at some sizes, even if no picture shows them', () => {
   const script = `
 import json, sys
 sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
@@ -67,8 +67,8 @@ def faults(id, usual):
 
 print('faults', json.dumps([faults('apart', 40), faults('grown', 30)]), flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  expect(JSON.parse(/^faults (.*)$/m.exec(said)![1]!)).toEqual([
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(JSON.parse(/^faults (.*)$/m.exec(output)![1]!)).toEqual([
     ['wide=30: Clip and Hook print into one'],
     ['wide=60: comes off the plate in 3 pieces instead of 2'],
   ]);
@@ -85,8 +85,8 @@ slider = registry.find('collar_name_slider')
 found = [overrun(slider, shown(slider), row) for row in slider.settings if row['type'] == 'text']
 print('found', json.dumps(found), flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  expect(JSON.parse(/^found (.*)$/m.exec(said)![1]!)).toEqual([[], []]);
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(JSON.parse(/^found (.*)$/m.exec(output)![1]!)).toEqual([[], []]);
 });
 
 test('a printer leaves plastic between the digits of the phone number on a pet tag', () => {
@@ -106,8 +106,8 @@ for tag, name in ('cat_head_name_tag', 'Lettering'), ('bone_name_dog_tag', 'Lett
     gaps.append(min(a.gap(b)[0] for a, b in combinations(digits, 2)))
 print('gaps', *gaps, flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  expect(Math.min(.../^gaps (.*)$/m.exec(said)![1]!.split(' ').map(Number))).toBeGreaterThan(0.35);
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(Math.min(.../^gaps (.*)$/m.exec(output)![1]!.split(' ').map(Number))).toBeGreaterThan(0.35);
 });
 
 test('the pins in thin tails, which print upright, hold when a child pulls', () => {
@@ -123,7 +123,7 @@ from kit.outline import rect
 from pieces import Solid
 
 def newtons(bodies):
-    # Its layers let go at 30 N/mm²; the ring pulls at the lower end.
+    # The layers separate at 30 N/mm². The ring pulls at the lower end of the pin.
     pin = next(s for s in map(Solid, shells(bodies)) if s.holds((0.1, 0.1, 1)))
     z = np.arange(1.3, 4.7, 0.1)
     r = np.array([pin.tree.ray_cast((0, 0, q), (0.01, 1, 0))[3] for q in z])
@@ -133,8 +133,8 @@ layers, cuts = flexi(rect(80, 12), [(0, 0, 0)], 9, 'Fish')
 round_one = Critter([(-30, 0), (30, 0)], [6, 6], [0.5]).bodies()
 print('holds', newtons(round_one), newtons(cake(layers + cuts, {'Fish': '#ffffff'})), flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  const [, round, flat] = /^holds (.*) (.*)$/m.exec(said)!.map(Number);
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  const [, round, flat] = /^holds (.*) (.*)$/m.exec(output)!.map(Number);
   expect(Math.min(round!, flat!)).toBeGreaterThan(35);
 });
 
@@ -158,7 +158,7 @@ test('the name under a figure is in the lettering that its owner picked', async 
   await rm(folder, { recursive: true });
 });
 
-/** Of all triangles in its file. */
+/** Returns the corners of all triangles in the design's STL file. */
 async function corners(id: string, params: Record<string, unknown>) {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   await engineDoes({ do: 'stl', ids: [id], folder, params }, () => {});
@@ -174,13 +174,14 @@ test.each(['Emily', 'Harper'])(
   '%s stands on both sides, although only one letter reaches down',
   async (name) => {
     const points = await corners('name_script_sign', { name });
-    // The plank is thinner than the letters.
+    // The plank is thinner than the letters, so these points belong to letters.
     const letters = points.filter(({ z }) => z > 12);
     const low = Math.min(...letters.map(({ y }) => y));
     const feet = letters.filter(({ y }) => y < low + 1).map(({ x }) => x);
     const all = letters.map(({ x }) => x);
     const middle = (Math.min(...all) + Math.max(...all)) / 2;
-    expect([Math.min(...feet) < middle - 10, Math.max(...feet) > middle + 10]).toEqual([true, true]);
+    expect(Math.min(...feet)).toBeLessThan(middle - 10);
+    expect(Math.max(...feet)).toBeGreaterThan(middle + 10);
   },
 );
 
@@ -189,7 +190,7 @@ test('a hose adapter of two widths that lie far apart stands on the plate', asyn
   expect(Math.min(...points.map(({ z }) => z))).toBeCloseTo(0, 2);
 });
 
-test('a name puzzle fits on a plate also with two accents on its largest letters', async () => {
+test('a name puzzle with the largest letters fits on a plate, even if one of them has two accents', async () => {
   const points = await corners('kid_name_puzzle', { name: 'Độ', high: 70 });
   const along = points.map(({ y }) => y).sort((a, b) => a - b);
   expect(along.at(-1)! - along[0]!).toBeLessThan(217);
@@ -197,7 +198,7 @@ test('a name puzzle fits on a plate also with two accents on its largest letters
 
 test('the screw of a tripod, which is 4.5 mm long, takes hold of the nut', async () => {
   const points = await corners('action_cam_tripod_adapter', {});
-  // Its six corners; the plate below has points there too.
+  // The six corners of the nut. The plate below it also has points there.
   const nut = points.filter(({ x, y, z }) => z > 1 && Math.abs(Math.hypot(x, y) - 6.52) < 0.05);
   expect(Math.min(...nut.map(({ z }) => z))).toBeLessThan(2);
 });
@@ -210,7 +211,7 @@ test("a phone's clamp holds its rubber band from flat ears: it slips off a slope
 
 test("a bike mount's high walls stay away from the phone's keys, which are in its upper half", async () => {
   const points = await corners('phone_bike_mount', { phone: 76, thick: 10 });
-  // The walls' inner sides, above the keys' lower ends.
+  // The inner sides of the walls, above the lower ends of the phone's buttons.
   const high = points.filter(({ x, z }) => Math.abs(Math.abs(x) - 38.3) < 0.1 && z > 7);
   expect(Math.max(...high.map(({ y }) => y))).toBeLessThan(-10);
 });
@@ -218,13 +219,13 @@ test("a bike mount's high walls stay away from the phone's keys, which are in it
 test("a grinder's disc stands out of its dust shroud, or it wouldn't touch the wall", async () => {
   const points = await corners('grinder_dust_shroud', { reach: 40 });
   const high = (piece: typeof points) => Math.max(...piece.map(({ z }) => z));
-  // The skirt lies around the middle, collar and spout beside it.
+  // On the plate, the skirt is in the middle, with the collar and the spout next to it.
   const skirt = high(points.filter(({ x }) => x < 70));
   const collar = high(points.filter(({ x, y }) => x > 72 && y < 6));
   expect(skirt + collar).toBeCloseTo(39, 1);
 });
 
-test('an elf ear tip is open where the own ear grows to the head', async () => {
+test("an elf ear tip is open where the wearer's ear joins the head", async () => {
   const points = await corners('pointed_elf_ear_tips', {});
   expect(points.filter(({ x, y, z }) => x > 0 && x < 14 && Math.abs(y - 1.4) < 2 && z < 10)).toEqual([]);
 });
@@ -241,7 +242,7 @@ test.each([
 test("a tarp clip's slider shuts the jaws before it meets the tarp between their teeth", async () => {
   const points = await corners('tarp_clip', { long: 70, wide: 20, cloth: 0.8 });
   const span = (numbers: number[]) => Math.max(...numbers) - Math.min(...numbers);
-  // Its inner sides, below their round upper edge.
+  // The inner sides of the slider, below its rounded upper edge.
   const slider = points.filter(({ y, z }) => Math.abs(y + 34) < 9.7 && Math.abs(z - 12) < 0.05);
   const jaws = points.filter(({ x, y }) => x < 40 && y > -15);
   expect(span(jaws.map(({ y }) => y))).toBeGreaterThan(span(slider.map(({ x }) => x)) + 2);
@@ -256,21 +257,20 @@ test("a masquerade mask's holes for the ribbon don't touch its edge", async () =
 test('the shells for hermit crabs wind to the right, as the crabs do', async () => {
   const points = (await corners('spiral_hermit_crab_shells', {})).filter(({ x }) => x < -27);
   const tip = points.reduce((a, b) => (b.z > a.z ? b : a));
-  // Seen from its opening, that is beside the tip at the right.
+  // Seen from the opening, this edge is to the right of the tip.
   const edge = points.filter(({ y, z }) => z < 8 && Math.abs(y - tip.y) < 1);
   expect(Math.min(...edge.map(({ x }) => x)) - tip.x).toBeLessThan(-10);
 });
 
 test("the earbuds' cable has its way out below the watch's arm", async () => {
   const points = await corners('phone_watch_buds_charging_station', {});
-  // One side of the arm, which is 20 mm wide.
   const arm = points.filter(({ x, y }) => Math.abs(x - 62) < 0.5 && y > 10 && y < 26);
   expect(Math.min(...arm.map(({ z }) => z))).toBeGreaterThan(5);
 });
 
 test("a soda bottle's mouth reaches its seat before the ring on its neck meets the watering head", async () => {
   const points = await corners('bottle_watering_head', {});
-  // There the cone is as wide as the mouth is inside; the mouth's outer edge sits 1.7 mm lower.
+  // At this radius the cone is as wide as the inside of the bottle's mouth. The mouth's outer edge is 1.7 mm lower.
   const cone = points.filter(({ x, y }) => Math.abs(Math.hypot(x, y) - 10.8) < 0.05);
   expect(Math.min(...cone.map(({ z }) => z)) - 1.7).toBeLessThan(9.4);
 });
@@ -291,7 +291,7 @@ test('water that runs down in a tower of pots stays inside where they meet', asy
 
 test('a soap of 60 mm and a jar of 80 mm go into the insert of a box that is 150 mm wide', async () => {
   const points = await corners('cavity_insert_tray', { wide: 150, deep: 100, jar: 80, bar: 60 });
-  // The right part of the square cavity's floor; the tray's own corners lie farther out.
+  // The right part of the floor of the square compartment. The corners of the tray itself are farther out.
   const floor = points.filter(({ x, y, z }) => x > 60 && Math.abs(y) < 45 && Math.abs(z - 2) < 0.01);
   const sides = floor.map(({ y }) => y);
   expect(Math.max(...sides) - Math.min(...sides)).toBeGreaterThan(60);
@@ -325,7 +325,7 @@ test("a clacker's outer hands can swing on their pins, which are 5.4 mm thick", 
 
 test('the chicks in a birdhouse sit so far below its hole that no paw reaches them', async () => {
   const points = await corners('cottage_birdhouse', {});
-  // The hole's frame is the highest on the front, which lies beside the house.
+  // The frame of the hole is the highest thing on the front wall, which lies next to the house on the plate.
   const frame = points.filter(({ x, y, z }) => Math.abs(x - 104) < 2 && y > 0 && z > 6.1);
   expect(Math.min(...frame.map(({ y }) => y))).toBeGreaterThan(105);
 });
@@ -348,17 +348,17 @@ def lean(id):
 
 print('leans', *[lean(id) for id in ('cocoa_bar_sign', 'litho_heart_frame')], flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  expect(Math.min(.../^leans (.*)$/m.exec(said)![1]!.split(' ').map(Number))).toBeGreaterThan(20);
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(Math.min(.../^leans (.*)$/m.exec(output)![1]!.split(' ').map(Number))).toBeGreaterThan(20);
 });
 
-test('the photos of a cube lamp, which print standing, stand on their full thickness however bright they are', async () => {
+test('the photos of a cube lamp, which are printed upright, have their full thickness at the bottom however bright they are', async () => {
   const edge = (await corners('litho_cube_lamp', {})).filter(({ x, z }) => x > 90 && z < 0.01);
-  // Front and back of the four.
+  // The front and back of each of the four photos.
   expect(new Set(edge.map(({ x }) => x.toFixed(2))).size).toBe(8);
 });
 
-test("a domino's pips are hollows: in a print of one color, flush ones would leave all stones blank", () => {
+test("a domino's pips are engraved, because flush ones would be invisible in a print of one color", () => {
   const script = `
 import sys
 sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
@@ -366,14 +366,14 @@ from parts import build
 from pieces import Solid
 
 solids = [Solid(b.points[b.triangles()]) for b in build('domino_set', {'wide': 22, 'thick': 7})]
-# Just below the face of the double six: between two of its pips, and in one of them.
+# Two points just below the face of the double six: between two of its pips, and inside one.
 print('there', *[any(s.holds((x, 81.5, 6.8)) for s in solids) for x in (75, 80.7)], flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  expect(/^there .*$/m.exec(said)![0]).toBe('there True False');
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(/^there .*$/m.exec(output)![0]).toBe('there True False');
 });
 
-test("a sugar skull's flowers make room for a wide name: as high as its letters, they hid it in a print of one color", () => {
+test("a sugar skull's flowers make room for a wide name, which they would hide in a print of one color", () => {
   const script = `
 import sys
 sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
@@ -381,11 +381,11 @@ from parts import build
 from pieces import Solid
 
 solids = [Solid(b.points[b.triangles()]) for b in build('sugar_skull_plaque', {'name': 'Maximiliano'})]
-# From the M down into the petal below it.
+# Three points from the M down into the petal below it.
 print('there', *[any(s.holds((-26.3, y, 10)) for s in solids) for y in (28, 25.6, 23)], flush=True)`;
   const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
-  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
-  expect(/^there .*$/m.exec(said)![0]).toBe('there True False True');
+  const output = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(/^there .*$/m.exec(output)![0]).toBe('there True False True');
 });
 
 test('nothing stands in the way of dice that roll out of their folding tower', async () => {
@@ -412,15 +412,15 @@ test('braille tiles leave no letter out', async () => {
   await rm(folder, { recursive: true });
 });
 
-test('the catalogue that readers load is what the parts say of themselves', async () => {
-  let said: PartsCatalogue | undefined;
+test("the saved catalogue matches the parts' own descriptions", async () => {
+  let output: PartsCatalogue | undefined;
   await engineDoes<{ catalogue: PartsCatalogue; broken: object }>({ do: 'catalogue' }, (r) => {
     expect(r.broken).toEqual({});
-    said = r.catalogue;
+    output = r.catalogue;
   });
   const rows = (parts: readonly PartsCatalogue['parts'][number][] = []) =>
     new Map(parts.map((row) => [row.id, JSON.stringify(row)]));
-  const [read, wanted] = [rows(written.parts), rows(said?.parts.map((row) => ({ ...row, thumb: true })))];
+  const [read, wanted] = [rows(written.parts), rows(output?.parts.map((row) => ({ ...row, thumb: true })))];
   const stale = [...new Set([...read.keys(), ...wanted.keys()])].filter(
     (id) => read.get(id) !== wanted.get(id),
   );
@@ -428,5 +428,5 @@ test('the catalogue that readers load is what the parts say of themselves', asyn
     'The catalogue is out of date. Run "npm run parts -- thumbs --missing" and "npm run parts -- catalogue".';
   expect(stale, todo).toEqual([]);
   expect([...read.keys()], todo).toEqual([...wanted.keys()]);
-  expect(written.categories, todo).toEqual(said!.categories);
+  expect(written.categories, todo).toEqual(output!.categories);
 });

@@ -15,10 +15,10 @@ from mathutils import Matrix, Vector
 LENS = 85
 FAR = 9.0
 FRAME = FAR * 36 / LENS
-"""What the camera sees at the object's distance, in scene units"""
+"""The width of the picture at the object's distance, in scene units."""
 
 LIGHTS = [
-    # from, size, strength, colour
+    # from, size, strength, color
     ((-4.2, -4.0, 6.2), 3.4, 520, (1, 0.95, 0.87)),
     ((5.5, -4.5, 2.6), 5, 120, (0.86, 0.92, 1)),
     ((2.5, 5.5, 5.0), 3, 330, (1, 0.97, 0.93)),
@@ -26,7 +26,7 @@ LIGHTS = [
 
 
 def draw(bodies, file, look=None, size=400, samples=64, threads=0):
-    """Writes a JPEG or PNG of the bodies, which it doesn't change."""
+    """Saves a picture of the bodies as JPEG or PNG. Doesn't change the bodies."""
     look = look or {}
     points = np.concatenate([b.points for b in bodies])
     low, high = points.min(0), points.max(0)
@@ -89,7 +89,8 @@ def fresh(size, samples, threads):
 
 
 def framed(points, tilt, turn, zoom):
-    """The camera's place, and the scaling that gives every object the same weight in the picture."""
+    """Returns the direction of the camera, and the matrix that scales each object so that all look equally
+    large in their pictures."""
     a, b = math.radians(tilt), math.radians(turn)
     back = Vector((math.sin(b) * math.cos(a), -math.cos(b) * math.cos(a), math.sin(a)))
     view = back.to_track_quat('Z', 'Y').to_matrix()
@@ -120,7 +121,8 @@ def shown(scene, body, place, rank, crease=38):
     mesh.polygons.foreach_set('loop_start', np.arange(0, tris.size, 3, dtype=np.int32))
     mesh.polygons.foreach_set('use_smooth', np.ones(len(tris), bool))
     mesh.update(calc_edges=True)
-    # Two bodies with a face in the same plane would shade each other black there.
+    # Moves each body's surface outward by a tiny, different amount. Two faces in exactly the same plane would
+    # be rendered black.
     normals = np.empty(len(body.points) * 3, np.float32)
     mesh.vertex_normals.foreach_get('vector', normals)
     out = rank % 12 * 2e-4 / place.median_scale
@@ -175,7 +177,7 @@ def camera(scene, view):
 
 
 def light(scene, at, wide, power, tint, turn):
-    """Lights go round with the camera, so that every picture is lit from the same side."""
+    """Adds a light. Lights turn with the camera, so that all pictures are lit from the same side."""
     data = bpy.data.lights.new('light', 'AREA')
     data.size, data.energy, data.color = wide, power, tint
     one = bpy.data.objects.new('light', data)

@@ -1,4 +1,4 @@
-"""Counts what comes loose when a print is done, and measures the play between pieces that shall move."""
+"""Counts the separate pieces of a finished print and measures the gaps between pieces that should move."""
 
 from itertools import combinations, permutations
 
@@ -12,7 +12,7 @@ NEAR = 0.8
 JAMMED = 0.15
 UP = Vector((0.0137, 0.0291, 0.9995))
 REACH = 10.0
-"""How far a piece is pulled to see whether something holds it."""
+"""How far to pull a piece, in mm, to see whether something holds it."""
 WAYS = [
     Vector(w).normalized() * s
     for w in ((1, 0, 0), (0, 1, 0), (0, 0, 1), (1, 1, 0), (1, -1, 0))
@@ -31,7 +31,7 @@ class Solid:
         self.some = None
 
     def spots(self):
-        """Corners and the middles of edges."""
+        """Returns the corners and the centers of the edges."""
         if self.some is None:
             t = self.corners.reshape(-1, 3, 3)
             both = np.concatenate([t, (t + np.roll(t, 1, 1)) / 2], 1)
@@ -39,7 +39,7 @@ class Solid:
         return self.some
 
     def holds(self, point, way=UP):
-        """Whether a point lies inside."""
+        """Whether a point is inside the solid."""
         level = 0
         for _ in range(60):
             place, normal, *_ = self.tree.ray_cast(point, way)
@@ -50,7 +50,8 @@ class Solid:
         return level > 0
 
     def depth(self, other):
-        """How far it goes into another solid, measured at its corners and all over its faces."""
+        """Returns how deep this solid reaches into another one, measured at corners and at random points on
+        its faces."""
         low, high = np.maximum(self.low, other.low), np.minimum(self.high, other.high)
         if (high - low < JAMMED).any():
             return 0.0
@@ -65,7 +66,7 @@ class Solid:
         deep = 0.0
         for p in rng.permutation(points)[:600].tolist():
             far = other.tree.find_nearest(p)[3] or 0.0
-            # One ray may slip through between two faces.
+            # A single ray may slip through between two faces, so three must agree.
             if far > max(deep, JAMMED) and all(other.holds(p, way) for way in (UP, UP.zxy, UP.yzx)):
                 deep = far
         return deep
@@ -76,7 +77,7 @@ class Solid:
         )
 
     def gap(self, other):
-        """How far two solids are apart, at most NEAR, and where."""
+        """Returns the distance between two solids (at most NEAR) and where it is."""
         best, at = NEAR, None
         for a, b in ((self, other), (other, self)):
             some = a.spots()
@@ -110,7 +111,8 @@ class Groups:
 
 
 def pieces(bodies):
-    """The loose pieces as lists of solids, and the gaps between those that lie close: {(i, j): (mm, place)}."""
+    """Returns the separate pieces as lists of solids, and the gaps between those that are close: {(i, j):
+    (mm, place)}."""
     solids = [Solid(t, b.name) for b in bodies for t in shells([b])]
     low, high = (np.array([getattr(s, k) for s in solids]) for k in ('low', 'high'))
     groups, apart = Groups(len(solids)), []
@@ -140,7 +142,7 @@ def pieces(bodies):
 
 
 def jammed(shown, names):
-    """What goes into each other in a picture, of the things with these names."""
+    """Returns a fault for each pair of these named things that overlap in the picture."""
     solids = [(b.name, Solid(b.points[b.triangles()])) for b in shown if b.name in names]
     deep = {}
     for (a, one), (b, other) in permutations(solids, 2):
@@ -153,7 +155,8 @@ def jammed(shown, names):
 
 
 def fused(flat, shown):
-    """What lies in each other on the plate, but goes ways of its own to its place in the picture: it prints into one."""
+    """Returns a fault if two bodies overlap on the plate but are separate in the picture: they would be
+    printed as one piece."""
     solids = [Solid(b.points[b.triangles()]) for b in flat]
     ways = [[way for other in shown if (way := way_to(b, other)) is not None] for b in flat]
     middle = [np.append(b.points.mean(0), 1) for b in flat]
@@ -171,7 +174,8 @@ def fused(flat, shown):
 
 
 def grown(usual, now, as_many):
-    """Pieces that print into one at some sizes only; unlike `fused` it also sees what no picture shows."""
+    """Returns a fault if pieces that are separate at the default size fuse at this one. Unlike `fused`, this
+    also finds pieces that no picture shows separately."""
     before, after = ([{s.name for s in piece} for piece in found] for found in (usual, now))
     known = set().union(*before)
     for names in after:
@@ -183,7 +187,7 @@ def grown(usual, now, as_many):
 
 
 def slips(piece, others, reach=REACH):
-    """Whether a piece can be pulled away from those around it in some direction."""
+    """Whether a piece can be pulled away from the others in some direction."""
 
     def corners(of, around):
         low, high = (f([getattr(s, k) for s in around], 0) for f, k in ((np.min, 'low'), (np.max, 'high')))
@@ -197,7 +201,7 @@ def slips(piece, others, reach=REACH):
 
 
 def caged(both):
-    """How large the cage is, if there are two pieces and one lies in the other."""
+    """Returns the size of the outer piece if there are two pieces and one is inside the other."""
     boxes = [(np.min([s.low for s in p], 0), np.max([s.high for s in p], 0)) for p in both]
     inside = lambda a, b: (a[0] > b[0] - 0.1).all() and (a[1] < b[1]).all()
     if len(boxes) == 2 and (inside(*boxes) or inside(*boxes[::-1])):
@@ -205,7 +209,8 @@ def caged(both):
 
 
 def toppling(piece, brim=0.0):
-    """Whether it is heavy, tall and stands on so little that it falls over while it prints; `brim`: mm around its foot."""
+    """Whether a piece is so heavy and tall, on such a small foot, that it would fall over during the print.
+    `brim` is the width in mm that is printed around its foot."""
     t = np.concatenate([s.corners for s in piece]).reshape(-1, 3, 3)
     low, high = t[..., 2].min(), t[..., 2].max()
     areas = np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]) / 2
@@ -214,7 +219,7 @@ def toppling(piece, brim=0.0):
 
 
 def unbalanced(bodies):
-    """Whether its weight lies beside its foot, so that it falls over where it stands."""
+    """Whether the center of gravity is outside the foot, so that the finished piece falls over."""
     t = np.concatenate([b.points[b.triangles()] for b in bodies])
     volumes = np.einsum('ij,ij->i', t[:, 0], np.cross(t[:, 1], t[:, 2]))
     middle = volumes @ t.mean(1) * 0.75 / volumes.sum()
@@ -225,7 +230,8 @@ def unbalanced(bodies):
 
 
 def loose(found, near, moves, nested, least, supported=False, brim=0.0):
-    """What is wrong with the pieces of a print; the rest is what the part declares."""
+    """Returns the faults of the separate pieces of a print. The parameters from `moves` on are what the part
+    declares."""
     place = lambda at: 'at ({:.0f}, {:.0f}, {:.0f})'.format(*at)
     far, at = min(near.values(), default=(NEAR, None))
     if moves is None:
@@ -246,7 +252,7 @@ def loose(found, near, moves, nested, least, supported=False, brim=0.0):
     for pair in near:
         chains.join(*pair)
     for chain in chains.all():
-        # What lies loose in a cage goes a long way before it meets the bars.
+        # A loose piece in a cage can move far before it meets the bars.
         reach = caged([found[i] for i in chain]) or REACH
         for i in chain if len(chain) > 1 else []:
             if slips(found[i], [s for k in chain if k != i for s in found[k]], reach):

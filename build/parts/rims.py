@@ -1,4 +1,4 @@
-"""Finds rims that are thinner than the grid which a soft shape is taken from: they come out ragged."""
+"""Finds rims that are thinner than the grid from which a soft shape is made. Such rims become ragged."""
 
 from contextlib import contextmanager
 
@@ -6,12 +6,13 @@ import numpy as np
 from kit import field
 
 LONG = 12.0
-"""Millimetres of a ragged rim that nobody sees."""
+"""A ragged rim shorter than this, in mm, isn't noticeable."""
 
 
 @contextmanager
 def noted():
-    """Gathers, while designs are built, how many mm of rim each soft shape has lost, and where."""
+    """While designs are built in this context, records for each soft shape how many mm of rim are missing,
+    and where."""
     found, own = [], field.sharpened
 
     def sharpened(shape, points, faces, first, low, step):
@@ -27,14 +28,16 @@ def noted():
 
 
 def lost(shape, points, faces, step):
-    """Where the shape goes on beyond its surface, between the teeth that are left of a thin wall."""
+    """Returns how much of the shape, in mm, is missing from its surface, and where. This happens at thin
+    walls, which are left as a row of teeth."""
     n = np.zeros_like(points)
     for corner in faces.T:
         np.add.at(n, corner, field.facing(points, faces))
     n /= np.maximum(np.linalg.norm(n, axis=1), 1e-12)[:, None]
     beyond = points + 0.6 * step * n
     beyond = beyond[shape(beyond) < -0.05 * step]
-    # Where the shape is thick just beside, only a groove was rounded, or the box it is drawn in cuts it off.
+    # If the shape is thick right next to this, nothing is missing: only a groove was rounded, or the shape's
+    # bounding box cuts it off.
     around = (beyond[:, None] + 0.8 * step * field.PROBES).reshape(-1, 3)
     bad = beyond[shape(around).reshape(len(beyond), -1).min(1) > -0.7 * step] if len(beyond) else beyond
     return len(bad) * step, bad[len(bad) // 2] if len(bad) else None

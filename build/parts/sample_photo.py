@@ -1,5 +1,5 @@
-"""Takes the photo that photo designs show until the owner picks one: a family and their dog on the beach, from behind,
-so that it could be anybody's."""
+"""Renders the sample photo for photo designs: a family and their dog on a beach. They are seen from behind,
+so that it could be any family."""
 
 from math import radians
 
@@ -10,7 +10,7 @@ from edit import figures
 from figure import clothes
 from scene import parts
 
-# Who, what they put on, how they hold their arms; then place, height in metres and turn.
+# Figure, clothes and arm angles, then position, height in meters and turn in degrees.
 PEOPLE = [
     ('body_man', (), {'arm_r': -6}, (-0.54, 0), 1.80, 5),
     ('body_woman', (('dress', {'length': 1.3}),), {'arm_l': -6}, (0.52, 0.02), 1.70, -5),
@@ -45,7 +45,7 @@ def take(file, size=600, samples=128):
     scene.render.resolution_percentage = 100
     scene.view_settings.view_transform = 'AgX'
     scene.view_settings.look = 'AgX - High Contrast'
-    # Dark enough for the clouds: a white sky would be a bare wall.
+    # Dark enough to show the clouds. In designs made from photos, a white sky would be an empty surface.
     scene.view_settings.exposure = -1.1
     scene.render.image_settings.file_format = 'JPEG'
     scene.render.image_settings.quality = 88
@@ -54,7 +54,8 @@ def take(file, size=600, samples=128):
 
 
 def walker(starter, extra, arms, place, high, turn):
-    """Somebody who walks away from the viewer: points, triangles, their materials and colours of each piece."""
+    """Returns a figure that walks away from the viewer: the points, triangles, materials and colors of each
+    piece."""
     parts_starter(starter)
     body = next(o for o in bpy.data.objects if o.type == 'MESH' and parts.facts(o).get('figure'))
     for part, settings in extra:
@@ -93,7 +94,7 @@ def solid(points, faces, materials):
 
 
 def surface(tint, rough, scale=0.0, deep=0.0, stretch=(1, 1, 1)):
-    """`scale` and `deep`: its small waves, the larger the smaller."""
+    """Returns a material with small waves. A larger `scale` makes them smaller, `deep` is their height."""
     material = bpy.data.materials.new('photo')
     material.use_nodes = True
     nodes, link = material.node_tree.nodes, material.node_tree.links.new
@@ -137,7 +138,7 @@ def beach():
 
 
 def evening_sky():
-    """A low sun behind the family, below thin clouds."""
+    """Sets the sky to a low sun below thin clouds."""
     world = bpy.data.worlds.new('photo')
     bpy.context.scene.world = world
     world.use_nodes = True
@@ -163,7 +164,7 @@ def evening_sky():
             link(b, node.inputs[1])
         return node.outputs[0]
 
-    # Clouds lie in a flat layer: they shrink towards the horizon.
+    # The clouds are in a flat layer, so they get smaller toward the horizon.
     high = sum_('ADD', split.outputs[2], 0.09)
     for axis in (0, 1):
         link(sum_('DIVIDE', split.outputs[axis], high), flat.inputs[axis])

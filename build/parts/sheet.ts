@@ -4,7 +4,7 @@ import sharp from 'sharp';
 const LABEL = 30;
 const GAP = 10;
 
-/** One picture with all tiles and their names, six or more in a row. */
+/** Saves one picture with all tiles and their names. */
 export async function contactSheet(tiles: { name: string; file: string }[], size: number, out: string) {
   const across = Math.min(tiles.length, Math.max(4, Math.round(1536 / (size + GAP))));
   const place = (i: number) => ({
@@ -29,7 +29,7 @@ export async function contactSheet(tiles: { name: string; file: string }[], size
 
 export interface Drawn {
   name: string;
-  /** Paths around (0, 0), 46 units wide. */
+  /** SVG path data, centered on (0, 0) and 46 units wide. */
   outline: string;
   lines: string;
 }

@@ -13,7 +13,10 @@ const COMMON = [
   ['--max-print-height', '256'],
 ].flat();
 
-/** What the slicer complains about: repairs, floating pieces, walls that it can't print. */
+/**
+ * Slices a file and returns the slicer's warnings: repaired meshes, floating pieces, walls that are too thin to
+ * print.
+ */
 export async function slicedWithout(file: string): Promise<string[]> {
   const args = ['--export-gcode', ...COMMON, '--output', `${file}.gcode`, file];
   try {

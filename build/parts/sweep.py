@@ -1,4 +1,5 @@
-"""Builds a part with its defaults and with every setting at its ends, and says what is wrong with it."""
+"""Checks a part: builds it with its defaults and with the extreme values of each setting, and lists the
+faults."""
 
 import re
 import time
@@ -21,13 +22,14 @@ from wire import Refused
 
 TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
 SLOW = 3.0
-"""An owner shall wait two seconds at most; the third is for a machine that several people share."""
+"""The longest build time in seconds. Owners should wait at most two seconds; one more is allowed here,
+because test machines may be busy."""
 THIN = 0.75
 BED = 256
 
 
 def checked(part_id, quick=False):
-    """The faults of one part, in words."""
+    """Returns the faults of a part as sentences."""
     part = registry.find(part_id)
     faults = described(part)
     usual = shown(part)
@@ -62,7 +64,7 @@ def checked(part_id, quick=False):
                     if part.kind == 'design':
                         there = pieces(bodies)
                         found += printed(part, bodies, there, now)
-                        # Joints that print in place are counted anyway.
+                        # For joints that are printed in place, `joints` counts the pieces.
                         found += [] if part.moves else grown(lying[0], there[0], as_many(row, first, bodies))
             faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
@@ -72,13 +74,15 @@ def checked(part_id, quick=False):
 
 
 def as_many(row, bodies, others):
-    """Whether both should be as many pieces: they are made alike, and the setting is no count."""
+    """Whether both builds should have the same number of pieces: their bodies have the same names, and the
+    setting isn't a count."""
     counts = row['key'] == 'count' or (row['type'] == 'number' and 'unit' not in row)
     return not counts and [b.name for b in bodies] == [b.name for b in others]
 
 
 def printed(part, bodies, lying, params):
-    """What would be wrong with it on the printer or in the hand: other sizes have faults of their own."""
+    """Returns the faults of a build on the printer and in use. Each size is checked, because it can have its
+    own faults."""
     return [
         *joints(part, lying, params),
         *assembled(part, params),
@@ -87,17 +91,17 @@ def printed(part, bodies, lying, params):
 
 
 def supported(part):
-    """Whether its note asks for supports."""
+    """Whether the part's note asks for supports."""
     return 'support' in re.sub('(no|without) supports', '', (part.row.get('note') or '').lower())
 
 
 def shown(part):
-    """The settings of its picture."""
+    """Returns the settings with which the Library's picture is made."""
     return {r['key']: r.get('sample', r['default']) for r in part.settings}
 
 
 def stuck(part, usual, row):
-    """A length that only long names obey."""
+    """Returns a fault if the length setting has no effect on short names."""
     texts = {r['key']: 'Al' for r in part.settings if r['type'] == 'text'}
     if row['key'] != 'long' or not texts:
         return []
@@ -108,7 +112,7 @@ def stuck(part, usual, row):
 
 
 def swallowed(part, usual, row):
-    """A text whose end nobody would find on the piece."""
+    """Returns a fault if the last letter of a long text is missing on the piece."""
     if row['type'] != 'text' or 'names' in row:
         return []
     whole = (ascii_uppercase * 4)[: row['max']]
@@ -119,7 +123,7 @@ def swallowed(part, usual, row):
 
 
 def overrun(part, usual, row):
-    """A long text that runs off a piece which is only as wide as the short one beside it."""
+    """Returns a fault if a long text runs off the piece when the other texts are short."""
     others = {r['key']: 'Al' for r in part.settings if r['type'] == 'text' and r is not row}
     if row['type'] != 'text' or not others or part.kind != 'design':
         return []
@@ -136,29 +140,30 @@ def joints(part, lying, params):
 
 
 def assembled(part, params):
-    """What would go wrong on the way from the plate to where its picture shows it."""
+    """Returns what goes wrong between the plate and the assembled state that the picture shows."""
     bodies, show = registry.drawn(part, params)
     seen = (show() if callable(show) else show) or bodies
     if show:
         faults = fused(bodies, seen)
     else:
-        # What its picture shows as it prints stands so in the room, too.
+        # Without a separate picture, the piece is used standing as it is printed, so it must not fall over.
         faults = ['falls over where it stands'] * (not part.look.get('wall') and unbalanced(bodies))
-    # A setting may take something away; only the Library's own picture has to show it all.
+    # Settings may remove things. Only with the settings of the Library's picture must everything be there.
     there = part.fits if params == shown(part) else {b.name for b in seen}
     fitting = registry.sound([b for b in seen if b.name in part.fits])
     return faults + jammed(fitting, [name for name in part.fits if name in there])
 
 
 def tints(part, usual):
-    """The colour settings that show on a body as they are. One build tells it of all of them."""
+    """Returns the color settings that appear unchanged on a body. One build with a different color for each
+    setting shows all of them."""
     own = {r['key']: f'#0000{i + 16:02x}' for i, r in enumerate(part.settings) if r['type'] == 'color'}
     shown = {b.color for b in tried(part.id, {**usual, **own})[0] or []} if own else set()
     return {key for key, tint in own.items() if tint in shown}
 
 
 def described(part):
-    """What the catalogue asks of a part's own description."""
+    """Returns what is wrong with the part's description for the Library's catalogue."""
     row, faults = part.row, []
     cats = {c['id']: c for c in registry.CATEGORIES}
     if row['cat'] not in cats:
@@ -198,7 +203,7 @@ def variants(row):
 
 def tried(part_id, params):
     took = SLOW + 1
-    # Once more when it was slow, and then when the machine may be calmer: what others do there costs time too.
+    # If the build was slow, tries again, later after a pause: other programs may have slowed it down.
     for calm in (0, 0, 10, 40):
         if took > SLOW:
             time.sleep(calm)
@@ -206,7 +211,8 @@ def tried(part_id, params):
             try:
                 bodies = registry.build(part_id, params)
             except Refused:
-                # A sentence for the owner, as for a digit among braille letters.
+                # The build refused with a message for the owner, for example because of a digit among braille
+                # letters. That isn't a fault.
                 return None, []
             except Exception as error:
                 return None, [f'{type(error).__name__}: {error}']
@@ -237,7 +243,7 @@ def unsound(part_id, bodies, params):
         elif footing(bodies) < min(20, 0.03 * size[0] * size[1]):
             faults.append(f'stands on only {footing(bodies):.0f} mm²')
         usual = params == shown(part)
-        # What is larger only because its pieces lie side by side can be printed piece by piece.
+        # If only the arrangement of several pieces is too large, they can be printed one by one.
         longest = max(size) if usual else max(np.ptp(b.points, axis=0).max() for b in bodies)
         if longest > BED:
             faults.append(f'is {longest:.0f} mm long: no usual printer can make that')
@@ -257,7 +263,7 @@ def edges(b):
 
 
 def footing(bodies):
-    """Square millimetres that lie on the plate."""
+    """Returns the area on the plate in mm²."""
     total = 0.0
     for b in bodies:
         p = b.points[b.triangles()]
@@ -267,9 +273,10 @@ def footing(bodies):
 
 
 def stray(bodies):
-    """Scraps that a cut has left: nobody plans a loose piece smaller than a grain of rice. A glint is sunk into its eye."""
+    """Returns a fault for each scrap that a cut has left, which is a loose piece smaller than a grain of
+    rice. Intended small details, such as the glint in an eye, are sunk into another body."""
     faults = []
-    # Below 0.001 mm³ no printer lays anything.
+    # Scraps below 0.001 mm³ are ignored, because printers don't print them.
     for b in bodies:
         for p in shells([b]):
             volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])).sum() / 6
@@ -283,7 +290,7 @@ def stray(bodies):
 
 
 def sunk(triangles, bodies):
-    """Whether it reaches into one of the bodies, rather than lying at it."""
+    """Whether a shape reaches into one of the bodies instead of only touching it."""
     corners = np.unique(triangles.reshape(-1, 3), axis=0)
     near = [
         b for b in bodies if ((b.points.min(0) < corners.max(0)) & (b.points.max(0) > corners.min(0))).all()
@@ -299,7 +306,8 @@ def spot(points):
 
 
 def thin(bodies, allowed, rays=1500):
-    """Shoots into the walls from outside and measures how far it is to the other side."""
+    """Measures the thickness of walls with random rays from outside. Returns a fault if more than the share
+    `allowed` is too thin."""
     corners = np.concatenate([b.points[b.triangles()] for b in bodies])
     whole = joined('all', '', bodies)
     tree = BVHTree.FromPolygons(whole.points.tolist(), whole.faces.tolist(), all_triangles=True)
@@ -319,7 +327,7 @@ def thin(bodies, allowed, rays=1500):
     few, counted = [], 0
     for p, d in zip(start, way):
         p, d = Vector(p), Vector(d)
-        # Walls that belong to another solid too lie inside.
+        # This point is inside another solid, so it isn't on the outside.
         if covered(tree, p - d * 1e-3, -d):
             continue
         counted += 1
@@ -328,13 +336,13 @@ def thin(bodies, allowed, rays=1500):
     share = len(few) / max(counted, 1)
     if share <= allowed:
         return []
-    # The middle one of them, so that the place is a real one.
+    # Names the median point, because an average might not be on a wall.
     few = sorted(few, key=tuple)
     return [f'{share:.0%} of its walls are thinner than {THIN} mm, one {spot([few[len(few) // 2]])}']
 
 
 def covered(tree, p, d):
-    """Whether the point lies inside a solid."""
+    """Whether the point is inside a solid."""
     level = 0
     for _ in range(40):
         hit = tree.ray_cast(p, d)
@@ -349,7 +357,7 @@ def through(tree, p, d):
     level, far = 1, 0.0
     while far < THIN and level > 0:
         hit = tree.ray_cast(p, d, THIN)
-        # A face that isn't about opposite belongs to an edge, not to a thin wall.
+        # If the face behind isn't roughly parallel, this is an edge and not a thin wall.
         if hit[0] is None or abs(hit[1].dot(d)) < 0.8:
             return THIN
         level += -1 if hit[1].dot(d) > 0 else 1

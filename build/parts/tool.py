@@ -1,11 +1,12 @@
-"""Runs inside the engine for `npm run parts`: checks, draws or lists parts, one JSON line for each result."""
+"""Runs in Blender for `npm run parts`: checks, draws or lists parts, and writes one line of JSON for each
+result."""
 
 import json
 import os
 import sys
 from pathlib import Path
 
-# The engine writes its own remarks to standard output.
+# Blender prints its own messages to standard output. They are discarded, so that only results get there.
 OUT = os.fdopen(os.dup(1), 'wb', buffering=0)
 os.dup2(os.open(os.devnull, os.O_WRONLY), 1)
 sys.dont_write_bytecode = True
@@ -84,7 +85,7 @@ def photo(job):
 
 
 def trouble(error):
-    """The error with the place in the project's own files."""
+    """Returns the error message with the file and line where it happened in the project's own code."""
     place, trace = '', error.__traceback__
     while trace:
         file = trace.tb_frame.f_code.co_filename

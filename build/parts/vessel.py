@@ -1,30 +1,30 @@
-"""Finds holes in the sides of what is filled with soil or water."""
+"""Finds holes in the sides of pots and vases, through which soil or water would run out."""
 
 import numpy as np
 from cubes import cubes, reached
 
 STEP = 1.0
 DRAIN = 0.25
-"""Holes in the floor are a smaller share of the room above them."""
+"""Drain holes in the floor are smaller than this share of the space above them."""
 WIDE = 100
-"""Square millimetres: a gap between two pieces is less."""
+"""In mm². Gaps between two pieces are smaller than this."""
 
 
 def filled(part, shown):
-    """Whether somebody pours soil or water into it."""
+    """Whether the design is meant to hold soil or water."""
     if part.holds is None:
         return part.row['sub'] in ('Planters', 'Vases') or any(b.name == 'Soil' for b in shown)
     return part.holds
 
 
 def leaking(bodies):
-    """The fault, if what is poured in from above runs out below the rim."""
+    """Returns a fault if soil or water would run out below the rim."""
     full, low = cubes(bodies, STEP)
     edge = np.ones_like(full)
     edge[:, 1:-1, 1:-1] = False
     outside = reached(~full, edge)
     room = ~full & ~outside
-    # Below the plate everything is outside: a ring or a tube is no vessel.
+    # Everything below the plate is outside, so a ring or a tube doesn't count as a vessel.
     first = int(np.argmax(full.any((1, 2))))
     lost = (room[1:] & outside[:-1])[first:]
     area = lost.sum((1, 2))

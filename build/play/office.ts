@@ -1,4 +1,7 @@
-// The whole page of the office on its real files. AI services answer when the game lets them.
+// Random tests of the office: the real page and its real files, with AI services that answer only when the game says
+// so.
+// Everything that the owner writes or pays for contains a unique marker, such as "task12x" or "answer13x". After each
+// action the game checks that all these markers still exist somewhere, and that no service was paid twice.
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,11 +11,11 @@ import { MAX_INBOX } from '../../src/office/core/state.js';
 import { openStateFile } from '../../src/shell/back/office/state_file.js';
 import { openUnderWay } from '../../src/shell/back/office/under_way.js';
 import { openPage, type Page } from './office_page.js';
-import { Services, wordsIn } from './office_services.js';
+import { markersIn, Services } from './office_services.js';
 import type { Chance, Room } from './play.js';
 
 const START = Date.UTC(2026, 5, 1, 8);
-/** In memory, where there is one: the office writes each change at once. */
+/** A memory disk if there is one, because the office writes a file after each change. */
 const DISK = existsSync('/dev/shm') ? '/dev/shm' : tmpdir();
 const KEYS = { anthropic: true, openai: true, meshy: true };
 
@@ -21,31 +24,31 @@ export const room: Room = async (chance) => {
   const data = openDataFolder(() => dir);
   const state = openStateFile(data, () => {});
   const underWay = openUnderWay(data, () => {});
-  const wrong: string[] = [];
-  let words = 0;
-  /** Has to be somewhere. */
-  const owned = new Set<string>();
+  const faults: string[] = [];
+  let markerCount = 0;
+  /** Markers of texts that must not get lost. */
+  const markers = new Set<string>();
   let removed: string[] = [];
   let keys = KEYS;
 
-  function owns(kind: string): string {
-    const word = `${kind}${++words}x`;
-    owned.add(word);
-    return word;
+  function newMarker(kind: string): string {
+    const marker = `${kind}${++markerCount}x`;
+    markers.add(marker);
+    return marker;
   }
 
   const office = defaults(START);
   office.settings.setupDone = true;
   office.team['08']!.t3d = true;
-  // So many that the oldest go to the archive.
+  // With a full Inbox, each new result moves the oldest one to the archive.
   if (chance.is(0.1))
     office.inbox = Array.from({ length: MAX_INBOX }, (_, i) => {
-      return { uid: `old${i}`, id: '01', task: 'Write', files: [], text: owns('answer'), at: START - i };
+      return { uid: `old${i}`, id: '01', task: 'Write', files: [], text: newMarker('answer'), at: START - i };
     });
   state.saveNow(JSON.stringify(office));
   let archive = '';
 
-  const services = new Services(underWay, () => page, owns, wrong);
+  const services = new Services(underWay, () => page, newMarker, faults);
   const back = {
     ...services.calls,
     'state.load': () => state.load(),
@@ -59,57 +62,67 @@ export const room: Room = async (chance) => {
     'keys.trouble': () => '',
     'phone.list': () => [],
     'img.load': () => ({ ok: true, name: 'old.png', mime: 'image/png', data: 'AAAA' }),
-    'app.log': (line: string) => wrong.push(`The page failed: ${line}`),
+    'app.log': (line: string) => faults.push(`The page failed: ${line}`),
   };
-  const rejected = (error: Error) => void wrong.push(`The page failed: ${error.stack}`);
+  const rejected = (error: Error) => void faults.push(`The page failed: ${error.stack}`);
   process.on('unhandledRejection', rejected);
   let page: Page = await openPage(back, { now: START, kept: {} });
 
   const agents = () => Object.values(page.A);
-  /** What an agent carries to the owner is in the Inbox already. */
+  /**
+   * The tasks that agents are working on or have queued. A result that an agent is still carrying to the owner isn't
+   * counted here, because it is already in the Inbox.
+   */
   const work = () => agents().map(({ state, job, queue }) => [state === 'working' && job, queue]);
   const kept = () => JSON.stringify([page.S, work(), page.attached(), page.typed()]) + archive;
-  const missing = (places = kept() + page.offered()) => [...owned].filter((word) => !places.includes(word));
-  /** The owner has given these up: they needn't be anywhere any more. */
+  const missing = (places = kept() + page.offered()) =>
+    [...markers].filter((marker) => !places.includes(marker));
+  /** Called when the owner has given up these texts: they may be lost from now on. */
   function giveUp(given: readonly string[]): void {
-    for (const word of missing(kept())) if (given.includes(word)) owned.delete(word);
+    for (const marker of missing(kept())) if (given.includes(marker)) markers.delete(marker);
   }
-  /** Only the last task that was stopped is offered back, and only if it was written at the desk. */
-  function hasStopped(): void {
-    const lost = missing().filter((word) => !/^(phone|file)/.test(word));
-    wrong.push(...lost.map((word) => `Stopped, and not offered back: "${word}"`));
-    giveUp([...owned]);
+  /**
+   * Checks that the last stopped task can be restored if it was written at this computer. All other stopped tasks may
+   * be lost.
+   */
+  function checkStopped(): void {
+    const lost = missing().filter((marker) => !/^(phone|file)/.test(marker));
+    faults.push(...lost.map((marker) => `Stopped, and not offered back: "${marker}"`));
+    giveUp([...markers]);
   }
 
-  /** What a click on a button means for the words that it is about. */
-  const BUTTONS: Record<string, (words: string[], click: () => Promise<void>, chance: Chance) => unknown> = {
-    async Stop([word, of], click, chance) {
-      // A change goes back to the box of its result. That may be removed by now, or hold another one.
-      const isTaken = wordsIn(page.offered()).some((one) => one.startsWith('wish'));
-      if (of && (isTaken || !owned.has(of))) owned.delete(word!);
-      giveUp(wordsIn(page.offered()));
+  /** What each button does to the markers next to it: a click can remove a text, restore it or send it to a service. */
+  const BUTTONS: Record<string, (nearby: string[], click: () => Promise<void>, chance: Chance) => unknown> = {
+    async Stop([marker, result], click, chance) {
+      // A stopped request for changes returns to the text box of its result. It is lost if the result has been
+      // removed, or if the box already contains another request.
+      const isTaken = markersIn(page.offered()).some((one) => one.startsWith('wish'));
+      if (result && (isTaken || !markers.has(result))) markers.delete(marker!);
+      giveUp(markersIn(page.offered()));
       services.stopsAtOnce = chance.is(0.7);
       await click();
-      if (services.stopsAtOnce) hasStopped();
+      if (services.stopsAtOnce) checkStopped();
     },
     async 'Cancel queued'(_, click) {
-      const queued = wordsIn(JSON.stringify(agents().map(({ queue }) => queue)) + page.offered());
+      const queued = markersIn(JSON.stringify(agents().map(({ queue }) => queue)) + page.offered());
       await click();
       giveUp(queued);
     },
     async 'Bring it back'(_, click) {
-      const [word] = wordsIn(page.offered());
-      for (const one of [word, services.fileOf.get(word!)]) if (one) owned.add(one);
+      const [marker] = markersIn(page.offered());
+      for (const one of [marker, services.fileOf.get(marker!)]) if (one) markers.add(one);
       await click();
     },
-    async 'Try again'([word], click) {
-      services.wishes.add(word!);
+    async 'Try again'([marker], click) {
+      services.requested.add(marker!);
       await click();
     },
-    /** The model is about the picture's own task, but has only the picture. */
-    async 'Make it 3D'([word], click) {
-      services.wishes.add(word!);
-      services.fileOf.delete(word!);
+    /**
+     * The 3D model is made for the picture's task, but from the picture alone, without the file attached to the task.
+     */
+    async 'Make it 3D'([marker], click) {
+      services.requested.add(marker!);
+      services.fileOf.delete(marker!);
       await click();
     },
     async Reply(_, click, chance) {
@@ -117,12 +130,12 @@ export const room: Room = async (chance) => {
       if (chance.is(0.4)) {
         await page.press('Edit');
         const editor = page.find('.vw-editor');
-        if (!editor.hidden) page.type('.vw-editor', `${editor.value} ${owns('edit')}`);
+        if (!editor.hidden) page.type('.vw-editor', `${editor.value} ${newMarker('edit')}`);
         if (chance.is(0.7)) await page.press('Save edits');
       } else if (!page.find('#viewBox .spinner')) {
         if (!page.find('#vwAsk').value)
-          page.type('#vwAsk', `${chance.one(['Shorter', 'Look up postage, too:'])} ${owns('wish')}`);
-        services.wishes.add(wordsIn(page.find('#vwAsk').value)[0]!);
+          page.type('#vwAsk', `${chance.one(['Shorter', 'Look up postage, too:'])} ${newMarker('wish')}`);
+        services.requested.add(markersIn(page.find('#vwAsk').value)[0]!);
         await page.press('Send to agent', '#viewBox');
       }
       await page.press('Close', '#viewBox');
@@ -130,62 +143,65 @@ export const room: Room = async (chance) => {
     async 'Send back'(_, click) {
       await click();
       const box = '.entry-feedback:not([hidden]) textarea';
-      const word = page.find(box).value || owns('wish');
-      page.type(box, word);
-      services.wishes.add(word);
+      const marker = page.find(box).value || newMarker('wish');
+      page.type(box, marker);
+      services.requested.add(marker);
       await page.press('Send feedback');
-      if (page.find(box)?.value) services.wishes.delete(word);
+      if (page.find(box)?.value) services.requested.delete(marker);
     },
-    async Remove(words, click) {
-      removed = words.filter((word) => owned.has(word));
+    async Remove(nearby, click) {
+      removed = nearby.filter((marker) => markers.has(marker));
       await click();
-      for (const word of removed) owned.delete(word);
+      for (const marker of removed) markers.delete(marker);
     },
     async Undo(_, click) {
       await click();
-      for (const word of removed) owned.add(word);
+      for (const marker of removed) markers.add(marker);
     },
-    async Delete(words, click) {
+    async Delete(nearby, click) {
       await click();
-      for (const word of words) owned.delete(word);
+      for (const marker of nearby) markers.delete(marker);
     },
   };
 
   return {
-    deeds: {
+    actions: {
       async give(chance) {
         if (!page.find('#task').value) {
           page.choose('#agentSel', chance.one(['01', '02', '08', '13', '17']));
-          page.type('#task', `${chance.one(['Write', 'Look up what medals cost now:'])} ${owns('task')}`);
-          if (chance.is(0.3)) await page.drop(`${owns('file')}.png`);
+          page.type(
+            '#task',
+            `${chance.one(['Write', 'Look up what medals cost now:'])} ${newMarker('task')}`,
+          );
+          if (chance.is(0.3)) await page.drop(`${newMarker('file')}.png`);
         }
-        const [word] = wordsIn(page.find('#task').value);
-        const [file] = wordsIn(page.attached().join());
-        const offered = wordsIn(page.offered());
-        services.wishes.add(word!);
-        if (file) services.fileOf.set(word!, file);
+        const [marker] = markersIn(page.find('#task').value);
+        const [file] = markersIn(page.attached().join());
+        const offered = markersIn(page.offered());
+        services.requested.add(marker!);
+        if (file) services.fileOf.set(marker!, file);
         await page.press('Send to agent', '#tab-assign');
         if (!page.find('#task').value) giveUp(offered);
-        else services.wishes.delete(word!);
-        return `${word} ${file ?? ''} ${page.find('#note').textContent}`;
+        else services.requested.delete(marker!);
+        return `${marker} ${file ?? ''} ${page.find('#note').textContent}`;
       },
       async phone(chance) {
-        const word = owns('phone');
-        services.wishes.add(word);
+        const marker = newMarker('phone');
+        services.requested.add(marker);
         const agent = chance.one(['01', '08', '17']);
         const { uid } = (chance.is(0.4) && page.S.inbox.length > 0 && chance.one(page.S.inbox)) || {};
         const { ok, note, error } = await page.fromPhone(
-          uid ? { t: 'redo', uid, feedback: word } : { t: 'task', agent, task: word },
+          uid ? { t: 'redo', uid, feedback: marker } : { t: 'task', agent, task: marker },
         );
-        if (!ok) services.wishes.delete(word);
-        if (!ok) owned.delete(word);
-        return `${word} ${uid ? 'sent back: ' : ''}${note ?? error}`;
+        if (!ok) services.requested.delete(marker);
+        if (!ok) markers.delete(marker);
+        return `${marker} ${uid ? 'sent back: ' : ''}${note ?? error}`;
       },
       async schedule(chance) {
         if (page.find('#task').value) return 'a task is being written';
         const time = new Date(page.now() + chance.whole(1, 90) * 60_000).toTimeString().slice(0, 5);
-        const plan = owns('plan');
-        services.wishes.add(plan);
+        const plan = newMarker('plan');
+        services.requested.add(plan);
         page.choose('#agentSel', chance.one(['01', '08', '17']));
         page.type('#task', plan);
         page.choose('#repeat', 'daily');
@@ -201,25 +217,25 @@ export const room: Room = async (chance) => {
         const entry = button.closest<HTMLElement>('li');
         const item = page.S.inbox.find(({ uid }) => uid === entry?.dataset.uid);
         const typedThere = entry?.querySelector('textarea')?.value;
-        const words = wordsIn(item ? JSON.stringify([item, typedThere]) : (entry?.textContent ?? ''));
+        const nearby = markersIn(item ? JSON.stringify([item, typedThere]) : (entry?.textContent ?? ''));
         const times = chance.is(0.1) ? 2 : 1;
-        const typed = wordsIn(page.find('#task').value);
-        await BUTTONS[name]!(words, () => page.click(button, times), chance);
-        // Another task may have taken its place, and Undo there brings it back.
+        const typed = markersIn(page.find('#task').value);
+        await BUTTONS[name]!(nearby, () => page.click(button, times), chance);
+        // The click may have put another task into the text box. The old text then comes back only with Undo.
         giveUp(typed);
-        return `${name}${times > 1 ? ', twice' : ''} (${words.join(' ')})`;
+        return `${name}${times > 1 ? ', twice' : ''} (${nearby.join(' ')})`;
       },
       async answer(chance) {
-        if (services.asked.length === 0) return 'nobody was asked';
-        const one = chance.one(services.asked);
-        const ends = one.isStopping
+        if (services.pending.length === 0) return 'nobody was asked';
+        const request = chance.one(services.pending);
+        const ends = request.isStopping
           ? ['answers', 'stopped']
           : ['answers', 'answers', 'fails', 'says nothing'];
         const how = chance.one(ends);
-        services.answer(one, how);
+        services.answer(request, how);
         await page.pass(0);
-        if (one.isStopping) hasStopped();
-        return `${one.word} ${how}`;
+        if (request.isStopping) checkStopped();
+        return `${request.marker} ${how}`;
       },
       async wait(chance) {
         const isAway = chance.is(0.5);
@@ -236,14 +252,15 @@ export const room: Room = async (chance) => {
       },
       async restart(chance) {
         const isCrash = chance.is(0.5);
-        const lost = wordsIn(page.offered() + page.attached().join());
-        // A task in the box is kept as its words alone.
-        for (const word of wordsIn(page.find('#task').value)) services.looked.delete(word);
+        const lost = markersIn(page.offered() + page.attached().join());
+        // After a restart only the text of an unsent task is left, so its web look-up is made and paid for again.
+        for (const marker of markersIn(page.find('#task').value)) services.lookedUp.delete(marker);
         if (isCrash) {
-          // Changes are gathered for a moment before they are written, but not what is paid for.
+          // The office collects changes for a moment before it writes them, but writes paid results at once. The
+          // crash comes in the middle of that.
           await page.pass(300);
-          if (services.asked[0] && !services.asked[0].isStopping)
-            services.answer(services.asked[0], 'answers');
+          if (services.pending[0] && !services.pending[0].isStopping)
+            services.answer(services.pending[0], 'answers');
           for (let moments = chance.whole(10, 60); moments > 0; moments--) await Promise.resolve();
         } else page.leave();
         const left = page.end();
@@ -254,19 +271,20 @@ export const room: Room = async (chance) => {
       },
       async evening() {
         keys = KEYS;
-        for (let i = 0; i < 100 && (i < 3 || services.asked.length > 0); i++) {
-          for (const one of services.asked) services.answer(one, 'answers');
+        for (let i = 0; i < 100 && (i < 3 || services.pending.length > 0); i++) {
+          for (const one of services.pending) services.answer(one, 'answers');
           await page.pass(20_000);
         }
         const busy = agents().filter(({ state, queue }) => state !== 'idle' || queue.length > 0);
-        wrong.push(...busy.map(({ id, state }) => `${id} is still ${state}`));
+        faults.push(...busy.map(({ id, state }) => `${id} is still ${state}`));
         return 'everything is answered';
       },
     },
     async faults() {
       const { cost } = page.S.usage;
-      if (Math.abs(cost - services.billed) > 1e-6) wrong.push(`Billed $${services.billed}, counted $${cost}`);
-      return [...wrong.splice(0), ...missing().map((word) => `Gone: "${word}"`)];
+      if (Math.abs(cost - services.billed) > 1e-6)
+        faults.push(`Billed $${services.billed}, counted $${cost}`);
+      return [...faults.splice(0), ...missing().map((marker) => `Gone: "${marker}"`)];
     },
     async close() {
       await page.end();

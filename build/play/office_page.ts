@@ -16,7 +16,7 @@ const ENTRY = `
   export { S } from './office/page/state/office.js';
   export { A } from './office/page/room/records.js';`;
 
-const made = await build({
+const bundle = await build({
   stdin: { contents: ENTRY, resolveDir: join(ROOT, 'src') },
   bundle: true,
   write: false,
@@ -35,7 +35,7 @@ const made = await build({
   ],
   loader: { '.css': 'empty', '.png': 'empty', '.svg': 'text', '.woff2': 'empty', '.ttf': 'empty' },
 });
-const SCRIPT = new Script(made.outputFiles[0]!.text, { filename: 'office.js' });
+const SCRIPT = new Script(bundle.outputFiles[0]!.text, { filename: 'office.js' });
 const [, BODY] = /<body>([\s\S]*)<\/body>/.exec(
   readFileSync(join(ROOT, 'src/office/page/index.html'), 'utf8'),
 )!;
@@ -44,7 +44,7 @@ const settled = async () => {
   for (let i = 0; i < 3; i++) await new Promise((done) => setImmediate(done));
 };
 
-/** Time that passes only when the game says so. */
+/** A clock with timers for the page. Its time passes only when `pass` is called. */
 function createClock(start: number) {
   const timers = new Map<number, { at: number; run: () => void; every?: number }>();
   let now = start;
@@ -75,7 +75,7 @@ function createClock(start: number) {
   };
 }
 
-/** Whatever is asked of it, it answers with itself. */
+/** Stands in for browser objects that the test window lacks: each property and each call returns this same object. */
 const anything: unknown = new Proxy(() => {}, {
   get: (_, name) => (name === Symbol.toPrimitive ? () => 0 : anything),
   apply: () => anything,
@@ -89,7 +89,7 @@ interface Left {
   kept: Record<string, string>;
 }
 
-/** Starts the page on what is on the disk, and on what the last one `left` in the browser. */
+/** Opens the page with the files on disk and with what the previous page `left` in the browser's storage. */
 export async function openPage(answers: Record<string, (...args: never[]) => unknown>, left: Left) {
   const clock = createClock(left.now);
   const window = new Window({ url: 'http://localhost/' });
@@ -142,7 +142,7 @@ export async function openPage(answers: Record<string, (...args: never[]) => unk
     ([...document.querySelectorAll(selector)] as unknown as HTMLElement[])
       .filter(({ hidden }) => !hidden)
       .map((element) => (element as HTMLTextAreaElement).value ?? element.textContent);
-  /** On any tab. */
+  /** Whether the owner could click the button, on whichever tab it is. */
   const canClick = (button: HTMLButtonElement) =>
     button.isConnected && !button.disabled && !button.closest('[hidden]:not(.panel)');
   const buttons = (name: string, inside = 'body') =>
@@ -169,21 +169,21 @@ export async function openPage(answers: Record<string, (...args: never[]) => unk
       find('#task').dispatchEvent(event as unknown as Event);
       await clock.pass(100);
     },
-    /** The back end tells the page something. */
+    /** Sends the page an event from the back end. */
     tell: back.emit,
     attached: () => texts('.assign-files .clip'),
     async fromPhone(msg: object) {
       back.emit('phone.onMessage', { room: 'mine', msg: { i: 'q', ...msg } });
       await clock.pass(0);
-      const said = back.asked<[string, { re?: string }]>('phone.send').findLast(([, { re }]) => re === 'q');
-      return said![1] as { ok: boolean; note?: string; error?: string };
+      const answer = back.asked<[string, { re?: string }]>('phone.send').findLast(([, { re }]) => re === 'q');
+      return answer![1] as { ok: boolean; note?: string; error?: string };
     },
     async hide(hidden: boolean) {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true });
       document.dispatchEvent(new window.Event('visibilitychange'));
       await clock.pass(0);
     },
-    /** What was stopped, until the page ends or another one is. */
+    /** The text of the stopped task or request for changes that the page offers to restore. */
     offered: () => texts('.assign-undo, .entry-feedback textarea').join(' '),
     choose(selector: string, value: string) {
       find(selector).value = value;
@@ -194,11 +194,11 @@ export async function openPage(answers: Record<string, (...args: never[]) => unk
       find(selector).dispatchEvent(new window.Event('input', { bubbles: true }) as unknown as Event);
     },
     typed: () => JSON.stringify([texts('#task'), { ...window.localStorage }]),
-    /** As its owner closes the window. */
+    /** Tells the page that its window is being closed. */
     leave() {
       for (const name of ['beforeunload', 'pagehide']) window.dispatchEvent(new window.Event(name));
     },
-    /** What the next start finds. */
+    /** Closes the page and returns what the next one starts with. */
     async end(): Promise<Left> {
       isOver = true;
       const kept = { ...window.localStorage } as unknown as Record<string, string>;

@@ -6,44 +6,49 @@ import type { Page } from './office_page.js';
 
 type Request = AiRequest & { attachments: Attachment[] };
 
-/** What a service is at work on. */
-interface Asked {
+/** A request that a service hasn't answered yet. */
+interface PendingRequest {
   request: Request;
   kind: 'text' | 'picture' | 'model';
-  /** The word of the owner's that it is about. */
-  word: string;
-  /** US dollars, as the office expects it. */
+  /** The marker of the task or wish that the request is for. */
+  marker: string;
+  /** The cost that the office expects, in US dollars. */
   cost: number;
   isStopping?: boolean;
   end: (answer: object) => void;
 }
 
-/** Whatever is written by the owner or paid for has a word of its own in it, by which it is found again. */
-export const wordsIn = (text: string): string[] =>
+/** Returns the markers in a text, such as "task12x". office.ts tells what they are for. */
+export const markersIn = (text: string): string[] =>
   text.match(/(?:task|phone|plan|wish|edit|file|answer)\d+x/g) ?? [];
 
 const RESEARCH = { ok: true, on: true, perTask: 2, perDay: 99, usedToday: 0, key: true, via: 'perplexity' };
 const LOOKUPS = 0.02;
-/** What a build has cost when its first steps are done. */
+/** The cost of a 3D model after its first steps, in US dollars. */
 const FIRST_STEPS = 0.2;
 
-/** The AI services: they answer when the game lets them, and know what they billed and for which wish. */
+/**
+ * Stand-in AI services. They answer when the game tells them to. They report a fault when a request is sent that the
+ * owner didn't ask for, and add up what they have billed.
+ */
 export class Services {
-  asked: Asked[] = [];
+  pending: PendingRequest[] = [];
   billed = 0;
   stopsAtOnce = true;
-  /** Was sent by the owner, and no service has been asked since. */
-  readonly wishes = new Set<string>();
-  /** The file that goes with a task. */
+  /** Markers of texts that the owner has sent and that no service has received yet. */
+  readonly requested = new Set<string>();
+  /** The marker of the file attached to a task, by the task's marker. */
   readonly fileOf = new Map<string, string>();
-  /** Isn't paid for again when its answer has failed. */
-  readonly looked = new Set<string>();
+  /**
+   * Markers of tasks whose web look-up is done. If the answer fails, trying again must not pay for a second look-up.
+   */
+  readonly lookedUp = new Set<string>();
 
   constructor(
     private underWay: UnderWayFile,
     private page: () => Page,
-    private owns: (kind: string) => string,
-    private wrong: string[],
+    private newMarker: (kind: string) => string,
+    private faults: string[],
   ) {}
 
   readonly calls = {
@@ -58,19 +63,20 @@ export class Services {
     'z48:research:lookup': ({ questions }: { questions: string[] }) => this.lookUp(questions.join()),
   };
 
-  private ask(request: Request, kind: Asked['kind']): Promise<object> {
-    const about = wordsIn(request.task).filter((word) => !/^(file|answer|edit)/.test(word));
-    // A message comes after its conversation, and before what a picture or model was made for.
-    const word = about.at(kind === 'text' ? -1 : 0)!;
-    const file = this.fileOf.get(word);
+  private ask(request: Request, kind: PendingRequest['kind']): Promise<object> {
+    const markers = markersIn(request.task).filter((marker) => !/^(file|answer|edit)/.test(marker));
+    // For a text, the last marker is the newest message, after the earlier conversation. For a picture or model, the
+    // first marker is its own task.
+    const marker = markers.at(kind === 'text' ? -1 : 0)!;
+    const file = this.fileOf.get(marker);
     const bills = list(this.underWay.read().bills) as Fields[];
     const bill = bills.findLast(({ job }) => job === request.jobId);
-    if (!this.wishes.delete(word)) this.wrong.push(`Asked again without the owner's wish: "${word}"`);
-    if (!bill) this.wrong.push(`Asked before its price was noted: "${word}"`);
+    if (!this.requested.delete(marker)) this.faults.push(`Asked again without the owner's wish: "${marker}"`);
+    if (!bill) this.faults.push(`Asked before its price was noted: "${marker}"`);
     if (file && !request.attachments.some(({ name }) => name.startsWith(file)))
-      this.wrong.push(`Asked without "${file}"`);
+      this.faults.push(`Asked without "${file}"`);
     return new Promise((end) => {
-      this.asked.push({ request, kind, word, cost: Number(bill?.cost), end });
+      this.pending.push({ request, kind, marker, cost: Number(bill?.cost), end });
     });
   }
 
@@ -88,9 +94,9 @@ export class Services {
   }
 
   private lookUp(question: string): object {
-    const [word] = wordsIn(question);
-    if (this.looked.has(word!)) this.wrong.push(`Looked up again: "${word}"`);
-    this.looked.add(word!);
+    const [marker] = markersIn(question);
+    if (this.lookedUp.has(marker!)) this.faults.push(`Looked up again: "${marker}"`);
+    this.lookedUp.add(marker!);
     this.billed += LOOKUPS;
     return {
       ok: true,
@@ -104,32 +110,35 @@ export class Services {
   }
 
   private stop(jobId: string): void {
-    const one = this.asked.find(({ request }) => request.jobId === jobId);
-    this.looked.clear();
-    if (one) one.isStopping = true;
-    if (one && this.stopsAtOnce) this.answer(one, 'stopped');
+    const pending = this.pending.find(({ request }) => request.jobId === jobId);
+    this.lookedUp.clear();
+    if (pending) pending.isStopping = true;
+    if (pending && this.stopsAtOnce) this.answer(pending, 'stopped');
   }
 
-  answer(one: Asked, how: string): void {
-    this.asked = this.asked.filter((other) => other !== one);
+  answer(one: PendingRequest, how: string): void {
+    this.pending = this.pending.filter((other) => other !== one);
     const cost = how === 'fails' || how === 'stopped' ? 0 : one.cost;
     this.billed += cost;
     const perToken = this.page().S.settings.rates[one.request.provider]!.in / 1e6;
     const used = one.kind === 'text' ? { inTok: cost / perToken, outTok: 0, searches: 0 } : { cost };
     if (how === 'answers') {
-      const text = this.owns('answer');
+      const text = this.newMarker('answer');
       one.end({ ok: true, text, images: [{ path: `${text}.png`, mime: 'image/png', data: '' }], ...used });
     } else if (how === 'says nothing' && one.kind !== 'model')
       one.end({ ok: true, text: NO_TEXT, images: [], ...used });
     else one.end({ ok: false, stopped: how === 'stopped', error: 'Overloaded.', ...used });
   }
 
-  /** The office has ended: what is under way is billed, and nobody hears the answer. Returns what was being stopped. */
+  /**
+   * Called when the office has closed. Unanswered requests are billed, although nobody receives the answers. Returns
+   * the markers of the tasks that were being stopped.
+   */
   leave(): string[] {
-    const stopping = this.asked.filter(({ isStopping }) => isStopping).map(({ word }) => word);
-    const files = stopping.map((word) => this.fileOf.get(word) ?? '');
-    for (const { cost } of this.asked) this.billed += cost;
-    this.asked = [];
+    const stopping = this.pending.filter(({ isStopping }) => isStopping).map(({ marker }) => marker);
+    const files = stopping.map((marker) => this.fileOf.get(marker) ?? '');
+    for (const { cost } of this.pending) this.billed += cost;
+    this.pending = [];
     this.fileOf.clear();
     return [...stopping, ...files];
   }

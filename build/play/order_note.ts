@@ -1,33 +1,44 @@
 import { isMade, isOpen, isShipped, type OrderStatus } from '../../src/money/core/orders.js';
 import { GOODS, type Sale } from '../../src/money/fixtures/sales.js';
 
-/** Of a magnet, in millionths of a dollar as the goods' own. */
+/** The cost of a magnet, in millionths of a dollar. */
 const MAGNET = 100_000;
 
 export interface Plate {
   state: 'todo' | 'printing' | 'printed' | 'stopped' | 'failed' | 'unknown';
-  /** How much of it its last print made. */
+  /** The share of the plate that its last print finished, from 0 to 1. */
   part: number;
-  /** That print; empty where only the owner told of one. */
+  /** The id of that print. Empty if the owner only marked the plate as printed. */
   print: string;
 }
 
-/** What a careful person writes down of an order. All sums follow from it, without My shop's own functions. */
+/**
+ * The expected state of an order, calculated without My shop's own functions, so that the random tests can compare
+ * the two.
+ */
 export class Note {
   id = '';
   step: OrderStatus = 'new';
   isRemoved = false;
-  /** Etsy's orders file doesn't say what was sold. */
+  /** Whether it is known which product was sold. Etsy's orders file doesn't say. */
   isNamed = true;
-  /** It was finished here, and not before the shop knew of it. */
+  /**
+   * Whether the order was finished in My shop. An order that was already shipped when it was imported uses no stock.
+   */
   isOurs = false;
-  /** Something was printed once more: an orders file tells of the first parcel only. */
+  /**
+   * Whether the order was opened again after it was finished. An orders file then no longer marks it as shipped,
+   * because the file only knows of the first parcel.
+   */
   isReopened = false;
   plates: Plate[] = [];
-  /** Pieces in its file, and what the order asked for then. */
+  /** How many pieces the print file makes, and for which state of the order it was made (see `asked`). */
   held = 0;
   heldFor = '';
-  /** Pieces that each earlier file made, and what those and failed prints took, in pieces. */
+  /**
+   * How many pieces each replaced print file made, and how many pieces' worth of filament went into those and into
+   * failed prints.
+   */
   earlier: number[] = [];
   wasted = 0;
 
@@ -39,11 +50,14 @@ export class Note {
   get isDone(): boolean {
     return isMade(this.step) && this.isOurs && !this.isRemoved;
   }
-  /** Pieces to print: a file that took another's place may hold only those that are missing. */
+  /** The number of pieces to print. A replacement file may contain only the pieces that are still missing. */
   get wanted(): number {
     return this.earlier.length > 0 ? this.held : this.sale.qty;
   }
-  /** What its file has to be for: money that went back may stand for one of several pieces. */
+  /**
+   * A key for the state of the order that the print file has to match. Refunds are included, because a refund may
+   * mean that one of several pieces is no longer wanted.
+   */
   get asked(): string {
     const { qty, refund } = this.sale;
     return qty > 1 ? `${qty}, $${refund} back` : '1';
@@ -55,7 +69,7 @@ export class Note {
     const pieces = this.isDone ? Math.max(this.wanted, this.printed) : this.printed;
     return this.isNamed ? ((pieces + this.wasted) * this.good.grams) / 100 : 0;
   }
-  /** Who made too many has put their magnets into them. */
+  /** Magnets are used up by every piece that was made, even if there are more pieces than ordered. */
   get magnets(): number {
     return this.isNamed ? Math.max(this.sale.qty, ...this.earlier) * this.good.magnets : 0;
   }
@@ -74,27 +88,30 @@ export class Note {
     this.isOurs ||= isMade(step) && !(isMade(this.step) && isShipped(step));
     this.step = step;
   }
-  /** An orders file has it as sent. */
+  /** Called when an orders file says that the order was shipped. */
   ship(): void {
     if (!isOpen(this.step) || this.isReopened) return;
     this.isOurs ||= this.printed + this.wasted > 0;
     this.step = 'shipped';
   }
-  /** Its plates were printed, as far as they are, and it gets others. */
+  /**
+   * Called when the order gets a new print file with this many plates. What the old plates have printed so far stays
+   * used.
+   */
   make(plates: number): void {
     const part = this.plates.filter(({ state }) => state === 'printed').length / (this.plates.length || 1);
-    const made = this.isDone ? this.wanted : part * this.held;
+    const finished = this.isDone ? this.wanted : part * this.held;
     this.leavePrinter();
     if (this.plates.length > 0) {
-      this.wasted += Math.max(made, this.printed);
-      if (made > 0) this.earlier.push(made);
+      this.wasted += Math.max(finished, this.printed);
+      if (finished > 0) this.earlier.push(finished);
     }
     this.plates = Array.from({ length: plates }, () => ({ state: 'todo', part: 0, print: '' }));
     this.held = this.sale.qty;
     this.heldFor = this.asked;
     this.move('file');
   }
-  /** Nobody will look at how its prints end. */
+  /** Called when nobody will check how the running prints end. They count as complete. */
   leavePrinter(): void {
     for (const plate of this.plates) if (plate.state === 'printing') plate.part = 1;
   }
@@ -102,7 +119,7 @@ export class Note {
     this.wasted += (plate.part * this.held) / this.plates.length;
     plate.part = 0;
   }
-  /** The last plate finishes it, if that is still what it asks for. */
+  /** Marks the order as done if all plates are printed and the print file still matches the order. */
   look(isWaiting: boolean): void {
     const isAll = this.plates.every(({ state }) => state === 'printed');
     if (isWaiting && isAll && this.heldFor === this.asked) this.move('done');

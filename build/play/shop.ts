@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { dayKey } from '../../src/base/core/dates.js';
-import { madeOf } from '../../src/money/core/made_for.js';
+import { madeForPieces } from '../../src/money/core/made_for.js';
 import { isOpen, isShipped, STATUSES } from '../../src/money/core/orders.js';
 import { nextPlate } from '../../src/money/core/plates.js';
 import { good, openShop } from '../../src/money/fixtures/open_shop.js';
@@ -15,7 +15,10 @@ const FILES = { 'Etsy items': etsyItems, 'Etsy orders': etsyOrders, TikTok: tikt
 const COLORS = ['White', 'Blue', 'Red'] as const;
 type Color = (typeof COLORS)[number];
 
-/** My shop: orders come in, are changed, printed and sent, while its owner's notebook sums up beside it. */
+/**
+ * Random tests of My shop. Orders come in, are changed, printed and shipped. A `Note` for each order has what its
+ * status, money and stock should be, and is compared with My shop after each action.
+ */
 export const room: Room = async () => {
   let shop = openShop();
   const { dir } = shop;
@@ -27,7 +30,7 @@ export const room: Room = async () => {
     stock[color] += 1000;
   };
   for (const color of COLORS.slice(1)) await buyRoll(color);
-  const market: ReturnType<typeof sold>[] = [];
+  const market: ReturnType<typeof newSale>[] = [];
   const notes: Note[] = [];
   const jobs: { print: Print; note: Note; plate: Plate }[] = [];
   let onPrint: (print: Print) => void = () => {};
@@ -40,7 +43,7 @@ export const room: Room = async () => {
     status: () => new Promise(() => {}),
   } as unknown as PrinterApi);
 
-  const sold = (chance: Chance, source: Sale['source']) => {
+  const newSale = (chance: Chance, source: Sale['source']) => {
     const colors = chance.one([['White'], ['Blue'], ['Blue', 'Red']]);
     const sale: Sale = {
       source,
@@ -55,8 +58,11 @@ export const room: Room = async () => {
     };
     return { ...sale, colors };
   };
-  const seen = async ({ id }: Note) => good(await shop.calls.orders(id)).orders[0]!;
-  /** Something that is done to an order: mostly the last one, as much has to happen to one before it goes wrong. */
+  const orderOf = async ({ id }: Note) => good(await shop.calls.orders(id)).orders[0]!;
+  /**
+   * Returns an action on a random order that fits. Often it is the newest one, because many faults only show after
+   * several changes to the same order.
+   */
   const toOrder =
     (isFit: (note: Note) => boolean, act: (note: Note, chance: Chance) => Promise<string>) =>
     async (chance: Chance) => {
@@ -67,11 +73,11 @@ export const room: Room = async () => {
     };
 
   return {
-    deeds: {
-      /** By hand; perhaps one that an orders file will have, too. */
+    actions: {
+      /** Adds an order by hand. It may be one that an orders file will contain later, too. */
       async sell(chance) {
         const online = market.find((sale) => notes.every(({ sale: { ref } }) => ref !== sale.ref));
-        const sale = online && chance.is(0.5) ? { ...online, refund: 0 } : sold(chance, 'manual');
+        const sale = online && chance.is(0.5) ? { ...online, refund: 0 } : newSale(chance, 'manual');
         const { source, ref, what: name, colors, shipping } = sale;
         const note = new Note(sale);
         const qty = sale.qty / colors.length;
@@ -83,14 +89,14 @@ export const room: Room = async () => {
         return `${ref}: ${sale.qty} ${name}, ${colors.join(' and ')}`;
       },
       async sellOnline(chance) {
-        const sale = sold(chance, chance.one(['etsy', 'tiktok']));
+        const sale = newSale(chance, chance.one(['etsy', 'tiktok']));
         market.push(sale);
         return `${sale.source} ${sale.ref}: ${sale.qty} ${sale.what}, ${sale.colors.join(' and ')}`;
       },
       async marketplace(chance) {
         const sale = market.length > 0 && chance.one(market);
         if (!sale || sale.cancelled) return 'nothing happens';
-        // Etsy's files leave out what was canceled.
+        // Etsy's files don't list canceled orders.
         const what = chance.one(
           sale.source === 'etsy' ? ['shipped', 'refund'] : ['shipped', 'refund', 'cancelled'],
         );
@@ -132,7 +138,7 @@ export const room: Room = async () => {
         async (note, chance) => {
           const qty = chance.whole(1, 5);
           const total = (note.good.price * qty) / 100;
-          const items = (await seen(note)).items.map((item) => ({ ...item, qty, total }));
+          const items = (await orderOf(note)).items.map((item) => ({ ...item, qty, total }));
           good(await shop.calls.order_save({ id: note.id, items }));
           note.sale.qty = qty * items.length;
           return `has ${note.sale.qty} now`;
@@ -150,11 +156,11 @@ export const room: Room = async () => {
       file: toOrder(
         ({ step, isNamed }) => isNamed && step !== 'cancelled' && !isShipped(step),
         async (note, chance) => {
-          const order = await seen(note);
+          const order = await orderOf(note);
           const { pieces } = good(await shop.calls.order_pieces(note.id));
           const stl = join(dir, 'Models', note.sale.ref, 'plate.stl');
           const plates = Array.from({ length: chance.whole(1, 3) }, () => ({ stl }));
-          good(await shop.calls.order_file(note.id, plates, madeOf(order, pieces, []), order.status));
+          good(await shop.calls.order_file(note.id, plates, madeForPieces(order, pieces, []), order.status));
           note.make(plates.length);
           return `gets ${plates.length} plates`;
         },
@@ -163,15 +169,15 @@ export const room: Room = async () => {
         ({ step, heldFor, asked, plates }) =>
           isOpen(step) && heldFor === asked && plates.some(({ state }) => !state.startsWith('print')),
         async (note) => {
-          const { file } = await seen(note);
+          const { file } = await orderOf(note);
           const next = nextPlate(file)!;
           good(await shop.calls.plate_job(note.id, next.id));
           const [id, now] = [`print${jobs.length}`, Date.now()];
-          const whose = { order: note.id, plate: next.id };
+          const printFor = { order: note.id, plate: next.id };
           const print = {
             id,
             printer: 'pr',
-            for: whose,
+            for: printFor,
             sent: now,
             started: now,
             seen: true,
@@ -187,9 +193,9 @@ export const room: Room = async () => {
         },
       ),
       async printer(chance) {
-        const going = jobs.filter(({ print }) => !print.ended);
-        if (going.length === 0) return 'rests';
-        const { print, note, plate } = chance.one(going);
+        const running = jobs.filter(({ print }) => !print.ended);
+        if (running.length === 0) return 'rests';
+        const { print, note, plate } = chance.one(running);
         const how = chance.one(['done', 'done', 'stopped', 'failed', 'unknown'] as const);
         print.ended = { how, at: Date.now(), progress: how === 'failed' ? 40 : null };
         onPrint(print);
@@ -206,7 +212,7 @@ export const room: Room = async () => {
           const place = chance.whole(0, note.plates.length - 1);
           const plate = note.plates[place]!;
           const word = plate.state === 'printed' || chance.is(0.2) ? 'todo' : 'printed';
-          good(await shop.calls.plate_is(note.id, (await seen(note)).file!.plates[place]!.id, word));
+          good(await shop.calls.plate_is(note.id, (await orderOf(note)).file!.plates[place]!.id, word));
           if (word === 'printed' || plate.state === 'printing') plate.part = 1;
           if (word === 'todo' && plate.print) note.waste(plate);
           if (word === 'todo') Object.assign(plate, { part: 0, print: '' });
@@ -229,7 +235,7 @@ export const room: Room = async () => {
         await buyRoll(color);
         return `another roll of ${color}`;
       },
-      /** Orders go on calling it as before. */
+      /** Renames a product. Orders keep its old name. */
       async rename(chance) {
         const sold = notes.filter(({ isNamed, isRemoved }) => isNamed && !isRemoved);
         if (sold.length === 0) return 'nothing was sold';
@@ -248,21 +254,21 @@ export const room: Room = async () => {
 
     async faults() {
       const found: string[] = [];
-      const compare = (what: string, is: number | string, wanted: number | string) => {
-        if (typeof is === 'string' ? is !== wanted : !(Math.abs(is - Number(wanted)) < 0.011))
-          found.push(`${what}: ${is} instead of ${wanted}`);
+      const compare = (what: string, actual: number | string, expected: number | string) => {
+        if (typeof actual === 'string' ? actual !== expected : !(Math.abs(actual - Number(expected)) < 0.011))
+          found.push(`${what}: ${actual} instead of ${expected}`);
       };
       const { spools, parts } = good(await shop.calls.state());
       const { orders } = good(await shop.calls.orders(''));
       const { report } = good(await shop.calls.report(null, null));
-      const there = notes.filter(({ isRemoved }) => !isRemoved);
+      const present = notes.filter(({ isRemoved }) => !isRemoved);
       const refs = (all: { ref: string }[]) =>
         all
           .map(({ ref }) => ref)
           .toSorted()
           .join();
-      compare('orders', refs(orders), refs(there.map(({ sale }) => sale)));
-      for (const note of there) {
+      compare('orders', refs(orders), refs(present.map(({ sale }) => sale)));
+      for (const note of present) {
         const order = orders.find(({ id }) => id === note.id);
         if (!order) continue;
         compare(`step of "${order.ref}"`, order.status, note.step);
@@ -277,8 +283,8 @@ export const room: Room = async () => {
         );
         compare(`grams of ${color}`, sum(left), stock[color] - sum(used));
       }
-      const fitted = notes.filter(({ isDone }) => isDone).map(({ magnets }) => magnets);
-      compare('magnets', parts[0]!.qty, stock.magnets - sum(fitted));
+      const magnetsUsed = notes.filter(({ isDone }) => isDone).map(({ magnets }) => magnets);
+      compare('magnets', parts[0]!.qty, stock.magnets - sum(magnetsUsed));
       const counted = orders.filter(({ status }) => status !== 'cancelled').map(({ money }) => money);
       for (const what of ['revenue', 'fees', 'costs', 'profit'] as const)
         compare(`${what} in all`, report[what], sum(counted.map((money) => money[what])));

@@ -9,20 +9,21 @@ import { movedPoints, type Edit } from '../../src/editor/core/contract.js';
 import { Bridge, Refusal } from '../../src/engine/back/api.js';
 import { findEngine } from '../../src/engine/back/find.js';
 import { areaAround, painted, type Paintable } from '../../src/workshop/core/paint.js';
-import { boxAround, dressed, takeIn, type Part } from '../../src/workshop/core/parts.js';
-import { middleOf, sizeOf } from '../../src/workshop/core/place.js';
+import { boxAround, withWornParts, readParts, type Part } from '../../src/workshop/core/parts.js';
+import { middleOf, sizeOf } from '../../src/workshop/core/geometry.js';
 import { shade } from '../../src/workshop/core/surface.js';
 import { Editing } from '../../src/workshop/page/editing.js';
 import { Chance, type Game, type Room } from './play.js';
 
 /**
- * The 3D Workshop's editor on the real 3D engine. It shows many changes at once and tells the engine later: what it shows
- * has to be what the engine makes of them, or the owner's work is refused when they save it.
+ * Random tests of the 3D Workshop's editor with the real 3D engine. The editor shows many changes at once and sends
+ * them to the engine later. Both must get the same result: otherwise the engine would refuse the owner's work when it
+ * is saved.
  */
 
 const COLORS = ['#d8392b', '#2b6cd8', '#1a1a1a', '#ffffff'];
 const BOX = { op: 'add', shape: 'box', size: [20, 30, 40], color: '#d8392b' } as const;
-/** What can be on the plate at first. */
+/** Functions that create the model a game starts with: an empty plate, a Library design, a figure or a scan. */
 const MODELS: ((engine: Bridge, folder: string) => Promise<unknown>)[] = [
   async () => {},
   (engine) => engine.send({ cmd: 'edit_apply', ops: [{ op: 'part', part: 'name_keychain', params: {} }] }),
@@ -30,7 +31,7 @@ const MODELS: ((engine: Bridge, folder: string) => Promise<unknown>)[] = [
   pictured,
 ];
 
-/** A box with a photo on each side, as a scan has it. */
+/** Adds a box with a photo on each side, like a 3D scan. */
 async function pictured(engine: Bridge, folder: string): Promise<void> {
   const file = (name: string) => join(folder, name);
   const photo = { raw: { width: 2, height: 1, channels: 3 } } as const;
@@ -51,7 +52,7 @@ async function pictured(engine: Bridge, folder: string): Promise<void> {
   await engine.send({ cmd: 'user_import_finish', scale: 5 });
 }
 
-/** Changes that only the engine can do; `id` is the part's, `other` another one's if there is one. */
+/** Changes that only the engine can calculate. `id` is the part to change, `other` another part if there is one. */
 const TOOLS: ((chance: Chance, id: string, other: string, at: Vector3) => Edit)[] = [
   () => BOX,
   (_, id) => ({ op: 'duplicate', ids: [id] }),
@@ -113,8 +114,11 @@ const TOOLS: ((chance: Chance, id: string, other: string, at: Vector3) => Edit)[
   () => ({ op: 'supports', on: true }),
 ];
 
-/** How much of a part has which color, in mm². A picture isn't what it prints in. */
-function areas({ matrix, surface: { places, tris, colors, looks, uv } }: Part): Map<string, number> {
+/**
+ * Returns the area in mm² that each color covers. Parts with a photo on them are left out, because photos aren't
+ * printed in those colors.
+ */
+function colorAreas({ matrix, surface: { places, tris, colors, looks, uv } }: Part): Map<string, number> {
   const found = new Map<string, number>();
   const to = new Matrix4().fromArray(matrix).transpose();
   const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()];
@@ -126,27 +130,28 @@ function areas({ matrix, surface: { places, tris, colors, looks, uv } }: Part): 
   return found;
 }
 
-/** What an owner would see: other parts, colors or sizes. */
+/** Returns the differences that an owner could see: in parts, colors or sizes. */
 function differences(shown: readonly Part[], real: readonly Part[]): string[] {
   const listed = (parts: readonly Part[]) =>
     parts.map(({ record: { name, kind, colors } }) => `${name} (${kind}, ${colors.join(' ').toLowerCase()})`);
   if (String(listed(shown)) !== String(listed(real)))
     return [`the list shows ${listed(shown).join(', ')} and should show ${listed(real).join(', ')}`];
   return shown.flatMap((part, i) => {
-    const other = real[i]!;
+    const realPart = real[i]!;
     const found: string[] = [];
-    const compare = (what: string, is: number, should: number) => {
-      if (Math.abs(is - should) > 0.02 + 0.01 * Math.abs(should))
+    const compare = (what: string, actual: number, expected: number) => {
+      if (Math.abs(actual - expected) > 0.02 + 0.01 * Math.abs(expected))
         found.push(
-          `${part.record.kind}: ${what} shows as ${is.toFixed(2)} and should be ${should.toFixed(2)}`,
+          `${part.record.kind}: ${what} shows as ${actual.toFixed(2)} and should be ${expected.toFixed(2)}`,
         );
     };
     for (const side of ['low', 'high'] as const)
       part.record[side].forEach((at, axis) =>
-        compare(`${side} ${'xyz'[axis]}`, at, other.record[side][axis]!),
+        compare(`${side} ${'xyz'[axis]}`, at, realPart.record[side][axis]!),
       );
-    const own = areas(part);
-    for (const [color, area] of areas(other)) if (own.size > 0) compare('a color', own.get(color) ?? 0, area);
+    const own = colorAreas(part);
+    for (const [color, area] of colorAreas(realPart))
+      if (own.size > 0) compare('a color', own.get(color) ?? 0, area);
     return found;
   });
 }
@@ -186,8 +191,11 @@ export const room: Room = async (start) => {
   await engine.quit();
 
   let editing: Editing;
-  /** The model at each step as the engine had it. Undo and redo have to find it again. */
-  const known = new WeakMap<object, readonly Part[]>();
+  /**
+   * The engine's result for each state of the model. After undo and redo, the engine must return the same result
+   * again.
+   */
+  const engineResults = new WeakMap<object, readonly Part[]>();
   const open = async (path: string) => {
     const opened = await Editing.open(path, (_, failed) => {
       if (failed?.error) wrong.push(failed.error);
@@ -198,31 +206,34 @@ export const room: Room = async (start) => {
   await open(join(folder, 'model.blend'));
 
   const solid = () => editing.parts.filter(({ record }) => record.kind !== 'support');
-  const any = (chance: Chance) => chance.one(solid());
+  const anyPart = (chance: Chance) => chance.one(solid());
   const partOf = (id: string) => editing.parts.find((part) => part.id === id);
   const tool = async (op: Edit) => {
     const done = await editing.apply([op], '');
     return `${JSON.stringify(op, (key, value: unknown) => (key === 'blob' ? undefined : value))} ${done.ok ? '' : done.error}`;
   };
-  /** Moved, turned or resized around its middle, with what it wears. */
+  /** Moves, turns or resizes a random part around its center, together with the clothes that it wears. */
   const change = (chance: Chance, by: Matrix4) => {
-    const { id, record } = any(chance);
+    const { id, record } = anyPart(chance);
     editing.place((all) => {
-      const parts = dressed(all, [id]);
+      const parts = withWornParts(all, [id]);
       const middle = new Vector3(...middleOf(boxAround(parts)!));
-      const way = new Matrix4()
+      const transform = new Matrix4()
         .setPosition(middle)
         .multiply(by)
         .multiply(new Matrix4().setPosition(middle.negate()));
       return parts.map((part) => {
-        const matrix = way.clone().multiply(new Matrix4().fromArray(part.matrix).transpose());
+        const matrix = transform.clone().multiply(new Matrix4().fromArray(part.matrix).transpose());
         return { id: part.id, matrix: matrix.transpose().elements.slice() };
       });
     });
     return record.name;
   };
-  /** With faces of its own that a brush can work on. */
-  const ready = async ({ id, record }: Part, light = false) => {
+  /**
+   * Prepares a part for the brushes, which need plain faces: shows its finest sculpting level and applies its
+   * modifiers. Returns nothing if the engine refuses.
+   */
+  const preparePart = async ({ id, record }: Part, light = false) => {
     const { levels, mods } = record;
     if (levels && !light) await tool({ op: 'sculpt_levels', id, do: 'show', level: levels.count - 1 });
     if (mods?.length) await tool({ op: 'tomesh', ids: [id] });
@@ -230,7 +241,7 @@ export const room: Room = async (start) => {
     return answered.ok ? (partOf(id) as Part & { surface: Paintable }) : undefined;
   };
 
-  const deeds: Game['deeds'] = {
+  const actions: Game['actions'] = {
     move: async (chance) =>
       change(chance, new Matrix4().setPosition(chance.whole(-10, 10), chance.whole(-10, 10), 0)),
     async turn(chance) {
@@ -240,34 +251,34 @@ export const room: Room = async (start) => {
     },
     widen: async (chance) => change(chance, new Matrix4().makeScale(chance.one([0.6, 1.5]), 1, 1)),
     async color(chance) {
-      const { id, record } = any(chance);
+      const { id, record } = anyPart(chance);
       const color = chance.one(COLORS);
       editing.color([id], color);
       return `${record.name} ${color}`;
     },
     async paint(chance) {
-      const part = await ready(any(chance));
+      const part = await preparePart(anyPart(chance));
       if (!part) return 'not ready';
       const { id, surface } = part;
       const color = chance.one(COLORS);
       const looks = [...surface.looks];
       let number = looks.findIndex((look) => look.color === color);
       if (number < 0) number = looks.push({ color }) - 1;
-      const given = surface.faces.mesh.colors.slice();
-      for (const face of areaAround(surface, shade(surface).around, chance.whole(0, given.length - 1)))
-        given[face] = number;
-      const next = painted(surface, given, looks);
+      const faceColors = surface.faces.mesh.colors.slice();
+      for (const face of areaAround(surface, shade(surface).around, chance.whole(0, faceColors.length - 1)))
+        faceColors[face] = number;
+      const next = painted(surface, faceColors, looks);
       const colors = next.looks.map((look) => look.color);
       const blob = new Uint8Array(next.faces.mesh.colors.slice().buffer);
       editing.surface({ op: 'facemat', id, colors, blob }, next);
       return `${part.record.name} ${color}`;
     },
     async sculpt(chance) {
-      let part = await ready(any(chance), true);
+      let part = await preparePart(anyPart(chance), true);
       if (part && part.surface.faces.mesh.sizes.length < 300) {
         const size = Math.max(...sizeOf(part.record)) / 40;
         await tool({ op: 'sculpt_detail', id: part.id, size, keep: true });
-        part = await ready(part, true);
+        part = await preparePart(part, true);
       }
       if (!part) return 'not ready';
       const { id, surface, record } = part;
@@ -276,7 +287,7 @@ export const room: Room = async (start) => {
       const spot = new Vector3().fromArray(places, from);
       const far = (point: number) => spot.distanceTo(new Vector3().fromArray(surface.places, 3 * point));
       const near = [...Array(places.length / 3).keys()].filter((point) => far(point) < 5);
-      // As a brush does, without a step at its edge.
+      // The height falls off toward the edge, as with a real brush.
       for (const point of near) places[3 * point + 2]! += 2 - 0.4 * far(point);
       const blob = movedPoints(
         near,
@@ -290,8 +301,8 @@ export const room: Room = async (start) => {
       return `${near.length} points of ${record.name}`;
     },
     async remove(chance) {
-      const { id, record } = any(chance);
-      // Only the engine has what comes back in a mini's place.
+      const { id, record } = anyPart(chance);
+      // If the part is a miniature, deleting it brings the original back, which only the engine has.
       if (record.instead_of) await tool({ op: 'delete', ids: [id] });
       else if (solid().length > 1) editing.remove([id]);
       return record.name;
@@ -306,13 +317,15 @@ export const room: Room = async (start) => {
       return 'one step';
     },
     async tool(chance) {
-      const part = any(chance);
-      return tool(chance.one(TOOLS)(chance, part.id, any(chance).id, new Vector3(...middleOf(part.record))));
+      const part = anyPart(chance);
+      return tool(
+        chance.one(TOOLS)(chance, part.id, anyPart(chance).id, new Vector3(...middleOf(part.record))),
+      );
     },
     async figure(chance) {
-      const one = solid().find(({ record }) => record.figure);
-      if (!one) return 'nobody stands there';
-      const { id, record } = one;
+      const figure = solid().find(({ record }) => record.figure);
+      if (!figure) return 'nobody stands there';
+      const { id, record } = figure;
       const { poses, outfits } = record.figure!;
       return tool(
         chance.one<Edit>([
@@ -324,9 +337,9 @@ export const room: Room = async (start) => {
       );
     },
     async modifier(chance) {
-      const changed = solid().filter(({ record }) => record.mods?.length);
-      if (changed.length === 0) return 'nothing to adjust';
-      const { id, record } = chance.one(changed);
+      const withModifiers = solid().filter(({ record }) => record.mods?.length);
+      if (withModifiers.length === 0) return 'nothing to adjust';
+      const { id, record } = chance.one(withModifiers);
       const { id: mod, on } = chance.one(record.mods!);
       return tool(
         chance.one<Edit>([
@@ -337,9 +350,9 @@ export const room: Room = async (start) => {
         ]),
       );
     },
-    /** The model follows, but not every letter. */
+    /** Types a text letter by letter. The engine may skip the intermediate texts. */
     async type(chance) {
-      const { id, record } = any(chance);
+      const { id, record } = anyPart(chance);
       if (!record.letters && !record.design) return 'nothing to type';
       const gesture = `typed ${chance.next()}`;
       const typed = ['M', 'Mi', 'Mia'].map((text) =>
@@ -354,7 +367,7 @@ export const room: Room = async (start) => {
       await Promise.all(typed);
       return 'Mia';
     },
-    /** Back from the brushes. */
+    /** Leaves the brush modes. Parts that no brush has changed show their photos again. */
     async object() {
       await editing.idle();
       editing.showPictures();
@@ -373,33 +386,36 @@ export const room: Room = async (start) => {
       wrong.push(...differences(shown, editing.parts).map((what) => `opened again, ${what}`));
       return `version ${saved.version}`;
     },
-    /** It may end by itself. */
+    /** Ends the 3D engine, as if it had crashed. */
     async engine() {
       session.bridge?.kill();
       return 'is gone';
     },
-    /** Clicks don't wait for the engine. */
+    /** Performs two actions at once, because owners don't wait for the engine between clicks. */
     async hurry(chance) {
       const names = ['move', 'widen', 'color', 'paint', 'type', 'remove', 'undo', 'tool'];
       const both = [1, 2].map(async () => {
         const name = chance.one(names);
-        return `${name} ${await deeds[name]!(new Chance(chance.whole(1, 99_999)))}`;
+        return `${name} ${await actions[name]!(new Chance(chance.whole(1, 99_999)))}`;
       });
       return (await Promise.all(both)).join(' while ');
     },
   };
 
   return {
-    deeds,
+    actions,
     async faults() {
       await editing.idle();
       const { now } = editing;
-      const there = await t3d.editApply('', now.snap, now.ops);
-      if (!there.ok) return [...wrong.splice(0), `what is shown as done is refused later: ${there.error}`];
-      const real = takeIn(there.glb, there.parts);
+      const applied = await t3d.editApply('', now.snap, now.ops);
+      if (!applied.ok)
+        return [...wrong.splice(0), `what is shown as done is refused later: ${applied.error}`];
+      const real = readParts(applied.glb, applied.parts);
       wrong.push(...differences(now.parts, real));
-      wrong.push(...differences(known.get(now) ?? real, real).map((what) => `after undo and redo, ${what}`));
-      known.set(now, real);
+      wrong.push(
+        ...differences(engineResults.get(now) ?? real, real).map((what) => `after undo and redo, ${what}`),
+      );
+      engineResults.set(now, real);
       if (solid().length === 0) await tool(BOX);
       return wrong.splice(0);
     },

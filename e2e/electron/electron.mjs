@@ -1,5 +1,5 @@
-// Stands in for Electron's module: enough for Pelmora's back end to run, without a window. Values cross between the
-// back end and the page as copies, as Electron makes them: what it can't copy fails here too.
+// Stands in for Electron's module, with just enough for Pelmora's back end to run without a window. As in Electron,
+// values are copied between the back end and the page, so values that can't be copied cause an error here too.
 import { EventEmitter } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -7,7 +7,7 @@ import { pathToFileURL } from 'node:url';
 import { compileFunction } from 'node:vm';
 
 const { dataDir, version } = globalThis.standIn;
-/** What the back end asked of the system, by name. */
+/** The back end's requests to the system, each with a name and its arguments. */
 export const did = [];
 const note =
   (name, answer) =>
@@ -62,7 +62,7 @@ export const ipcMain = Object.assign(new EventEmitter(), {
   handle: (channel, f) => ipcMain.answers.set(channel, f),
 });
 
-/** The page's end of the calls. */
+/** Returns the page's side of the connection. */
 function rendererOf(webContents) {
   const event = () => ({ sender: webContents, senderFrame: webContents.mainFrame });
   return Object.assign(new EventEmitter(), {
@@ -80,7 +80,7 @@ function rendererOf(webContents) {
   });
 }
 
-/** What the bridge exposes is copied on its way into the page, and so is all that goes through its functions. */
+/** Copies what the bridge offers to the page, and all values that pass through its functions. */
 function bridged(value) {
   if (typeof value === 'function') return (...args) => bridged(value(...args.map(bridged)));
   if (value instanceof Promise)
@@ -169,7 +169,7 @@ export const autoUpdater = Object.assign(new EventEmitter(), {
   quitAndInstall() {
     autoUpdater.emit('before-quit-for-update');
     for (const window of windows) window.close();
-    // Whoever quits now gets no new version.
+    // If the application has already quit, the update isn't installed.
     if (!app.ended) did.push(['installs the update']);
     app.quit();
   },

@@ -13,7 +13,7 @@ const app = join(installed, 'resources', 'app');
 
 beforeAll(() => {
   stageApp(app, { os: process.platform, cpu: process.arch });
-  // Outside the application's own packages, where Electron's module comes from as well.
+  // Electron provides its own module, so the stand-in is placed outside the application's packages.
   const electron = join(installed, 'node_modules', 'electron');
   mkdirSync(electron, { recursive: true });
   cpSync(join(HERE, 'electron.mjs'), join(electron, 'electron.mjs'));
@@ -23,7 +23,7 @@ beforeAll(() => {
 interface Run {
   answer?: unknown;
   error?: string;
-  /** What was asked of the system. */
+  /** The back end's requests to the system. */
   did: [string, ...unknown[]][];
   code: number;
   log: string;
@@ -40,11 +40,11 @@ async function run(platform: string, dataDir: string, page: string, args: string
       STAND_IN_PLATFORM: platform,
     },
   });
-  const told = { did: [] };
-  child.on('message', (more: object) => Object.assign(told, more));
+  const result = { did: [] };
+  child.on('message', (more: object) => Object.assign(result, more));
   const [code] = (await once(child, 'exit')) as [number];
   const log = join(dataDir, 'Pelmora', 'pelmora.log');
-  return { ...told, code, log: existsSync(log) ? readFileSync(log, 'utf8') : '' };
+  return { ...result, code, log: existsSync(log) ? readFileSync(log, 'utf8') : '' };
 }
 
 test('an installed copy starts with all its parts, keeps the office through a shutdown, and restarts in view', async () => {
@@ -52,7 +52,8 @@ test('an installed copy starts with all its parts, keeps the office through a sh
   const first = await run('win32', dataDir, 'firstStart');
   expect(first).toMatchObject({ code: 0, answer: { found: null, research: { ok: true } } });
   expect(first.log).not.toContain('module');
-  // Switched off under "Startup apps", it stays off until the owner says otherwise.
+  // If the owner has turned it off in Windows under "Startup apps", it stays off until the owner turns it on in
+  // Pelmora.
   const loginItems = first.did.filter(([what]) => what === 'login item');
   expect(loginItems).toMatchObject([
     ['login item', { enabled: false }],
@@ -69,9 +70,9 @@ test('an installed copy starts with all its parts, keeps the office through a sh
   expect(second.did).not.toContainEqual(['show']);
 });
 
-test('a Mac’s Dock ends no work without a question, and a window that fills the screen leaves it before it hides', async () => {
+test('quitting from a Mac’s Dock asks first if an agent is working, and a full-screen window leaves full screen before it hides', async () => {
   const { code, did, error } = await run('darwin', tempDir(), 'dock');
-  expect([code, error]).toEqual([0, undefined]);
+  expect({ code, error }).toEqual({ code: 0, error: undefined });
   const asked = 'Pelmora is still working';
   const seen = did.map(([what, ...about]) => (what === 'message' ? (about.at(-1) as Box).title : what));
   const order = [asked, 'leaves the full screen', 'hide'];

@@ -1,24 +1,24 @@
-// What the page and the system do in one run.
+// Each function plays one run of the application: what the page does and what the system does.
 
 /** The owner sets Pelmora up, changes something, and Windows shuts down. */
 export async function firstStart(plm, { window }) {
   const found = plm.state.load();
   await plm.keys.set('anthropic', 'sk-ant-test');
-  // Once by choice, and once with the rest of the settings.
+  // The second time, the setting is saved again unchanged, together with other settings.
   for (let i = 0; i < 2; i++) await plm.prefs.set({ trayOnClose: true, startAtLogin: true });
   plm.state.onLastSave(() => plm.state.saveNow(JSON.stringify({ from: 'the last moment' })));
   window.emit('query-session-end', {});
   return { found, research: await plm.z48.call('z48:research:status') };
 }
 
-/** The system started Pelmora, and the owner restarts it from Settings. */
+/** The system has started Pelmora, and the owner restarts it from Settings. */
 export async function restart(plm) {
   const found = { ...plm.state.load(), keys: await plm.keys.status() };
   await plm.sync.restart();
   return found;
 }
 
-/** A Mac's Dock asks to quit while an agent works; the owner then closes the window, which fills the screen. */
+/** The owner quits from a Mac's Dock while an agent is working, then closes the full-screen window. */
 export async function dock(plm, { window, app }) {
   await plm.state.noteUnderWay({ tasks: [{ task: 'Quote the oak shelf.' }] });
   app.quit();
@@ -28,7 +28,7 @@ export async function dock(plm, { window, app }) {
   await plm.state.noteUnderWay({});
 }
 
-/** The Mac's installer closes the windows before it asks to quit. */
+/** On a Mac, the installer closes the windows before it asks the application to quit. */
 export function update(_plm, { autoUpdater }) {
   autoUpdater.quitAndInstall();
 }

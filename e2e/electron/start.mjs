@@ -11,7 +11,7 @@ const program = join(folder, main);
 const load = (file) => import(pathToFileURL(file).href);
 const play = (await load(join(import.meta.dirname, 'pages.mjs')))[page];
 
-// The picture library is made for the system that really runs; the rest takes our word for another.
+// sharp contains machine code for the real system, so it is loaded before process.platform is changed.
 await load(join(folder, 'node_modules/sharp/dist/sharp.mjs'));
 Object.defineProperty(process, 'platform', { value: STAND_IN_PLATFORM });
 Object.defineProperty(process, 'versions', { value: { ...process.versions, electron: '45.0.0' } });
@@ -32,5 +32,5 @@ globalThis.standIn = {
 const { app, autoUpdater, did } = await load(createRequire(program).resolve('electron'));
 process.on('exit', () => process.send({ did }));
 await load(program);
-// Not earlier: Electron waits for the whole module.
+// As in Electron, the application is ready only after its main module has finished loading.
 app.isReady();

@@ -41,7 +41,7 @@ describe('one window', () => {
         { long, inner: [long, { deep: '\0u' }] },
         [undefined, 1, undefined, false],
         { a: 1.5, b: [{}] },
-        // Longer than one piece, with a character across the cut.
+        // Too long for one message, and with a character at the place where the text is split.
         ...['', 'x'].map((first) => first + '😀'.repeat(200_000)),
       ];
       const wrong: unknown[] = [];
@@ -52,7 +52,7 @@ describe('one window', () => {
       }
       const [missing, second] = (await api.invoke('echo', undefined, 2)) as unknown[];
       if (missing !== undefined || second !== 2) wrong.push('undefined');
-      // Longer than one message may be.
+      // Larger than one message can be.
       const bytes = Uint8Array.from({ length: 10_000_000 }, (_, i) => (i * 7) % 256);
       const [{ file }] = (await api.invoke('echo', { file: bytes })) as [{ file: Uint8Array }];
       if (!(file instanceof Uint8Array) || file.some((b, i) => b !== bytes[i])) wrong.push('bytes');
@@ -65,7 +65,8 @@ describe('one window', () => {
     const found = await app.page.evaluate(() => ({
       first: window.first.from,
       long: window.first.data.long.length,
-      // Only the script that the page waits for; a call that has to fetch its answer would be there too.
+      // Only the script that the page waits for was fetched. A call that had to fetch its answer would be counted,
+      // too.
       fetched: window.fetched,
       later: api.sync('first'),
     }));
@@ -88,7 +89,7 @@ describe('one window', () => {
     expect(order).toEqual([0, 1, 2, 3, 4, 5]);
   });
 
-  it('lets go of what brought a long answer', async () => {
+  it('removes the element that transferred a long answer', async () => {
     const session = await app.page.context().newCDPSession(app.page);
     const fields = async () => {
       const { result } = await session.send('Runtime.evaluate', { expression: 'HTMLInputElement.prototype' });
@@ -119,7 +120,7 @@ describe('one window', () => {
     });
   });
 
-  it('leaves the page for nowhere; secure links go to the browser', async () => {
+  it('never navigates away from the page, and opens secure links in the browser', async () => {
     for (const id of ['web', 'new', 'plain', 'file']) await app.page.click(`#${id}`);
     await app.page.evaluate(() => {
       window.open('https://example.com/d');
@@ -205,7 +206,7 @@ describe('leaving', () => {
       window.last = l.repeat(10_000_000);
     }, letter);
 
-  it('keeps 10 MB said at the last moment, on reload, restart and quit', async () => {
+  it('keeps 10 MB that the page saves at the last moment, on reload, restart and quit', async () => {
     app = await open({ dataDir: dir, env: { HOLD: '1' } });
     await lastWords('a');
     await app.page.reload();
@@ -263,7 +264,7 @@ describe('leaving', () => {
     expect(app.output()).toContain('will quit');
   });
 
-  it('tells the running copy of a second start, which ends', async () => {
+  it('notifies the running copy of a second start, which then ends', async () => {
     app = await open({ dataDir: dir });
     await expect(open({ dataDir: dir })).rejects.toThrow('ended with code 0');
     await expect.poll(() => app!.output()).toContain('second start');

@@ -1,4 +1,4 @@
-// A back end that does nothing but use the desktop host, for the tests beside it.
+// A back end that only uses the desktop host, for the tests in this folder.
 import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -43,7 +43,7 @@ host.handle('restart', () => {
 });
 host.handle('hidden', (_from, found) => say('hidden says', JSON.stringify(found)));
 host.handle('open hidden', () => {
-  // Longer than Chromium takes at once.
+  // Larger than Chromium accepts in one piece.
   const large = join(host.path('userData'), 'large');
   writeFileSync(large, 'first');
   truncateSync(large, 90_000_000);

@@ -2,13 +2,16 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fields, list } from '../../src/base/core/read.js';
 
-/** What a provider was asked, in whichever format. */
+/** A request to an AI provider, independent of the provider's format. */
 export interface Question {
   system: string;
   messages: unknown[];
 }
 
-/** The first line whose pattern fits the task gives the answer, else the first that fits the agent's role. */
+/**
+ * The answer file for a task. The first line whose task pattern matches is used; if there is none, the first whose
+ * role pattern matches the agent's role.
+ */
 const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
   ['print_help', /3D printing problem/],
   ['market_prices', /What do sellers charge/],
@@ -38,26 +41,25 @@ const ANSWERS: [file: string, task: RegExp, role?: RegExp][] = [
   ['general', /(?:)/],
 ];
 
-/** What the Business Manager and keyword research ask for has a shape of its own. */
+/** Answers for the Business Manager and keyword research, which expect a special format. */
 const SHOP_ANSWERS = {
   'Business Manager plan:': 'shop_plan.json',
   'Listing tool (': 'shop_listing.json',
   'Video script tool:': 'video_script.json',
 };
 
-/** Answers with finished work that suits the task, as an agent on a real account would. */
+/** Returns a finished piece of work that suits the task, as an agent with a real account would. */
 export function answerFor(question: Question): string {
   const turns = question.messages.map(fields);
   const system = question.system || textOf(turns.find((turn) => turn.role === 'system')?.content);
-  const asked = textOf(turns.findLast((turn) => turn.role === 'user')?.content);
-  // Notes from the web follow the task, and speak of everything.
-  const task = asked.split('=== WEB RESEARCH NOTES')[0].trim();
+  const prompt = textOf(turns.findLast((turn) => turn.role === 'user')?.content);
+  // The web research notes after the task mention many topics, which must not affect the choice.
+  const task = prompt.split('=== WEB RESEARCH NOTES')[0].trim();
   if (task === 'Reply with OK.') return 'OK';
   if (system.startsWith("You read a small business's website")) return read('profile.json');
   if (system.startsWith('You are the robot helper')) return planFor(task);
   if (system.startsWith('You are an interior designer')) return read('remodel.md');
   if (system.startsWith('You read architectural floor plans')) return read('floorplan.md');
-  // The product stands at the end of the first line.
   const product = (/: ([^\n]+)/.exec(task)?.[1] ?? 'gift').replaceAll('"', '');
   for (const [rules, file] of Object.entries(SHOP_ANSWERS))
     if (system.includes(rules)) return read(file).replaceAll('{product}', product);
@@ -86,7 +88,7 @@ function textOf(content: unknown): string {
     .join('\n');
 }
 
-/** The robot helper's plans; what it can't do it says so. */
+/** Returns a plan of the robot helper. If it can't do what was asked, the plan says so. */
 function planFor(task: string): string {
   const [wish] = task.split('\n');
   const conn = /magnet/i.test(wish) ? 'magnets' : /peg/i.test(wish) ? 'pegs' : 'none';
@@ -103,21 +105,21 @@ function planFor(task: string): string {
   return JSON.stringify(plan);
 }
 
-/** About as many tokens as a provider would count. */
+/** Returns about the number of tokens that a provider would count. */
 export function tokens(value: unknown): number {
-  // A picture counts by its size on the screen, not by its bytes.
+  // A picture costs tokens by its size in pixels, not by its bytes.
   const words = JSON.stringify(value).replace(/[\w+/]{2000,}=*/g, 'x'.repeat(4000));
   return Math.ceil(words.length / 4);
 }
 
-/** What models think before they answer; it counts against the answer's limit. */
+/** The tokens that a model uses for thinking. They count toward the limit of the answer. */
 const THOUGHTS = 1250;
 
-/** The answer as far as the limit lets it get. `little`: the request asks for little thought. */
+/** Cuts off the answer at the token limit. `little` means that the request asks for little thinking. */
 export function withinLimit(text: string, limit: unknown, little = false) {
   const thoughts = little ? 300 : THOUGHTS;
   const room = Math.max(0, Number(limit ?? Infinity) - thoughts);
   const cut = tokens(text) > room;
-  const said = cut ? text.slice(0, 4 * room) : text;
-  return { text: said, cut, outTok: thoughts + tokens(said) };
+  const answer = cut ? text.slice(0, 4 * room) : text;
+  return { text: answer, cut, outTok: thoughts + tokens(answer) };
 }

@@ -72,7 +72,7 @@ export const anthropic: Service = {
   },
 };
 
-/** The check of a printer's camera picture. */
+/** Answers a check of a printer's camera picture. Returns null for other requests. */
 async function checked({ system, messages }: Question): Promise<string | null> {
   if (!system.startsWith('You look at one camera picture of a 3D printer')) return null;
   const [picture] = list(fields(messages[0]).content).map((part) => fields(fields(part).source).data);
@@ -97,7 +97,7 @@ function search(): object[] {
   ];
 }
 
-/** A turn of the 3D designer: words and a tool call, with the conversation so far read from the cache. */
+/** Answers the 3D designer with text and a tool call. The earlier conversation counts as read from the cache. */
 function designer({ model, messages, system }: Fields): Reply {
   const turns = list(messages).map(fields);
   const wrong = unanswered(turns);
@@ -127,7 +127,7 @@ function designer({ model, messages, system }: Fields): Reply {
   };
 }
 
-/** Every tool call has to be answered in the very next message. */
+/** Returns an error if a tool call isn't answered in the very next message, or an empty string. */
 function unanswered(turns: Fields[]): string {
   for (const [i, { role, content }] of turns.entries()) {
     if (role !== 'assistant') continue;

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fields, text } from '../../src/base/core/read.js';
 
-/** What an AI that builds answers: its words and the tools it calls. */
+/** One answer of an AI that builds a model: text and a tool call. */
 export interface BuildTurn {
   text: string;
   call: { name: string; input: object };
@@ -11,25 +11,25 @@ export interface BuildTurn {
 /** Whether the request comes from the 3D designer. */
 export const builds = (tools: unknown) => JSON.stringify(tools ?? '').includes('run_blender_code');
 
-/** The next turn of a build; the conversation so far tells which. */
+/** Returns the next step of a build. The conversation so far shows which one that is. */
 export function buildTurn(messages: unknown[]): BuildTurn {
-  const said = messages.map(fields);
-  const asked = JSON.stringify(said.find(({ role }) => role === 'user')?.content);
-  const turn = said.filter(({ role }) => role === 'assistant').length;
-  const file = /revising a model/.test(asked)
+  const conversation = messages.map(fields);
+  const prompt = JSON.stringify(conversation.find(({ role }) => role === 'user')?.content);
+  const turn = conversation.filter(({ role }) => role === 'assistant').length;
+  const file = /revising a model/.test(prompt)
     ? 'revision'
-    : /keychain|key ring|tag/i.test(asked)
+    : /keychain|key ring|tag/i.test(prompt)
       ? 'keychain'
       : 'pen_holder';
   const turns = readBuild(file, {
-    name: /\b(?:name|for|says) \\?"?([A-Z]\w*)/.exec(asked)?.[1] ?? 'Luna',
-    size: lastSize(said),
-    parts: JSON.stringify([...asked.matchAll(/\\"name\\":\\"([^"\\]+)/g)].map(([, name]) => name)),
+    name: /\b(?:name|for|says) \\?"?([A-Z]\w*)/.exec(prompt)?.[1] ?? 'Luna',
+    size: lastSize(conversation),
+    parts: JSON.stringify([...prompt.matchAll(/\\"name\\":\\"([^"\\]+)/g)].map(([, name]) => name)),
   });
   return turns[Math.min(turn, turns.length - 1)]!;
 }
 
-/** A file of builds/: comments tell what a turn does, the code below is its step. */
+/** Reads a file of builds/. Its comments say what each step is, and the code below a comment is sent as that step. */
 export function readBuild(file: string, words: Record<string, string>): BuildTurn[] {
   const source = readFileSync(join(import.meta.dirname, 'builds', `${file}.py`), 'utf8').replace(
     /\{(name|size|parts)\}/g,
@@ -54,7 +54,7 @@ export function readBuild(file: string, words: Record<string, string>): BuildTur
     });
 }
 
-/** From the newest summary of the scene. */
+/** Returns the model's size from the newest summary of the scene. */
 function lastSize(said: object[]): string {
   const sizes = [
     ...JSON.stringify(said).matchAll(/bounds_mm[^[]*\[[^\]]*\][^[]*\[[^\]]*\][^[]*\[([\d., ]+)\]/g),

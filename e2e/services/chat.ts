@@ -3,7 +3,7 @@ import { builds, buildTurn } from './builder.js';
 import { answerFor, tokens, withinLimit, type Question } from './answers.js';
 import type { Asked, Reply } from './server.js';
 
-/** The chat-completions answer that four providers share. */
+/** Returns an answer in the chat-completions format, which four providers share. */
 export function completion({ body }: Asked): Reply {
   const question: Question = { system: '', messages: list(body.messages) };
   const built = builds(body.tools) ? buildTurn(question.messages) : null;

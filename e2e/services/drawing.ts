@@ -1,6 +1,9 @@
 import sharp from 'sharp';
 
-/** A simple picture that differs with the request: a plant on a shelf, in colours taken from the words. */
+/**
+ * Returns a simple picture of a plant on a shelf. Its colors depend on the prompt, so that each request gets a
+ * different picture.
+ */
 export async function drawing(prompt: string, width: number, height: number): Promise<Buffer> {
   const hue = [...prompt].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 360, 7);
   const tint = (turn: number, light: number) => `hsl(${(hue + turn) % 360} 55% ${light}%)`;

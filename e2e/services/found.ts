@@ -1,4 +1,4 @@
-/** What every web search finds. */
+/** The results of every web search. */
 export const FOUND = [
   {
     url: 'https://www.example.com/guides/pricing-handmade-products',

@@ -6,7 +6,7 @@ import { drawing } from './drawing.js';
 import { FOUND } from './found.js';
 import type { Asked, Reply, Service } from './server.js';
 
-/** The OpenAI-compatible address wraps its errors in a list, as Google really does. */
+/** Google's OpenAI-compatible API returns errors in a list, so this stand-in does too. */
 const refuse = (code: number, status: string, message: string, details: object[] = []): Reply => ({
   status: code,
   body: [{ error: { code, message, status, details } }],
@@ -36,7 +36,7 @@ const WRONG_KEY = refuse(400, 'INVALID_ARGUMENT', 'API key not valid. Please pas
   { '@type': 'type.googleapis.com/google.rpc.ErrorInfo', reason: 'API_KEY_INVALID' },
 ]);
 
-/** Google's Gemini: the OpenAI-compatible address for text, the native one for pictures and lookups. */
+/** Google's Gemini. Texts use its OpenAI-compatible API, pictures and look-ups the native one. */
 export const gemini: Service = {
   name: 'gemini',
   thinks: true,

@@ -6,7 +6,7 @@ import type { Asked, Reply, Service } from './server.js';
 
 const refuse = (status: number, code: string, error: string): Reply => ({ status, body: { code, error } });
 
-/** xAI answers a wrong key as a bad request. */
+/** xAI reports a wrong key as status 400 instead of 401. */
 const WRONG_KEY = refuse(
   400,
   'Client specified an invalid argument',

@@ -2,7 +2,10 @@ import type { Service } from './server.js';
 import { answerRelay } from './relay.js';
 import { answerSync } from './sync.js';
 
-/** The maker's own server: usage counts, feedback, error reports, sync, the phones' relay, and updates, of which there is none. */
+/**
+ * The server of Pelmora's maker: usage counts, feedback, error reports, sync, the relay for phones, and updates, of
+ * which there are none.
+ */
 export const maker: Service = {
   name: 'maker',
   env: (url) => ({ PLM_API: url }),

@@ -16,7 +16,7 @@ const PLACES: Record<string, object> = {
 const SIDE = 256;
 const WAVES = [9, 17, 35, 71, 139, 283, 569, 1139];
 
-/** The place search and the elevation tiles. */
+/** The search for places, and the elevation tiles. */
 export const maps: Service = {
   name: 'maps',
   env: (url) => ({ PLM_GEOCODE: url, PLM_TERRAIN: `${url}/tiles/` }),
@@ -33,7 +33,10 @@ export const maps: Service = {
   },
 };
 
-/** Hills and a lake that go on from tile to tile; the height is red * 256 + green + blue / 256 - 32768 metres. */
+/**
+ * Returns an elevation tile with hills and a lake that continue across tiles. The height in meters is red * 256 +
+ * green + blue / 256 - 32768.
+ */
 async function heights(zoom: number, column: number, row: number): Promise<Reply> {
   const pixels = Buffer.alloc(SIDE * SIDE * 3);
   const scale = 600 / (SIDE * 2 ** zoom);
@@ -44,10 +47,10 @@ async function heights(zoom: number, column: number, row: number): Promise<Reply
         (sum, f, k) => sum + Math.sin(u * f + k) * Math.cos(v * f - k) * 0.55 ** k,
         0,
       );
-      const metres = Math.max(0, 900 + hills * 1100) + 32768;
+      const meters = Math.max(0, 900 + hills * 1100) + 32768;
       const at = (y * SIDE + x) * 3;
-      pixels[at] = metres >> 8;
-      pixels[at + 1] = metres & 255;
+      pixels[at] = meters >> 8;
+      pixels[at + 1] = meters & 255;
     }
   const raw = { width: SIDE, height: SIDE, channels: 3 as const };
   return { headers: { 'content-type': 'image/png' }, body: await sharp(pixels, { raw }).png().toBuffer() };

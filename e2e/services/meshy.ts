@@ -6,12 +6,15 @@ import type { Reply, Service } from './server.js';
 
 const refuse = (status: number, message: string): Reply => ({ status, body: { message } });
 const POLLS = 4;
-/** All that is known to be accepted. */
+/** The only fields that the real service is known to accept. */
 const FIELDS = ['image_url', 'texture_model'];
 const orders = new Orders();
 const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="512">${drawn(vase())}</svg>`;
 
-/** Meshy's image-to-3D: an order, its state until it's done, and the files. Every picture becomes the demo's vase. */
+/**
+ * Meshy's image-to-3D service: takes an order, reports its progress and delivers the files. Every picture becomes the
+ * demo's vase.
+ */
 export const meshy: Service = {
   name: 'meshy',
   env: (url) => ({ PLM_MESHY: url, PLM_MESHY_FILES: new URL(url).origin, PLM_MESHY_POLL: '700' }),

@@ -9,7 +9,7 @@ const refuse = (status: number, type: string, code: string | null, message: stri
   body: { error: { message, type, param: null, code } },
 });
 
-/** Ended on December 11, 2026. */
+/** Models that OpenAI ended on December 11, 2026. */
 const RETIRED: readonly unknown[] = ['gpt-5', 'gpt-5-mini'];
 
 const unknown = (model: string) =>
@@ -91,7 +91,7 @@ export const openai: Service = {
 };
 
 async function pictures({ path, body, raw }: Asked): Promise<Reply> {
-  // Edits come as a form, whose text fields stand readable in it.
+  // Edits are sent as a form, whose text fields are readable in the raw bytes.
   const field = (name: string) =>
     path.endsWith('/edits')
       ? new RegExp(`name="${name}"\\r\\n\\r\\n([^\\r]*)`).exec(raw.toString('latin1'))?.[1]

@@ -1,4 +1,4 @@
-/** The orders of a service that makes meshes: each is done once it was asked for a few times. */
+/** Orders of a service that makes 3D models. An order is done after its progress was requested a few times. */
 export class Orders {
   private readonly asked = new Map<string, number>();
 
@@ -8,7 +8,10 @@ export class Orders {
     return id;
   }
 
-  /** How far it is, from 0 to 1; nothing for an order that was never taken. */
+  /**
+   * Returns the progress from 0 to 1, or undefined for an unknown order. The order is done after this many
+   * `questions`.
+   */
   progress(id: string, questions: number): number | undefined {
     const before = this.asked.get(id);
     if (before === undefined) return undefined;

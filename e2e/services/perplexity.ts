@@ -10,7 +10,7 @@ const refuse = (status: number, type: string, message: string): Reply => ({
 
 const WRONG_KEY = refuse(401, 'invalid_api_key', 'Invalid API key provided.');
 
-/** The research service of Live Research and Find me a model. */
+/** Perplexity, which Live Research and "Find me a model" use. */
 export const perplexity: Service = {
   name: 'perplexity',
   thinks: true,

@@ -11,9 +11,9 @@ const ECDH = { name: 'ECDH', namedCurve: 'P-256' };
 
 export type Received = Fields & { t: string; i: string };
 
-/** An owner's phone with the phone page open: it has only what the QR code told it, and what the relay hands out. */
+/** An owner's phone with the phone page open. It knows only what the QR code and the relay tell it. */
 export class Phone {
-  /** What the phone's system showed. */
+  /** The notifications that the phone has shown. */
   readonly notices: (Fields & { push?: string })[] = [];
   private readonly received: Received[] = [];
   private readonly known = new Set<string>();
@@ -24,17 +24,17 @@ export class Phone {
     readonly room: string,
     private readonly secret: string,
     private readonly key: webcrypto.CryptoKey,
-    /** The four digits on its screen. */
+    /** The four digits that the phone shows for comparison. */
     readonly code: string,
   ) {}
 
-  /** Points the camera at the code. `relay` is where this phone finds the relay. */
+  /** Scans a QR code and connects. `relay` is the relay's address for this phone. */
   static async scan(link: string, relay: string): Promise<Phone> {
     const parts = /\/phone\/#p=([\w-]{22})\.([\w-]{43})\.([\w-]{43})\.([\w-]{87})\.([^.]*)$/.exec(link);
     if (!parts) throw new Error(`That code can't be read: ${link}`);
     const [, room, claimAuth, qk, pcPub] = parts as unknown as [string, string, string, string, string];
-    const own = await subtle.generateKey(ECDH, false, ['deriveBits']);
-    const phonePub = Buffer.from(await subtle.exportKey('raw', own.publicKey)).toString('base64url');
+    const phoneKeys = await subtle.generateKey(ECDH, false, ['deriveBits']);
+    const phonePub = Buffer.from(await subtle.exportKey('raw', phoneKeys.publicKey)).toString('base64url');
     const proof = await subtle.importKey('raw', bytes(qk), { name: 'HMAC', hash: 'SHA-256' }, false, [
       'sign',
     ]);
@@ -44,7 +44,7 @@ export class Phone {
     await post(relay, { op: 'claim', room, ...claim });
 
     const pc = await subtle.importKey('raw', bytes(pcPub), ECDH, false, []);
-    const shared = await subtle.deriveBits({ name: 'ECDH', public: pc }, own.privateKey, 256);
+    const shared = await subtle.deriveBits({ name: 'ECDH', public: pc }, phoneKeys.privateKey, 256);
     const material = await subtle.importKey('raw', shared, 'HKDF', false, ['deriveBits']);
     const derive = async (label: string, length: number) => {
       const info = utf8(`${label}|${room}`);
@@ -81,20 +81,20 @@ export class Phone {
     return Buffer.from(await subtle.decrypt(way, this.key, whole.subarray(12)));
   }
 
-  /** Gives the message's id. One that got no answer is sent again with the same. */
+  /** Sends a message and returns its id. */
   async say(t: string, more: Fields = {}): Promise<string> {
     const message = { t, i: randomBytes(8).toString('hex'), at: Date.now(), ...more };
     await this.ask('send', { c: await this.seal(message) });
     return message.i;
   }
 
-  /** Everything that came was lost on its way. */
+  /** Forgets all received messages, as if they had been lost on the way. */
   forget(): void {
     this.received.length = 0;
     this.known.clear();
   }
 
-  /** Waits for the next message that fits; earlier ones that don't are kept for other questions. */
+  /** Waits for the next message that fits. Other messages are kept for later calls. */
   async next(fits: string | ((message: Received) => boolean), limit = 60_000): Promise<Received> {
     const wanted = typeof fits === 'string' ? ({ t }: Received) => t === fits : fits;
     for (const end = Date.now() + limit; Date.now() < end; await wait(100)) {
@@ -116,13 +116,13 @@ export class Phone {
     this.ack = msgs.map(({ k }) => k);
     for (const { c } of msgs) {
       const message = await json(c, 'pc>phone');
-      // A computer that got no answer sends it again.
+      // If the computer gets no answer, it sends the same message again.
       if (!this.known.has(message.i)) this.received.push(message);
       this.known.add(message.i);
     }
   }
 
-  /** Loads what a "file" message told of, and checks every byte of it as the phone page does. */
+  /** Loads the file that a "file" message announced, and checks its size and digest as the phone page does. */
   async load({ f, of, bytes: whole, size, sha }: Received): Promise<Buffer> {
     const { chunks, bytes: told } = (await this.ask('fget', { file: f })) as {
       chunks: string[];
@@ -149,7 +149,7 @@ async function post(relay: string, body: Fields): Promise<Fields> {
   return (await answer.json()) as Fields;
 }
 
-/** What a camera reads from a picture of a code: a data URL or a screenshot. */
+/** Reads a QR code from a data URL or a screenshot. */
 export async function readCode(picture: string | Buffer): Promise<string> {
   const bytes = typeof picture === 'string' ? Buffer.from(picture.split(',')[1]!, 'base64') : picture;
   const { data, info } = await sharp(bytes).ensureAlpha().raw().toBuffer({ resolveWithObject: true });

@@ -3,8 +3,8 @@ import { isRecord, type Fields } from '../../src/base/core/result.js';
 import type { Asked, Reply } from './server.js';
 
 /**
- * The maker's relay between a computer and its phones. It keeps sealed texts without being able to open one, and
- * takes nothing on trust.
+ * Stands in for the relay between a computer and its phones, which Pelmora's maker runs. It stores encrypted messages
+ * that it can't read, and checks every request as strictly as the real one.
  */
 
 const CLAIM_MS = 10 * 60_000;
@@ -34,7 +34,7 @@ interface Room {
   open: boolean;
   toPc: Message[];
   toPhone: Message[];
-  /** What the phone's system showed. */
+  /** The notifications that the phone has shown. */
   notices: { c: string; push?: string }[];
   files: Map<string, File>;
 }

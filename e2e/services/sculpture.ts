@@ -3,7 +3,10 @@ import { glb, type Triangle } from '../../build/demo/vase.js';
 type P3 = Triangle[0];
 const AROUND = 28;
 
-/** What the services that make meshes send: a bird of closed shapes, about a meter tall as such files are. */
+/**
+ * Returns the model that stand-in 3D services deliver: a bird made of closed shapes. It is about a meter tall, like
+ * the files of the real services.
+ */
 export function sculpture(): Buffer {
   return glb([
     ...egg([0, 0, 380], [250, 330, 290]),

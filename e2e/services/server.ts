@@ -3,14 +3,14 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fields } from '../../src/base/core/result.js';
 
-/** A request as the outside service got it. */
+/** A request that a stand-in service has received. */
 export interface Asked {
   service: string;
   method: string;
-  /** After the service's own address, with the query. */
+  /** The path after the service's base address, including the query. */
   path: string;
   headers: IncomingHttpHeaders;
-  /** The JSON body; empty for other kinds of body. */
+  /** The parsed JSON body. Empty for other kinds of bodies. */
   body: Fields;
   raw: Buffer;
 }
@@ -18,43 +18,43 @@ export interface Asked {
 export interface Reply {
   status?: number;
   headers?: Record<string, string>;
-  /** Sent as JSON, unless it is text or bytes. */
+  /** The body of the answer. Text and bytes are sent as they are, everything else as JSON. */
   body?: unknown;
-  /** Milliseconds before the answer begins. */
+  /** The delay before the answer, in milliseconds. */
   after?: number;
-  /** Breaks the connection: before any answer, or in the middle of it. */
+  /** Breaks the connection, either before the answer or in the middle of it. */
   lost?: 'before' | 'half way';
-  /** Takes the request and never answers. */
+  /** Accepts the request but never answers. */
   silent?: true;
 }
 
-/** One outside service. A new one is a file with this shape and a line in services.ts. */
+/** A stand-in for an outside service. To add one, create a file that exports a `Service` and add it to services.ts. */
 export interface Service {
   name: string;
-  /** The variables that lead Pelmora here; `url` is the service's own address. */
+  /** Returns the environment variables that make Pelmora use this service. `url` is its address. */
   env(url: string): Record<string, string>;
   answer(asked: Asked): Reply | Promise<Reply>;
-  /** What the service says when it can't or won't answer, by name: `services.next('openai', 'wrong key')`. */
+  /** The service's error answers, by name: `services.next('openai', 'wrong key')`. */
   refusals?: Record<string, Reply>;
-  /** Its answers are the work of a machine that thinks: `pace` applies. */
+  /** Whether an AI produces the answers. If so, they are delayed by `pace`. */
   thinks?: true;
 }
 
 export interface Options {
-  /** Milliseconds that a thinking service takes, so that work can be watched. */
+  /** The delay of AI services in milliseconds, so that work can be watched. */
   pace?: number;
   port?: number;
 }
 
 export interface Services {
   url: string;
-  /** For the application's environment. */
+  /** The environment variables for the application. */
   env: Record<string, string>;
-  /** Every request so far, oldest first. */
+  /** All requests so far, oldest first. */
   requests: Asked[];
-  /** The replies to the service's next requests, in this order; then it answers by itself again. */
+  /** Sets the answers to the next requests, in this order. After that, the service answers normally. */
   next(service: string, ...replies: (Reply | string)[]): void;
-  /** The reply to every request from now on; null gives the service its own answers back. */
+  /** Sets the answer to all requests from now on. With null, the service answers normally again. */
   always(service: string, reply: Reply | string | ((asked: Asked) => Reply | undefined) | null): void;
   close(): Promise<void>;
 }

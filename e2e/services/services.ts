@@ -14,14 +14,14 @@ import { website } from './website.js';
 
 export type { Asked, Reply, Services } from './server.js';
 
-/** One that is missing here would be asked for real. */
+/** All providers must be here. Requests to a missing one would go to the real service. */
 const AI: Record<ProviderId, Service> = { anthropic, openai, gemini, grok, deepseek };
 
 const SERVICES: Service[] = [...Object.values(AI), perplexity, tripo, meshy, maker, maps, website];
 
 /**
- * Every outside service, played on this computer with believable answers. The tests and the demo use it: any key
- * works, and nothing leaves the machine.
+ * Starts stand-ins for all outside services, with realistic answers, for the tests and the demo. Any key is accepted,
+ * and nothing leaves this computer.
  */
 export function startServices(options?: Options): Promise<Services> {
   return serve(SERVICES, options);

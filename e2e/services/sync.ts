@@ -10,13 +10,13 @@ interface Room {
   version: number;
   head: Buffer;
   blobs: Map<string, Buffer>;
-  /** The blobs that the head needs. */
+  /** The ids of the blobs that the head refers to. */
   needed: Set<string>;
 }
 
 const rooms = new Map<string, Room>();
 
-/** The sync service. It takes nothing on trust: whatever the real one would refuse, this one refuses. */
+/** Answers requests to the sync service. It rejects everything that the real service would reject. */
 export function answerSync({ method, path, headers, raw, body }: Asked): Reply {
   const [, name = '', what = '', id = '', ...more] = path.slice('/sync'.length).split('/');
   const credential = /^Bearer ([\w-]{43})$/.exec(headers.authorization ?? '')?.[1] ?? '';
@@ -62,7 +62,8 @@ function putHead(room: Room, headers: Asked['headers'], raw: Buffer, body: Asked
   for (const id of add) room.needed.add(id);
   for (const id of drop) room.needed.delete(id);
   room.head = Buffer.from(head, 'base64');
-  // A number that was given before the server's accident must not come again for another head.
+  // The version is at least the current time. So after the server was restored from a backup, no version number is
+  // used again for a different head.
   room.version = Math.max(room.version + 1, Date.now());
   return { headers: { etag: etag(room) }, body: {} };
 }
@@ -75,7 +76,7 @@ function onlyIds(value: unknown): value is string[] {
   return Array.isArray(value) && value.every((id) => typeof id === 'string' && ID.test(id));
 }
 
-/** What a provider's accident does: everything in every room is as it was then. */
+/** Saves the state of all rooms and returns a function that restores it, as if the server had lost its newest data. */
 export function syncBackup(): () => void {
   const then = [...rooms].map(([name, room]) => [name, { ...room, needed: new Set(room.needed) }] as const);
   return () => {

@@ -4,7 +4,7 @@ import { shape } from '../paint/shape.js';
 import { block, grain, type Piece } from './piece.js';
 import type { Thing } from './on_desk.js';
 
-/** What stands on a table top: the thing, and the place of its foot from the top's back left corner. */
+/** A thing on a table top. `x` and `y` place its foot, from the top's back left corner. */
 export type Laid = [thing: Thing, x: number, y: number];
 
 export interface DeskStyle {
@@ -71,7 +71,7 @@ export function lay(c: Canvas, on: Laid[], d: number, h: number): void {
   }
 }
 
-/** An office chair whose back we see around whoever sits in it. */
+/** An office chair behind a person, so that only its edges are visible. */
 export function officeChair(color: Material): Piece {
   return {
     w: 30,
@@ -82,7 +82,7 @@ export function officeChair(color: Material): Piece {
       const cloth = PAL[color] + 4;
       c.rect(13, -8, 4, 6, PAL.steel + 1);
       c.soft(5, -4, 20, 4, PAL.steel + 1);
-      // Narrow at the top: beside a face it would look like hair.
+      // Narrow at the top, because next to a face it would look like hair.
       shape(c, (s) => s.soft(6, -35, 18, 12, cloth, 3));
       shape(c, (s) => s.soft(2, -14, 26, 9, cloth - 1, 2));
       shape(c, (s) => s.soft(2, -25, 26, 13, cloth, 3));

@@ -4,7 +4,7 @@ import { shape } from '../paint/shape.js';
 import { block, type Piece } from './piece.js';
 import type { Thing } from './on_desk.js';
 
-/** A stretch of kitchen counter with its doors; things stand on it. */
+/** A kitchen counter with doors, and things on it. */
 export function counter(
   w: number,
   color: Material,
@@ -162,7 +162,6 @@ export function fridge(color: Material = 'mint'): Piece {
   };
 }
 
-/** Cupboards over a counter: hung on the wall. */
 export const cupboards =
   (w: number, color: Material) =>
   (c: Canvas): void => {
@@ -180,7 +179,6 @@ export const cupboards =
     c.rect(0, 22, w, 2, lighter(PAL[color] + 4, -3));
   };
 
-/** Shelves with cups and jars. */
 export const cupShelf =
   (w: number) =>
   (c: Canvas): void => {

@@ -65,7 +65,6 @@ export function vending(color: Material = 'red'): Piece {
   };
 }
 
-/** A rack of humming computers. */
 export function serverRack(): Piece {
   return {
     w: 28,
@@ -85,7 +84,6 @@ export function serverRack(): Piece {
   };
 }
 
-/** A camera on its tripod. */
 export function camera(): Piece {
   return {
     w: 18,
@@ -103,7 +101,7 @@ export function camera(): Piece {
   };
 }
 
-/** A ring of light on a stand. */
+/** A ring-shaped lamp for photos, on a stand. */
 export function ringLight(): Piece {
   return {
     w: 24,
@@ -123,7 +121,7 @@ export function ringLight(): Piece {
   };
 }
 
-/** An easel with a picture that is not finished yet. */
+/** An easel with an unfinished picture. */
 export function easel(): Piece {
   return {
     w: 30,
@@ -189,7 +187,6 @@ export function floorLamp(color: Material = 'paper'): Piece {
   };
 }
 
-/** A globe on its stand. */
 export function globe(): Piece {
   return {
     w: 22,
@@ -225,7 +222,6 @@ export function globe(): Piece {
   };
 }
 
-/** A lit tank with fish. */
 export function aquarium(w = 50): Piece {
   return {
     w,
@@ -258,7 +254,6 @@ export function aquarium(w = 50): Piece {
   };
 }
 
-/** Bats, ball and net. */
 export function tableTennis(): Piece {
   return {
     w: 118,
@@ -288,7 +283,6 @@ export function tableTennis(): Piece {
   };
 }
 
-/** A board on wheels with a plan on it. */
 export function whiteboard(): Piece {
   return {
     w: 52,

@@ -3,7 +3,7 @@ import { PAL, type Material } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
 import { block, type Piece } from './piece.js';
 
-/** A 3D printer at work on something; the origin is its foot, so that it also stands on tables. */
+/** A 3D printer that is printing. Its origin is its foot, so that it can also stand on a table. */
 export const printer3d =
   (color: Material = 'orange', print: Material = 'sky') =>
   (c: Canvas): void => {
@@ -39,7 +39,7 @@ export const printer3d =
     c.rect(26, -4, 2, 2, PAL.leaf + 6);
   };
 
-/** A machine on a stand of its own. */
+/** Puts a machine on a stand. */
 export function onStand(thing: (c: Canvas) => void, w: number, wood: Material = 'steel', h = 14): Piece {
   return {
     w,
@@ -53,7 +53,6 @@ export function onStand(thing: (c: Canvas) => void, w: number, wood: Material = 
   };
 }
 
-/** A laser cutter with its lid closed and the light on. */
 export function laserCutter(): Piece {
   return {
     w: 74,
@@ -89,7 +88,6 @@ export function laserCutter(): Piece {
   };
 }
 
-/** A belt that carries parcels to the door. */
 export function conveyor(w: number): Piece {
   return {
     w,
@@ -124,7 +122,6 @@ export function conveyor(w: number): Piece {
   };
 }
 
-/** Printers side by side on one long bench. */
 export function printerBench(machines: [body: Material, print: Material][]): Piece {
   const w = machines.length * 44 + 8;
   return {

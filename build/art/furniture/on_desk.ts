@@ -2,10 +2,10 @@ import type { Canvas } from '../paint/canvas.js';
 import { PAL, type Material } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
 
-/** Small things that stand on something: the origin is the left end of their foot. */
+/** A small thing that stands on a desk or shelf. The origin is the left end of its foot. */
 export type Thing = (c: Canvas) => void;
 
-/** A laptop from behind: the lid with its sign. */
+/** A laptop from behind, with a logo on its lid. */
 export const laptop =
   (color: Material = 'steel', sign: Material = 'paper'): Thing =>
   (c) => {
@@ -14,7 +14,7 @@ export const laptop =
     c.rect(-1, 0, 23, 2, PAL[color] + 2);
   };
 
-/** A monitor from behind, on its foot. */
+/** A monitor from behind. */
 export const monitor =
   (w = 28, color: Material = 'steel'): Thing =>
   (c) => {
@@ -25,7 +25,7 @@ export const monitor =
     c.rect(3, -11, w - 6, 1, PAL[color] + 1);
   };
 
-/** A screen that faces us, with something on it. */
+/** A screen from the front. `show` paints its contents. */
 export const screen =
   (w: number, h: number, show: (c: Canvas, w: number, h: number) => void): Thing =>
   (c) => {
@@ -201,7 +201,7 @@ const MODELS = {
   gear: ['..a.a...', '.aaaaac.', 'aabeeacc', '.ae..ec.', 'aae..ecc', '.aceecc.', 'aaccccc.', '..c.c...'],
 } as const;
 
-/** Something small from the printer. */
+/** A small 3D print. */
 export const model =
   (color: Material, kind: keyof typeof MODELS = 'vase'): Thing =>
   (c) => {

@@ -10,7 +10,7 @@ import { spines } from './storage.js';
 /** Something on a wall; the origin is its top left corner. */
 export type Hung = (c: Canvas) => void;
 
-/** Hangs a thing on the wall whose foot is at `wall`, its top `up` pixels above the floor. */
+/** Hangs a thing on the wall whose foot is at y = `wall`, with its top `up` pixels above the floor. */
 export function hang(thing: Hung, x: number, wall: number, up: number): Placed {
   return { piece: { w: 0, d: 0, h: 0, passable: true, draw: (c) => thing(c.at(0, -up)) }, x, y: wall };
 }
@@ -49,7 +49,7 @@ export const view =
     }
   };
 
-/** A screen or poster in a frame: `show` paints the inside. */
+/** A screen or poster in a frame. `show` paints its contents. */
 export const framed =
   (w: number, h: number, show: Show, frame: Material = 'walnut'): Hung =>
   (c) => {
@@ -74,7 +74,6 @@ export const clock: Hung = (c) => {
   c.line(8, 8, 11, 10, PAL.red + 4);
 };
 
-/** A board on the wall with books and small plants. */
 export const wallShelf =
   (w: number, seed: number, wood: Material = 'oak'): Hung =>
   (c) => {
@@ -96,7 +95,6 @@ export const wallShelf =
     c.rect(w - 6, 16, 2, 3, PAL[wood] + 2);
   };
 
-/** A wall of small compartments with letters. */
 export const pigeonholes =
   (columns: number, rows: number): Hung =>
   (c) => {
@@ -113,7 +111,6 @@ export const pigeonholes =
       }
   };
 
-/** Tools on a perforated board. */
 export const toolBoard =
   (w: number): Hung =>
   (c) => {
@@ -152,7 +149,6 @@ export const toolBoard =
     }
   };
 
-/** Little flags on a string. */
 export const bunting =
   (w: number): Hung =>
   (c) => {
@@ -166,7 +162,7 @@ export const bunting =
     }
   };
 
-/** The number beside a door. */
+/** A sign with the room's number, next to its door. */
 export const plate =
   (text: string): Hung =>
   (c) => {
@@ -175,7 +171,7 @@ export const plate =
     writeNumber(c, text, 4, 3, PAL.paper + 7);
   };
 
-/** Glowing letters or a sign: rows of text pixels. */
+/** A neon sign. Each "#" in `rows` is a glowing pixel. */
 export const neon =
   (rows: string[], color: Material): Hung =>
   (c) => {

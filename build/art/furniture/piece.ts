@@ -3,31 +3,36 @@ import { lighter } from '../paint/palette.js';
 import { chance } from '../paint/chance.js';
 
 /**
- * A thing that can stand in a room. It covers `w` by `d` pixels of floor and is drawn with its origin at the
- * left end of its front edge on the floor: x to the right, everything tall reaches up to negative y.
+ * Something that stands in a room. It covers `w` × `d` pixels of the floor. It is drawn from the left end of its
+ * front edge: x goes to the right, and higher parts have a negative y.
  */
 export interface Piece {
   w: number;
   d: number;
-  /** How high it stands, which sets the length of its shadow. */
+  /** Its height in pixels, which determines the length of its shadow. */
   h: number;
   draw: (c: Canvas) => void;
-  /** Casts an oval shadow. */
+  /** Whether its shadow is oval. */
   round?: boolean;
-  /** Things nobody bumps into: rugs, lamps over a table, a chair that rolls away with whoever gets up. */
+  /**
+   * Whether people can walk through it, such as rugs, lamps above a table, or chairs that roll away when somebody
+   * gets up.
+   */
   passable?: boolean;
 }
 
 export interface Placed {
   piece: Piece;
   x: number;
-  /** The front edge on the floor: what stands further down hides what stands further up. */
+  /**
+   * Where its front edge is on the floor. Things with a larger y are closer to the viewer and hide those behind them.
+   */
   y: number;
 }
 
 export const put = (piece: Piece, x: number, y: number): Placed => ({ piece, x, y });
 
-/** A straight block seen from above at an angle: its lit top and, below it, its front. */
+/** A box seen from above at an angle: its lit top and, below that, its front. */
 export function block(
   c: Canvas,
   x: number,
@@ -50,7 +55,7 @@ export function block(
   }
 }
 
-/** Short strokes along the grain. */
+/** Draws the grain of wood. */
 export function grain(c: Canvas, x: number, y: number, w: number, h: number, seed: number): void {
   for (let j = 1; j < h; j += 3)
     for (let i = 0; i < w; i += 11) {

@@ -117,7 +117,7 @@ export function snakePlant(color: Material = 'navy'): Piece {
   };
 }
 
-/** A box of low green with flowers. */
+/** A box of low plants, with or without flowers. */
 export function planter(w: number, box: Material = 'walnut', flowers?: Material): Piece {
   return {
     w,
@@ -141,7 +141,7 @@ export function planter(w: number, box: Material = 'walnut', flowers?: Material)
   };
 }
 
-/** Single leaves that catch the light or lie in the shade. */
+/** Makes single leaves lighter or darker. */
 export function speckle(
   c: Canvas,
   cx: number,

@@ -3,7 +3,7 @@ import { shape } from '../paint/shape.js';
 import { block, grain, type Piece } from './piece.js';
 import { lay, type Laid } from './desks.js';
 
-/** A sofa that faces us. */
+/** A sofa from the front. */
 export function sofa(w: number, color: Material, cushion: Material = 'gold'): Piece {
   const cloth = PAL[color] + 4;
   return {
@@ -30,7 +30,7 @@ export function sofa(w: number, color: Material, cushion: Material = 'gold'): Pi
   };
 }
 
-/** A sofa or armchair seen from its side: its back to the left, or to the right when `faces` is left. */
+/** A sofa or armchair from the side. Whoever sits in it faces in the direction `faces`. */
 export function sideSofa(length: number, color: Material, faces: 'left' | 'right'): Piece {
   const cloth = PAL[color] + 4;
   return {
@@ -53,7 +53,7 @@ export function sideSofa(length: number, color: Material, faces: 'left' | 'right
   };
 }
 
-/** An armchair that turns its back to us. */
+/** An armchair from behind. */
 export function backChair(color: Material, w = 30): Piece {
   const cloth = PAL[color] + 4;
   return {
@@ -70,7 +70,7 @@ export function backChair(color: Material, w = 30): Piece {
   };
 }
 
-/** A dining chair: `from` names the side of it that we see. */
+/** A dining chair. `from` is the side that the viewer sees. */
 export function chair(color: Material, from: 'front' | 'back' | 'left' | 'right' = 'front'): Piece {
   const wood = PAL[color] + 4;
   return {
@@ -100,7 +100,6 @@ export function chair(color: Material, from: 'front' | 'back' | 'left' | 'right'
   };
 }
 
-/** A high stool with a ring for the feet. */
 export function stool(color: Material): Piece {
   return {
     w: 28,
@@ -132,7 +131,6 @@ export interface TableStyle {
   on?: Laid[];
 }
 
-/** A table on four legs. */
 export function table({ w, d, h = 17, wood = 'oak', on = [] }: TableStyle): Piece {
   const color = PAL[wood] + 5;
   return {
@@ -155,7 +153,6 @@ export function table({ w, d, h = 17, wood = 'oak', on = [] }: TableStyle): Piec
   };
 }
 
-/** A round table on one foot. */
 export function roundTable(r: number, wood: Material = 'oak', on: Laid[] = [], h = 17): Piece {
   const color = PAL[wood] + 5;
   const deep = Math.round(r * 0.62);
@@ -178,7 +175,6 @@ export function roundTable(r: number, wood: Material = 'oak', on: Laid[] = [], h
   };
 }
 
-/** An upholstered cube to sit on. */
 export function pouf(color: Material): Piece {
   return {
     w: 22,
@@ -192,7 +188,6 @@ export function pouf(color: Material): Piece {
   };
 }
 
-/** A bench or low box. */
 export function bench(w: number, wood: Material, pad: Material): Piece {
   return {
     w,

@@ -18,7 +18,7 @@ const SPINES: Material[] = [
   'orange',
 ];
 
-/** A row of books from x on, standing on y. */
+/** Draws a row of books that starts at x and stands on y. */
 export function spines(c: Canvas, x: number, y: number, w: number, h: number, seed: number): void {
   let at = 0;
   for (let i = 0; at < w - 2; i++) {
@@ -38,7 +38,7 @@ export function spines(c: Canvas, x: number, y: number, w: number, h: number, se
   }
 }
 
-/** What fills one compartment of a shelf. */
+/** Paints the contents of one compartment of a shelf. */
 export type Fill = (c: Canvas, w: number, h: number, seed: number) => void;
 
 export const booksIn: Fill = (c, w, h, seed) => spines(c, 0, 0, w, h, seed);
@@ -99,7 +99,7 @@ export const treasuresIn: Fill = (c, w, h, seed) => {
   }
 };
 
-/** A shelf against a wall, filled compartment by compartment. */
+/** A shelf against a wall. Its compartments take their contents from `fill` in turn. */
 export function shelf(
   w: number,
   rows: number,
@@ -130,7 +130,7 @@ export function shelf(
   };
 }
 
-/** A cabinet with drawers or doors; things may stand on it. */
+/** A cabinet with drawers or doors. `on` has the things on top of it. */
 export function cabinet(
   w: number,
   h: number,
@@ -161,7 +161,6 @@ export function cabinet(
   };
 }
 
-/** Cardboard boxes, stacked for the carrier. */
 export function parcels(n = 3): Piece {
   return {
     w: n > 1 ? 38 : 20,

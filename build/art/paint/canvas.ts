@@ -2,7 +2,7 @@ import { lighter } from './palette.js';
 
 export type Paint = number | ((x: number, y: number) => number);
 
-/** A picture of palette colours. `at` gives a view of the same picture with its origin elsewhere. */
+/** A picture made of palette colors. `at` returns a view of the same picture with a different origin. */
 export class Canvas {
   private constructor(
     readonly w: number,
@@ -36,7 +36,7 @@ export class Canvas {
     return px < 0 || py < 0 || px >= this.w || py >= this.h ? -1 : py * this.w + px;
   }
 
-  /** Colours, in order, along one row from x on. */
+  /** Sets pixels in one row, from x to the right. 0 leaves a pixel as it is. */
   row(x: number, y: number, ...colors: number[]): void {
     colors.forEach((c, i) => c && this.set(x + i, y, c));
   }
@@ -47,7 +47,7 @@ export class Canvas {
         this.set(x + i, y + j, typeof paint === 'number' ? paint : paint(x + i, y + j));
   }
 
-  /** A rectangle without its four corner pixels (or with corners cut by `cut` pixels). */
+  /** Paints a rectangle with its corners cut off by `cut` pixels. */
   soft(x: number, y: number, w: number, h: number, paint: Paint, cut = 1): void {
     for (let j = 0; j < h; j++) {
       const edge = Math.max(0, cut - Math.min(j, h - 1 - j));
@@ -62,7 +62,7 @@ export class Canvas {
     this.rect(x + w - 1, y, 1, h, color);
   }
 
-  /** Centre and radii; pixel centres inside are filled. */
+  /** Paints all pixels whose centers are inside the ellipse. */
   ellipse(cx: number, cy: number, rx: number, ry: number, paint: Paint): void {
     for (let y = Math.floor(cy - ry); y <= cy + ry; y++)
       for (let x = Math.floor(cx - rx); x <= cx + rx; x++)
@@ -90,7 +90,7 @@ export class Canvas {
     for (let i = 0; i <= n; i++) this.set(x0 + ((x1 - x0) * i) / n, y0 + ((y1 - y0) * i) / n, color);
   }
 
-  /** Pixels written out as text: each letter of `key` stands for a colour, anything else is clear. */
+  /** Paints pixels from text. `key` has the color of each letter; other characters leave a pixel as it is. */
   art(x: number, y: number, rows: readonly string[], key: Record<string, number>): void {
     rows.forEach((r, j) => [...r].forEach((ch, i) => key[ch] && this.set(x + i, y + j, key[ch])));
   }
@@ -109,13 +109,13 @@ export class Canvas {
     return out;
   }
 
-  /** Moves what is already painted along its ramps: the way of every light and shadow. */
+  /** Makes a painted pixel lighter or darker within its material's tones. All light and shadow is painted this way. */
   tint(x: number, y: number, tones: number): void {
     const i = this.index(x, y);
     if (i >= 0) this.data[i] = lighter(this.data[i]!, tones);
   }
 
-  /** Outlines everything painted so far with the darkest tone of whatever it borders on. */
+  /** Outlines everything painted so far, using the darkest tone of the neighboring material. */
   outline(): void {
     const before = this.data.slice();
     const at = (x: number, y: number): number =>

@@ -1,4 +1,7 @@
-/** Chance that falls the same way every time: a number from 0 up to 1 for a place (and a purpose). */
+/**
+ * Returns a number from 0 up to 1 that looks random but is always the same for the same position. Different values of
+ * `purpose` give independent numbers.
+ */
 export function chance(x: number, y: number, purpose = 0): number {
   let n = Math.imul(x | 0, 0x27d4eb2d) ^ Math.imul(y | 0, 0x165667b1) ^ Math.imul(purpose + 1, 0x9e3779b1);
   n = Math.imul(n ^ (n >>> 15), 0x85ebca6b);
@@ -8,7 +11,7 @@ export function chance(x: number, y: number, purpose = 0): number {
 
 const BAYER = [0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5];
 
-/** Whether a share (0 to 1) of the pixels covers this one, in the even pattern of a 4 by 4 raster. */
+/** Whether this pixel is painted when a `share` (0 to 1) of all pixels should be, spread evenly (ordered dithering). */
 export function dithered(x: number, y: number, share: number): boolean {
   return share * 16 > BAYER[(y & 3) * 4 + (x & 3)]! + 0.5;
 }

@@ -1,6 +1,6 @@
 import type { Canvas } from './canvas.js';
 
-/** Strokes of two pixels, and twice as large on the wall: the name has to be read in a small window too. */
+/** The strokes are two pixels wide and drawn at double size, so that the name stays readable in a small window. */
 const LETTERS: Record<string, string> = {
   A: '.####. ###### ##..## ##..## ###### ###### ##..## ##..##',
   E: '###### ###### ##.... #####. #####. ##.... ###### ######',
@@ -11,7 +11,7 @@ const LETTERS: Record<string, string> = {
   R: '#####. ###### ##..## ##..## ###### #####. ##.##. ##..##',
 };
 
-/** Writes capitals sixteen pixels high. */
+/** Writes capital letters, 16 pixels high. */
 export function write(c: Canvas, text: string, x: number, y: number, color: number, shadow: number): void {
   for (const letter of text) {
     const rows = LETTERS[letter]!.split(' ');
@@ -28,7 +28,7 @@ export function write(c: Canvas, text: string, x: number, y: number, color: numb
   }
 }
 
-/** Seven pixels wide and ten high, with strokes of two: a door's number has to be read in a small window too. */
+/** Digits of 7 × 10 pixels. The strokes are two pixels wide, so that door numbers stay readable in a small window. */
 const DIGITS = [
   '.#####. ####### ##...## ##...## ##...## ##...## ##...## ##...## ####### .#####.',
   '...##.. ..###.. .####.. .####.. ...##.. ...##.. ...##.. ...##.. .###### .######',
@@ -42,7 +42,7 @@ const DIGITS = [
   '.#####. ####### ##...## ##...## ####### .###### .....## .....## ####### ######.',
 ];
 
-/** Writes a number, eight pixels for each digit. */
+/** Writes a number. Each digit is 8 pixels wide, including its gap. */
 export function writeNumber(c: Canvas, digits: string, x: number, y: number, color: number): void {
   [...digits].forEach((digit, i) => c.art(x + i * 8, y, DIGITS[Number(digit)]!.split(' '), { '#': color }));
 }

@@ -1,7 +1,7 @@
 /**
- * The one palette of every picture. A material is a ramp of eight tones from outline (0) to highlight (7);
- * light and shadow only move a colour along its ramp, so nothing leaves the palette.
- * A colour is a number: `PAL.oak + 4` is the fourth tone of oak. 0 is clear.
+ * The palette of all pictures. Each material has eight tones, from its outline (0) to its highlight (7). Light and
+ * shadow only change the tone, so every pixel keeps a palette color.
+ * A color is a number: `PAL.oak + 4` is tone 4 of oak. 0 is transparent.
  */
 const ANCHORS = {
   clear: ['#000000', '#000000', '#000000'],
@@ -45,7 +45,7 @@ const MIDDLE = 4;
 const materials = Object.keys(ANCHORS) as Material[];
 export const PAL = Object.fromEntries(materials.map((m, i) => [m, i * 8])) as Record<Material, number>;
 
-/** Red, green, blue, alpha of every colour number. */
+/** Red, green, blue and alpha of each color number. */
 export const RGBA: readonly (readonly [number, number, number, number])[] = materials.flatMap((m) => {
   const [dark, middle, light] = ANCHORS[m].map(toLab);
   return Array.from({ length: 8 }, (_, tone) => {
@@ -55,7 +55,7 @@ export const RGBA: readonly (readonly [number, number, number, number])[] = mate
   });
 });
 
-/** The same material, some tones lighter (or darker, when negative). */
+/** Returns the color of the same material that is `tones` lighter, or darker if negative. */
 export function lighter(color: number, tones: number): number {
   if (color < 8) return color;
   return (color & ~7) | Math.max(0, Math.min(7, (color & 7) + tones));
@@ -65,7 +65,7 @@ function mix(a: Rgb, b: Rgb, t: number): Rgb {
   return [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t, a[2] + (b[2] - a[2]) * t];
 }
 
-// Mixing in Oklab keeps the steps of a ramp evenly bright to the eye.
+// Mixing in Oklab makes the steps between tones look equally large.
 function toLab(hex: string): Rgb {
   const [r, g, b] = [1, 3, 5].map((i) => {
     const v = parseInt(hex.slice(i, i + 2), 16) / 255;

@@ -2,7 +2,7 @@ import { Canvas } from './canvas.js';
 import { lighter } from './palette.js';
 
 export interface ShapeStyle {
-  /** How many pixels deep the lit and the shaded edge are; 0 leaves the shape flat. */
+  /** The width of the lit and the shaded edge in pixels. 0 leaves the shape flat. */
   round?: number;
   outline?: boolean;
 }
@@ -11,8 +11,8 @@ const SIZE = 320;
 const MIDDLE = SIZE / 2;
 
 /**
- * One part of a figure or thing: painted by itself, rounded by light from the upper left, outlined, and laid
- * over what is there. Coordinates reach 160 pixels to every side of the origin.
+ * Paints one part of a person or thing on a sheet of its own, shades it with light from the upper left, outlines it
+ * and copies it onto the picture. `paint` can use 160 pixels in each direction from the origin.
  */
 export function shape(
   on: Canvas,
@@ -29,7 +29,7 @@ export function shape(
   on.draw(part, x - 1 - MIDDLE, y - 1 - MIDDLE);
 }
 
-/** Takes single pixels off flat edges, where a curve ends in a spike. */
+/** Removes single pixels that stick out where a curve meets a flat edge. */
 function blunt(c: Canvas): void {
   const had = c.data.slice();
   const at = (x: number, y: number): number => had[y * c.w + x]!;

@@ -1,6 +1,6 @@
 import type { Person } from './person.js';
 
-/** Who works here, by the name of their pictures. */
+/** The people of the office, by the name of their pictures. */
 export const CAST: Readonly<Record<string, Person>> = {
   '01': {
     skin: 'fair',

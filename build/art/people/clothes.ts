@@ -2,7 +2,7 @@ import type { Canvas } from '../paint/canvas.js';
 import { PAL } from '../paint/palette.js';
 import type { Person } from './person.js';
 
-/** What is worn on the chest, seen from the front: collar, tie, zip, pattern. `top` is the neck's row. */
+/** Paints the front of the clothes: collar, tie, zipper and pattern. `top` is the row of the neck. */
 export function paintChest(c: Canvas, p: Person, top: number, bottom: number): void {
   const cloth = PAL[p.topColor] + 4;
   const accent = PAL[p.accent] + 5;
@@ -104,7 +104,6 @@ export function paintPlaid(c: Canvas, p: Person, [left, right]: number[], [top, 
     }
 }
 
-/** Colour of the sleeves. */
 export function sleeves(p: Person): number {
   if (p.top === 'vest') return PAL[p.accent] + 5;
   if (p.top === 'apron') return PAL[p.topColor] + 5;

@@ -7,10 +7,10 @@ import type { Person } from './person.js';
 
 export const HEIGHT = 62;
 
-/** Which foot is in the air. */
+/** The foot that is lifted. */
 export type Step = 'none' | 'left' | 'right';
 
-/** Rows from the crown of the hair to the chin, outlines counted. */
+/** Returns the height of the head with its hair, including the outlines, in pixels. */
 export function headRows(p: Person): number {
   const c = Canvas.of(64, 80);
   paintHairBehind(c.at(32, 50), p);
@@ -18,7 +18,10 @@ export function headRows(p: Person): number {
   return 52 - Math.floor(c.data.findIndex((v) => v > 0) / c.w);
 }
 
-/** A person standing or stepping, from the front: 62 pixels from crown to soles, feet at the origin. */
+/**
+ * Paints a person from the front, standing or walking. The figure is 62 pixels high, and the origin is between the
+ * feet.
+ */
 export function paintStanding(c: Canvas, p: Person, step: Step = 'none'): void {
   const chin = headRows(p) - HEIGHT - 2;
   const hip = Math.round(chin * 0.48);
@@ -31,7 +34,7 @@ export function paintStanding(c: Canvas, p: Person, step: Step = 'none'): void {
   paintHead(c.at(0, chin), p);
 }
 
-/** A person who turns to us and waves. */
+/** Paints a person who faces the viewer and waves. */
 export function paintWaving(c: Canvas, p: Person): void {
   paintStanding(c, p);
   const b = p.build;
@@ -51,7 +54,7 @@ export function paintWaving(c: Canvas, p: Person): void {
   shape(c, (s) => s.soft(b + 2, chin - 10, 5, 5, PAL[p.skin] + 5), { round: 1 });
 }
 
-/** A person at a desk, from the front, with the chin at the origin and the lap `rows` below. */
+/** Paints a person at a desk from the front. The origin is the chin, and the lap is `rows` below it. */
 export function paintSeated(c: Canvas, p: Person, rows: number): void {
   paintHairBehind(c, p);
   paintTrunk(c, p, 0, rows + 2);
@@ -59,7 +62,7 @@ export function paintSeated(c: Canvas, p: Person, rows: number): void {
   paintHead(c, p);
 }
 
-/** Both arms bent to the front, the hands meeting `rows` below the chin. */
+/** Paints both arms bent forward. The hands meet `rows` below the chin. */
 function paintForearms(c: Canvas, p: Person, rows: number): void {
   const b = p.build;
   const sleeve = sleeves(p);
@@ -121,7 +124,7 @@ function paintLegs(c: Canvas, p: Person, hip: number, step: Step): void {
   for (const side of ['left', 'right'] as const) {
     const up = step === side ? 4 : 0;
     const width = b - 1;
-    // The figure's own right leg is on our left; the steps are named from where we look.
+    // `side` and `step` are named as the viewer sees them: the "left" leg is the person's right one.
     const x = side === 'left' ? -b + 1 : 0;
     const inset = p.skirt ? 1 : 0;
     shape(c, (s) => s.rect(x + inset, hip - 1, width - inset * 2, -hip - 3 - up, leg));
@@ -143,7 +146,7 @@ function paintLegs(c: Canvas, p: Person, hip: number, step: Step): void {
     );
 }
 
-/** A person on a high stool, from the front, with the chin at the origin. */
+/** Paints a person on a high stool from the front. The origin is the chin. */
 export function paintPerched(c: Canvas, p: Person): void {
   const b = p.build;
   const lap = 17;
@@ -162,7 +165,7 @@ export function paintPerched(c: Canvas, p: Person): void {
   paintHead(c, p);
 }
 
-/** A person on their feet who looks things up on a tablet, feet at the origin. */
+/** Paints a standing person who reads from a tablet. The origin is between the feet. */
 export function paintWithTablet(c: Canvas, p: Person): void {
   const chin = headRows(p) - HEIGHT - 2;
   paintStanding(c, p);

@@ -4,7 +4,7 @@ import { shape } from '../paint/shape.js';
 import type { HairStyle, Person } from './person.js';
 
 /**
- * Hair from the front. Coordinates: the chin's lowest row is y = 0, the crown about y = -28, the face reaches
+ * Hair from the front. The chin's lowest row is y = 0, the top of the head is at about y = -28, and the face reaches
  * from x = -12 to 11. `behind` is painted before the face, `over` after it.
  */
 interface Hair {
@@ -14,7 +14,10 @@ interface Hair {
 
 type Points = [number, number][];
 
-/** A cap of hair with the given lower edge (from the left ear over the forehead to the right). */
+/**
+ * Paints the hair on top of the head. `fringe` is its lower edge, from the left ear over the forehead to the right
+ * ear.
+ */
 function cap(c: Canvas, color: number, fringe: Points, top = -29, half = 14): void {
   shape(c, (s) => {
     s.poly(
@@ -37,7 +40,7 @@ function cap(c: Canvas, color: number, fringe: Points, top = -29, half = 14): vo
   strands(c, color, top);
 }
 
-/** Hair that falls in front of the shoulders, on both sides of the face. */
+/** Paints hair that falls over the shoulders on both sides of the face. */
 function locks(c: Canvas, color: number, bottom: number, out = 16): void {
   for (const side of [-1, 1]) {
     const x = (n: number): number => (side < 0 ? -n : n - 1);
@@ -60,7 +63,7 @@ function locks(c: Canvas, color: number, bottom: number, out = 16): void {
   }
 }
 
-/** The broken band of shine across the crown. */
+/** Paints highlights near the top of the head. */
 function strands(c: Canvas, color: number, top: number): void {
   const shine = lighter(color, 2);
   c.row(-8, top + 5, shine, shine, shine);

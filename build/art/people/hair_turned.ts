@@ -7,19 +7,19 @@ type Points = readonly (readonly [number, number])[];
 type Draw = (c: Canvas, color: number, p: Person) => void;
 
 /**
- * Hair and hats of somebody who walks to the right or away from us, over the bare skull. Coordinates as from the
- * front: the chin's lowest row is y = 0, the crown about y = -28.
+ * Hair and hats of a person who walks to the right (`side`) or away from the viewer (`back`). Coordinates are as in
+ * hair.ts: the chin's lowest row is y = 0, the top of the head is at about y = -28.
  */
 interface Turned {
   side: Draw;
   back: Draw;
-  /** It hides the ear from the side. */
+  /** Whether the hair hides the ear when seen from the side. */
   overEar?: true;
 }
 
 const shine = (c: Canvas, k: number, y = -25): void => c.row(-7, y, k + 2, k + 2, k + 2, k + 2);
 
-/** Seen from the side, down to the nape at `nape`, and out to `out` behind the head. */
+/** Paints hair from the side. It reaches down to `nape` and `out` pixels behind the head. */
 function sideCap(c: Canvas, k: number, nape: number, out = 13): void {
   const points: Points = [
     [11, -18],
@@ -39,7 +39,7 @@ function sideCap(c: Canvas, k: number, nape: number, out = 13): void {
   shine(c, k);
 }
 
-/** Seen from behind, cut straight at `nape`. */
+/** Paints hair from behind, cut straight at `nape`. */
 function backCap(c: Canvas, k: number, nape: number, half = 13): void {
   const points: Points = [
     [-half + 2, nape],
@@ -65,7 +65,7 @@ const cut = (nape: number, half = 13): Turned => ({
   back: (c, k) => backCap(c, k, nape, half),
 });
 
-/** Round curls over a middle of hair; `face` stays free. */
+/** Paints round curls. The area `face` stays free. */
 function tufts(c: Canvas, k: number, at: Points, size = 5, face: Points = []): void {
   shape(c, (s) => {
     for (const [x, y] of at) s.ellipse(x, y, size, size, k);
@@ -75,7 +75,7 @@ function tufts(c: Canvas, k: number, at: Points, size = 5, face: Points = []): v
   for (const [x, y] of at) c.row(x - 1, y - 2, k + 2, k + 1);
 }
 
-/** What hair leaves free from the side. */
+/** The area of the face from the side, which hair leaves free. */
 const FACE: Points = [
   [-2, -12],
   [2, -18],

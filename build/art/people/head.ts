@@ -4,12 +4,12 @@ import { shape } from '../paint/shape.js';
 import { HAIR } from './hair.js';
 import type { Person } from './person.js';
 
-/** The hair that hangs behind the shoulders: painted before the trunk. */
+/** Paints the hair behind the shoulders, so it has to be called before the body is painted. */
 export function paintHairBehind(c: Canvas, p: Person): void {
   HAIR[p.hair].behind?.(c, PAL[p.hairColor] + 4, p);
 }
 
-/** A head from the front. The origin is the middle of the chin's lowest row. */
+/** Paints a head from the front. The origin is the middle of the chin's lowest row. */
 export function paintHead(c: Canvas, p: Person): void {
   const skin = PAL[p.skin] + 5;
   const hair = PAL[p.hairColor] + 4;

@@ -3,7 +3,8 @@ import { paintInFront } from '../scene.js';
 import { CAST } from './cast.js';
 import { headRows, paintSeated } from './figure.js';
 
-// Where the room draws the two extra seats: the top middle of the figure, the top left of what hides it.
+// Where the two extra people sit on the office map. SEAT_… is for their figures, FRONT_… for the furniture that hides
+// part of them.
 const SEAT_17 = { top: 88, chin: 132, desk: 152 };
 const FRONT_17 = { x: 849, y: 117, w: 62, h: 78 };
 const SEAT_18 = { top: 404, table: 452 };

@@ -23,12 +23,11 @@ export type HairStyle =
 
 export type Top = 'sweater' | 'shirt' | 'suit' | 'hoodie' | 'blouse' | 'vest' | 'coat' | 'plaid' | 'apron';
 
-/** Everything that tells one person from another. */
 export interface Person {
   skin: Material;
   hair: HairStyle;
   hairColor: Material;
-  /** The colour of a hat, scarf or hair band, where the style has one. */
+  /** The color of the hat, scarf or headband, if the hair style has one. */
   band?: Material;
   eyes?: Material;
   beard?: 'full' | 'short' | 'moustache';
@@ -36,11 +35,11 @@ export interface Person {
   extras?: ('headset' | 'earrings' | 'freckles' | 'lipstick')[];
   top: Top;
   topColor: Material;
-  /** Shirt under a suit, lettering, tie and the like. */
+  /** The color of details, such as a tie, lettering or the shirt under a suit. */
   accent: Material;
   legs: Material;
   skirt?: boolean;
   shoes: Material;
-  /** Half the width of the trunk in pixels. */
+  /** Half the width of the body in pixels. */
   build: 8 | 9 | 10 | 11;
 }

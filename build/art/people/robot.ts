@@ -2,12 +2,12 @@ import type { Canvas } from '../paint/canvas.js';
 import { PAL } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
 
-/** The house robot: 50 pixels high, feet at the origin. */
+/** Paints the office's robot, 50 pixels high. The origin is between its feet. */
 export function paintRobot(c: Canvas): void {
   const shell = PAL.paper + 6;
   for (const x of [-10, 2]) shape(c, (s) => s.soft(x, -6, 9, 5, PAL.navy + 4), { round: 1 });
   shape(c, (s) => s.soft(-8, -11, 16, 6, PAL.steel + 4), { round: 1 });
-  // One hand waves.
+  // The waving arm
   shape(
     c,
     (s) =>

@@ -6,7 +6,7 @@ import { CAST } from './cast.js';
 import { headRows, paintPerched, paintSeated, paintWithTablet } from './figure.js';
 import { paintRobot } from './robot.js';
 
-/** How those sit who have no desk; everybody else types. */
+/** The poses of people without a desk. Everybody else sits and types. */
 const POSES: Record<string, 'stands' | 'perches'> = { '12': 'stands', '15': 'perches', '16': 'perches' };
 
 export interface CutOuts {
@@ -15,8 +15,9 @@ export interface CutOuts {
 }
 
 /**
- * The two pictures of somebody at their place: painted where they sit, without what stands in front of them,
- * and cut apart at the chin. `place` is an entry of the seat data, `who` may be the other owner's figure.
+ * Returns the two pictures of a person at their place, cut apart at the chin. The furniture in front of them isn't
+ * included. `place` is a key of the seat data. `who` differs from it only for the second owner, who uses the same
+ * seat.
  */
 export function cutOuts(place: string, who = place): CutOuts {
   const { x, y, w, h, cut, head, figure } = PEOPLE[place]!;

@@ -4,12 +4,15 @@ import { HEIGHT, paintStanding, paintWaving, type Step } from './figure.js';
 import type { Person } from './person.js';
 import { paintFromBehind, paintSheetOfWork, paintSide, type Beat } from './turned.js';
 
-/** Room for an arm stretched out to the side. */
+/** Wide enough for an arm stretched out to the side. */
 const WIDE = 120;
 
 const STEPS: Step[] = ['none', 'left', 'none', 'right'];
 
-/** One walking or hand-over sheet: its frames side by side, every figure on the bottom edge. */
+/**
+ * Paints the frames of one animation side by side, for walking or for handing over a result. All figures stand on the
+ * bottom edge.
+ */
 export function paintSheet(p: Person, name: SheetName, { frames, fw, fh, figure_h }: Sheet): Canvas {
   const sheet = Canvas.of(frames * fw, fh);
   for (let i = 0; i < frames; i++) {
@@ -29,7 +32,7 @@ export function paintSheet(p: Person, name: SheetName, { frames, fw, fh, figure_
   return sheet;
 }
 
-/** The middle `w` columns; moved aside where a hat or a hand would be cut off or reach into the next frame. */
+/** Returns the middle `w` columns. If that would cut off a hat or hand, the part is moved to the side. */
 function within(c: Canvas, w: number): Canvas {
   const painted = [...c.data.keys()].filter((i) => c.data[i]).map((i) => i % c.w);
   const left = painted.reduce((a, b) => Math.min(a, b));

@@ -6,15 +6,15 @@ import { HEIGHT, headRows } from './figure.js';
 import { HAIR_TURNED } from './hair_turned.js';
 import type { Person } from './person.js';
 
-/** Which part of a stride of four beats a walker is in. */
+/** The four phases of a walking cycle. */
 export type Beat = 0 | 1 | 2 | 3;
 
 const LIFT = 3;
 
-/** Where a finished sheet lies on the owner's desk, seen from the feet of who stands before it. */
+/** Where a finished sheet of paper lies on the owner's desk, relative to the feet of the agent in front of it. */
 const SHEET = { x: 32, y: -52, w: 24, h: 26 };
 
-/** Large and white, so that it is seen in a small window too. */
+/** Paints the sheet of paper large and white, so that it is visible in a small window. */
 export function paintSheetOfWork(c: Canvas): void {
   const { x, y, w, h } = SHEET;
   c.rect(x - 1, y - 1, w + 2, h + 2, PAL.walnut + 0);
@@ -23,7 +23,10 @@ export function paintSheetOfWork(c: Canvas): void {
   for (const line of [11, 15, 19]) c.rect(x + 4, y + line, line === 19 ? 9 : 16, 2, PAL.steel + 5);
 }
 
-/** A person who walks away from us, feet at the origin. */
+/**
+ * Paints a person who walks away from the viewer. The origin is between the feet. With `offers`, the person hands
+ * over a sheet of paper.
+ */
 export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = false): void {
   const b = p.build;
   const chin = headRows(p) - HEIGHT - 2;
@@ -73,7 +76,10 @@ export function paintFromBehind(c: Canvas, p: Person, beat: Beat = 0, offers = f
   if (offers) paintOfferingArm(c, p, chin);
 }
 
-/** Stretched out to the side and over any hair, so that it is seen from behind. */
+/**
+ * Paints the arm that hands over the paper. It is stretched out to the side and covers the hair, so that it is
+ * visible from behind.
+ */
 function paintOfferingArm(c: Canvas, p: Person, chin: number): void {
   const { x, y, h } = SHEET;
   const hand = y + h - 10;
@@ -110,7 +116,6 @@ function paintBackOfHead(c: Canvas, p: Person): void {
   c.line(-11, -27, 10, -27, PAL.navy + 3);
 }
 
-/** A person who walks to the right. */
 export function paintSide(c: Canvas, p: Person, beat: Beat): void {
   const chin = headRows(p) - HEIGHT - 2;
   const hip = Math.round(chin * 0.48);

@@ -2,7 +2,7 @@ import { hang, plate } from '../furniture/on_wall.js';
 import type { Placed } from '../furniture/piece.js';
 import { wallAcross, wallAlong, type Floor, type Wall } from './structure.js';
 
-/** How far a door opens to each side of its middle. */
+/** Half the width of a door in pixels. */
 const DOOR = 20;
 const door = (x: number): [number, number] => [x - DOOR, x + DOOR];
 

@@ -4,7 +4,7 @@ import { chance } from '../paint/chance.js';
 import { PAL, type Material } from '../paint/palette.js';
 import { shape } from '../paint/shape.js';
 
-/** A tree with a crown of three heads; its colour tells its kind. */
+/** A tree with a crown of three round parts. */
 function tree(size: number, seed: number, crown: Material = 'leaf'): Piece {
   return {
     w: 14,
@@ -118,7 +118,7 @@ const CROWNS: Material[] = ['leaf', 'grass', 'leaf', 'pink', 'leaf', 'orange', '
 const FLOWERS: (Material | undefined)[] = ['pink', undefined, 'gold', undefined, 'paper', 'red', undefined];
 const GREENS: Material[] = ['leaf', 'grass', 'mint'];
 
-/** What grows along one edge of the garden; `place` turns the running number into a spot. */
+/** Returns random plants along one edge of the garden. `place` gives the position of plant number `i`. */
 function row(n: number, seed: number, place: (i: number) => [x: number, y: number]): Placed[] {
   return Array.from({ length: n }, (_, i) => {
     const [x, y] = place(i);
@@ -131,7 +131,6 @@ function row(n: number, seed: number, place: (i: number) => [x: number, y: numbe
   });
 }
 
-/** Trees and flowers around the house. */
 export const GARDEN: Placed[] = [
   ...row(46, 1, (i) => [i * 34 - 8 + Math.floor(chance(i, 2) * 10), 28 + Math.floor(chance(i, 3) * 18)]),
   ...row(12, 2, (i) => [4 + (i % 2) * 6, 90 + i * 30]),

@@ -1,7 +1,7 @@
 import type { Canvas } from '../paint/canvas.js';
 import { dithered } from '../paint/chance.js';
 
-/** Windows that the sun shines through: left edge, width, and the foot of their wall. */
+/** Windows that let sunlight in: the left edge, the width, and the y of the wall's foot. */
 const WINDOWS: [x: number, w: number, wall: number][] = [
   [66, 44, 116],
   [432, 44, 116],
@@ -14,7 +14,7 @@ const WINDOWS: [x: number, w: number, wall: number][] = [
 
 const LENGTH = 74;
 
-/** Sunlight on the floor, slanting to the lower right, with the shadow of the window's bars. */
+/** Paints sunlight on the floor, slanting to the lower right, with the shadows of the window bars. */
 export function paintSun(c: Canvas): void {
   for (const [left, w, wall] of WINDOWS)
     for (let y = 8; y < LENGTH; y++)
@@ -41,7 +41,7 @@ export const LAMPS: Lamp[] = [
   { x: 1452, y: 196, r: 40 },
 ];
 
-/** A pool of warm light around a lamp, over everything in it. */
+/** Makes everything around a lamp lighter. */
 export function glow(c: Canvas, { x, y, r }: Lamp): void {
   for (let dy = -r; dy <= r; dy++)
     for (let dx = -r; dx <= r; dx++) {

@@ -23,7 +23,7 @@ const nameWall: Piece = {
   },
 };
 
-/** A stand with something made in the house under glass. */
+/** A stand that shows one of the office's own products under glass. */
 function showcase(thing: (c: Canvas) => void, wood: Material = 'walnut'): Piece {
   return {
     w: 28,
@@ -41,7 +41,6 @@ function showcase(thing: (c: Canvas) => void, wood: Material = 'walnut'): Piece 
   };
 }
 
-/** A living tree in a round bed with a bench around it. */
 const indoorTree: Piece = {
   w: 96,
   d: 44,
@@ -100,7 +99,7 @@ const indoorTree: Piece = {
   },
 };
 
-/** What is shown under glass: the origin is its foot's left end, twelve pixels wide. */
+/** Products for the showcases, 12 pixels wide. The origin is the left end of the foot. */
 const EXHIBITS = {
   rocket: (c: Canvas): void => {
     shape(
@@ -219,7 +218,7 @@ export const LOBBY: Placed[] = [
   put(planter(70, 'brick', 'pink'), 60, 300),
   put(bench(60, 'oak', 'gold'), 62, 352),
   put(snakePlant('navy'), 60, 420),
-  // Made in the house
+  // The office's own products
   put(indoorTree, 848, 420),
   put(showcase(EXHIBITS.rocket), 784, 338),
   put(showcase(on.trophy), 784, 430),

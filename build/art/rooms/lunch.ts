@@ -40,7 +40,7 @@ export const LUNCH: Placed[] = [
   hang(wall.framed(34, 26, posters.abstract('pink', 'sky', 'navy')), 870, 43),
   hang(wall.bunting(396), 312, 55),
   hang(wall.bunting(180), 770, 55),
-  // The kitchen's own table
+  // Kitchen table
   put(chair('red', 'front'), 118, 892),
   put(chair('red', 'front'), 168, 892),
   put(
@@ -61,7 +61,7 @@ export const LUNCH: Placed[] = [
   ),
   put(chair('red', 'back'), 118, 958),
   put(chair('red', 'back'), 168, 958),
-  // Where 14 eats
+  // Agent 14 eats here
   put(chair('navy', 'front'), 453, 872),
   put(
     table({
@@ -89,7 +89,7 @@ export const LUNCH: Placed[] = [
   ),
   put(chair('gold', 'right'), 588, 914),
   put(chair('gold', 'left'), 666, 914),
-  // Where 15 and 16 chat
+  // Agents 15 and 16 chat here
   put(stool('red'), 834, 902),
   put(stool('red'), 938, 901),
   put(

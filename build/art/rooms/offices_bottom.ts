@@ -20,7 +20,7 @@ import { workplace } from './seats.js';
 const INNER = 570;
 const hang = (thing: wall.Hung, x: number, up = 43): Placed => wall.hang(thing, x, INNER, up);
 
-/** Writes for the social networks. */
+/** The social media agent's office. */
 const office06: Placed[] = [
   hang(wall.framed(34, 24, posters.megaphone), 64),
   hang(wall.framed(30, 26, posters.heart, 'gold'), 106),
@@ -45,7 +45,7 @@ const office06: Placed[] = [
   }),
 ];
 
-/** Sorts and answers the mail. */
+/** The mail agent's office. */
 const office07: Placed[] = [
   hang(wall.pigeonholes(6, 3), 288, 44),
   hang(wall.framed(34, 25, posters.letters), 414),
@@ -68,7 +68,7 @@ const office07: Placed[] = [
   }),
 ];
 
-/** Looks things up. */
+/** The research agent's office. */
 const office08: Placed[] = [
   hang(wall.framed(60, 34, posters.worldMap), 514, 46),
   hang(wall.wallShelf(62, 8, 'oak'), 640, 40),
@@ -92,7 +92,7 @@ const office08: Placed[] = [
   }),
 ];
 
-/** Keeps the books. */
+/** The bookkeeper's office. */
 const office09: Placed[] = [
   hang(wall.clock, 781, 42),
   hang(wall.framed(38, 25, posters.bars, 'raven'), 850, 43),
@@ -121,7 +121,7 @@ const office09: Placed[] = [
   }),
 ];
 
-/** Writes what sells. */
+/** The office of the agent who writes product listings. */
 const office10: Placed[] = [
   hang(wall.framed(58, 34, posters.tags), 946, 46),
   hang(wall.framed(36, 26, posters.abstract('red', 'sky', 'gold')), 1066),

@@ -12,7 +12,7 @@ import { workplace } from './seats.js';
 const BACK = 116;
 const hang = (thing: wall.Hung, x: number, up = 50): Placed => wall.hang(thing, x, BACK, up);
 
-/** Answers whoever writes or calls. */
+/** The office of the agent who answers customers. */
 const office01: Placed[] = [
   hang(wall.view(44, 30, 'teal'), 66),
   hang(wall.framed(40, 27, posters.chat), 190),
@@ -41,7 +41,7 @@ const office01: Placed[] = [
   }),
 ];
 
-/** Reckons and writes quotes. */
+/** The office of the agent who writes quotes. */
 const office02: Placed[] = [
   hang(wall.framed(42, 27, posters.blueprint), 290),
   hang(wall.view(44, 30, 'navy'), 432),
@@ -69,7 +69,7 @@ const office02: Placed[] = [
   }),
 ];
 
-/** Keeps the calendar. */
+/** The office of the agent who keeps the calendar. */
 const office03: Placed[] = [
   hang(wall.framed(56, 36, posters.calendar), 512, 54),
   hang(wall.clock, 578, 50),
@@ -121,7 +121,7 @@ const designDesk: DeskStyle = {
   ],
 };
 
-/** Designs things to print; the second desk comes with the picture agent. */
+/** The 3D designer's office, while the picture agent isn't hired (see OFFICE_04_SHARED). */
 const office04: Placed[] = [
   ...modelsWall,
   put(shelf(46, 2, [spoolsIn], 'paper'), 880, 130),
@@ -129,7 +129,10 @@ const office04: Placed[] = [
   ...workplace('04', 'teal', designDesk),
 ];
 
-/** Office 04 while the picture agent shares it: one long desk, agent 04 a little to the left. */
+/**
+ * Office 04 while the picture agent shares it: there is one long desk, and agent 04 sits a little further to the
+ * left.
+ */
 export const OFFICE_04_SHARED: Placed[] = [
   ...modelsWall,
   put(shelf(46, 2, [spoolsIn], 'paper'), 880, 130),
@@ -153,7 +156,7 @@ export const OFFICE_04_SHARED: Placed[] = [
   ),
 ];
 
-/** Asks for reviews and keeps the best of them. */
+/** The office of the agent who asks customers for reviews. */
 const office05: Placed[] = [
   hang(wall.framed(50, 24, posters.stars, 'gold'), 946, 50),
   hang(wall.framed(24, 24, posters.heart, 'paper'), 1004, 50),

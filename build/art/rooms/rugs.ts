@@ -12,7 +12,7 @@ export interface Rug {
   kind: 'plain' | 'stripes' | 'diamonds' | 'round' | 'runner';
 }
 
-/** Rugs lie flat: they belong to the floor and carry the shadows of what stands on them. */
+/** Paints a rug as part of the floor, before the shadows of the things on it. */
 export function paintRug(c: Canvas, r: Rug): void {
   const base = PAL[r.color] + 5;
   const trim = PAL[r.trim] + 5;
@@ -57,7 +57,7 @@ function weave(c: Canvas, r: Rug): void {
       if (threads.includes(c.get(x, y))) c.tint(x, y, -1);
 }
 
-/** Carpets that lead from the entrance past all doors to the Master Office, and down to the lunch room. */
+/** Carpets from the entrance past all doors to the Master Office and down to the lunch room. */
 const RUNNERS: [x: number, y: number, w: number, h: number][] = [
   [52, 462, 1006, 32],
   [1024, 362, 34, 132],
@@ -91,7 +91,7 @@ const rug = (
   h: number,
 ): Rug => ({ kind, color, trim, x, y, w, h });
 
-/** A mat with the room's number before each door of the lower row. */
+/** Paints a doormat with the room's number for each office of the lower row. */
 export function paintMats(c: Canvas): void {
   for (const [id, x] of Object.entries({ '06': 163, '07': 385, '08': 607, '09': 823, '10': 1034 })) {
     c.soft(x - 17, 494, 34, 17, PAL.walnut + 2);

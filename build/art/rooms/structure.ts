@@ -29,7 +29,7 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     const base = PAL[color] + 5;
     if (y % 9 === 0) return base - 1;
     if (at % length === 0) return base - 1;
-    // Some boards are darker: a few strokes of grain show it better than another colour.
+    // Some boards are darker. A few strokes of grain look better than a different color.
     const dark = chance(row, board, 2) < 0.3;
     const stroke = chance(Math.floor((at + y * 5) / 13), y, 3);
     return stroke < (dark && y % 2 === 0 ? 0.42 : 0.04) ? base - 1 : base;
@@ -85,23 +85,23 @@ const FLOORS: Record<Floor['kind'], Texture> = {
 };
 
 export interface Wall {
-  /** Along x: the foot of its front; `gaps` are openings. */
+  /** The wall's front runs from x0 to x1 and stands on y. `gaps` are its openings. */
   x0: number;
   x1: number;
   y: number;
   h: number;
   color: Material;
-  /** The lower part. */
+  /** The material of the lower part. */
   panel?: Material;
   glass?: boolean;
   gaps?: [x0: number, x1: number][];
-  /** An end that stands free, beside an opening. */
+  /** The end that is visible because it borders on an opening. */
   ends?: 'left' | 'right';
 }
 
 const THICK = 8;
 
-/** A wall that runs across the picture, cut into the pieces between its doors. */
+/** Returns the sections of a wall from left to right, between its doors. */
 export function wallAcross(w: Wall): Placed[] {
   const ends = [w.x0, ...(w.gaps ?? []).flat(), w.x1];
   const pieces: Placed[] = [];
@@ -174,7 +174,7 @@ function cap(c: Canvas, x: number, y: number, w: number, d: number): void {
   c.rect(x, y + d - 1, w, 1, PAL.walnut + 1);
 }
 
-/** A wall that runs away from us: we see its top and, where it ends, its narrow side. */
+/** Returns a wall that runs away from the viewer, who sees its top and its narrow front end. */
 export function wallAlong(x: number, y0: number, y1: number, h: number): Placed {
   return {
     x,

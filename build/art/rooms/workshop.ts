@@ -11,7 +11,6 @@ import { boxesIn, cabinet, parcels, shelf, spoolsIn } from '../furniture/storage
 const BACK = 612;
 const hang = (thing: wall.Hung, x: number, up = 46): Placed => wall.hang(thing, x, BACK, up);
 
-/** Where the prints are made and packed. */
 export const WORKSHOP: Placed[] = [
   hang(wall.toolBoard(84), 1262),
   hang(wall.framed(40, 28, posters.blueprint), 1354),

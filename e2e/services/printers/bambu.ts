@@ -9,7 +9,7 @@ import { Network } from './network.js';
 
 interface Options {
   address?: string;
-  /** File service, messages, camera; free ones without them. */
+  /** The ports of the file service, the messages and the camera. By default, free ports are used. */
   ports?: readonly [number, number, number];
   certificate?: Certificate;
   seconds?: number;
@@ -24,16 +24,16 @@ export interface BambuPrinter {
   machine: Machine;
   network: Network;
   card: FileService;
-  /** Off: it refuses to start and stop prints for other apps. */
+  /** If this is off, the printer refuses to start and stop prints for other applications. */
   developerMode: boolean;
-  /** It leaves commands unheard, or obeys them without an answer. */
+  /** "deaf" ignores commands. "silent" obeys them but doesn't answer. */
   mute: 'deaf' | 'silent' | null;
   camera: { on: boolean; picture: Buffer };
-  /** How long it goes on saying that it has nothing to do after a start, in milliseconds. */
+  /** How long the printer still reports that it is idle after a start, in milliseconds. */
   silence: number;
-  /** Every command it got. */
+  /** All commands that the printer has received. */
   heard: Fields[];
-  /** Runs when it is asked for its full state, before it answers. */
+  /** Called when the printer is asked for its full state, before it answers. */
   whenAsked: () => void;
   close(): Promise<void>;
 }
@@ -48,7 +48,9 @@ const WORDS = {
   fault: 'FAILED',
 };
 
-/** A Bambu Lab printer in LAN mode that reports like the P1 series: only what changed, until everything is asked for. */
+/**
+ * A Bambu Lab printer in LAN mode. Like the P1 series, it reports only changes, until it is asked for its full state.
+ */
 export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
   const {
     address = '127.0.0.1',
@@ -78,7 +80,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
       });
     if (!printer.mute) messages.report({ ...print, result: 'SUCCESS' });
     const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
-    // Whatever it can't find or has no time for, it said yes to.
+    // The printer has already confirmed the command. If the file is missing or the printer is busy, nothing happens.
     if (
       print.command === 'project_file' &&
       card.files.get(name)?.includes(text(print.param)) &&
@@ -147,7 +149,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
   return printer;
 }
 
-/** A wrong code just ends the connection. */
+/** Sends a camera picture. If the access code is wrong, the connection is closed without an answer. */
 function show(socket: TLSSocket, code: string, camera: BambuPrinter['camera']): void {
   socket.on('error', () => {});
   socket.once('data', async (asked: Buffer) => {

@@ -14,11 +14,11 @@ const COMMON_NAME = der(6, Buffer.from('550403', 'hex'));
 export interface Certificate {
   key: string;
   cert: string;
-  /** As an owner would compare it. */
+  /** The fingerprint, in the form that owners compare. */
   fp: string;
 }
 
-/** A certificate that a device made for itself. */
+/** Returns a self-signed certificate. */
 export function ownCertificate(name: string): Certificate {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const who = sequence(der(0x31, sequence(COMMON_NAME, der(12, Buffer.from(name)))));

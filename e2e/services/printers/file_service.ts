@@ -6,15 +6,15 @@ import type { Network } from './network.js';
 export interface FileService {
   server: Server;
   files: Map<string, Buffer>;
-  /** The memory card takes no more until something is removed. */
+  /** Whether the memory card is full. */
   full: boolean;
-  /** With which number it confirms a file. */
+  /** The FTP status code with which the printer confirms a file. */
   confirms: 226 | 250;
 }
 
 /**
- * Implicit FTPS as printers run it: the data connection speaks TLS only after STOR, has to go on with the control
- * connection's session, and is announced with an address that isn't the printer's.
+ * Implicit FTPS with the peculiarities of real printers: the data connection starts TLS only after STOR, must resume
+ * the TLS session of the control connection, and is announced with a wrong IP address.
  */
 export function fileService(
   { key, cert }: Certificate,
@@ -22,7 +22,7 @@ export function fileService(
   network: Network,
 ): FileService {
   const context = createSecureContext({ key, cert, sessionIdContext: 'files' });
-  /** Files that it had no room for. */
+  /** Files that were cut off because the card was full. */
   const cut = new Set<string>();
   const service: FileService = {
     files: new Map(),
@@ -68,9 +68,9 @@ export function fileService(
           store(rest, secure(await state.data, context));
           state.data = null;
         } else if (word === 'DELE') {
-          const found = service.files.delete(rest);
-          if (found && !cut.delete(rest)) service.full = false;
-          say(found ? '250 Gone' : '550 No such file');
+          const existed = service.files.delete(rest);
+          if (existed && !cut.delete(rest)) service.full = false;
+          say(existed ? '250 Gone' : '550 No such file');
         } else say('502 Not here');
       }
 
@@ -90,7 +90,7 @@ export function fileService(
           data.destroy();
         });
         data.on('end', () => data.end());
-        // Also for a file that was broken off: what came is kept.
+        // An interrupted upload is confirmed as well, and the received part is kept.
         data.on('close', () => {
           if (service.full || !pieces.length) return;
           if (service.files.has(name)) service.files.set(name, Buffer.concat(pieces));

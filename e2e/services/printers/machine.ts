@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 
-/** What is the same in every printer: a hot nozzle and a file that takes its time. */
+/** What all printers have in common: a hot nozzle, and a print that takes some time. */
 export class Machine {
   file: string | null = null;
   state: 'idle' | 'printing' | 'paused' | 'done' | 'cancelled' | 'fault' = 'idle';
@@ -13,7 +13,7 @@ export class Machine {
     this.look();
     return this.state === 'printing' || this.state === 'paused';
   }
-  /** 0 to 1. */
+  /** From 0 to 1. */
   get progress(): number {
     this.look();
     return this.done;
@@ -41,7 +41,7 @@ export class Machine {
   }
 }
 
-/** What every camera here sees: something orange that grows on a plate. */
+/** The default camera picture: something orange on a plate. */
 export const PICTURE = await sharp(
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="640" height="480">
     <rect width="640" height="480" fill="#3b4350"/><path d="M60 400 580 400 640 480 0 480z" fill="#1c2128"/>
@@ -54,7 +54,7 @@ export const PICTURE = await sharp(
 
 let taken = 0;
 
-/** No camera sends the same picture twice: the nozzle has moved on. */
+/** Returns the picture with the nozzle in a new place, because a real camera never sends the same picture twice. */
 export function live(picture: Buffer): Promise<Buffer> {
   const nozzle = { width: 16, height: 24, channels: 3, background: '#aab3c0' } as const;
   const left = 20 + ((taken++ * 37) % 250);

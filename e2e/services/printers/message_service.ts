@@ -4,11 +4,13 @@ import type { Certificate } from './certificate.js';
 
 export interface MessageService {
   server: Server;
-  /** Tells everybody who listens. */
+  /** Sends a report to all connected clients. */
   report(print: Fields): void;
 }
 
-/** An MQTT 3.1.1 broker for one printer: those who know the code may listen to its reports and send it requests. */
+/**
+ * An MQTT 3.1.1 broker for one printer. Clients with the access code can subscribe to its reports and send requests.
+ */
 export function messageService(
   { key, cert }: Certificate,
   { user, code, serial }: { user: string; code: string; serial: string },
@@ -39,9 +41,9 @@ export function messageService(
         if (!known) socket.end();
       } else if (!known || first === 0xe0) socket.end();
       else if (first === 0x82) {
-        const own = texts(2, 1)[0] === `device/${serial}/report`;
-        socket.write(Buffer.from([0x90, 3, body[0], body[1], own ? 0 : 0x80]));
-        if (own) listening.add(socket);
+        const isOwnTopic = texts(2, 1)[0] === `device/${serial}/report`;
+        socket.write(Buffer.from([0x90, 3, body[0], body[1], isOwnTopic ? 0 : 0x80]));
+        if (isOwnTopic) listening.add(socket);
       } else if (first === 0x30 && texts(0, 1)[0] === `device/${serial}/request`)
         hear(JSON.parse(body.toString('utf8', 2 + body.readUInt16BE(0))) as Fields);
     }

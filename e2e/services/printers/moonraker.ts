@@ -1,17 +1,17 @@
 import { formOf, removeFile, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
 
 interface Options extends WebPrinterOptions {
-  /** How long its running command goes on after a stop. */
+  /** How long the answer to a stop is delayed by the command that is still running, in milliseconds. */
   answersStop?: number;
-  /** A stop does nothing yet. */
+  /** The printer is still heating, so a stop has no effect yet. */
   heats?: boolean;
-  /** With one it prints one after the other. */
+  /** The waiting files of a printer with a queue. A file that is sent while it prints is added here. */
   queue?: string[];
-  /** The printer has no power; the computer that Klipper runs on has. */
+  /** The printer is switched off, but the computer that runs Klipper is on. */
   off?: boolean;
 }
 
-/** A Klipper printer behind Moonraker. Its options may change while it runs. */
+/** A Klipper printer with Moonraker. The options can be changed while it runs. */
 export function startMoonraker(options: Options = {}): Promise<WebPrinter> {
   return startWebPrinter(
     options,
@@ -71,7 +71,7 @@ export function startMoonraker(options: Options = {}): Promise<WebPrinter> {
   );
 }
 
-/** Only what was asked for, as Klipper answers. */
+/** Returns only the requested objects, as Klipper does. */
 function objects({ machine }: WebPrinter, path: string, { off }: Options) {
   const { busy, hot, state, progress, secondsLeft } = machine;
   const names = { idle: 'standby', done: 'complete', fault: 'paused' } as Record<string, string>;
@@ -87,6 +87,6 @@ function objects({ machine }: WebPrinter, path: string, { off }: Options) {
     extruder: heat(210),
     heater_bed: heat(60),
   };
-  const asked = path.split('?')[1].split('&');
-  return Object.fromEntries(Object.entries(all).filter(([name]) => asked.includes(name)));
+  const requested = path.split('?')[1].split('&');
+  return Object.fromEntries(Object.entries(all).filter(([name]) => requested.includes(name)));
 }

@@ -2,17 +2,17 @@ import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** The home network between Pelmora and a printer, with the bad days that home networks have. */
+/** The home network between Pelmora and a printer. It can fail in the ways that home networks do. */
 export class Network {
   private readonly doors: Server[] = [];
   private readonly sockets = new Set<Socket>();
   private back: Promise<unknown> = Promise.resolve();
-  /** The printer's answers arrive a few bytes at a time. */
+  /** Whether the printer's answers arrive a few bytes at a time. */
   inPieces = false;
 
   constructor(readonly address = '127.0.0.1') {}
 
-  /** Opens a port that leads to the service behind it. Answers its number. */
+  /** Opens a port that forwards to the service `behind` it. Returns the port's number. */
   async door(behind: Server, port = 0): Promise<number> {
     if (!behind.listening) {
       behind.listen(0, '127.0.0.1');
@@ -54,12 +54,12 @@ export class Network {
     }
   }
 
-  /** The Wi-Fi is gone for a while; nothing that was sent is lost. */
+  /** Interrupts the connection for a while. What is sent meanwhile arrives late. */
   dropFor(ms: number): void {
     this.back = wait(ms);
   }
 
-  /** Somebody pulls the plug. */
+  /** Ends all connections at once. */
   cut(): void {
     for (const socket of this.sockets) socket.resetAndDestroy();
   }

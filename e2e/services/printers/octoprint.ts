@@ -7,7 +7,7 @@ import {
   type WebPrinterOptions,
 } from './web.js';
 
-/** An OctoPrint with a printer on its cable, as strict as the real one and with its odd answers. */
+/** OctoPrint with a connected printer. It is as strict as the real one and has its unusual answers. */
 export function startOctoPrint(options: WebPrinterOptions = {}): Promise<WebPrinter> {
   return startWebPrinter(
     options,
@@ -40,11 +40,11 @@ export function startOctoPrint(options: WebPrinterOptions = {}): Promise<WebPrin
           if (printer.full) return { status: 507 };
           if (machine.busy && machine.file === file.name) return { status: 409 };
           printer.files.set(file.name, file.bytes);
-          // 201 whether it starts or not.
+          // The status is 201 whether the print starts or not.
           const effectivePrint = fields.print === 'true' && !machine.busy && !unplugged;
           if (effectivePrint) machine.start(file.name);
-          const said = !printer.old && { effectivePrint, effectiveSelect: effectivePrint };
-          return { status: 201, body: { done: true, ...said } };
+          const effects = !printer.old && { effectivePrint, effectiveSelect: effectivePrint };
+          return { status: 201, body: { done: true, ...effects } };
         }
       }
       if (asked.method === 'DELETE' && asked.path.startsWith('/api/files/local/'))
@@ -61,7 +61,7 @@ function printerOf({ machine }: WebPrinter) {
     temperature: { tool0: heat(210), bed: heat(60) },
     state: {
       text: busy ? 'Printing' : 'Operational',
-      // While paused it is "printing" as well.
+      // OctoPrint also sets `printing` while the print is paused.
       flags: {
         operational: true,
         printing: busy,

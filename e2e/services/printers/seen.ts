@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 
-/** What a printer's camera can see here, and what an AI with good eyes says about it. */
+/** The scenes that cameras can show, each with the answer that a good AI would give. */
 const SCENES = {
   fine: { status: 'ok', reason: 'none', confidence: 0.96 },
   half: { status: 'ok', reason: 'none', confidence: 0.94 },
@@ -12,13 +12,13 @@ const SCENES = {
 };
 export type Scene = keyof typeof SCENES;
 
-/** The camera's JPEG. */
+/** Returns the camera's JPEG of a scene. */
 export const seen = (scene: Scene): Buffer =>
   readFileSync(join(import.meta.dirname, 'pictures', `${scene}.jpg`));
 
 const small = (picture: Buffer) => sharp(picture).resize(32, 24).removeAlpha().raw().toBuffer();
 
-/** Judges a picture by what it shows: nothing else of the request tells. */
+/** Returns the answer for the scene that is most similar to the picture. Nothing else in the request is considered. */
 export async function judge(picture: Buffer): Promise<string> {
   const shown = await small(picture);
   const far = (other: Buffer) =>

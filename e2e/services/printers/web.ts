@@ -15,46 +15,46 @@ export interface Asked {
 export interface Answer {
   status?: number;
   body?: unknown;
-  /** Milliseconds before it is sent. */
+  /** The delay before the answer, in milliseconds. */
   after?: number;
 }
 
 export interface WebPrinterOptions {
   key?: string;
-  /** Serves https with its own certificate. */
+  /** Whether to use HTTPS with a self-signed certificate. */
   secure?: boolean;
-  /** How long a print takes. */
+  /** How long a print takes, in seconds. */
   seconds?: number;
   address?: string;
   port?: number;
 }
 
 export interface WebPrinter {
-  /** As the owner types it. */
+  /** The address in the form that the owner types. */
   address: string;
   key: string;
   machine: Machine;
   network: Network;
   certificate: Certificate | null;
   files: Map<string, Buffer>;
-  /** Every request, with whatever key it brought. */
+  /** All requests, including those with a wrong key. */
   requests: Asked[];
-  /** Where its camera really is. */
+  /** The camera, which runs on a port of its own. */
   camera: { port: number; requests: Asked[]; on: boolean; picture: Buffer };
-  /** The memory card takes no more until something is removed. */
+  /** Whether the memory card is full. */
   full: boolean;
-  /** The web server in front of it gives up before a file is taken in. */
+  /** Whether the web server in front of the printer times out before a file has been processed. */
   impatient: boolean;
-  /** No printer at the end of the cable. */
+  /** Whether the printer is disconnected from the computer that controls it. */
   unplugged: boolean;
-  /** OctoPrint before 1.8, which doesn't say whether it starts a file. */
+  /** Whether to act like OctoPrint before version 1.8, which doesn't report whether a print starts. */
   old: boolean;
   close(): Promise<void>;
 }
 
 type Service = (printer: WebPrinter, asked: Asked) => Answer | undefined;
 
-/** A printer's web service on this computer. `early` answers before the request's body has come. */
+/** Starts a printer's web service on this computer. `early` can answer before the body of the request has arrived. */
 export async function startWebPrinter(
   options: WebPrinterOptions,
   early: (printer: WebPrinter, asked: Omit<Asked, 'raw'>) => Answer | undefined,
@@ -136,7 +136,7 @@ function listener(
   };
 }
 
-/** `inUse` is how it refuses to remove the one that it prints. */
+/** Removes a file. `inUse` is the status for a file that is being printed. */
 export function removeFile(printer: WebPrinter, { path }: Asked, inUse: number): Answer {
   const { files, machine } = printer;
   const name = decodeURIComponent(path.replace(/^.*\//, ''));
@@ -155,7 +155,7 @@ export function jsonOf({ raw }: Asked): Fields {
   }
 }
 
-/** A form as browsers send it; null when it isn't one, or isn't whole. */
+/** Parses a form as browsers send it. Returns null if the request isn't a form or is incomplete. */
 export function formOf({ headers, raw }: Asked) {
   const boundary = /^multipart\/form-data; boundary=(\S+)$/.exec(headers['content-type'] ?? '')?.[1];
   if (!boundary || !raw.subarray(-boundary.length - 8).equals(Buffer.from(`\r\n--${boundary}--\r\n`)))

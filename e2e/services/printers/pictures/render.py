@@ -1,4 +1,4 @@
-"""What printers' cameras see, good prints and failed ones, painted by the 3D engine.
+"""Renders pictures for the cameras of stand-in printers: good prints and failed ones.
 
 blender -b --factory-startup -P render.py [-- NAME ...]
 """
@@ -36,7 +36,7 @@ def box(size, at, skin, bevel=0.0, turn=(0, 0, 0)):
 
 
 def printer(head_height, head_x=0.0):
-    """Centimetres. The plate's top is at 0."""
+    """Adds the printer. Sizes are in centimeters, and the top of the plate is at z = 0."""
     dark = material("frame", (0.02, 0.02, 0.025), 0.4)
     steel = material("steel", (0.35, 0.35, 0.38), 0.3)
     white = material("head", (0.8, 0.8, 0.78), 0.4)
@@ -61,7 +61,7 @@ def printer(head_height, head_x=0.0):
 
 
 def vase(height, skin):
-    """A twisted vase of 12 cm, as far as it is printed."""
+    """Adds a twisted vase of 12 cm, printed up to `height`."""
     layers, around = max(2, int(height * 4)), 96
     points, faces = [], []
     for layer in range(layers + 1):
@@ -120,7 +120,7 @@ def spaghetti():
 
 
 def loose():
-    """Knocked over, and dragged to the edge of the plate."""
+    """A print that was knocked over and dragged to the edge of the plate."""
     printer(8, 1)
     red = material("print", RED)
     box((4, 4, 8), (-6, -4, 2), red, 0.3, (0.1, math.pi / 2, 0.7))
