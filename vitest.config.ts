@@ -1,7 +1,10 @@
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
-/** What takes minutes begins first, or it is waited for alone: the 3D engine's work, then the browsers'. */
+/**
+ * Slow tests start first, so that the run doesn't end with a long wait for a single one: first tests that use the 3D
+ * engine, then those that use a browser.
+ */
 const ORDER = [/^\/(build|src\/(editor|engine|motion|threed)\/back)\//, /^\/e2e\//, /./];
 
 class SlowFirst extends BaseSequencer {
@@ -13,14 +16,17 @@ class SlowFirst extends BaseSequencer {
   }
 }
 
-/** Only against hanging: a busy computer takes many times as long as a quiet one. */
+/**
+ * These timeouts only end tests that hang. They are long because a busy computer can take many times as long as an
+ * idle one.
+ */
 const patience = {
   testTimeout: 600_000,
   hookTimeout: 300_000,
   expect: { poll: { timeout: 120_000 } },
 };
 
-/** Newer versions of Node have a localStorage of their own, which would hide the page's. */
+/** Newer versions of Node have their own localStorage, which would hide the one of happy-dom. */
 const execArgv = process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [];
 
 export default defineConfig({
@@ -33,7 +39,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/{core,back}/**/*.test.ts', 'build/**/*.test.ts'],
           environment: 'node',
-          // Blender now and then dies by itself. The application begins such work anew, once.
+          // Blender occasionally crashes by itself. Pelmora retries such work once, so the tests do too.
           retry: { count: 1, condition: /The 3D engine closed unexpectedly/ },
           ...patience,
         },
