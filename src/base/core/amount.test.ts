@@ -116,6 +116,7 @@ test.each([
   ['2 lbs', 907.2],
   ['250 g', 250],
   ['1,250 kg', 1250],
+  ['1/4 kg', 250],
   ['1,250', 1250],
 ])('%s in a field for grams is %s', (typed, grams) => {
   expect(readAmount(typed, 'g')).toBeCloseTo(grams);

@@ -33,7 +33,7 @@ export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'):
   const factor = size / (sizes[unit] ?? 1);
   // "1,250 kg" is 1.25 kg, because nobody has a spool of more than a ton.
   const amount =
-    ((sizes === LENGTHS || !unit) && fraction(text)) ||
+    ((sizes === LENGTHS || sizes === WEIGHTS || !unit) && fraction(text)) ||
     plainNumber(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
   return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
 }
