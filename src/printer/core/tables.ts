@@ -1,5 +1,6 @@
 import type { Size } from '../../models/core/model.js';
 import { fields, list } from '../../base/core/read.js';
+import { DENSITY } from '../../money/core/moneycalc.js';
 import type { Named, PlateOf, PrinterKind, PrintPreset } from './channels.js';
 
 interface Model {
@@ -150,14 +151,30 @@ interface Material {
 }
 
 export const MATERIALS: Readonly<Record<string, Material>> = {
-  pla: { name: 'PLA', type: 'PLA', nozzle: 210, bed: 60, density: 1.24, isCooled: true, fan: [100, 100] },
-  petg: { name: 'PETG', type: 'PETG', nozzle: 240, bed: 80, density: 1.27, isCooled: false, fan: [30, 100] },
+  pla: {
+    name: 'PLA',
+    type: 'PLA',
+    nozzle: 210,
+    bed: 60,
+    density: DENSITY.PLA,
+    isCooled: true,
+    fan: [100, 100],
+  },
+  petg: {
+    name: 'PETG',
+    type: 'PETG',
+    nozzle: 240,
+    bed: 80,
+    density: DENSITY.PETG,
+    isCooled: false,
+    fan: [30, 100],
+  },
   abs: {
     name: 'ABS / ASA',
     type: 'ABS',
     nozzle: 250,
     bed: 100,
-    density: 1.04,
+    density: DENSITY.ABS,
     isCooled: false,
     fan: [100, 15],
   },

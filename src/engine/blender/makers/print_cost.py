@@ -11,6 +11,7 @@ from .shared import pictures
 from .shared.answer import form_values, file_entry, only_files
 
 DENSITY = {'PLA': 1.24, 'PETG': 1.27, 'ABS': 1.04, 'ASA': 1.07, 'TPU': 1.21, 'Resin': 1.1}
+"""Grams per cm³, as in src/money/core/moneycalc.ts."""
 SPEEDS = {
     # mm per second for walls and for the inside, most mm³ per second, seconds per layer for moves and turns,
     # minutes to heat up
