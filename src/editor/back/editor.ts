@@ -56,7 +56,7 @@ export function registerEditor(ctx: Context): void {
   ctx.onPageReset(killEdits);
   void sweepStale();
 
-  /** Removes the session at once. Callers needn't wait until its last steps have ended. */
+  /** Closes a session. It is removed at once, so callers needn't wait until its last steps have ended. */
   async function endSession(sid: string, session: EditSession): Promise<void> {
     edits.delete(sid);
     unsaved.drop(sid);

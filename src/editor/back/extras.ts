@@ -23,7 +23,10 @@ export interface ModelNow {
   ops: unknown[];
 }
 
-/** Throws an error whose message can be shown to the owner. */
+/**
+ * Checks a request from the page, and returns the model that the page shows. Throws an error with a message for the
+ * owner.
+ */
 export function modelNow(
   ctx: Pick<ModuleContext, 'edits' | 'inModels'>,
   sid: unknown,

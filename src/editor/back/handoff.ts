@@ -32,9 +32,12 @@ export interface HandoffJob {
   threemf?: string;
   /** The model was cut into pieces that lie side by side. Each becomes an object of its own. */
   apart?: boolean;
-  /** The size of the printer's plate. If the model doesn't fit, its loose things become objects of their own, too. */
+  /**
+   * The size of the printer's plate. If the model doesn't fit on it, things in the model that don't touch each other
+   * become objects of their own, too.
+   */
   bed?: Size;
-  /** How the slicer expects the parts to be listed. */
+  /** How the slicer expects the parts to be listed. Explained at `Form`. */
   form?: Form;
   title?: string;
   outPath?: string;

@@ -59,7 +59,8 @@ export const markFinished = (file: string): void => writeFileSync(join(dirname(f
 const PROJECT = /\.(?:3mf|lys|chitubox)$/i;
 
 /**
- * Whether the owner has saved a project in this folder. Slicers suggest the print file's own folder and name for it.
+ * Whether the owner has saved a project of a slicer in this folder, which must not be deleted. Slicers suggest saving
+ * it beside the print file.
  */
 function hasProject(dir: string): boolean {
   const savedAt = (name: string) => statSync(join(dir, name)).mtimeMs;

@@ -137,7 +137,10 @@ function throwIfStopped({ cancelled }: EditSession): void {
   if (cancelled) throw stopError();
 }
 
-/** Deletes a version's files. The project file goes first, because the others don't count as a version without it. */
+/**
+ * Deletes a version's files. The project file goes first: without it, files that can't be deleted don't count as a
+ * version.
+ */
 async function removeVersion(names: ModelNames): Promise<void> {
   for (const path of Object.values(names)) await remove(path);
 }

@@ -46,7 +46,9 @@ interface ColoredStl {
  */
 export class EditSession {
   readonly exe: string;
-  /** Not in the model's folder: a cloud drive would upload every snapshot. */
+  /**
+   * The folder for snapshots. It isn't inside the model's folder, because a cloud drive would upload every snapshot.
+   */
   readonly work = workPath(EDITOR_WORK);
   /** A folder with a second copy of the newest snapshot, as long as that isn't saved. See `UnsavedWork`. */
   unsaved = this.work;
@@ -237,8 +239,8 @@ export class EditSession {
   }
 
   /**
-   * Runs a step that `cancel` can stop. It then throws an error with the message `stopped`. If the engine crashes,
-   * `work` is called a second time, so it has to begin with `goTo`. `signal` is for work outside the engine.
+   * Runs a step that `cancel` can stop. `signal` then aborts work outside the engine, and the step throws an error
+   * with the message `stopped`. If the engine crashes, `work` is called a second time, so it has to begin with `goTo`.
    */
   stoppable<T>(
     work: (signal: AbortSignal) => Promise<T>,
@@ -356,7 +358,10 @@ export class EditSession {
     });
   }
 
-  /** Hides the hole blocks that weren't cut out, because they would be printed as solid parts. */
+  /**
+   * Hides the hole blocks that weren't cut out. Blender would otherwise show them as solid blocks in a saved project
+   * file.
+   */
   async cutHoles(): Promise<void> {
     this.loaded = NONE;
     await this.send({ cmd: 'edit_holes' });

@@ -82,7 +82,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
         handedOver = await (request.sid == null
           ? fromFiles(ctx, request, title, slicer, stop.signal)
           : fromEditor(ctx, request, title, slicer));
-        // The owner may have pressed Stop when no conversion was running that could notice it.
+        // The owner may have pressed Stop before or after the conversion, which only notices it while it runs.
         stop.signal.throwIfAborted();
         markFinished(handedOver.file);
       } catch (error) {
@@ -118,7 +118,10 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
   });
 }
 
-/** Without a slicer, the print file may later be opened in any of them. All can read `ranges`. */
+/**
+ * Returns the form of 3MF that the slicer reads best. Without a slicer, that is `ranges`: the owner may later open the
+ * file in any slicer, and all of them can read this form.
+ */
 const formFor = (slicer?: FoundSlicer): Form => SLICERS.find(({ id }) => id === slicer?.id)?.form ?? 'ranges';
 
 interface PrintFile {
@@ -180,8 +183,8 @@ async function fromFiles(
     .slice(0, 20)
     .map(ctx.inModels)
     .filter((file) => file !== null)
-    // `original.*` is the file that the owner imported. The slicer gets the saved model instead, because an imported
-    // file may be damaged or in another unit.
+    // `original.*` is a copy of the file that the owner imported, which may be in another unit. The slicer gets the
+    // saved model instead.
     .filter((file) => PRINTABLE.test(file) && !/^original\./i.test(basename(file)) && isFile(file));
   const first = (kind: string) => usable.find((file) => extname(file).toLowerCase() === `.${kind}`);
   const found = { threemf: first('3mf'), stl: first('stl'), obj: first('obj') };

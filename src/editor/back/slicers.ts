@@ -21,7 +21,7 @@ interface Slicer extends SlicerView {
   entry?: RegExp;
   /** Its Flatpak ids, separated by |. */
   flatpak?: string;
-  /** The form of 3MF that it reads best. Left out means `ranges`, which no slicer takes apart. */
+  /** The form of 3MF that it reads best. Left out means `ranges`, because no slicer separates the parts of that. */
   form?: Form;
 }
 
@@ -94,7 +94,7 @@ export const SLICERS: readonly Slicer[] = [
 const programsOf = ({ programs }: Slicer) => programs.split('|').map((program) => `${program}.exe`);
 const isProgramOf = (slicer: Slicer, file: string) =>
   programsOf(slicer).some((program) => program.toLowerCase() === file.toLowerCase());
-/** Whether a program is this slicer. Its maker may have others, such as Creality Scan. */
+/** Whether this is the name of the slicer itself. The same company may have other programs, such as Creality Scan. */
 const isNamed = ({ entry, folder }: Slicer, program: string) => (entry ?? folder).test(program);
 
 export interface FoundSlicer extends SlicerView {
@@ -198,7 +198,7 @@ const MAX_PATH = 400;
 const byVersion = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 const newestFirst = (names: string[]) => names.toSorted((a, b) => byVersion.compare(b, a));
 
-/** The slicers found so far. The first place where a slicer is found counts. */
+/** The slicers found so far. If a slicer is found in several places, the first one counts. */
 class Found {
   private readonly slicers = new Map<string, FoundSlicer>();
 

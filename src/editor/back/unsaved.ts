@@ -8,7 +8,7 @@ import type { UnsavedModel } from '../core/channels.js';
 import { UNSAVED_MODELS } from '../core/data.js';
 import type { EditOp } from '../core/edit_ops.js';
 
-/** How many models with unsaved changes are kept until the owner comes back for them. */
+/** How many models with unsaved changes are kept after a crash. Older ones are deleted. */
 const MAX_MODELS = 3;
 const ID = /^[0-9a-f]{16}$/;
 const NOTE_FILE = 'model.json';

@@ -6,12 +6,14 @@ import type { Edit, MeshSelection, ScenePart } from './contract.js';
 /*
  * Words of the editor:
  * - session: a model that is open in the editor. It has an engine of its own. `sid` is its id.
- * - step: one piece of work on an open model, such as a change, an export or a save. The steps of a session run one by one.
+ * - step: one piece of work on an open model, such as a change, an export or a save. A session runs one step at a
+ *   time.
  * - snapshot: the model after a step that changed it. `base` is the number of the snapshot that a step starts from.
  * - ops: a list of changes to apply to a snapshot. contract.ts lists all kinds.
  * - version: the model as the owner has saved it, such as model_v3.blend. That is its project file.
  * - print file: the 3MF, STL or OBJ that a slicer opens.
  * - thing: an object that stands on the printer's plate by itself. It can have several parts.
+ * - loose things: things in one model or part that don't touch each other, so that they can be moved separately.
  */
 
 /** The open model after a step. Later calls refer to it by the number `snap`, as their `base`. */
@@ -46,7 +48,7 @@ export type SavedVersion = ModelResult & {
 export interface SavedPicture {
   blend: string;
   file: string;
-  /** In base64. */
+  /** The picture, in base64. */
   png: string;
 }
 

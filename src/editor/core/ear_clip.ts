@@ -1,9 +1,12 @@
 import type { Point3 } from './mesh.js';
 
-/** Faces with more corners are split as a fan, because the time for clipping grows with the cube of their number. */
+/**
+ * Faces with more corners than this are split as a fan, because the time for ear clipping grows with the cube of their
+ * number.
+ */
 const EAR_MAX = 256;
 
-/** How many steps are left for clipping the faces of a file. */
+/** How many more clipping steps a file may take. After that, its faces are split as fans, which is fast. */
 interface EarBudget {
   left: number;
 }
@@ -11,7 +14,10 @@ export const earBudget = (): EarBudget => ({ left: 6e7 });
 
 type Corners = [number, number, number];
 
-/** Splits a face into triangles. They keep its concave corners and its winding order. */
+/**
+ * Splits a face into triangles by ear clipping, which cuts off one corner after the other. The triangles keep the
+ * face's concave corners and its winding order.
+ */
 export function earClip(points: readonly Point3[], budget: EarBudget = earBudget()): Corners[] {
   const all = points.map((_, i) => i);
   if (points.length <= 3 || points.length > EAR_MAX || budget.left <= 0) return fan(all);

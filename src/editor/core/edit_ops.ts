@@ -22,7 +22,7 @@ export const MAX_BLOB = 80 * 1024 * 1024;
 const MAX_JSON = 32_000_000;
 
 /**
- * Returns the list if it is valid. Throws an error whose message can be shown to the owner if it isn't. A `path` is
+ * Returns the list if it is valid, else throws an error with a message for the owner. A change with a `path` is
  * refused, because only the back end may choose files.
  */
 export function checkOps(ops: unknown): EditOp[] {
@@ -48,8 +48,8 @@ export function checkOps(ops: unknown): EditOp[] {
 }
 
 /**
- * Returns the length of the list as JSON, without blobs. The replacer also finds nested ones, but it is slow on long
- * selections, so it only runs when the list seems too long.
+ * Returns the length of the list as JSON, without the bytes in `blob`. Only the slow second way also finds a `blob`
+ * deeper inside a change, so it is used only if the list seems too long.
  */
 function jsonLength(ops: readonly EditOp[]): number {
   const { length } = JSON.stringify(ops.map((op) => (op.blob ? { ...op, blob: 0 } : op)));

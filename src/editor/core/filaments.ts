@@ -1,6 +1,6 @@
 import { GREY, type ColorTris, type TriList } from './mesh.js';
 
-/** No slicer accepts more filaments. */
+/** The most filaments that slicers accept. */
 const MAX_FILAMENTS = 16;
 
 export function triArea(f: TriList): number {

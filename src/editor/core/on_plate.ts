@@ -3,7 +3,7 @@ import type { TriList } from './mesh.js';
 import type { PrintModel, PrintPart, PrintThing } from './print_model.js';
 import { around, shadowsOf, type Around, type Flat } from './side_by_side.js';
 
-/** Between two things, in millimeters. It leaves room for a brim around each. */
+/** The gap between two things on the plate, in millimeters. It leaves room for a brim around each. */
 const GAP = 8;
 
 interface Spot {
@@ -25,8 +25,8 @@ export function onePlate(
   among = sizes.map((_, i) => i),
 ): Map<number, Spot> {
   const spots = new Map<number, Spot>();
-  // Every thing takes its size plus the gap. The plate is larger by one gap, because a thing at its edge needs none
-  // there. The rooms may overlap.
+  // `rooms` are the free rectangles, which may overlap. Every thing takes its size plus the gap. The plate counts as
+  // larger by one gap, because a thing at its edge needs none there.
   let rooms: Room[] = [[0, 0, wide + GAP, deep + GAP]];
   for (const i of among.toSorted((a, b) => Math.max(...sizes[b]) - Math.max(...sizes[a]))) {
     let best: (Spot & { left: number; taken: Room }) | undefined;
@@ -111,17 +111,20 @@ export function ontoPlates(model: PrintModel, [wide, deep]: Size, apart = false)
   return { ...model, things, ...(plates.length > 1 && { plates: plates.length }) };
 }
 
-/** Whether a model reaches beyond the plate and consists of loose things. As one object, it couldn't be printed. */
+/**
+ * Whether a model reaches beyond the plate and consists of several loose things. As a single object, it couldn't be
+ * printed.
+ */
 export const isSpread = (f: TriList, [wide, deep]: Size): boolean =>
   !isOn([wide, deep], around([f])) && shadowsOf([f]).count > 1;
 
-/** In millimeters. Files round their numbers. */
+/** How far a model may be larger than the plate, in millimeters, because files round their numbers. */
 const SLACK = 0.01;
 const isOn = ([wide, deep]: Flat, { size }: Around) => size[0] <= wide + SLACK && size[1] <= deep + SLACK;
 
 const aroundParts = (parts: readonly PrintPart[]) => around(parts.map(({ verts }) => verts));
 
-/** Splits a thing into its loose things. Each gets its own triangles of every part. */
+/** Splits a thing into the things in it that don't touch each other. Each gets its own triangles of every part. */
 function looseOf({ name, parts }: PrintThing): PrintThing[] {
   const lists = parts.map(({ verts, tri }) => {
     const f = new Float32Array(3 * tri.length);

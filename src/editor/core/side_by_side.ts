@@ -1,6 +1,6 @@
 import type { TriList } from './mesh.js';
 
-/** In millimeters. A larger model isn't split, because its raster would take too much memory. */
+/** In millimeters. A wider model isn't split, because its raster would need too many cells. */
 const MAX_WIDTH = 3000;
 
 export type Flat = readonly [wide: number, deep: number];
@@ -24,9 +24,9 @@ export function around(lists: readonly (Float32Array | Float64Array)[]): Around 
 }
 
 /**
- * Finds the loose things in a model. Draws the triangles' shadows on the plate into a raster of 1 mm cells. Shadows
- * that don't touch there belong to different things, so things that are 2 mm apart are always told apart. `count` is
- * how many there are, and `at` returns the number of the thing at a corner's position, from 0.
+ * Finds the things in a model that don't touch each other. Draws the shadows of all triangles on the plate into a
+ * raster of 1 mm cells: groups of cells that don't touch are different things. Things that are 2 mm apart are always
+ * told apart. `count` is how many there are, and `at` returns the number of the thing at a corner's position, from 0.
  */
 export function shadowsOf(lists: readonly TriList[]): {
   count: number;
@@ -43,7 +43,7 @@ export function shadowsOf(lists: readonly TriList[]): {
   return { count, at: (x, y) => cells[Math.floor(place(y, 1)) * wide + Math.floor(place(x, 0))] - 1 };
 }
 
-/** Splits a model into its loose things. */
+/** Splits a model into the things in it that don't touch each other. */
 export function sideBySide(f: TriList): TriList[] {
   const { count, at } = shadowsOf([f]);
   if (count < 2) return [f];

@@ -118,8 +118,8 @@ function addMesh(out: Out, parts: readonly PrintPart[], dz: number): number[] {
 }
 
 function addHead(out: Out, title: string, form: Form, painted: boolean): void {
-  // Other slicers only read ranges if PrusaSlicer's name is in here. It mustn't come first, because its version would
-  // have to follow.
+  // Other slicers only read `ranges` if they find PrusaSlicer's name here. It mustn't come first: at the start, they
+  // expect a version of PrusaSlicer, and `read3mf` expects Pelmora.
   const by = form === 'ranges' ? 'Pelmora, parts as in PrusaSlicer' : 'Pelmora';
   out.add(
     `${DECLARATION}<model unit="millimeter" xml:lang="en-US" xmlns="${CORE}"${painted ? ` xmlns:slic3rpe="${SLIC3R}"` : ''}>\n` +

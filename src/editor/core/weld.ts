@@ -6,7 +6,7 @@ export interface WeldedMesh {
   /** For every input corner, the number of its distinct corner. */
   tri: Uint32Array;
   nv: number;
-  /** How many triangles aren't collapsed. */
+  /** How many triangles have three different corners. The others have collapsed. */
   nt: number;
 }
 
@@ -23,8 +23,8 @@ export function weld(f: TriList): WeldedMesh {
   const mask = slots.length - 1;
   let nv = 0;
   for (let i = 0; i < corners; i++) {
-    // Write the corner where the next new one would go. If it is known already, the next corner overwrites it. Adding
-    // 0 turns -0 into 0, so that both are the same corner.
+    // Write the corner where the next new one would go. If the same corner is there already, the next one overwrites
+    // this copy. Adding 0 turns -0 into 0, so that both are the same corner.
     const at = 3 * nv;
     verts[at] = f[3 * i] + 0;
     verts[at + 1] = f[3 * i + 1] + 0;

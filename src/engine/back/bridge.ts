@@ -9,7 +9,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
 import { enginePlace, type EnginePlace, type Launch, type Room } from './place.js';
 
-/** Precedes every message from our engine script. All other output on stdout is ignored. */
+/** Every message from our engine script starts with this mark. All other output on stdout is ignored. */
 const MARK = '@@PLM@@';
 
 export interface EngineCommand {
@@ -17,8 +17,8 @@ export interface EngineCommand {
   [argument: string]: unknown;
 }
 /**
- * `ok: false` means that the engine refused. `error` can be shown to the owner; if `fault` is true, the engine hit a
- * bug and `error` gives no reason.
+ * `ok` is false if the engine refused the command. `error` is then a message for the owner. `fault` means that the
+ * engine hit a bug, and that `error` gives no reason.
  */
 export interface EngineReply extends Fields {
   ok: boolean;
@@ -26,7 +26,7 @@ export interface EngineReply extends Fields {
   fault?: boolean;
 }
 
-/** The engine's process ended by itself. The same work mostly succeeds in a new engine. */
+/** The engine's process ended by itself. Repeat the work in a new engine: there it mostly succeeds. */
 export class EngineDied extends PlainError {}
 
 interface PendingCommand {
@@ -55,7 +55,7 @@ const MAX_MESSAGE_LENGTH = 50_000_000;
 export class Bridge {
   /** How engines are launched. Set once, when the application starts. */
   static place: EnginePlace = enginePlace();
-  /** The Library photos folder. It is the only folder that a design's photo settings may read from. */
+  /** The folder for the owner's photos in Library designs. Designs can't use photos from any other folder. */
   static photoDir?: () => string;
   /** Build volume of the owner's printer: width, depth and height in mm. */
   static plate?: () => readonly number[];
@@ -155,8 +155,8 @@ export class Bridge {
           this.watch?.stop();
           this.failAll(signal ?? `code ${code}`);
           const stoppedEarly = `The 3D engine stopped before it was ready (code ${code}).`;
-          // The second failure in a row: a third start would fail as well, so don't reject with EngineDied, which
-          // callers retry.
+          // The last start failed as well, so a third one would, too. Callers try again after an EngineDied, so reject
+          // with a plain error before that.
           if (this.died && Bridge.failing === this.exe) reject(new PlainError(NO_START));
           if (this.died && !this.version) Bridge.failing = this.exe;
           reject(new (this.died ? EngineDied : PlainError)(code === null ? DIED : stoppedEarly));
@@ -283,7 +283,7 @@ function startFailure(code?: string): string {
   return `${words().system} blocked the 3D engine from starting. ${check ?? 'Check your antivirus'}, then try again.`;
 }
 
-/** Ignores errors in callbacks, because the engine's reply must still reach its caller. */
+/** Calls `f` and ignores its errors. If a callback fails, the engine's reply must still reach its caller. */
 function quietly<T>(f: () => T): T | undefined {
   try {
     return f();

@@ -25,7 +25,10 @@ export const LINUX_ENGINE: EngineBuild = {
 const OTHER_CHIP =
   "On Linux the 3D engine needs a 64-bit Intel or AMD chip. This computer has another kind, so the 3D Workshop can't run on it. Everything else in Pelmora works.";
 
-/** The pinned engine, which is the one version that Pelmora installs, for this kind of computer. */
+/**
+ * Returns the pinned engine for this computer. It is the only Blender version that Pelmora installs, and its digest is
+ * fixed.
+ */
 export function pinnedBuild(
   testUrl?: string,
   platform = PLAT,

@@ -21,16 +21,22 @@ import { killSpare } from './spare.js';
 const NO_LIMIT = /The engine runs without a limit.*/g;
 
 interface Engine {
-  /** Path of the engine to use now: the pinned one, else a suitable one that is installed, else null. */
+  /**
+   * Path of the engine to use now, or null if there is none. This is the pinned engine, which is the Blender version
+   * that Pelmora installs itself, or else another suitable Blender on this computer.
+   */
   engineExe: () => string | null;
   /**
    * Like `engineExe`, but installs the pinned engine if there is none. Throws an error with `stopped: true` if `signal`
    * aborts.
    */
   ensure: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
-  /** For steps that an AI wrote: an installed build of Pelmora runs them only on the pinned engine. */
+  /**
+   * Like `ensure`, but for modeling steps that an AI wrote. An installed build of Pelmora runs those only on the
+   * pinned engine.
+   */
   ensurePinned: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
-  /** Installs the pinned engine again, because the present copy doesn't start. */
+  /** Installs the pinned engine again. Used if the installed copy doesn't start. */
   renew: () => Promise<string>;
   state: () => EngineState;
   onProgress: EngineSetup['onProgress'];
@@ -154,7 +160,10 @@ export function register(ctx: ModuleContext): void {
   });
 }
 
-/** The Models folder, for display only. If Documents is missing, the owner is told when a model is saved, not here. */
+/**
+ * Returns the path of the Models folder to show it, or '' if Documents is missing. The owner is told about that when a
+ * model is saved.
+ */
 function modelsShown(ctx: ModuleContext): string {
   try {
     return ctx.MODELS_DIR();

@@ -54,7 +54,7 @@ function refuseAddedFiles(root: string, files: object, folder = ''): void {
     const name = folder + entry.name;
     // The engine never reads `__pycache__`: its compiled scripts are in `compiledFolder`.
     if (entry.isDirectory() && entry.name !== '__pycache__') refuseAddedFiles(root, files, `${name}/`);
-    // A link may lead to a folder of scripts.
+    // Links are refused as well, because they may lead to a folder of scripts.
     else if (
       !entry.isDirectory() &&
       (LOADABLE.test(name) || entry.isSymbolicLink()) &&

@@ -26,8 +26,8 @@ export function usesDebianPackages(
 }
 
 /**
- * On Debian `npm start` downloads the engine as Debian packages, while the office is already open. This set-up only
- * waits for that download and reports its progress.
+ * Returns the set-up for Debian. There, `npm start` downloads the engine as Debian packages while the office is
+ * already open, so this only waits for that download and reports its progress.
  */
 export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine('')): EngineSetup {
   const listeners = new Set<(state: EngineState) => void>();

@@ -11,7 +11,7 @@ interface Places {
   home?: string;
 }
 
-/** The engine program that the owner chose, else a suitable one that is installed, else null. */
+/** Returns the engine program that the owner chose, else a suitable one that is installed, else null. */
 export function findEngine(preferred: unknown, places: Places = {}): string | null {
   if (typeof preferred === 'string' && isFile(preferred)) return preferred;
   const suits = (exe: string) => {
@@ -67,7 +67,9 @@ function versions(folder: string): string[] {
   }
 }
 
-/** "Blender 4.2" is 4002; 0 without a version. */
+/**
+ * Returns a version as a number that can be compared: "Blender 4.2" is 4002. Returns 0 for a name without a version.
+ */
 function versionOf(text: string): number {
   const [, major, minor] = /(\d+)\.(\d+)/.exec(text) ?? [];
   return major ? Number(major) * 1000 + Number(minor) : 0;

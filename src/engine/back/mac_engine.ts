@@ -31,7 +31,7 @@ export const MAC_ENGINE: EngineBuild = {
 export const INTEL_MAC =
   "The 3D engine needs a Mac with Apple silicon (M1 or newer). This Mac has an Intel chip, so the 3D Workshop can't run on it. Everything else in Pelmora works.";
 
-/** The engine build for this computer, as a copy that the caller may change. */
+/** Returns the engine build for this computer: `otherBuild`, or the Mac's. It is a copy that the caller may change. */
 export function engineFor(
   otherBuild: EngineBuild,
   platform?: string,

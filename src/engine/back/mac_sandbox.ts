@@ -7,7 +7,7 @@ export const SANDBOX_EXEC = '/usr/bin/sandbox-exec';
 interface SandboxFolders {
   profile: string;
   work: string;
-  /** The cache of compiled scripts. */
+  /** The folder for the engine's compiled scripts. */
   pyc?: string;
   tmp: string;
   userRes: string;

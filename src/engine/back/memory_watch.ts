@@ -18,8 +18,8 @@ interface Options {
 }
 
 /**
- * Calls `onOver` once the process uses more than 60% of the memory. macOS has no limit per process, so a runaway engine
- * would freeze the whole computer.
+ * Calls `onOver` when the process uses more than 60% of the computer's memory. macOS has no limit per process, so a
+ * runaway engine would freeze the whole computer.
  */
 export function memoryWatch(
   pid: number,

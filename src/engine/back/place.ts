@@ -40,14 +40,18 @@ export interface EnginePlace {
 }
 
 interface Options {
-  /** The data folder, or null while there is none. */
+  /** Returns the folder for Pelmora's data, or null while there is none. */
   data?: () => string | null;
   documents?: () => string;
   /**
-   * True in an installed build. Our scripts are then checked, and steps written by an AI run only on the pinned engine.
+   * True in an installed build of Pelmora. Our scripts are then checked before each start, and modeling steps that an
+   * AI wrote run only on the pinned engine.
    */
   packaged?: boolean;
-  /** Path of the pinned engine's program, or null if it isn't installed. */
+  /**
+   * Returns the path of the pinned engine, which is the one that Pelmora installs itself, or null if it isn't
+   * installed.
+   */
   pinned?: () => string | null;
   platform?: string;
   env?: NodeJS.ProcessEnv;
@@ -97,12 +101,13 @@ export function enginePlace({
   };
 
   /**
-   * The folders that contain_files.py leaves open. An engine without a room may open any of the owner's models, as the
-   * editor does, so all of Documents/Pelmora is open to it.
+   * Returns the folders that contain_files.py leaves open to the engine. An engine without a room may open any of the
+   * owner's models, as the editor does, so all of Documents/Pelmora is open to it.
    */
   function filesFor(pyc: string | null, room?: Room & { temp: string }) {
     const cache = pyc ? [pyc] : [];
-    // The script cache is only readable. A foreign model could otherwise change the scripts that the next engine runs.
+    // The engine may only read the cache of compiled scripts. Otherwise, a foreign model could change the scripts that
+    // the next engine runs.
     if (room) return { write: [room.dir, room.temp], read: [engineRoot, ...cache, ...(room.reads ?? [])] };
     const work = join(documents(), 'Pelmora');
     makeFolder(work);

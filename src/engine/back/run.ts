@@ -13,7 +13,8 @@ export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or resta
 export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPED };
 
 /**
- * A refusal of the engine, as an error. Its message can be shown to the owner. `cause` is the engine's original text.
+ * Thrown when the engine refuses a command. The message can be shown to the owner. `cause` is the engine's original
+ * text.
  */
 export class Refusal extends PlainError {
   /** True if neither the engine nor the caller gave a reason. */
@@ -33,8 +34,8 @@ const isEngineFault = (error: unknown) =>
   error instanceof EngineDied || (error instanceof Refusal && error.fault);
 
 /**
- * Runs `work`, and once more if the engine died or hit a bug: that mostly happens only once. `work` must start its own
- * engine each time. There is no second try if `isOver()` returns true, because nobody waits for the result any more.
+ * Runs `work`. If the engine dies or hits a bug, runs it once more, because that mostly happens only once. `work` must
+ * start its own engine each time. Give `isOver` to prevent the second try when nobody waits for the result any more.
  */
 export async function survive<T>(work: () => Promise<T>, isOver: () => boolean): Promise<T> {
   try {
@@ -80,20 +81,20 @@ export class EngineRun {
   }
 
   /**
-   * With 'any' it may reuse a running engine that still holds another model. With a Room the engine can use only that
-   * room's folders.
+   * Starts the engine. With 'any', it may be one that is already running and still holds another model. With a `Room`,
+   * it can only use the folders of that room.
    */
   async start(exe: string, which?: 'any' | Room): Promise<void> {
     this.check();
-    // The engine of an earlier attempt may no longer work.
+    // End the engine of an earlier attempt, which may no longer work.
     this.bridge?.kill();
     const spare = which === 'any' ? takeSpare(exe) : null;
     this.bridge = spare?.bridge ?? new Bridge(exe, which === 'any' ? undefined : which);
     await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {
       this.check();
       if (error instanceof EngineDied) throw error;
-      // A PlainError says what the owner can do, such as reinstalling Pelmora. Only other errors count as a fault,
-      // whose text is hidden.
+      // A PlainError tells the owner what to do, such as reinstalling Pelmora. Any other error counts as a fault, so
+      // that its text is hidden.
       throw new Refusal({ ok: false, fault: !(error instanceof PlainError), error: error.message });
     });
     this.check();
@@ -120,7 +121,7 @@ export class EngineRun {
     }
   }
 
-  /** Also resolves if the engine refuses. */
+  /** Sends a command. Resolves even if the engine refuses it, so check `ok`. */
   readonly ask = async (
     cmd: EngineCommand,
     ms?: number,
@@ -135,8 +136,8 @@ export class EngineRun {
   };
 
   /**
-   * Throws a Refusal if the engine refuses. Its message is the engine's reason, or `sorry` if there is none for the
-   * owner.
+   * Sends a command. Throws a `Refusal` if the engine refuses it. Its message is the engine's reason, or `sorry` if
+   * the engine has none for the owner.
    */
   async send(
     cmd: EngineCommand,
@@ -149,7 +150,7 @@ export class EngineRun {
     return reply;
   }
 
-  /** For optional steps. Returns null if the step fails. */
+  /** Sends a command whose result is optional. Returns null if it fails. */
   async extra(cmd: EngineCommand, ms?: number): Promise<EngineReply | null> {
     const reply = await this.send(cmd, ms).catch(() => null);
     this.check();

@@ -112,14 +112,15 @@ export function engineSetup({ root, build, freeSpace = freeBytes, retryMs }: Opt
   }
 
   async function install(signal: AbortSignal): Promise<string> {
-    // Return to `setup` first, so that `running` is set when listeners of the first report call `status`.
+    // Let `setup` continue first, because it sets `running`. Listeners of the first report may call `status`, which
+    // needs that.
     await Promise.resolve();
     if (build.unsupported) throw new PlainError(build.unsupported);
     mkdirSync(root(), { recursive: true });
     await sweepUnpacked(root());
     const archive = join(root(), `engine-${version}.${kind}`);
     const part = `${archive}.part`;
-    // What an earlier attempt has downloaded already takes up its space.
+    // The part that was downloaded earlier counts as free space, because it is needed for the same engine.
     if ((freeSpace(root()) ?? Infinity) + length(part) < NEEDED_BYTES) throw new PlainError(NO_SPACE);
 
     report({ state: 'downloading', pct: 0 });

@@ -11,7 +11,7 @@ const HANDED_ON_MS = 30_000;
 /** How long an engine that was started in advance is kept. Choosing a design may take that long. */
 const WARM_MS = 3 * 60_000;
 
-/** Starting an engine takes longer than most of its work, so one running engine is kept for the next job. */
+/** A running engine that is kept for the next job, because starting one takes longer than most of its work. */
 let spare: Spare | null = null;
 
 function keep(bridge: Bridge, ready: Promise<unknown>, ms: number): void {

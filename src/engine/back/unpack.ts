@@ -15,7 +15,7 @@ async function run(program: string, args: string[], minutes = 30, cwd?: string):
   await promisify(execFile)(program, args, { cwd, timeout: minutes * MINUTE, windowsHide: true });
 }
 
-/** `archive` and `folder` must be in the same folder. */
+/** Unpacks a zip archive. `archive` and `folder` must be in the same parent folder. */
 export async function unzipTo(archive: string, folder: string, platform = PLAT): Promise<void> {
   const parent = dirname(archive);
   const [zip, into] = [basename(archive), basename(folder)];
@@ -34,7 +34,10 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
   await firstThatWorks(ways, NOT_UNPACKED);
 }
 
-/** For Linux's .tar.xz archive. tar needs the program xz, which a minimal system lacks. Python doesn't need it. */
+/**
+ * Unpacks the .tar.xz archive for Linux. tar needs the program xz, which a minimal system lacks. Python can unpack the
+ * archive without it.
+ */
 export async function untarTo(archive: string, folder: string): Promise<void> {
   const ways = [
     () => run('tar', ['-xJf', archive, '-C', folder, '--no-same-owner']),
@@ -58,7 +61,10 @@ async function firstThatWorks(ways: (() => Promise<void>)[], message: string): P
   throw new PlainError(message, { cause });
 }
 
-/** PowerShell unpacks only files that end in ".zip", so the archive is renamed for a moment. */
+/**
+ * Unpacks a zip archive with PowerShell. This only works with names that end in ".zip", so the archive is renamed for
+ * a moment.
+ */
 async function expandWithPowerShell(archive: string, folder: string): Promise<void> {
   const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`;
   const zipPath = `${archive}.zip`;

@@ -16,10 +16,10 @@ export interface EngineState {
 }
 
 export interface EngineStatus {
-  /** An engine is installed, either Pelmora's or the owner's own. */
+  /** Whether an engine is installed, either Pelmora's or the owner's own. */
   found: boolean;
   engine: EngineState;
-  /** A Tripo key is saved. */
+  /** Whether an API key for the AI service Tripo is saved. */
   tripo: boolean;
   /** Number of 3D builds that are running. */
   running: number;
