@@ -40,7 +40,8 @@ interface Kinds {
 export const FIELDS = {
   // Changes to whole parts. The page shows the first three at once and sends them to the engine later.
   /**
-   * Each part's new position, rotation and scale in the world. The engine applies shear to the part's points instead.
+   * Moves, rotates and scales parts. `matrix` is the new place in the world. A part can't be sheared, so shear is
+   * applied to its points.
    */
   xform: { items: 'moves' },
   delete: { ids: 'ids' },
@@ -48,13 +49,16 @@ export const FIELDS = {
   color: { ids: 'ids', color: 'color', slot: 'number?' },
   rename: { id: 'id', name: 'text' },
   /**
-   * Selects the copies. They are moved by `by`. Without it, they are placed beside the originals, where there is
-   * room.
+   * Copies parts and selects the copies. `by` is their distance from the originals. Without it, they are placed beside
+   * the originals, where there is room.
    */
   duplicate: { ids: 'ids', by: 'vec?' },
   /** Mirrors the parts across their common center. `copy` keeps the originals. */
   mirror: { ids: 'ids', axis: 'x|y|z', copy: 'flag?' },
-  /** `at` is the center of the shape's bottom. Without it, the shape is placed on the plate, beside the other parts. */
+  /**
+   * Adds a basic shape. `at` is the center of its bottom. Without `at`, it is placed on the plate, beside the other
+   * parts.
+   */
   add: {
     shape: 'box|cylinder|sphere|cone|ring|text',
     size: 'vec?',
@@ -63,7 +67,10 @@ export const FIELDS = {
     text: 'text?',
     font: 'text?',
   },
-  /** The part `id` keeps its id, name and colors. With `keep`, the parts in `with` aren't deleted. */
+  /**
+   * Combines the part `id` with others. It keeps its id, name and colors. The parts in `with` are deleted, unless
+   * `keep` is set. The same goes for the next two.
+   */
   union: { id: 'id', with: 'ids', keep: 'flag?' },
   difference: { id: 'id', with: 'ids', keep: 'flag?' },
   intersect: { id: 'id', with: 'ids', keep: 'flag?' },
@@ -97,7 +104,7 @@ export const FIELDS = {
    * colors.
    */
   facemat: { id: 'id', colors: 'colors' },
-  /** The selection is in `points`, `edges` or `faces`. The response has the new selection in `msel`. */
+  /** Changes the selected `points`, `edges` or `faces`. The response has the new selection in `msel`. */
   mesh: {
     id: 'id',
     do: 'extrude|inset|bevel|delete|dissolve|fill|merge|subdivide|loopcut|bridge|smooth|flatten|flip|separate',
@@ -139,7 +146,7 @@ export const FIELDS = {
     dia: 'number?',
     depth: 'number?',
   },
-  /** `edges` selects all sharp edges, only those at the top or the bottom, or only the upright ones. */
+  /** Rounds sharp edges: all of them, or only those at the top, at the bottom, or the upright ones. */
   round: {
     ids: 'ids',
     radius: 'number',
@@ -171,13 +178,13 @@ export const FIELDS = {
 
   // Shape tools.
   /**
-   * `axis` is the direction of the shape's length. For bend and twist, `amount` is in degrees over the whole length.
-   * For taper and stretch, it is the factor at the far end, and 1 changes nothing.
+   * Bends, twists, tapers or stretches parts along `axis`. For bend and twist, `amount` is in degrees over the whole
+   * length. For taper and stretch, it is the factor at the far end, and 1 changes nothing.
    */
   deform: { ids: 'ids', kind: 'bend|twist|taper|stretch', axis: 'x|y|z', amount: 'number' },
   /**
-   * `step` is the gap between copies on a line or in a grid. `angle` is the part of a full circle that the copies
-   * fill.
+   * Repeats parts. `step` is the gap between copies on a line or in a grid. `angle` is how many degrees of a circle
+   * the copies fill.
    */
   repeat: {
     ids: 'ids',
@@ -189,7 +196,10 @@ export const FIELDS = {
     radius: 'number?',
     angle: 'number?',
   },
-  /** Places copies of `id` all over the surface of `on`. */
+  /**
+   * Scatters copies of `id` over the surface of `on`, but not on its underside. `smallest` and `largest` limit their
+   * random sizes: 1 is the size of the original.
+   */
   scatter: { id: 'id', on: 'id', count: 'number', seed: 'number?', smallest: 'number?', largest: 'number?' },
   block: {
     shape: 'box|cylinder|sphere|cone|wedge',
@@ -202,32 +212,37 @@ export const FIELDS = {
   /** Cuts out these hole blocks, or all of them without `ids`. */
   hole_cut: { ids: 'ids?' },
   /**
-   * `plate` puts each part down on the plate. `plate_center` moves all of them to its center. `spread` makes the gaps
-   * between them equal. The others line the parts up with the first one.
+   * Lines parts up. `low`, `middle` and `high` line them up with the first one. `spread` makes the gaps between them
+   * equal. `plate` puts them down on the plate, and parts that stand on each other stay together. `plate_center` moves
+   * all of them to the center of the plate.
    */
   align: { ids: 'ids', axis: 'x|y|z', to: 'low|middle|high|plate|spread|plate_center' },
 
   // Sculpting. The page sends the strokes themselves as `verts`.
   /**
-   * Prepares a part for sculpting, with even faces of about `size`. That can lose detail. With `keep`, a part that
-   * has some keeps it: only its larger faces are split. `split` always does that and never changes the shape.
+   * Prepares a part for sculpting. Gives it a new surface with even faces of about `size`, which can lose detail. With
+   * `split`, its larger faces are only split, which keeps the exact shape. `keep` does the same, but only for parts
+   * with several colors or many faces.
    */
   sculpt_detail: { id: 'id', size: 'number', keep: 'flag?', split: 'flag?' },
   sculpt_cleanup: { id: 'id', do: 'holes|smooth|loose|all' },
   /**
-   * Stores strokes in named layers, so that each can be weakened later. `amounts` are 0 to 1, one per name.
+   * Stores strokes in named layers, so that each layer can be weakened later. `amounts` are 0 to 1, one per name.
    *
    * Bytes: offsets (3 × f32) for every point, either of each layer in turn, or only of the last one if that is new.
    * Without bytes, only the amounts change.
    */
   sculpt_layers: { id: 'id', names: 'texts', amounts: 'numbers' },
-  /** Adds finer levels of a surface. Large forms are sculpted on a coarse level, and details on a fine one. */
+  /**
+   * Adds, removes, applies or shows levels of a surface, each finer than the one before. Large forms are sculpted on a
+   * coarse level, and details on a fine one.
+   */
   sculpt_levels: { id: 'id', do: 'add|remove|apply|show', level: 'number?' },
-  /** Strokes on a coarser level. Bytes as in `verts`. */
+  /** Moves points of a coarser level, which also moves the finer ones. Bytes as in `verts`. */
   lv_light: { id: 'id', level: 'number' },
   /**
-   * Adds resin supports under the whole model, or removes them. `gap` is the distance between pillars. `lift` is how
-   * high the model is raised above the plate.
+   * Adds resin supports wherever the model would hang in the air, or removes them. `gap` is the distance between
+   * pillars, and `tip` the diameter of their tips. `lift` is how high the model is raised above the plate.
    */
   supports: { on: 'flag', gap: 'number?', tip: 'number?', lift: 'number?' },
 
@@ -237,7 +252,7 @@ export const FIELDS = {
   cad_hw_place: { hardware: 'text', size: 'text', at: 'vec?', hole: 'flag?' },
 
   // Motion and paint.
-  /** Without `joints`, the engine finds them itself. */
+  /** Prepares an imported character for poses. Without `joints`, the engine finds its joints itself. */
   motion_rig: { id: 'id', joints: 'points?' },
   paint_finish: { ids: 'ids', finish: 'matte|silk|shiny|metal|wood|marble|glow|clear' },
   paint_layer: {
@@ -286,7 +301,7 @@ export type Edit<N extends OpName = OpName> = {
 export interface ScenePart {
   id: string;
   name: string;
-  /** How the part was made. This decides which settings it has. */
+  /** What made the part, or what it is for. This decides which settings it has. */
   kind: 'mesh' | 'text' | 'design' | 'figure' | 'worn' | 'exact' | 'hole' | 'support' | 'mini';
   faces: number;
   points: number;
@@ -362,8 +377,8 @@ export interface ScenePart {
 export const isPrinted = ({ kind, buy }: ScenePart) => kind !== 'hole' && !buy;
 
 /**
- * Whether the part is printed and belongs to the model itself. Resin supports don't: they follow the model by
- * themselves.
+ * Whether the part is printed and belongs to the model itself. Resin supports don't, because they are made anew when
+ * the model changes.
  */
 export const isModel = (part: ScenePart) => isPrinted(part) && part.kind !== 'support';
 
