@@ -9,8 +9,8 @@ export type BackgroundInfo =
 /** Pixels with less alpha than this are background. */
 export const CLEAR = 128;
 /**
- * Limits for the Lab distance up to which a pixel is background: SAME if the background is uneven, LEAST if it is
- * perfectly even.
+ * The Lab distance up to which a pixel is background is between these two: LEAST for a perfectly even background, and
+ * SAME for an uneven one.
  */
 export const SAME = 12;
 const LEAST = 6;

@@ -97,8 +97,8 @@ function surrounding(
 }
 
 /**
- * A small piece is a dot if a line is near: at most `away` times the dot's own width away, and so thin that the dot's
- * area is at least `share` of the line's squared width.
+ * Tells which small pieces are dots of the design, such as that of an i. There must be a line at most `away` times the
+ * dot's width away. The dot must have at least `share` times the area of a square as wide as that line.
  */
 const DOT = { share: 0.5, away: 3 };
 /**

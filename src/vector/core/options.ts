@@ -17,7 +17,7 @@ export const PRESETS = {
 } satisfies Record<string, Preset>;
 
 interface Detail {
-  /** How far edges may be blurred, in pixels of the resized picture. They are made sharp before colors are counted. */
+  /** How far edges may be blurred, in pixels. They are made sharp before colors are counted. */
   blurredEdge: number;
   /** Colors closer than this Lab distance count as one. */
   dupDE: number;
@@ -26,7 +26,7 @@ interface Detail {
   /** The smallest piece that is kept, as a share of the picture and in mm² of the finished design. */
   speckRel: number;
   speckMm2: number;
-  /** What the main tracer takes for a corner; explained at `plm_trace`. */
+  /** These three decide what the main tracer takes for a corner. Explained at `plm_trace`. */
   corner: number;
   length: number;
   splice: number;

@@ -2,8 +2,8 @@ import { CLEAR } from './background.js';
 import { eachSide, Pieces } from './labels.js';
 
 /**
- * Pixels with less alpha than this are practically invisible. Where alpha differs by more than this between the two
- * sides of a pixel, there is an edge.
+ * Pixels with less alpha than this are practically invisible. There is an edge where alpha differs by more than this
+ * between the two sides of a pixel.
  */
 const FAINT = 40;
 const OPAQUE = 230;

@@ -14,7 +14,7 @@ export interface TracedShape {
 }
 
 export interface TraceSettings {
-  /** What the main tracer takes for a corner; explained at `plm_trace`. */
+  /** These three decide what the main tracer takes for a corner. Explained at `plm_trace`. */
   corner: number;
   length: number;
   splice: number;
@@ -46,7 +46,10 @@ export function labelImage(
   return out;
 }
 
-/** Returns the label that a traced color stands for. Tracers may return slightly different colors than they got. */
+/**
+ * Returns the label of a traced color, or BG for the background. Tracers may return slightly different colors than
+ * they got.
+ */
 export function nearestLabel(rgb: Rgb, palette: readonly Rgb[], key: Rgb): number {
   const distances = palette.map((color) => rgbDistance2(rgb, color));
   const toKey = rgbDistance2(rgb, key);

@@ -48,7 +48,7 @@ export interface VectorizeEnv {
 const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG and try again.";
 const MOST_PIXELS = 60_000_000;
 const MM_PER_INCH = 25.4;
-/** Length of the longer side, in pixels. */
+/** Pixels along the longer side: at most PNG_MAX in the PNG, and PREVIEW_PX in the preview. */
 const PNG_MAX = 4000;
 const PREVIEW_PX = 1000;
 /** Pixels of background on each side of the design while it is traced. */
@@ -280,7 +280,7 @@ const CUT_SETTINGS: TraceSettings = { corner: 135, length: 8, splice: 60, speck:
  * fewer, the line would be uneven.
  */
 const LEAST_PIXELS_ACROSS = 8;
-/** Pixels of the mask per mm if that distance is large. More would only take longer. */
+/** Pixels of the mask per mm, unless a small distance needs more. More would only take longer. */
 const PIXELS_PER_MM = 8;
 const MOST_MASK_PIXELS = 6_000_000;
 
@@ -305,8 +305,8 @@ function cutLine(
   const covered = new Float32Array(W * H);
   for (const { subs } of design)
     fillPolys(polygons(subs, scale, -margin, -margin, 0.2), W, H, (pixel, part) => (covered[pixel] += part));
-  // A pixel of the mask may be larger than one of the design. Then a line one pixel wide covers only part of a mask
-  // pixel, or half of that part in each of two. It must still count as covered.
+  // A pixel of the mask may be larger than one of the design. A line one pixel wide then covers only part of a mask
+  // pixel, or lies half in each of two. These have to count as covered, too.
   const least = Math.min(0.5, 0.4 * scale);
   const canvas = Uint8Array.from(covered, (part) => (part < least ? BG : 0));
   const inside = stickerMask(canvas, W, H, space * scale, scale / mmPerPx).map((set) => (set ? 0 : BG));

@@ -29,7 +29,8 @@ export let leftLabel: i32 = 0;
 export let rightLabel: i32 = 0;
 
 /**
- * `framed` is the address of the labels. As many bytes again must be free behind them, for the marks of walked edges.
+ * Sets the picture to walk. `framed` is the address of its labels. The same number of bytes after them must be free,
+ * for the marks of walked edges.
  */
 export function open(framed: usize, w: i32, h: i32): void {
   width = w;
@@ -88,8 +89,8 @@ function onward(x: i32, y: i32, back: i32): i32 {
   const even = left(x, y, 0);
   const odd = left(x, y, 1);
   let joinEven = even === left(x, y, 2);
-  // Two labels meet as on a chessboard, and only one of them can be connected. Connect the rarer one: it is probably
-  // a thin line, which would otherwise break.
+  // Two labels meet as on a chessboard, and only one of them can stay connected. Choose the one with fewer pixels
+  // nearby: it is probably a thin line, which would otherwise break.
   if (joinEven && odd === left(x, y, 3)) joinEven = near(even, x, y) <= near(odd, x, y);
   // The walk turns around one of the two pixels that stay separate.
   if (joinEven) return back ^ 1;

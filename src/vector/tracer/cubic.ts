@@ -3,8 +3,8 @@
 export const TOLERANCE: f64 = 0.7;
 const SAMPLES: i32 = 14;
 /**
- * The fit is improved in up to four rounds, one per entry. It is given up if the farthest sample's squared distance
- * from the curve is then more than this many squared tolerances.
+ * The fit is improved in up to four rounds. Each entry is the limit after one round: the fit is given up if a sample
+ * is farther from the curve. The limits are squared distances, in squares of TOLERANCE.
  */
 const ROUND_LIMITS: StaticArray<f64> = [10, 2.5, 1.4, 1];
 
@@ -20,8 +20,8 @@ const sampleT = new StaticArray<f64>(SAMPLES);
 let samples: i32 = 0;
 
 /**
- * Weight of a slight pull toward a straight line. With few points, a handle without a given direction could otherwise
- * end up anywhere.
+ * Weight of a slight pull toward a straight line. With few points, a control point without a given direction could
+ * otherwise end up anywhere.
  */
 const PULL: f64 = 1e-3;
 
@@ -83,9 +83,9 @@ export function fit(
 }
 
 /**
- * Places the curve's two handles (control points) by least squares over all samples. The curve starts at (x0, y0) and
- * ends at (x0 + ex, y0 + ey). A handle with a given direction may only move along it. Returns false if it would have
- * to move backward.
+ * Places the curve's two control points, the handles, by least squares over all samples. The curve starts at (x0, y0)
+ * and ends at (x0 + ex, y0 + ey). A handle with a given direction may only move along it. Returns false if it would
+ * have to move backward.
  */
 function placeHandles(x0: f64, y0: f64, dx0: f64, dy0: f64, ex: f64, ey: f64, dx3: f64, dy3: f64): bool {
   // The terms of the least-squares equations, summed over all samples.
@@ -169,7 +169,10 @@ function placeHandles(x0: f64, y0: f64, dx0: f64, dy0: f64, ex: f64, ey: f64, dx
   return true;
 }
 
-/** Whether a handle is so long, compared to the border, that the curve would form a loop or a spike. */
+/**
+ * Whether a control point is so far from its end of the curve, compared to the border, that the curve would form a
+ * loop or a spike.
+ */
 function strays(x0: f64, y0: f64, x3: f64, y3: f64, whole: f64): bool {
   const a = (ax - x0) * (ax - x0) + (ay - y0) * (ay - y0);
   const b = (bx - x3) * (bx - x3) + (by - y3) * (by - y3);

@@ -7,7 +7,7 @@
  * - grid point: a corner of a pixel. A step leads from one grid point to the next.
  * - junction: a grid point where three or four labels meet.
  * - piece: the border between two labels, from one junction to the next or as a closed loop.
- * - half: a piece as seen from one of its two sides.
+ * - half: a piece in one of its two directions. It belongs to the shape on its left.
  * - place: a position on a piece, counted in half steps.
  * - stretch: the part of a piece between two corners.
  * - node: a point of a stretch where one curve may end and the next begin.
@@ -58,8 +58,8 @@ function labelOf(color: u32): i32 {
 }
 
 /**
- * The labels and the marks of walked edges normally replace the picture in its own memory. If a side is shorter than
- * this, they don't fit there.
+ * The labels and the marks of walked edges are written over the picture, to save memory. If a side of the picture has
+ * fewer pixels than this, they don't fit there.
  */
 const SMALL: i32 = 5;
 
@@ -100,8 +100,8 @@ function readLabels(pixels: usize, width: i32, height: i32): usize {
 }
 
 /**
- * Returns how many of the next grid points lie inside a single label and can be skipped. Most do, so eight pixels are
- * compared at once.
+ * Returns how many of the next grid points can be skipped, because all pixels around them have the same label. Most
+ * do, so eight pixels are compared at once.
  */
 function plainAhead(above: usize, width: i32, left: i32): i32 {
   const below = above + <usize>(width + 2);
@@ -119,8 +119,8 @@ function plainAhead(above: usize, width: i32, left: i32): i32 {
 }
 
 /**
- * A fitted piece of border, with the labels on both sides. Piece i has two halves: half 2i runs forward, half 2i + 1
- * backward.
+ * A piece of border whose curves are fitted, with the labels on both sides. Piece i has two halves: half 2i runs
+ * forward, half 2i + 1 backward.
  */
 class Piece {
   constructor(
@@ -170,8 +170,8 @@ const endOf = (half: i32): i32 => startOf(half ^ 1);
  * Traces a picture of plain colors. Returns 0, or an error code.
  *
  * The outline gets a corner where it turns by at least `corner` degrees, if the turn (in radians) times the shorter
- * adjacent edge (in pixels) reaches `length`. `splice` is the angle, in degrees, from which a turn counts as sharp:
- * then a smaller product is enough. Loops with an area under `speck` pixels are left out. The parameters that start
+ * adjacent edge (in pixels) reaches `length`. A smaller product is enough from `splice` degrees on, and very long
+ * edges meet in a corner at any angle. Loops with an area under `speck` pixels are left out. The parameters that start
  * with _ have no effect.
  */
 export function plm_trace(

@@ -4,8 +4,8 @@ import * as polygon from './polygon';
 /** Turns one piece of border into corners, straight lines and the fewest curves between them. */
 
 /**
- * A vertex is a corner if it turns by at least `cornerTurn` (in radians) and the turn times its shorter edge (in
- * pixels) reaches `cornerSize`.
+ * A vertex of the polygon is a corner of the outline if it turns by at least `cornerTurn` (in radians), and if that
+ * turn times the shorter adjacent edge (in pixels) reaches `cornerSize`.
  */
 let cornerTurn: f64 = 0;
 let cornerSize: f64 = 0;
@@ -18,11 +18,11 @@ const SHARP_SIZE: f64 = 5.0 / 9.0;
  */
 const FLAT_SIZE: f64 = 2.5;
 /**
- * The pixel grid cuts off corners, which leaves a short edge between two longer ones. This is its greatest length in
- * pixels.
+ * The pixel grid cuts off corners: a short edge is left between two longer ones. If it has at most this many pixels,
+ * the corner is restored.
  */
 const BLUNT: f64 = 5;
-/** The same for two or three edges in a row, at the tip of a narrow point. */
+/** The same limit for two or three short edges in a row, which are left at the tip of a narrow point. */
 const BLUNT_TIP: f64 = 12;
 /** A corner is moved to where the lines of its two edges meet, but at most by this many pixels. */
 const MEETING: f64 = 3;
@@ -33,7 +33,7 @@ const GIVE_UP: i32 = 9;
 /** Once a curve has reached a node, curves from other nodes are tried up to this many nodes beyond it. */
 const BEYOND: i32 = 6;
 const NONE: i32 = 1 << 30;
-/** A stretch with up to this many edges that no curve fits consists of straight lines with slight corners. */
+/** If no curve fits a stretch with up to this many edges, it becomes straight lines with slight corners. */
 const FEW: i32 = 3;
 /** Steps between the points where a straight line may end. */
 const LINE_END: i32 = 6;
@@ -84,7 +84,8 @@ function addLine(x: f64, y: f64): void {
   addCurve(atX + dx, atY + dy, x - dx, y - dy, x, y, 1);
 }
 
-// The polygon's edges after cleaning: the places where each starts and ends, and the line it lies on.
+// The polygon's edges, without those that cut off corners. Edge k leads from the place `from[k]` to the place `to[k]`.
+// Its line goes through (lx, ly) in the direction (dx, dy).
 let edges: i32 = 0;
 let from: Int32Array = new Int32Array(0);
 let to: Int32Array = new Int32Array(0);
@@ -103,7 +104,7 @@ let sy: Float64Array = new Float64Array(0);
 let along: Float64Array = new Float64Array(0);
 let points: i32 = 0;
 
-// The nodes. Each has a border point, a position and a direction.
+// The nodes of one stretch. `at` is the border point of each, followed by its direction and its position.
 let nodes: i32 = 0;
 let at: Int32Array = new Int32Array(0);
 let nodeDX: Float64Array = new Float64Array(0);
@@ -112,7 +113,7 @@ let nodeX: Float64Array = new Float64Array(0);
 let nodeY: Float64Array = new Float64Array(0);
 /**
  * `line` is the straight edge that the node lies on, counted from 1, or 0. `zones` counts the straight edges whose
- * middle lies before the node.
+ * middle lies before the node: a curve between nodes with different counts would bend a straight edge.
  */
 let line: Int32Array = new Int32Array(0);
 let zones: Int32Array = new Int32Array(0);
@@ -157,8 +158,8 @@ let py: Int32Array = new Int32Array(0);
 let steps: i32 = 0;
 
 /**
- * Makes a closed piece start with its polygon's longest edge. The polygon always has a vertex at the start, and the
- * walk started at an arbitrary point.
+ * Makes a closed piece start with its polygon's longest edge. The polygon always has a vertex where the piece starts,
+ * and until now that was an arbitrary point of the border.
  */
 function beginAtLongest(): void {
   let longest: i32 = 0;
@@ -292,8 +293,8 @@ function findCorners(closed: bool): void {
 }
 
 /**
- * Averages `count` border points, starting at the step `first`. In a closed loop, the average includes points beyond
- * its end.
+ * Smooths `count` border points, starting at the step `first`: each becomes the average of the points around it. In a
+ * closed loop, the average includes points beyond its end.
  */
 function average(first: i32, count: i32, loop: bool): void {
   points = count;
@@ -370,8 +371,8 @@ function addOnEdge(k: i32, point: i32, isLine: bool): void {
 }
 
 /**
- * Adds nodes at one end of a straight line and slightly before it, because the exact start of the adjacent curve
- * isn't known.
+ * Adds a node at one end of a straight line, and up to two slightly before it. The adjacent curve may start at any of
+ * them, because its exact start isn't known.
  */
 function addLineEnd(k: i32, point: i32, inward: i32, room: i32): void {
   if (inward > 0) addOnEdge(k, point, true);
@@ -539,7 +540,7 @@ function addLoop(): void {
   const isLine = isStraight(longest);
   const half = (to[longest] >> 1) - first;
   addOnEdge(longest, 0, isLine);
-  // The loop starts in the middle of its longest edge, so all other nodes come after that middle.
+  // The loop starts in the middle of its longest edge, so that middle lies before all other nodes (see `zones`).
   if (isLine) zone++;
   if (isLine) addLineEnd(longest, half, -1, half);
   else addOnEdge(longest, half, false);

@@ -3,7 +3,7 @@
  * the outline, and its vertices are the possible corners.
  *
  * A place is a position on the piece, counted in half steps: even places are grid points, odd ones the midpoints
- * between them.
+ * between them. A turn is a grid point where the border changes its direction.
  */
 
 const NEAR: f64 = 0.7;
@@ -28,7 +28,7 @@ let places: Int32Array = new Int32Array(0);
 let turns: Int32Array = new Int32Array(0);
 let cost: Float64Array = new Float64Array(0);
 let before: Int32Array = new Int32Array(0);
-/** The fewest edges from each place to the end, or NEVER where no vertex is wanted. */
+/** The fewest edges from each place to the end, or NEVER if the place is not tried for a vertex. */
 let ahead: Int32Array = new Int32Array(0);
 let placeCount: i32 = 0;
 let turnCount: i32 = 0;
@@ -66,8 +66,8 @@ function prepare(): void {
     sums[s + 8] = sums[s + 3] + x * y;
     sums[s + 9] = sums[s + 4] + y * y;
   }
-  // A vertex may lie halfway between two turns, where a slanted line passes exactly, or at a turn next to a longer
-  // run.
+  // List the places where a vertex may lie: halfway between two turns, where a slanted line passes exactly, and at a
+  // turn next to a longer run.
   placeCount = 0;
   turnCount = 0;
   let last: i32 = 0;
@@ -120,7 +120,7 @@ function search(choice: i32): void {
   let firstTurn: i32 = 0;
   for (let i: i32 = 0; i < placeCount - 1; i++) {
     const from = places[i];
-    // No polygon with so few edges has a vertex here.
+    // With a vertex here, the polygon would have too many edges.
     if (cost[i] + <f64>ahead[i] >= <f64>(ahead[0] + 1 + spareEdges)) continue;
     while (firstTurn < turnCount && 2 * turns[firstTurn] - 1 <= from) firstTurn++;
     reach(i, from, firstTurn);
@@ -134,8 +134,8 @@ export function find(x: Int32Array, y: Int32Array, count: i32): void {
   prepare();
   spareEdges = 0;
   search(CHOICE);
-  // Edges are checked from both ends, and one that just passes from its end may fail from its start. If no polygon is
-  // found because of that, try all places and allow more edges.
+  // `countAhead` checks edges from their end, and `reach` from their start. An edge that only just passes one check
+  // can fail the other. If that leaves no polygon, try all places and allow more edges.
   while (cost[placeCount - 1] === Infinity && spareEdges < steps) {
     spareEdges = 2 * spareEdges + 1;
     search(placeCount);
@@ -167,8 +167,8 @@ function narrow(place: i32): bool {
   const r2 = dx * dx + dy * dy;
   if (r2 > farthest) farthest = r2;
   if (r2 <= NEAR * NEAR) return true;
-  // NEAR and `cos` are the sine and cosine of the greatest deviation, multiplied by the distance. That does no harm,
-  // because only directions are compared.
+  // Turn (dx, dy) to both sides, as far as an edge may miss this place. NEAR and `cos` are the sine and cosine of that
+  // angle times the distance. The distance does no harm, because only directions are compared.
   const cos = Math.sqrt(r2 - NEAR * NEAR);
   const lx = dx * cos + dy * NEAR;
   const ly = dy * cos - dx * NEAR;
