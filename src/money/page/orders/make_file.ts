@@ -62,6 +62,8 @@ export async function sliceFile(id: string): Promise<void> {
 
 interface Slice {
   sliced?: true;
+  /** Whether the print may fail. The note begins with the reason. */
+  isRisky?: boolean;
   /** A message for the seller, e.g. why the file couldn't be sliced. The seller's own slicer can still open it. */
   note: string;
 }
@@ -113,7 +115,8 @@ export async function sliceNext(id: string, onProgress: OnProgress): Promise<Sli
   const settings = unusualSettings(presets.last, needed);
   const settingsNote = settings && `Sliced as last chosen in the 3D Workshop: ${settings}.`;
   const warning = gap ?? (unsupported && `${UNSUPPORTED}: open it in your slicer to print it with supports.`);
-  return { sliced: true, note: [warning, note, settingsNote].filter(Boolean).join(' ') };
+  const notes = [warning, note, settingsNote].filter(Boolean).join(' ');
+  return { sliced: true, isRisky: Boolean(warning), note: notes };
 }
 
 /** Slices a file. If the slicer is busy with another one, this waits for its end. */

@@ -29,7 +29,13 @@ test.each<[string, Slice, (RegExp | null)[]]>([
   [
     'a part in the air',
     { ok: true, unsupported: true },
-    [/^done: Sent to Ruby.* Part of it has nothing below it, .* in your slicer /],
+    [
+      /^failed: Part of it has nothing below it, .* To print it as it is, send it again\.$/,
+      null,
+      /^failed: Part of it has nothing below it, .* To print it as it is, send it again\.$/,
+      /^done: Sent to Ruby.* everything is printed\.$/,
+      /^done: Sent to Ruby.* everything is printed\.$/,
+    ],
   ],
   [
     'unusual settings from the 3D Workshop',

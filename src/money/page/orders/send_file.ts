@@ -21,8 +21,8 @@ const printer = calls<PrinterCalls>('printer');
 
 /** The orders that are being sent right now, by printer id. */
 const SENDING = new Map<string, string>();
-/** By order id: the job of the sliced file for which the seller was warned about a gap in the model. */
-const gapWarnings = new Map<string, string>();
+/** By the job of a sliced file: why its print may fail. Empty once the seller has chosen to print it as it is. */
+const warnings = new Map<string, string>();
 on(PRINTER_PROGRESS, (event) => {
   const order = event.what === 'send' && SENDING.get(event.id);
   if (order) setWork(order, { is: 'busy', line: `Sending… ${Math.round(event.pct)}%` });
@@ -48,26 +48,29 @@ export async function sendOrder(id: string): Promise<void> {
   if (!chosen || ST.work.get(id)?.is === 'busy') return;
   const { name, kind } = chosen;
   // The seller has read the warning only if the order's card still shows it.
-  const warnedJob = ST.work.get(id)?.is === 'failed' && gapWarnings.get(id);
+  const isWarningShown = ST.work.get(id)?.is === 'failed';
   await runJob(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (onProgress) => {
     const plate = nextPlate(orderOf(id)?.file ?? null);
     if (!plate) throw new PlainError("All of this order's plates are printed, or being printed.");
     const loadJob = async () =>
       orThrow(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await loadJob();
-    let { job, gap } = sliced;
+    let { job } = sliced;
+    if (job && isWarningShown && warnings.has(job)) warnings.set(job, '');
+    let warning = (job && warnings.get(job)) ?? sliced.gap;
     let advice = '';
     if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
       // Only one plate is sliced in advance, and sliced files are deleted whenever Pelmora starts.
       const next = await sliceNext(id, onProgress);
-      ({ job, gap } = await loadJob());
+      ({ job } = await loadJob());
       if (!next.sliced || !job) throw new PlainError(next.note);
       advice = next.note;
+      warning = next.isRisky ? next.note : '';
       onProgress(`Sending to ${name}…`);
     }
-    if (gap && warnedJob !== job) {
-      gapWarnings.set(id, job);
-      throw new PlainError(`${gap} To print it as it is, send it again.`);
+    if (warning) {
+      warnings.set(job, warning);
+      throw new PlainError(`${warning} To print it as it is, send it again.`);
     }
     SENDING.set(chosen.id, id);
     try {
