@@ -165,7 +165,7 @@ export function registerEditor(ctx: Context): void {
       const model = await applied.catch((error: unknown) => {
         if (wasStopped(error)) throw error;
         ctx.log('unsaved changes', error);
-        // The latest changes fail. Leave them out rather than lose everything before them.
+        // The latest changes can't be applied. Leave them out rather than lose everything before them.
         return session.apply(base, []);
       });
       return { ok: true, ...model };

@@ -90,7 +90,7 @@ test('a hollow box with holes in its outer and its inner walls stays hollow when
 test('a hollow doll within a hollow doll keeps its cavity when both are cut', async () => {
   const room = { op: 'block', shape: 'box', hole: true } as const;
   await only(box, { ...room, size: [16, 26, 36], at: [0, 0, 2] }, { op: 'hole_cut' });
-  // Its outside measures 10,080 mm³, more than the 9,024 mm³ of the wall around it.
+  // The outside of the inner doll measures 10,080 mm³, more than the 9,024 mm³ of the wall around it.
   const inner = { ...box, size: [14, 24, 30], at: [0, 0, 5] } as const;
   const { parts } = await apply(inner, { ...room, size: [10, 20, 20], at: [0, 0, 10] }, { op: 'hole_cut' });
   await apply({ op: 'join', ids: parts.map((part) => part.id) });
@@ -162,7 +162,7 @@ test('a pin that turns in its plate still turns with a new surface or round edge
   ] as const) {
     const id = await turning(100);
     await apply({ ...step, ...(step.op === 'sculpt_detail' ? { id } : { ids: [id] }) });
-    // No note means that a loose piece was removed, so the pin was still separate from the plate.
+    // If nothing was loose, there would be a note. So the pin was still separate from the plate.
     expect((await apply({ op: 'sculpt_cleanup', id, do: 'loose' })).notes, step.op).toEqual([]);
   }
   const id = await turning(30);
@@ -434,7 +434,7 @@ test('a block can be cut off along the top of its base, with pegs that fit, but 
   const pegs = low! - 90 * 90 * 6;
   expect(pegs).toBeGreaterThan(100);
   expect(30 * 30 * 59.5 - high!).toBeGreaterThan(pegs);
-  // Neither the pegs nor a base that is 0.0003 mm higher make this plane worth another cut.
+  // A plane is refused if only the pegs of an earlier cut cross it, and if a base reaches only 0.0003 mm beyond it.
   expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
   await only({ ...box, size: [90, 90, 6.0003] });
   expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
@@ -462,7 +462,7 @@ test('half a ball is not printed standing on its pegs', async () => {
   await send('stl', { path: file('half.stl'), ids: [id] });
   const f = readStl(readFileSync(file('half.stl')));
   const leftmost = f.reduce((best, x, i) => (i % 3 === 0 && x < f[best]! ? i : best), 0);
-  // The leftmost point is on the edge of the cut. At 20 mm the cut is on top, and the pegs point up.
+  // The leftmost point is on the edge of the cut. It is 20 mm high, so the cut is on top, and its pegs point up.
   expect(f[leftmost + 2]).toBeCloseTo(20, 0);
 });
 

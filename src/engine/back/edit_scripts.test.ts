@@ -468,8 +468,8 @@ test('supports follow a model that is moved and resized, and are removed when no
   expect(pillars.high[0]).toBeLessThan(90);
   // A new color doesn't change the supports.
   expect((await apply({ op: 'color', ids: [id], color: '#ffffff' })).parts[1]).toEqual(pillars);
-  // Made smaller together with its supports, as "all" does, the model hangs no higher. A part that is added then hangs
-  // as high.
+  // Scale the model and its supports to half, as if all parts were selected. The model still hangs 6 mm above the
+  // plate, and so does a part that is added.
   const half = [0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 0.5, 20, 0, 0, 0, 1];
   const items = [id, pillars.id].map((part) => ({ id: part, matrix: half }));
   expect((await apply({ op: 'xform', items })).parts[0]!.low[2]).toBeCloseTo(6);
@@ -919,7 +919,7 @@ test.each([
   expect(anew!.high[0] - anew!.low[0]).toBeCloseTo(high[0] - low[0]);
   expect((await printed()).open).toBe(0);
 
-  // The joined part is more than the design. New settings would remove the rest, so it has none any more.
+  // The joined part is more than the design. Its settings are gone, because changing them would remove the box.
   const box = (await apply({ op: 'add', shape: 'box' })).parts.at(-1)!;
   const [joined] = (await apply({ op: 'join', ids: [id, box.id] })).parts;
   expect(joined!.design).toBeUndefined();
@@ -1250,8 +1250,8 @@ test('only blocks that stand on a plate move with its top, together with their o
   );
   const after = await apply({ op: 'cad_rebuild', id, values: { thick: 12 } });
   const rose = after.parts.map(({ low }, i) => Math.round(low[2]! - before.parts[i]!.low[2]!) + 0);
-  // The plate; a block on it, and the hole in that block; a hole through the plate; a peg through it; a block below it;
-  // a block on its front; a hole sunk into its top.
+  // How far these parts rose, in this order: the plate; a block on it, and the hole in that block; a hole through the
+  // plate; a peg through it; a block below it; a block on its front; a hole sunk into its top.
   expect(rose).toEqual([0, 2, 2, 0, 0, 0, 0, 2]);
 });
 

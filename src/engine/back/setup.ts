@@ -120,7 +120,7 @@ export function engineSetup({ root, build, freeSpace = freeBytes, retryMs }: Opt
     await sweepUnpacked(root());
     const archive = join(root(), `engine-${version}.${kind}`);
     const part = `${archive}.part`;
-    // The part that was downloaded earlier counts as free space, because it is needed for the same engine.
+    // NEEDED_BYTES includes the download, so count the part that is already here as free space.
     if ((freeSpace(root()) ?? Infinity) + length(part) < NEEDED_BYTES) throw new PlainError(NO_SPACE);
 
     report({ state: 'downloading', pct: 0 });

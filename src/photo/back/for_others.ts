@@ -9,7 +9,7 @@ import { readInput } from './pictures.js';
 /** Makes product photos and enlarged photos for other features, from a picture on the disk. */
 
 export interface PhotoOptions {
-  /** The photo gets a new folder inside this one. If missing, it gets a new model folder. */
+  /** The photo gets a new folder inside this one. Without `outDir`, it gets a new model folder. */
   outDir?: string;
   signal?: AbortSignal;
   allowDownload?: boolean;

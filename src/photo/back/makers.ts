@@ -29,7 +29,7 @@ interface MakerDeps {
 type Values = Record<string, unknown>;
 
 const NOTHING = 'Nothing was made. Try again.';
-/** In bytes. Etsy handles photos best up to this size. */
+/** In bytes. Up to this size, the summary says that a photo is under Etsy's 1 MB. */
 const SMALL_FILE = 1000 * 1024;
 const SOFT_UNDER = 1000;
 const SHOWN = 12;

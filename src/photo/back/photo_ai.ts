@@ -162,8 +162,8 @@ export class PhotoAi {
 
   private hasBestFailed(): boolean {
     const { bestFailed, bestRuns } = fields(this.ctx.readJSON(LEARNED, {}));
-    // `bestRuns` is saved while 'Best edges' runs. If it is set and nothing is running, the last run crashed Pelmora
-    // or the whole computer.
+    // `bestRuns` is saved while 'Best edges' runs. If it is set and nothing is running, the last run never ended:
+    // Pelmora or the whole computer has probably crashed.
     return this.bestGaveUp || bestFailed === true || (bestRuns === true && !this.isBestRunning);
   }
 

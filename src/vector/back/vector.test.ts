@@ -113,7 +113,7 @@ it("a phone's photo with a wrong number in its scan header is decoded, a truncat
   const photo = await sharp(logo).jpeg().toBuffer();
   const odd = join(dir, 'odd.jpg');
   const scan = photo.indexOf(Buffer.of(0xff, 0xda));
-  // The last coefficient of the scan, which some Samsung phones leave at 0.
+  // Set the last coefficient of the scan to 0, as some Samsung phones do.
   photo[scan + 2 + photo.readUInt16BE(scan + 2) - 2] = 0;
   writeFileSync(odd, photo);
   await expect(decode(odd)).resolves.toMatchObject({ orientation: 1 });

@@ -31,7 +31,7 @@ const LEAST_AREA = 64;
 const FILLED = 225;
 /** Above this sum of its average red, green and blue, a photo is so bright that its product would be lost on white. */
 const BRIGHT = 540;
-/** Marketplaces handle photos best up to this size. */
+/** In bytes. Marketplaces handle photos best up to this size. */
 const MOST_BYTES = 1000 * 1024;
 const QUALITIES = [0.92, 0.86, 0.8, 0.72];
 const NOTHING = 'No product was found in that photo. Use a photo with one product clearly in view.';
