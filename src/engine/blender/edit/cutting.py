@@ -3,6 +3,7 @@
 import numpy as np
 from edit import op
 from edit.whole import in_one_palette, join as joined, settle, taken_in
+from kit.fits import MAGNET_SIZES
 from mathutils import Vector
 from scene import fitting, laid, parts, shapes, slice, solid, surface
 from scene.mend import closed_part
@@ -22,7 +23,7 @@ because it prevents turning."""
 
 def pocket(size):
     """Diameter and depth of the pocket for a magnet, such as '6x2'."""
-    wide, deep = map(float, size.split('x'))
+    wide, deep = MAGNET_SIZES[size]
     return wide + 0.25, deep + 0.25
 
 

@@ -5,6 +5,7 @@ Sizes are those of the common metric standards.
 """
 
 import numpy as np
+from kit.fits import MAGNET_SIZES
 from kit.outline import circle, ngon
 from kit.solid import lathe, slab
 from kit.work import diff
@@ -31,7 +32,6 @@ BEARINGS = {
     '6001': (12, 28, 8),
     '6202': (15, 35, 11),
 }
-MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 
 WORDS = {
     'screw': ('Screw', [f'{m}x{l}' for m in METRIC for l in LENGTHS[m]]),
@@ -39,7 +39,7 @@ WORDS = {
     'washer': ('Washer', list(METRIC)),
     'insert': ('Melt-in insert', list(METRIC)),
     'bearing': ('Ball bearing', list(BEARINGS)),
-    'magnet': ('Magnet', list(MAGNETS)),
+    'magnet': ('Magnet', list(MAGNET_SIZES)),
 }
 
 
@@ -58,7 +58,7 @@ def build(id, size, hole):
         raise Refused("That hardware isn't there anymore.")
     name = f'{WORDS[id][0]} {size.replace("x", " × ")}'
     if id == 'magnet':
-        wide, deep = MAGNETS[size]
+        wide, deep = MAGNET_SIZES[size]
         more = 0.25 if hole else 0
         return name, turned(
             STEEL,

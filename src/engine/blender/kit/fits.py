@@ -18,7 +18,9 @@ PLAY = 0.25
 THREAD_PLAY = 0.35
 LID_TOP = 2.4
 PITCH, DEEP = 4.0, 1.5
-MAGNET = {'6x2': (3.1, 2.2), '8x3': (4.1, 3.2), '10x2': (5.1, 2.2)}
+MAGNET_SIZES = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
+"""Diameter and thickness in mm of all magnets that owners can pick, in the editor and the 3D Studio as well"""
+MAGNET = {size: (wide / 2 + 0.1, thick + 0.2) for size, (wide, thick) in MAGNET_SIZES.items()}
 """Radius and depth of the hole for each magnet, in mm. There is just enough room for a drop of glue."""
 LID_WALL = 2.4
 MINUTES, HOURS = 1.7, 2.55

@@ -3,6 +3,7 @@ from the open Gridfinity standard."""
 
 import numpy as np
 from kit.cake import cake
+from kit.fits import MAGNET
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.place import moved, turned
 from kit.props import phone
@@ -58,10 +59,11 @@ def gridfinity_bin(p):
         hole = inter(room, move(rect(pocket, deep), x, 0)) if slots > 1 else room
         layers.append((soften(hole, 2.6 if slots == 1 else 1.0, 0), floor, high + 1, None))
     if p.magnets:
+        radius, _ = MAGNET['6x2']
         for x, y in places:
             for a in (-13, 13):
                 for b in (-13, 13):
-                    layers.append((move(circle(3.1), x + a, y + b), 0, 2.4, None))
+                    layers.append((move(circle(radius), x + a, y + b), 0, 2.4, None))
     bodies = cake(layers, {'Bin': p.color})
     if p.label_shelf:
         # The label shelf is at the back wall. Its underside is slanted, so that it needs no supports.

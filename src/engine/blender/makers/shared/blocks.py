@@ -2,19 +2,19 @@
 which the wall is too thin."""
 
 import numpy as np
+from kit.fits import MAGNET_SIZES
 from kit.solid import lathe
 from mathutils import Vector
 from scene import solid, surface
 
 from .inspect import tree_of
-from .joints import MAGNETS
 
 SKIN = 1.2
 """How much of the wall is left outside a hole, in mm"""
 
 
 def hole_radius(joining):
-    return (MAGNETS[joining.magnet][0] if 'magnets' in joining.kind else joining.pin) / 2 + joining.play
+    return (MAGNET_SIZES[joining.magnet][0] if 'magnets' in joining.kind else joining.pin) / 2 + joining.play
 
 
 def reach(joining, wall):
@@ -26,7 +26,7 @@ def thickened(shape, places, joining, middle):
     """Returns the shape with blocks at its cuts, and adds their positions to `joining`. `places`: (axis,
     position) of each cut. `middle`: a point in the middle of the hollow."""
     hole = hole_radius(joining)
-    long = (MAGNETS[joining.magnet][1] if 'magnets' in joining.kind else 3.2 * joining.pin / 2) + 2.5
+    long = (MAGNET_SIZES[joining.magnet][1] if 'magnets' in joining.kind else 3.2 * joining.pin / 2) + 2.5
     tree = tree_of(shape)
     added = []
     for axis, at in places:

@@ -4,6 +4,7 @@ from dataclasses import dataclass, field
 
 import numpy as np
 from edit.cutting import RIM, depth, pinned
+from kit.fits import MAGNET_SIZES
 from kit.solid import lathe
 from scene import fitting, slice, solid, surface
 from scene.mend import closed, patched
@@ -12,8 +13,6 @@ from wire import Refused
 
 from .answer import count
 
-
-MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 MOST = 120
 """The most pieces that a model is cut into"""
 
@@ -153,7 +152,7 @@ CRUMB = 25
 def fittings(face, below, above, place, normal, joining):
     """Returns the joints for one face of a cut. Each is (its pegs and holes in the format of `slice.halves`,
     the number of its magnets, its separate pins)."""
-    wide, deep = MAGNETS[joining.magnet]
+    wide, deep = MAGNET_SIZES[joining.magnet]
     magnets = 'magnets' in joining.kind
     # Demands the full space if there are blocks for the pegs, or if there are only magnets. Otherwise, a spot
     # that is too narrow could take the place of a good one.
@@ -261,7 +260,7 @@ def words(joining):
         n = len(joining.pins)
         out.append(f'{count(n, "pin")} to print {"joins" if n == 1 else "join"} them.')
     if joining.magnets:
-        w, h = MAGNETS[joining.magnet]
+        w, h = MAGNET_SIZES[joining.magnet]
         out.append(
             f'You need {joining.magnets} magnets, {w} × {h} mm. Mind their poles when you glue them in.'
         )
