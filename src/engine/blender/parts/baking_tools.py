@@ -181,7 +181,7 @@ def fondant_lace_stamp(p):
 
 
 def laced_cake(lace, long, high):
-    """For the picture: a cake with the stamp's border all around."""
+    """For the picture: a fondant cake with the stamp's border all around."""
     r = 3 * long / 2 / np.pi
     sponge = lathe(
         'Fondant',
@@ -218,7 +218,8 @@ def roller(long, radius, layers, tint, ink, ends):
     line = curve([(9, 0), (10.4, 2), (8, 12), (10, 26), (9.4, 37), (6.4, 38)], 5).tolist()
     grip = lathe('Handle', ends, [(0, 0), *line, (4.8, 38), (4.8, 16), (0, 16)], 48)
     # The axle prints lying down, so that pressing on the handle doesn't split its layers. It is longer than
-    # the roller plus both holes. So the roller still turns when the grips are pushed on all the way.
+    # the roller plus the holes of both grips. So the roller still turns when the grips are pushed on all the
+    # way.
     axle = cake([(rect(long + 45.2, 8), 0, 7.6, 'Handle', {'top': 2.4, 'foot': 2.4})], {'Handle': ends})
     show = turned(
         moved(
@@ -308,7 +309,7 @@ def cake_pop_roller(p):
 )
 def cupcake_corer_tool(p):
     r, h = p.wide / 2, p.deep + 22
-    # It stands on its flange, with the toothed cutting edge on top.
+    # The corer stands on its flange, with the toothed cutting edge on top.
     ringed = cake(
         [
             (diff(circle(r + 11), circle(r)), 0, 3, 'Corer', {'foot': 0.4, 'top': 0.8}),
@@ -417,7 +418,7 @@ def macaron_piping_mat(p):
 def cookie_turntable(p):
     r = p.wide / 2
     g = r * 0.62
-    # Each half has a groove that encloses two thirds of the balls.
+    # Each half has a groove 4.2 mm deep for the balls, which are 10 mm wide.
     groove = lambda top: [
         (g + 5.6, top),
         *[(g + 5.6 * np.cos(a), top - 5.6 * np.sin(a) * 0.75) for a in np.linspace(0.2, np.pi - 0.2, 9)],
@@ -744,7 +745,7 @@ def dough_docker_roller(p):
         for j in range(rows)
         for c in move(circle(size, 12), (i + (j % 2) / 2) * pitch - np.pi * r, (j - (rows - 1) / 2) * 9)
     ]
-    # The spikes are pointed. They stand out sideways while the roller prints, and so they need no supports.
+    # The spikes stand out sideways while the roller prints. They are pointed, so that they need no supports.
     wide = min(3.4, pitch / 2 - 0.3)
     steps = np.linspace(0, 5.4, 6)
     spikes = [(dots(wide + (1 - wide) * a / 5.4), a, b, 'Pattern') for a, b in zip(steps, steps[1:])]

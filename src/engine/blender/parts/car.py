@@ -148,7 +148,8 @@ def cup_holder_plug_tray(p):
 
 
 def car_seat():
-    """For the picture: the back of a front seat with its headrest. Its face looks to the front at y = 0."""
+    """For the picture: the back of a front seat with its headrest. The side that the viewer sees is at y =
+    0."""
     seat = stand(
         cake(
             [
@@ -219,7 +220,7 @@ def seat_back_trash_bin(p):
         ],
         {'Frame': p.frame},
     )
-    # A hungry face that follows the leaning wall.
+    # A face with an open mouth on the front of the bin. It leans like the wall.
     lean = np.degrees(np.arctan2(8, h))
     y = lambda z: -(d - 16) / 2 - 8 * z / h
     eyes = both(move(circle(9), w * 0.2, h * 0.66))
@@ -414,9 +415,9 @@ def initial_tow_hitch_cover(p):
         if p.letter.strip()
         else shape('star', w * 0.5)
     )
-    # The picture is recessed into the lower face. The plug for the receiver stands on the back. The pin's
-    # hole is 2 mm longer than wide, because owners can't measure its position more exactly. The cover can
-    # then move only outwards.
+    # The picture is recessed into the lower face. On the back is the plug for the receiver, the square tube
+    # of a trailer hitch. The hole for the hitch pin is 2 mm longer than wide, because owners can't measure
+    # the pin's position more exactly. With this play, the cover can only move outwards.
     hole = 8.3 if p.receiver != 'small' else 6.7
     heights = np.linspace(-hole - 0.5, hole + 1.5, 45)
     wide_at = lambda z: 2 * np.sqrt(max(hole**2 - max(-0.5 - z, z - 1.5, 0) ** 2, 0.01))
@@ -547,7 +548,8 @@ def strap_bar_phone_mount(p):
     look={'tilt': 18, 'turn': -36},
 )
 def snap_bottle_cage(p):
-    # The clip is slightly narrower than the tube. Otherwise the bottle would turn around the tube.
+    # The clip is slightly narrower than the bike's frame tube. Otherwise the bottle would turn around the
+    # tube.
     R, r, h = p.bottle / 2 + 0.5, p.tube / 2 - 0.25, p.high
     wall = diff(circle(R + 3.4), circle(R))
     # The clip is as long as the cage is high. With the thick wall and neck that suit a thick tube, it would
@@ -651,8 +653,9 @@ def wall_wheel_bike_hook(p):
 )
 def bucket_rim_rod_holder(p):
     r, g, h = p.rod / 2 + 1, p.rim + 1.2, p.high
-    # The tube prints standing. The clip next to it goes over the bucket's rim, and its roof is slanted so
-    # that it prints without supports. The inner leg leans, because buckets get narrower towards the bottom.
+    # The tube for the fishing rod prints standing. The clip next to it goes over the bucket's rim, and its
+    # roof is slanted so that it prints without supports. The inner leg leans, because buckets get narrower
+    # towards the bottom.
     lean = 0.14 * (h - 10)
     body = [
         lathe(

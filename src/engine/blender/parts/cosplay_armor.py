@@ -262,11 +262,12 @@ def layered_pauldron_set(p):
     cap += moved(turned(stand(art), 'x', -22), 0, -R * 0.665, R * 0.26)
     one = moved(cap, 0, 0, 66)
     sheets = [sheet(i) for i in range(3)]
-    # The sheets get narrower down the arm.
+    # The shoulder sheets get narrower down the arm.
     sheets = [[b.scaled(0.7 + 0.1 * i, 0.7 + 0.1 * i, 1) for b in s] for i, s in enumerate(sheets)]
     for i, s in enumerate(sheets):
         one += moved(s, 0, 0, i * 21)
-    # The widest sheet is next to the cap, so that the ends don't touch.
+    # On the print bed, the widest sheet is next to the shoulder cap, so that the ends of the sheets don't
+    # touch.
     step = 0.4 * R + 13
     flat = cap + [b for i, s in enumerate(sheets[::-1]) for b in moved(s, 0, -(i + 1) * step)]
     worn = lambda s: moved(turned(turned(one, 'z', s * 44), 'y', s * 7), s * (R + 58), -4, 104 - R * 0.3)
@@ -353,7 +354,8 @@ def segmented_chest_plate(p):
     worn = lambda: scaled(show + torso('#7d3b34'), k)
     if p.print == 'waist':
         return scaled(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)]), k), worn
-    # One half is behind the other. Next to each other, they would be too wide for a printer.
+    # The halves of the chest plate print one behind the other. Next to each other, they would be too wide for
+    # a print bed.
     lying = moved(turned(art, 'x', -90), 120, 60) if art else []
     low = min([b.points[:, 2].min() for b in lying] or [0])
     return scaled(grounded(moved(half_, -80) + moved(left, 80, 96) + moved(lying, 0, 0, -low)), k), worn
@@ -388,7 +390,7 @@ def emblem_round_shield(p):
         offset(form, -r * 0.09),
     )
     rivets = [q for i in range(16) for q in spin(move(circle(r * 0.024), 0, r * 0.945), 22.5 * i)]
-    # Two emblems face each other. In a ring around the boss, some would be upside down.
+    # Two emblems face each other. In a ring around the middle of the shield, some would be upside down.
     arts = both(move(emblem(p.emblem, r * 0.6, r * 0.86), r * 0.56, 0))
     bow = lambda x, y, d: r * 0.1 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
     face = cake(

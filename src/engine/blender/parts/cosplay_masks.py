@@ -137,7 +137,7 @@ def scifi_visor_helmet(p):
     zs = np.concatenate([np.linspace(0, 200, 34), 232 - 32 * (1 - np.linspace(0.06, 1, 14)) ** 2])
     outer = [(float(radius(z)), z) for z in zs[:-1]] + [(0, H)]
     inner = [(max(float(radius(z)) - 4, 0), z) for z in zs[:-1] if radius(z) > 24]
-    # The wall around the face has an opening. The dome above it is turned on a lathe.
+    # `wrapped` makes the wall, because it has an opening for the face. `lathe` makes the dome above it.
     edge = 196.0
     form = half([(0, 38), (40, 37), (74, 28), (88, 6), (78, -20), (44, -38), (0, -44)], 10)
     around = lambda q: np.column_stack([q[:, 0] * R / radius(q[:, 1] + 126), q[:, 1] + 126])
@@ -236,7 +236,7 @@ def scifi_visor_helmet(p):
 def brass_steampunk_goggles(p):
     r, x = p.lens / 2, max(p.apart, p.lens + 15) / 2
     a = np.linspace(0, 2 * np.pi, 9)[:-1]
-    # They print with the side towards the face down, so the lenses look up.
+    # The goggles print with the side towards the face down, so that the lenses look up.
     cups = []
     for s in (-1, 1):
         line = [
@@ -381,7 +381,7 @@ def filigree_masquerade_mask(p):
     )
     lines = inter(both(lines), offset(form, -0.6))
     edge = diff(form, offset(form, -2.6))
-    # Holes between the swirls make it look like lace.
+    # Holes between the swirls make the mask look like lace.
     from kit.outline import scatter
 
     dots = [q for x, y in scatter(offset(form, -6), 7.2, seed=5) for q in move(circle(1.9, 12), x, y)]
@@ -472,8 +472,8 @@ def kitsune_fox_mask(p):
 
 
 def upright(region, low):
-    """Extrudes an outline upwards from the height `low`, as a field. It looks distances up in a grid, because
-    a mask needs millions of them."""
+    """Returns a field (see kit/field.py): the region extruded upwards from the height `low`. Distances are
+    looked up in a grid, because a mask needs millions of them."""
     from kit.plane import distance, inside
 
     x0, y0, x1, y1 = box(region)
@@ -731,7 +731,7 @@ def curved_horns_headband(p):
         path = curve([(0, 0, 0), (14, 0, 26), (22, -2, 56), (12, -8, 88), (2, -12, 104)], 12)
     path = path * k
     if p.style == 'ram':
-        # The horn curls back below its root. Without this neck, it would end inside the head.
+        # The horn curls back below its root. Without this straight neck, it would end inside the head.
         path = np.concatenate([[(0, 0, z) for z in range(0, 16, 4)], path + (0, 0, 16)])
     n = len(path)
     u = np.linspace(0, 1, n)

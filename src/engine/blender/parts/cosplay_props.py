@@ -174,7 +174,7 @@ def segmented_fantasy_sword(p):
             if tip
             else polygon([(0, -w / 2), (L, -w / 2), (L, w / 2), (0, w / 2)])
         )
-        # Bevel the long edges only, so that the joints stay flush.
+        # Bevel only the long edges of the blade, so that the joints between its pieces stay flush.
         half_w = lambda x, t=tip: np.where(
             t & (x > L - w * 1.2),
             np.clip((L - x) / (w * 1.2), 0, 1) * w * 0.44,
@@ -192,7 +192,7 @@ def segmented_fantasy_sword(p):
             ],
             {'Blade': '#8f97a6', 'Runes': p.gem},
         )
-        # A pocket in the lower side takes the tongue of the next piece.
+        # A pocket in the lower side of each blade piece takes the tongue of the next one.
         one = cake(
             [
                 (diff(form, sock), 0, 4.3, 'Blade'),
@@ -379,7 +379,7 @@ def toy_scifi_blaster(p):
         return out
 
     whole = side()
-    # The blaster is symmetrical, so the part below the cut can simply be flattened.
+    # The blaster is symmetrical. To print half of it, simply flatten everything below the cut.
     left = grounded(whole)
     # Rotate the right half by 180 degrees, so that its grip fits next to the other half's muzzle.
     right = [b.scaled(-1, 1, 1).moved(43) for b in left]

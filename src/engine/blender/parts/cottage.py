@@ -219,7 +219,8 @@ def mushrooms_flat(groups, high=6.0):
 def mushroom_bookends(p):
     h = p.high
     wide, foot = h * 0.72, 84
-    # The upright stands against the books, and its foot goes under them. The toadstools are on the outside.
+    # The upright of the bookend stands against the books, and its foot goes under them. The toadstools are on
+    # the outside.
     hills = [
         move(circle(h * r), x * h, y * h)
         for x, y, r in ((-0.2, 0.34, 0.16), (0.06, 0.44, 0.2), (0.24, 0.28, 0.12))
@@ -335,7 +336,8 @@ def mushroom_wall_shelf(p):
 
 
 def sill(wide, deep, tint, name='Step', y=-6.0):
-    """Layers of a doorstep in the same drawing. It makes the flat door stand."""
+    """Returns the layers and colors of a doorstep, to build together with a flat door. The doorstep makes the
+    door stand."""
     return [(move(rect(wide, 6, 1.5), 0, y + 3), 0, deep, name, {'top': 1})], {name: tint}
 
 
@@ -535,7 +537,7 @@ def tooth_fairy_box(p):
             ball('Cheeks', BLUSH, (s * 9.6, -7.6, 24.6), (2, 1, 1.4), 16),
         ]
     lid.append(tube('Face', INK, curve([(-3, -9.1, 25.4), (0, -9.2, 23.8), (3, -9.1, 25.4)]), 0.6, 10))
-    # The lid's rim faces down. It prints as a separate ring; the disc bridges a gap of 4 mm next to it.
+    # The lid's rim faces down. It prints as a separate ring, so that the lid lies flat on the print bed.
     disc = moved(lid, 0, 0, -5)
     loose = [b for b in disc if b.points[:, 2].min() >= -0.01]
     rim = [b for b in disc if b.points[:, 2].min() < -0.01]
@@ -655,7 +657,7 @@ def fairy_garden_set(p):
 )
 def gnome_house(p):
     k = p.wide / 96
-    # A flatter roof would have a ceiling that sags while printing.
+    # Limit how low the roof can be. The ceiling of a flatter roof would sag while printing.
     up = max(p.roof / k, 50)
     r, h = 30, 40
     ground = grass(soften(union(circle(46), move(circle(14), -4, -38)), 0, 10), p.garden)
@@ -757,7 +759,7 @@ def acorn_box(p):
     leaf = cake(
         [(move(shape('leaf', 99, R * 0.8), 0, R * 0.4), 0, 2, 'Leaf', {'top': 0.6})], {'Leaf': p.leaf}
     )
-    # The leaf rises from its stalk, so that no part of it begins in the air.
+    # The leaf rises from its stalk. So every part of it has something below it to print on.
     lid += moved(turned(turned(turned(leaf, 'z', -90), 'x', 55), 'y', -28), 3.5, 0, high + 12)
     return [body, lip] + moved(lid, R + r + 8), [body, lip] + moved(lid, 0, 0, h)
 
@@ -825,7 +827,7 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall, 'Trim': p.trim},
     )
-    # Strips glued behind the front keep it between the walls and take the screws.
+    # Strips glued behind the front of the birdhouse keep it between the walls and take the screws.
     post = [(rect(7, h - 24), 0, 6, 'Walls', {'foot': 0.3}), *gear.bores(6, [(0, 1.25, -9, 9, 'y')])]
     rail_ = [(rect(2.4, w - 24), 0, 6, 'Walls', {'foot': 0.3})]
     strips = [cake(layers, {'Walls': p.wall}) for layers in (post, post, rail_)]

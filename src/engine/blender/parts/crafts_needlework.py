@@ -47,7 +47,7 @@ def rigid_heddle_table_loom(p):
     mortises = [both(move(rect(7.5, 8.5), outer / 2 - 7.5, y)) for y in (0, 23.8)]
     frame = diff(rect(outer, l, 10), rect(outer - 30, l - 34, 6), *mortises)
     base = cake([(frame, 0, 9, 'Frame', {'top': 1.4, 'foot': 0.5})], {'Frame': p.frame})
-    # The warp is so high that the heddle can lift and lower it.
+    # The warp (the threads stretched over the loom) must be so high that the heddle can lift and lower it.
     warp_z = 42.0
     bays = int(outer / 34)
     arch = lambda x, a: polygon([(x - a, 9), (x + a, 9), (x + a, 34 - a), (x, 34), (x - a, 34 - a)])
@@ -151,7 +151,7 @@ def snap_cross_stitch_frame(p):
     inner = offset(room, 4)
     gap = offset(inner, 0.15 + p.cloth)
     outer = offset(gap, 6)
-    # A bead on one frame snaps into a groove of the other. The corners have none, because they can't flex.
+    # A bead on one frame snaps into a groove of the other. The corners have no bead, because they can't flex.
     bead = inter(offset(inner, 0.5), union(rect(w * 0.5, 2 * h), rect(2 * w, h * 0.5)))
     a = cake(
         [
@@ -266,7 +266,7 @@ def tilting_hoop_stand(p):
         {'Clamp': p.arm},
     )
     pole_up = moved(turned(stand(pole), 'z', 90), -6, 0, 3.4)
-    # For the picture: the jaws lean together with the hoop; both turn about the bolt.
+    # For the picture: the clamp leans together with the hoop; both turn about the bolt.
     lean = -34
     up = [b.turned('x', 90).turned('z', -90).moved(6 + 4, 0, 0) for b in clamp]
     R = 74
@@ -333,7 +333,7 @@ def swirl_slot_yarn_bowl(p):
     q = 4 + (h * 0.17) * turn / turn[-1]
     curl = np.column_stack([q * np.cos(turn + 0.3), h * 0.55 + q * np.sin(turn + 0.3)])
     way = np.vstack([curl, curve([curl[-1], curl[-1] + (-h * 0.06, h * 0.12), (h * 0.16, h + 4)], 10)[1:]])
-    # Posts hold the part inside the curl, which would otherwise begin in the air.
+    # Posts support the part inside the curl, which would otherwise have nothing below it to print on.
     low = 0.455 * h - 4
     posts = both(move(rect(1.6, 9), 2.6, low))
     slot = diff(stroke(way, 6.4), posts)
@@ -549,7 +549,7 @@ def shape_stitch_markers(p):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         art, lines = drawing(kinds[i % 6], p.size)
         top = box(art)[3]
-        # A hook with a springy end. The yarn slips in from the side.
+        # A hook with a springy end. The yarn slips into the stitch marker from the side.
         hook = stroke(
             np.vstack(
                 [

@@ -315,7 +315,7 @@ def hem_step_seam_gauge(p):
             for i, (_, t) in enumerate(steps)
         ]
     )
-    # All steps are measured from this line.
+    # The gauge measures the width of a hem from this line to one of its steps.
     line = move(rect(2 * p.long, 0.9), p.long / 2, 0)
     art = (
         move(spin(shape('scissors', 99, 30), -50), p.long - a * 1.05, 26)
@@ -469,7 +469,7 @@ def washi_tape_dispenser(p):
     r, l = p.roll / 2 + 3, p.long
     z = r + 4
     core = min(p.core, p.roll - 8) / 2 - 1
-    # Seen from the side: wavy cheeks, with the cutter in front.
+    # Seen from the side: the wavy side panels of the dispenser, with the cutter in front.
     cheek = soften(
         union(
             move(circle(r * 0.62), 0, z),
@@ -500,7 +500,8 @@ def washi_tape_dispenser(p):
         ]
     )
     front += stand(cake([(teeth, 0, 2.2, 'Bar')], {'Bar': p.bar}), 0, -r - 18.9, 15)
-    # Axle and tube are separate pieces. As one piece, the bar would have to print standing on the axle's end.
+    # The axle and the tube around it are separate pieces. As one piece, the bar would have to print standing
+    # on the axle's end.
     axle = cake([(rect(l + 12, 9.2, 1), 0, 8.4, 'Axle', {'top': 2.6, 'foot': 2.6})], {'Axle': p.bar})
     tube_ = lathe('Bar', p.bar, [(5.6, 0), (core, 0), (core, l - 1.2), (5.6, l - 1.2)], 64)
     up = moved(axle, 0, 0, z - 4.2) + [tube_.turned('y', 90).moved(-l / 2 + 0.6, 0, z)]

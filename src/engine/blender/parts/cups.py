@@ -67,8 +67,8 @@ def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
 )
 def tumbler_wall_shelf(p):
     w, r = p.wide, p.wide / 2 + 1
-    # Above its ring, a tumbler is up to 22 mm wider. It mustn't touch the wall plate or the next tumbler
-    # there.
+    # A tumbler gets up to 22 mm wider above the ring that holds it. It mustn't touch the wall plate or the
+    # next tumbler there.
     step = min(w + 30, 124)
     long = step * p.count + 4
     at = [(i - (p.count - 1) / 2) * step for i in range(p.count)]
@@ -80,7 +80,7 @@ def tumbler_wall_shelf(p):
     back = stand(cake([(back, 0, 6, 'Shelf', {'top': 1})], {'Shelf': p.shelf}))
     out = shelf + back
     for x in [-long / 2 + 3, *[(a + b) / 2 for a, b in zip(at, at[1:])], long / 2 - 3]:
-        # The braces are in front of the back plate.
+        # Mirror the braces, so that they are in front of the back plate.
         out += [b.scaled(1, -1, 1) for b in side('Shelf', p.shelf, polygon([(0, 5), (34, 5), (0, 40)]), 5, x)]
     cups = [
         b.moved(x, y, -73)
@@ -284,7 +284,7 @@ def hex_can_cooler_shell(p):
     ]
     top = (int((high - 6) / up) + 0.15) * up + 3
     band = move(rect(long, top + 1), 0, (top - 1) / 2)
-    # Raised rims around the cells. A cell may cross the seam.
+    # Raised rims around the honeycomb cells. A cell may cross the seam of the wall.
     comb = wrapped(
         [
             (band, 0, 2.6, 'Honeycomb', {}),
@@ -460,14 +460,14 @@ def rim_clip_drink_markers(p):
         region, lines = drawing(kind, p.size)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         low = box(region)[1]
-        # A tongue behind the figure is joined to it at the top. The glass goes between the two.
+        # A tongue behind the figure is joined to it at the top. The rim of the glass goes between the two.
         top = box(inter(region, rect(9, 199)))[3]
         deep = min(p.size * 0.72, top - low - 3.5)
         rims.append(low + deep - 3)
         root = move(rect(9, 7, 2), 0, low + deep)
         tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 1.5)
         lap = 2.4
-        # A rim is curved, so flat tongues need more room than the glass is thick.
+        # The rim of a glass is curved, so flat tongues need more room than the glass is thick.
         z = lap + p.rim + 0.5
         # Cut figure and tongue off at the same height, so that both stand on the print bed when the charm
         # prints upright.

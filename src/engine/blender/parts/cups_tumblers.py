@@ -196,7 +196,7 @@ def tumbler_snack_ring(p):
     skirt = 10.0
     rise = max(22.0, (R - r - 3) * 0.95)
     steep, h, inner = rise / (R - r - 3), skirt - 2 + rise, skirt + r - free
-    # `low`: offset of the corner where the two inner slopes of the bowl meet
+    # `low`: moves the corner where the two inner slopes of the bowl meet
     low = (0.4 * steep + 5) / (steep + 1)
     bowl = [
         (r, 0),
@@ -305,7 +305,7 @@ def tumbler_car_cup_adapter(p):
     seen = moved(tumbler(b * 0.8, b - 1, 190, BLUSH, RED), 0, 0, z + 3) + console
     if not p.gap:
         return out + grip, out + grip + seen
-    # These walls are cake layers, because a lathe can't leave a gap at the side.
+    # `cake` makes these walls, because `lathe` can't leave a gap at the side for the handle.
     gate = move(rect(60, 30), b + 10, 0)
     shell = lambda r, z0, z1, name: (diff(circle(r), circle(b), gate), z0, z1, name, {})
     floor = z + 3
@@ -413,7 +413,7 @@ def flex_fin_cup_holder_expander(p):
         fins += stroke(np.column_stack([q * np.cos(a), q * np.sin(a)]), [2, 1.4])
     one = cake(
         [
-            # There is no floor, because fins that stand on one couldn't bend.
+            # The expander has no floor, because fins that stand on a floor couldn't bend.
             (union(outer, fins), 0, p.high, 'Expander', {'top': 0.5}),
             (
                 diff(circle(r + 3.4), circle(r - 2.4)),

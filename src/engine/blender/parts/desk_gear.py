@@ -144,9 +144,9 @@ def under_desk_drawer(p):
 )
 def desk_cup_clamp(p):
     t, r, h = p.desk + 0.6, p.cup / 2 + 1, p.high
-    # Seen from the side, with the desk on the right. A long lower jaw takes the weight.
+    # The clamp as seen from the side, with the desk on the right. A long lower jaw takes the weight.
     jaw = union(stroke([(50, t + 4), (-5, t + 4), (-5, -5), (86, -5)], 9), stroke([(-5, -5), (-5, -h)], 9))
-    # The end turns up and forms a tongue. The back of the cup slips over it from above.
+    # The end of the arm turns up and forms a tongue. The back of the cup holder slips over it from above.
     tongue = stroke([(-5, -h - 1), (-19, -h - 1), (-19, -h + 21)], 6)
     arm = side('Clamp', p.clamp, union(soften(jaw, 0, 2), tongue), 34)
     arm_flat = on_plate(turned(arm, 'y', 90))
@@ -156,7 +156,7 @@ def desk_cup_clamp(p):
         [
             (union(circle(r + 3), pocket), 0, 3, 'Cup', {'foot': 0.6}),
             (union(diff(circle(r + 3), circle(r)), diff(pocket, circle(r))), 3, h, 'Cup', {'top': 1.2}),
-            # The gap is low enough for the handle of a mug.
+            # The gap in the wall reaches low enough for the handle of a mug.
             (diff(gap, circle(r * 0.5)), min(h * 0.36, 19), h + 9, None),
             (move(rect(35, 7.4), 0, r + 7), -1, 24, None),
             (circle(r - 16), -1, 9, None),
@@ -185,9 +185,10 @@ def desk_cup_clamp(p):
     look={'tilt': 15, 'turn': 22, 'wall': True},
 )
 def monitor_top_shelf(p):
-    # The shelf always reaches over the monitor, even if it is set to be shallower.
+    # The shelf must reach over the whole monitor, even if the owner chose a smaller depth.
     s, w, d = p.screen + 0.5, p.wide, max(p.deep, p.screen + 16)
-    # Seen from the side, with the front of the monitor at y = 0: a short lip in front and a long leg behind.
+    # The shelf as seen from the side, with the front of the monitor at y = 0: a short lip in front and a long
+    # leg behind.
     section = union(
         stroke([(-2, -7), (-2, 2)], 4),
         move(rect(d, 4), d / 2 - 4, 2),
@@ -262,7 +263,7 @@ def mouse_bungee(p):
         ],
         {'Snail': p.body, 'Eye': INK},
     )
-    # The slot is as long as the snail's own foot.
+    # The slot in the base is as long as the snail's own foot.
     ends = np.concatenate(inter(body, move(rect(400, 6), 0, 7)))[:, 0]
     mid, long = (ends.max() + ends.min()) / 2, np.ptp(ends)
     feet = [

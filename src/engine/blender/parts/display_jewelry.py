@@ -55,7 +55,7 @@ def ladder_earring_card_rack(p):
     ys = [h / 2 - 16 - (h - 44) / n_rungs * i for i in range(n_rungs)]
     bars = [move(rect(w - 20, 7), 0, y) for y in ys]
     front = soften(union(legs, *bars), 0, 3)
-    # A lip on each rung keeps the cards from sliding off.
+    # Pegs on each rung keep the cards from sliding off.
     pegs = [
         move(rect(5, 4, 1), x, y + 2) for y in ys for x in np.linspace(-w * 0.3, w * 0.3, max(2, int(w / 62)))
     ]
@@ -215,8 +215,8 @@ def ring_sizer_belt(p):
     belt = union(move(rect(end, h, 1.5), end / 2), stroke([(end - 2, 0), (end + 16, 0)], [h - 2, h * 0.4]))
     head = move(rect(15, h + 7, 3), 3.5)
     gate = move(rect(2.6, h + 0.8), 5)
-    # The length between the two arrows is 3 mm more than the finger's circumference. The belt is thick, and
-    # there is some distance between the gate and the arrows.
+    # The mark for each size is 3 mm further along the belt than the finger's circumference. The belt's
+    # thickness and the distance from the gate to the arrow need this extra length.
     marks = [move(rect(0.7, h * 0.36), start + s + 3, h * 0.3) for s, _ in sizes]
     numbers = [
         move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s + 3, -h * 0.16)
@@ -478,7 +478,7 @@ def sunglasses_organizer(p):
         y = 26 + step * (i + 0.4)
         nose = blob([(0, 15, 1), (6, 4), (9.5, -8), (5, -13), (0, -12), (-5, -13), (-9.5, -8), (-6, 4)], 8)
         noses.append((move(nose, 0, y), 6, 12, 'Noses', {'lift': dome(13)}))
-    # A pocket about two thirds up takes the end of the leg.
+    # A pocket about two thirds up the back takes the end of the leg.
     up_ = h * 0.62
     board.append((move(rect(24.8, 9), 0, up_ - 4.2), -1, 3.4, None))
     panel = cake([*board, *noses], {'Stand': p.body, 'Noses': p.nose})

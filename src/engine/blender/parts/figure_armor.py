@@ -425,7 +425,7 @@ def chest_plate(w, fit, trim, emblem):
     out.append(w.collar(f0, trim, 2.2, 1.6))
     out += w.band(f0, low + 1.2, trim, 2.4, 1.2)
     out += w.band(f0, low + 5.2 * w.size, dark(w.color, 0.22), 1.0, 0.9)
-    # The skirt plates
+    # The plates of the skirt below the chest plate
     P, way, _ = w.outline(
         w.cloth(grow, leg=0.6, legs_join=6), (0, w.ring(w.z(0.12))[2], w.z(0.12)), (0, 0, 1), 12
     )
@@ -456,7 +456,7 @@ def chest_plate(w, fit, trim, emblem):
 
 
 def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
-    """Forearm and hand in plates. The fingers can still bend."""
+    """A forearm and a hand in armor plates. The fingers can still bend."""
     grow = 1.3 + 0.5 * size
     named = w.fig.skin('fore', 'hand')
     p, n = w.along('arm', cuff)

@@ -1,4 +1,4 @@
-"""Horns and ears. Their sizes and positions are in head units, measured from the hair outwards."""
+"""Horns and ears. Their sizes are in head units: 1 is half the width of the head."""
 
 import numpy as np
 from figure import solid

@@ -1,4 +1,4 @@
-"""Hats. Their measures are in head widths around the crown of the head."""
+"""Hats. Their sizes are in head units: 1 is half the width of the head."""
 
 import numpy as np
 

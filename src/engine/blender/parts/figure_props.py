@@ -24,7 +24,7 @@ def prop(id, name, tint, *settings, **k):
 
 
 def front(s, at=(0, 0, 0)):
-    """Turns a flat shape of (x, up, thickness) so that it faces -y."""
+    """Turns a shape that was drawn flat, with points of (x, up, thickness), so that it faces -y."""
     p, f = s
     return solid.outward((np.stack([p[:, 0], -p[:, 2], p[:, 1]], 1) + at, f))
 
@@ -239,7 +239,7 @@ def game_controller(w, size, buttons):
             work.move(work.union(rect(4.2, 1.5, 0.3), rect(1.5, 4.2, 0.3)), -7.4, 1.6), 1.6, 3.1, dark_, 0.2
         ),
     ]
-    # A rod inside the fist, so that the controller stays attached when printed.
+    # A rod inside the fist keeps the controller attached when the figure is printed.
     out.append(w.hold(solid.sweep([(0, 0, -4), (0, 0, 2), (0, -5 * s, 3 * s)], 1.7, 12, smooth=10)))
     for x, y, tint in ((0, 1.8, buttons), (1.8, 0, '#ffd23f'), (-1.8, 0, '#5aa9e6'), (0, -1.8, '#4fd18b')):
         out.append(face(work.move(disc(1.05), 7.4 + x, 1.6 + y), 1.6, 3.1, tint, 0.3))

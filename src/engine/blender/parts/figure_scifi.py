@@ -232,7 +232,7 @@ def arm_cannon(w, size, glow):
     )
     white, dim = light(w.color, 0.75), dark(w.color, 0.6)
     out = [
-        # The sleeve, then a wide muzzle that is hollow down to its light
+        # The sleeve of the cannon, then a wide muzzle that is hollow down to its light
         turned(
             [(0.01, 0), (0.86, 0), (1.0, 0.04), (1.08, 0.3), (1.08, 0.6), (0.9, 0.66), (0.01, 0.66)], w.color
         ),

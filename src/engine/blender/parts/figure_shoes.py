@@ -12,7 +12,8 @@ WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
 
 
 def shoe(w, grow=1.3, high=1.0, color_=None, below=-0.8):
-    """Both feet in leather as one solid. `high`: height of the shoe, in foot heights."""
+    """Returns the shape of both shoes as a field, the shoes as one solid with its color, and the height of
+    their upper edge. `high`: height of the shoe, in foot heights."""
     s = w.fig.spec['foot']
     top_ = 7.4 * s * high
     pieces, shin = w.fig.skin('foot'), w.fig.skin('shin')

@@ -1,4 +1,4 @@
-"""Lists the starter shapes in the Library and draws their pictures. figure/starters.py builds the shapes."""
+"""Registers the starter shapes for the Library. figure/starters.py builds them."""
 
 import numpy as np
 
@@ -8,7 +8,8 @@ from parts.registry import starter
 
 
 def bodies(id):
-    """Builds the shape in the scene, as the owner would, and returns it as bodies."""
+    """Builds the shape in Blender's scene like a real one, returns it as bodies, and removes it from the
+    scene."""
     from scene import parts
 
     out = []

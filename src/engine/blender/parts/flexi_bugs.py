@@ -12,7 +12,8 @@ from .settings import color, number, select
 
 
 def face_on(skull, z, x=5.0, r=2.8, grin=3.0):
-    """Eyes, a smile and cheeks on any field. `z`: height of the eyes."""
+    """Eyes, a smile and cheeks on a head. `skull`: shape of the head, as a field (see kit/field.py); `z`:
+    height of the eyes."""
     return (
         eyes(skull, x, z, r)
         + smile(skull, z - r * 1.7, grin)

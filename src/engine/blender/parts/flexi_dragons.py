@@ -73,7 +73,7 @@ def crystals(size, one, two):
 
 
 def raised(a, share, wing, lean=20, side=0.4, apart=24):
-    """Puts a pair of wings on the back that lean outwards."""
+    """Puts a pair of wings on the back. The wings lean outwards."""
     x, y, d, r = a.at(share)
     for s in (-1, 1):
         q = a.spot(share, 0, s * r * side)
@@ -346,7 +346,8 @@ def mini_dragon_five_pack(p):
 
 
 def scales(count, row, deep):
-    """A `mod` for `lathe`: overlapping scales that point upwards."""
+    """Returns a function for `lathe` (its `mod`) that covers the wall with overlapping scales. They point
+    upwards."""
 
     def mod(a, r, z):
         best = np.zeros(np.broadcast(a, r).shape)

@@ -272,7 +272,7 @@ def mini_bear(p):
 
 
 def wings(a, i, share, color, long=17.0, wide=6.0, name='Wings'):
-    """Folded wings along both sides of a piece."""
+    """Folded wings on both sides of the body."""
     x, y, d, r = a.at(share)
     for s in (-1, 1):
         egg = f.egg(

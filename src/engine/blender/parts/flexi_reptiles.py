@@ -57,7 +57,7 @@ def snake_head(coat, light, r=12.5, tongue=RED):
 
 
 def even(a, first, last, step):
-    """Returns shares of the spine for cuts that are about `step` mm apart."""
+    """Returns positions for joints that are about `step` mm apart, as shares of the spine's length."""
     long_ = a.far[-1] if isinstance(a, Critter) else float(np.hypot(*np.diff(np.asarray(a), axis=0).T).sum())
     return np.linspace(first, last, max(2, int((last - first) * long_ / step) + 1))
 

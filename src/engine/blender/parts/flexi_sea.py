@@ -49,7 +49,8 @@ def axolotl(
     skull = f.egg((0, 0, r * 0.86), (r * 1.22, r * 0.95, r * 0.96))
     face += smile(skull, r * 0.55, r * 0.5, deep=r * 0.14)
     for s in (-1, 1):
-        # Even the lowest gills rise. Otherwise, their tips would begin in the air.
+        # Even the lowest gills rise towards their tips. Otherwise the tips would have nothing below them to
+        # print on.
         for angle, far in ((62, 0.85 * frill), (38, frill), (14, 0.9 * frill)):
             t = np.radians(angle)
             way = np.array([s * np.cos(t), 0.16, np.sin(t)])

@@ -38,7 +38,8 @@ def game_box_insert(p):
     card = 68
     x0, y0, y1 = -w / 2, -d / 2, d / 2
     left = w - card - 3 * t
-    # Make room for two decks, or for one deck and whatever is left in a smaller box.
+    # Two compartments for decks of cards. In a small box, the second one only gets the room that the first
+    # one leaves.
     deck_h = max(92, (d - 3 * t) / 2)
     decks = [deck_h, d - 3 * t - deck_h]
     holes, spots = [], []
@@ -58,8 +59,8 @@ def game_box_insert(p):
         cells.append(hole(x0 + 2 * t + card + (i % 2) * (a + t), y0 + t + (i // 2) * (pot_h + t), a, pot_h))
     top = y0 + t + rows * (pot_h + t)
     long = hole(x0 + 2 * t + card, top, left, y1 - t - top)
-    # Finger holes for lifting the cards out. Inside the game box, its wall closes the outer ones, so there
-    # are more towards the next compartment.
+    # Finger holes for lifting the cards out. The wall of the game box closes the outer holes, so there are
+    # more on the side of the next compartment.
     at = lambda x: [q for (_, y), high in zip(spots, decks) if high > 88 for q in move(circle(13), x, y)]
     layers = [
         (rect(w, d, 4), 0, p.high, 'Insert', {'foot': 0.4}),
@@ -171,7 +172,7 @@ def cribbage_board(p):
     goal = x0 + 36.2 * u
     for y in (5.5, -4.6):
         holes += move(circle(1.6, 16), goal + 1, y)
-    # The holes below the emblem store the pegs between games.
+    # The holes below the emblem hold the pegs between games.
     holes += [q for i in range(6) for q in move(circle(1.6, 16), p.long / 2 - 20 + (i - 2.5) * 5.8, -21)]
     art = move(emblem(p.icon, 28, 28), p.long / 2 - 20, 3)
     track = soften(
@@ -307,8 +308,8 @@ def domino_rack_set(p):
         rack = cake(
             [
                 (form, 0, 11, name, {'foot': 0.5, 'top': 1}),
-                # The back row is so high that both halves of its stones show above the front row. The slots
-                # are so shallow that the lowest pips stay visible.
+                # The back row of dominoes is so high that both halves of its stones show above the front row.
+                # The slots are so shallow that the lowest pips stay visible.
                 (step, 11, 34, name, {'top': 1}),
                 (slots[0], 6, 99, None),
                 (slots[1], 29, 99, None),

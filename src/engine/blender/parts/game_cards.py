@@ -60,8 +60,8 @@ def lidded_token_trays(p):
         ],
         {'Trays': p.tray},
     )
-    # Make the scooped floor a separate cake. In the same cake, everything that touches the raised floor would
-    # be raised as well.
+    # Build the scooped floor as a separate stack of layers. In the same stack, everything that touches the
+    # raised floor would be raised as well.
     tray += cake([(offset(inner, 0.5), 1, 2, 'Trays', {'lift': scoop, 'grid': 1.4})], {'Trays': p.tray})
     icons = ('star', 'heart', 'lightning')
     lid = lambda i: cake(
@@ -434,7 +434,7 @@ def two_deck_draw_stand(p):
     deep = p.count * 0.6 * 0.75 + 4
     W = 2 * w + 3 * t
     lean = np.tan(np.radians(14))
-    # The stand is one wedge whose top leans to the front. With `lift`, a single body can have such a slope.
+    # The stand is one wedge whose top leans to the front. `lift` makes this slope in a single body.
     slope = lambda x, y, d: (y + h / 2 + t) * lean
     form = rect(W, h + 2 * t, 4)
     nests = [move(rect(w, h), s * (w + t) / 2, 0) for s in (-1, 1)]
@@ -666,7 +666,7 @@ def game_night_caddy(p):
     outer = rect(w, d, 12)
     back_h = d / 2 - 7 - t
     y_back, y_front = 6 + back_h / 2, -6 - back_h / 2
-    # Two boxed decks are next to each other, and pens go into the remaining room.
+    # Two decks in their boxes stand next to each other. Pens go into the remaining room.
     cell, x0 = SLEEVE[0], t - w / 2
     rest = w - 4 * t - 2 * cell
     first, second, third = x0 + cell / 2, x0 + cell * 1.5 + t, w / 2 - t - rest / 2
@@ -678,7 +678,7 @@ def game_night_caddy(p):
         move(rect(rest, back_h, 4), third, y_back),
         move(rect(wide, back_h, 4), w / 2 - t - wide / 2, y_front),
     ]
-    # The grip is pushed into the middle wall.
+    # The grip of the caddy is pushed into its middle wall.
     body = cake(
         [
             (outer, 0, h, 'Caddy', {'foot': 1.5, 'top': 0.8}),

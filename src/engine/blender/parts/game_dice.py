@@ -437,7 +437,8 @@ def tower_body(
         0,
         4,
     )
-    # Where the wall is bent, its long lower edges cut across the curve. Flatten the bottom again.
+    # `wrapped` bends a flat pattern into this round wall, which leaves its lower edge slightly uneven.
+    # Flatten the bottom again.
     body = [b.mapped(lambda q: np.where(q < (-1e9, -1e9, 0.2), 0, q)) for b in body]
     steps = []
     for one in ramps(w, high - 14, arch_z + gate_w * 0.7 + 4):
@@ -633,7 +634,8 @@ def collapsible_dice_tower(p):
     # The rings slide up until their leaning walls touch. They then still overlap by `lap` mm, which is enough
     # even if the walls print slightly thin.
     t, play, h, lap = 2.0, 0.6, p.high, 16
-    # Wall and clearance are measured across the flat sides, radii to the corners.
+    # The tower has eight sides. Wall and clearance are measured across its flat sides, radii to its corners.
+    # So divide by 0.924, the cosine of 22.5 degrees.
     lean = play * h / (h - lap) / 0.924
     r0 = p.wide / 2 / 0.924
     step = (t + play) / 0.924

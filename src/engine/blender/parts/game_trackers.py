@@ -53,7 +53,7 @@ def number_wheel(r, numbers, far, high, name, tint, ink, bore=4.3, thick=3.0, st
 
 
 def cap(name, tint, length, r=7.0):
-    """A cap that is pushed into the hole of an axle and holds a wheel on it."""
+    """A cap with a pin. The pin goes into the hole of an axle and keeps a wheel on it."""
     return lathe(
         name, tint, [(0, 0), (r, 0), (r, 1.8), (2.0, 1.8), (2.0, 1.8 + length), (0, 1.8 + length)], 36
     )
@@ -146,7 +146,7 @@ def life_counter_spinner(p):
     form = rect(96 * k, high, 9 * k)
     axles = both(move(circle(4), x, 0))
     bores = both(move(circle(2.2), x, 0))
-    # Distance of the numbers from the axle, so large that only one number shows in the window.
+    # The numbers are so far from the axle that only one of them shows in the window.
     far = r * 0.68
     wheel = lambda start: number_wheel(
         r, range(10), far, 8 * k, 'Wheels', p.wheel, p.ink, thick=3, start=start
@@ -220,7 +220,7 @@ def dice_score_wheel(p):
     edges = inter(union(*[stroke([u, v], 1.7) for u, v in pairs]), offset(hexa, -0.4))
     far, n = r * 0.64, p.top + 1
     window = move(rect(r * 0.24, r * 0.22, 1.5), 0, r * 0.06)
-    # The wheel turns around a point below the window, so that its numbers pass through the triangle.
+    # The wheel turns around a point below the window, so that its numbers pass behind the window.
     centre = (0, r * 0.06 - far)
     wheel_r = r * 0.8
     wheel = number_wheel(wheel_r, range(n), far, r * 0.17, 'Wheel', p.wheel, p.lines, thick=2.6)
@@ -278,7 +278,7 @@ def round_tracker_bar(p):
     upper = -(-n // 2)
     gap = p.long / (upper + 0.3)
     r = min(gap * 0.42, 19)
-    # The path goes to the right and comes back.
+    # The path of stones goes to the right in the upper row and comes back in the lower one.
     places = [((i - (upper - 1) / 2) * gap, r * 1.35 + (i % 2) * r * 0.3) for i in range(upper)]
     places += [
         ((upper - 1 - i - (upper - 1) / 2) * gap, -r * 1.35 - (i % 2) * r * 0.3) for i in range(n - upper)

@@ -36,7 +36,7 @@ def raised_bed_corner(p):
     w = b + 2 * t
     peg = min(w - 6, 30)
     long = 62
-    # The post stands in the corner. Two pockets lead away from it at a right angle.
+    # The post stands in the corner of the bed. Two pockets for the boards lead away from it at a right angle.
     post = rect(w, w, 4)
     x_arm = move(rect(long, w), w / 2 + long / 2 - 2, 0)
     y_arm = move(rect(w, long), 0, w / 2 + long / 2 - 2)
@@ -155,7 +155,8 @@ def raised_bed_corner(p):
 )
 def seed_spacing_template(p):
     w = p.wide
-    # Limit the holes by the smallest distance, which is between a hole for nine plants and one for four.
+    # Limit the size of the holes by the smallest distance between two of them. That is between a hole for
+    # nine plants and one for four.
     near = w * (1 / 3 - 1 / 4) * 2**0.5
     h = min(p.hole, near - 3) / 2
     band = min(3.4, near / 2 - h)
@@ -359,8 +360,8 @@ def butterfly_feeder(p):
 )
 def railing_planter_hook(p):
     t, s, g, b = 11, 7, p.rail + 1, p.box + 2
-    # Seen from the side, with the top of the railing at y = 0 behind x = 0 and the box in front. Front and
-    # floor carry the box, so they mustn't bend.
+    # The hook as seen from the side, with the flower box on the right. The railing is on the left of x = 0,
+    # and its top is at y = 0. The upright and the bar below the box carry the weight, so they are thick.
     drop = 118
     bar = lambda x0, y0, x1, y1: move(rect(x1 - x0, y1 - y0), (x0 + x1) / 2, (y0 + y1) / 2)
     line = union(

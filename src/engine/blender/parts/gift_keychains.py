@@ -82,7 +82,7 @@ def keychain(p):
     )
     if word and charm:
         charm = move(charm, box(word)[2] + 8, 0)
-    # Join everything to one piece, however far apart two words are.
+    # Join everything into one piece, however far apart two words are.
     plate = filled(soften(offset(union(word, charm), 3.2), 0, 4))
     plate = tied(plate, 6)
     left = min((a for a in plate), key=lambda a: a[:, 0].min())

@@ -332,7 +332,7 @@ def love_lock_pair(p):
                 6.4 * k,
             )
         )
-        # The free end lies in a notch. It springs back after it is pulled out sideways.
+        # The free end of the shackle lies in a notch. It can be pulled out sideways and springs back.
         notch = stroke(np.array([(13, 40), (13, 19)]) * k, 6.4 * k + 1)
         body = diff(heart, notch)
         word = move(text(name, 11 * k, 'pacifico', fit=(36 * k, 14 * k), thick=0.2), 0, 0)
@@ -430,7 +430,7 @@ def initial_bookends(p):
     def one(char, tint, way, name):
         letter = text(char, p.high, p.font, fit=(p.high * 1.1, p.high))
         w, h = size(letter)
-        # The book end as seen from the front. Books stand on the thin tongue behind the wall.
+        # The bookend as seen from the front. Books stand on the thin tongue behind the wall.
         wall = move(rect(5, p.high * 0.95), way * (w / 2 + 2.5), p.high * 0.475)
         foot = union(move(rect(w + 5, 5), way * 2.5, 2.5), move(rect(72, 2.4), way * (w / 2 + 36), 1.2))
         letter = move(tied(letter, 5), 0, h / 2 + 4.6)
@@ -487,7 +487,7 @@ def key_cap_cover(p):
     head = union(circle(w / 2 + 0.3), move(rect(w * 0.8, w), 0, -w * 0.5))
     outer = inter(offset(circle(w / 2 + 0.3), 2.2), move(rect(99, 99), 0, 99 / 2 - w * 0.3))
     outer = soften(outer, 0.6, 0)
-    # The cover's hole is above the key's own hole. The picture goes into the room below.
+    # The hole of the cover lies over the key's own hole. The picture goes below it.
     hole = move(circle(2.6), 0, w / 2 - 5.6)
     tall = w * 0.8 - 10.4
     low = lambda region: move(region, 0, tall / 2 - w * 0.3 + 1.2)

@@ -28,7 +28,7 @@ DARK = {'dark': True, 'tilt': 14, 'turn': 16}
 
 
 def through(region):
-    """Extrudes a region from front to back as a field, to cut holes with."""
+    """Returns a field (see kit/field.py) that cuts a hole with this outline from front to back."""
 
     def cut(p):
         q = np.ascontiguousarray(p[:, [0, 2]])
@@ -425,7 +425,7 @@ def pumpkin_lamp_shell(p):
     def body(q):
         a = np.arctan2(q[:, 1], q[:, 0])
         far = np.hypot(q[:, 0], q[:, 1])
-        # There is always a full rib in front, where the face is.
+        # Turn the ribs of the pumpkin so that a full rib is in front, where the face is.
         dent = 5.5 * (1 - np.abs(np.cos((a + np.pi / 2) * p.ribs / 2)) ** 0.55)
         return (
             f.egg((0, 0, mid), (60, 60, 49))(q)
@@ -452,7 +452,7 @@ def pumpkin_lamp_shell(p):
     )
 
     def front(q):
-        # Measure the distance to the face only near the face, because that is slow.
+        # Measuring the distance to the face is slow, so do it only near the face.
         out = np.full(len(q), 20.0)
         near = (q[:, 1] < -8) & (np.abs(q[:, 0]) < 46) & (q[:, 2] < 62)
         out[near] = through(face)(q[near])
@@ -506,7 +506,8 @@ def witch_hat_tealight(p):
         36,
     )
     shell = moved(shell, 0, 0, -min(b.points[:, 2].min() for b in shell))
-    # The tip has a flat lower end that spans the hole in the hat. A round end would begin in the air.
+    # The bent tip of the hat has a flat lower end that spans the hole in the hat. A round end would have
+    # nothing below it to print on.
     bend = curve([(0, 0, 71.4), (2, 0, 86), (11, 0, 95), (21, 0, 97)], 8)
     tip = tube('Hat', p.hat, bend, [8.8, 4.6, 2], 24, ends='flat')
     knob = ball('Hat', p.hat, bend[-1], 2)
@@ -525,7 +526,8 @@ def witch_hat_tealight(p):
                 (52, 0),
                 (54, 1.6),
                 (53, 3),
-                # This raised ring also goes around the buckle, which stands out from the band.
+                # The hat stands inside this raised ring. The ring is wide enough for the buckle, which sticks
+                # out from the hat's band.
                 (R + 5.6, 4),
                 (R + 5.6, 8),
                 (R + 4.6, 8),

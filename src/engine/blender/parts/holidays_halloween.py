@@ -25,7 +25,7 @@ ORANGE, PURPLE, BONE = '#e8842c', '#6d4fa3', '#f3ead6'
 
 
 def webbed(r, spokes, thick):
-    """The outline of a spider web whose threads sag between the spokes."""
+    """The outline of a spider web. Its threads sag between the spokes."""
     a = np.arange(spokes) * 2 * np.pi / spokes
     lines = [stroke([(0, 0), (r * np.cos(t), r * np.sin(t))], thick) for t in a]
     for q in (0.97, 0.76, 0.55, 0.35):
@@ -148,7 +148,8 @@ def room(head, radius, y, floor, wall=4.0):
 def ghost_planter(p):
     k = p.wide / 60
     line = [(37, 0), (35.4, 16), (35, 44), (34, 66)]
-    # Folds and arms only stick out. If they also went inwards, they would cut into the pot.
+    # The folds and the arms only stick out from the ghost. If they also went inwards, they would cut into the
+    # pot.
     hem = lambda a, r, z: r + 3.4 * (1 + np.cos(9 * a)) * np.clip(1 - z / 28, 0, 1) ** 1.5
     profile = cup(line, 2.6, 3)
     if p.drain:
@@ -242,7 +243,7 @@ def doll_head_planter(p):
 
 
 def front(field, x, z):
-    """Returns the point on the front of a field at x and z."""
+    """Returns the point on the front surface of a field at x and z."""
     q = np.array([[x, -80.0, z]])
     for _ in range(80):
         q[0, 1] += max(float(field(q)[0]), 0) * 0.8

@@ -162,7 +162,7 @@ def village_lamp_post(p):
         ],
         32,
     )
-    # There is no pane at the back, so that the light can be put in.
+    # The lamp has no pane at the back, so that the light can be put in.
     a = np.radians(np.arange(120, 421, 60))
     panes = np.concatenate(
         [q * np.column_stack([np.cos(a), np.sin(a)])[::way] for q, way in ((1, 1), (0.8, -1))]
@@ -438,8 +438,8 @@ def stocking_holder(p):
     outline_ = soften(shape('tree', w * 1.3, w * 1.25), 1.5, 2)
     low = outline_[0][:, 1].min()
     letter = move(text(p.letter, w * 0.3, 'luckiest-guy', fit=(w * 0.34, w * 0.3)), 0, -w * 0.14)
-    # How much the holder can carry depends on its weight, and on how far the weight is behind the edge of the
-    # mantel.
+    # The holder is filled with weight. How much the hook can carry depends on this weight, and on how far it
+    # is behind the edge of the mantel.
     deep = 60
     front = cake(
         [
@@ -779,7 +779,7 @@ def tree_card_holder(p):
         {'Feet': p.foot},
     )
     top = stand(cake([(shape('star', 15), 0, 4, 'Stars', {'top': 0.8})], {'Stars': p.star}), 0, 2, 70)
-    # The slot is in front of the lowest branches, which would keep the card out.
+    # The slot for the card is in front of the lowest branches, which would keep the card out.
     one = scaled([body, *foot, *moved(slot, 0, -24.4), *top], k)
     trees = [b for i in range(p.count) for b in moved(one, (i % 3) * 66 * k, (i // 3) * 60 * k)]
     name = cake(
@@ -1016,7 +1016,8 @@ def advent_calendar_box(p):
         {'House': p.house, 'Snow': SNOW, 'Numbers': p.ink},
     )
     order = [7, 18, 3, 21, 12, 1, 24, 9, 15, 5, 20, 10, 2, 17, 13, 23, 8, 19, 4, 14, 22, 6, 16, 11]
-    # The grip leans outwards from below. A straight one would print into the air.
+    # The grip of the drawer slants outwards from below. A straight one would have nothing below it to print
+    # on.
     grip = [(x, y - h / 2, z) for x in (-5, 5) for y, z in ((1.8, 1.6), (7.8, 1.6), (7.8, 6.6), (6.6, 6.6))]
 
     def drawer(day, tint):
@@ -1160,7 +1161,7 @@ def christmas_countdown_block(p):
         [
             (move(rect(w + 8, s + 19, 6), 0, 3.5), 0, 20, 'Stand', {'top': 1.4, 'foot': 0.5}),
             (rect(w - 6, s + 1, 1.5), 14, 99, None),
-            # A recess for the raised number on the underside, so that the blocks don't rock.
+            # A recess takes the raised number on the underside of each block, so that the blocks don't rock.
             (rect(w - 6, s * 0.74), 13, 99, None),
             (move(rect(18.4, 5.4), 0, s / 2 + 6.4), 4, 99, None),
         ],

@@ -124,7 +124,8 @@ def double_sided_hanging_clock(p):
         (circle(r - 4, 120), 4, 99, None),
         (circle(4.2), -1, 9, None),
     ]
-    # The rim of one half goes into the other half. Both halves leave room for the end of the arm.
+    # The case of the clock has two halves. The rim of one goes into the other, and both leave room for the
+    # end of the arm.
     gap = [(move(rect(12.6, 9), 0, r), 18.8, 99, None)]
     lip = [
         (diff(circle(r - 3.8, 120), circle(r - 6.2, 120)), 4, 24, 'Case'),

@@ -86,8 +86,8 @@ def mushroom_lamp(p):
         180,
         ribs(48, 1.4) if p.cap == 'ribs' else None,
     )
-    # Gills carry the cap. Their slanted steps rest on the rim of the stem, and above it there is room for the
-    # light. They are joined to the wall of the cap, because they would wobble while printing alone.
+    # Gills carry the cap. Their slanted steps rest on the rim of the stem, with room for the light above it.
+    # The gills are joined to the wall of the cap, because they would wobble if they printed alone.
     seat = h * 0.64 - (h - cap)
     gill = polygon(
         [
@@ -167,7 +167,7 @@ def candle_plate(p):
     edge = soften(wave(r, 14, 5), 0, 4) if p.edge == 'scallop' else circle(r)
     plate = dish('Plate', p.plate, edge, 14, 9, 3, 2.6, radial=True)
     cupped = cake([(diff(circle(c + 4), circle(c + 0.6)), 2, 13, 'Ring', {'top': 1.4})], {'Ring': p.rim})
-    # The handle is a whole ring, because an open end would begin in the air.
+    # The handle is a whole ring. An open end would have nothing below it to print on.
     a = np.linspace(0, 2 * np.pi, 48, endpoint=False)
     ring_ = np.column_stack([r + 17 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)])
     loop = tube('Plate', p.plate, ring_, 3.2, 16, closed=True)
@@ -179,7 +179,7 @@ def candle_plate(p):
             *moved(props.tealight()[1:], 0, 0, 36 + c),
         ]
     )
-    # Without this pad, the handle would stand on a single point.
+    # A pad below the handle, which would otherwise stand on a single point.
     pad = cake([(stroke([(r, 0), (r + 22, 0)], 9), 0, 3, 'Plate', {'top': 1})], {'Plate': p.plate})
     out = [plate, loop, *pad, *cupped]
     return out, out + light
@@ -218,7 +218,8 @@ def pillar_candle_holder_trio(p):
             1: [(neck * 0.9, 0.3), (neck * 2.2, 0.52), (neck * 0.9, 0.74)],
             2: [(neck * 1.1, 0.34), (neck * 1.9, 0.46), (neck * 1.1, 0.58), (neck * 1.2, 0.7)],
         }[kind]
-        # Below the plate, the stem widens at 45 degrees. A flat plate would hang in the air.
+        # Below the plate for the candle, the stem widens at 45 degrees. A flat underside would hang in the
+        # air while printing.
         opens = h - 5 - (c + 4 - neck)
         # High holders need a broad foot. Otherwise they fall over when somebody bumps the table.
         wide = max(c, h * 0.2)
@@ -311,11 +312,12 @@ def waterfall_incense_burner(p):
     pools = ((-5, -3, 74, 12), (12, -17, 42, 13), (2, -35, 8, 21))
     bowls = [f.egg((x, y, z + 2), (r, r * 0.66, 6)) for x, y, z, r in pools]
     spill = [f.rod((x, y, z + 1.4), (x + 2, y - 16, z - 1), 3.4) for x, y, z, r in pools[:2]]
-    # The channel is so steep that slicers don't put supports into it. Nobody could get them out.
+    # The channel for the smoke is so steep that slicers don't put supports into it. Nobody could get them
+    # out.
     way = f.blend(
         0, f.rod((0, 22, 106), (-4, 4, 77), p.hole / 2 / k, 3.4), f.rod((-4, 4, 77), (-5, -4, 76), 3.4)
     )
-    # The seat fits a standard incense cone at every size.
+    # The seat for the incense cone fits a standard cone at every size of the burner.
     seat = f.rod((0, 22, 110.5), (0, 22, 130), max(8.5, 7.5 / k))
     whole = f.cut(f.blend(2, rock, base), *bowls, *spill, way, seat, soft=0.8)
     out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 122), 1.2), 400)]
@@ -372,7 +374,7 @@ def smoke(pools):
     look={'dark': True, 'tilt': 20, 'turn': 36},
 )
 def y2k_bubble_lamp(p):
-    # The lamp is designed 90 mm wide and scaled at the end.
+    # The bubbles fill a cube 90 mm wide, which is scaled to the chosen width at the end.
     n = p.rows
     s = 90 / n
     r = s * 0.565

@@ -292,8 +292,8 @@ def curtain_tieback(p):
 )
 def over_door_hook(p):
     t, d = 4.4, p.door + 0.6
-    # Seen from the side, with the door behind x = 0 and its top at y = 0. The hook is thin above and behind
-    # the door, because there is hardly any room.
+    # The hook as seen from the side, with the door behind x = 0 and its top at y = 0. The hook is thin above
+    # and behind the door, because there is hardly any room.
     band = union(
         stroke([(-d - 1, -38), (-d - 1, 1), (t / 2, 1)], 2), stroke([(t / 2, t / -2), (t / 2, -120)], t)
     )

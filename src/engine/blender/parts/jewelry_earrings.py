@@ -100,7 +100,8 @@ def statement_drop_earrings(p):
     s = lambda region: [a * k for a in region]
     eye = lambda y: move(circle(0.85), 0, y)
     sun = s(union(wave(7.4, 12, 2.2)))
-    # Every hole is 2 mm from the edge, so that the rings close around it.
+    # Every hole is 2 mm from the edge of its piece, so that a jump ring (a small open ring) can close around
+    # it.
     high = box(sun)[3] - 2
     a = cake(
         [
@@ -150,7 +151,7 @@ def statement_drop_earrings(p):
         ],
         {'Drop': p.four, 'Second': p.three},
     )
-    # Two holes that a ring connects are 4.4 mm apart.
+    # A jump ring connects two holes that are 4.4 mm apart.
     y_b = -high - 4.4 - 17 * k + 2
     y_c = y_b + 2 - 4.9 * k - 4.4 - tip
     one = a + moved(b, 0, y_b) + moved(c, 0, y_c)

@@ -69,7 +69,7 @@ def script_name_necklace(p):
         low = points[np.abs(points[:, 0]) < 5.5]
         x, y = min(low if len(low) else points, key=lambda q: q[1])
         top = points[np.abs(points[:, 0] - x) < 6][:, 1].min()
-        # The arm reaches into the charm, because a heart has a deep notch.
+        # The arm that holds the charm reaches deep into it, because a heart has a deep notch.
         arm = rect(1.9, y - top + 8)
         layers += [
             (move(arm, x, (y + top) / 2 - 2.8), 0, 2, 'Name'),

@@ -55,7 +55,7 @@ def decorative_hair_comb(p):
     w = p.wide
     n = int(w / 5.6)
     teeth = [
-        # The teeth begin in the middle of the spine, which is an arch.
+        # The teeth begin in the middle of the comb's spine, which is an arch.
         stroke([(x, 5 - 20 * (x / w) ** 2), (x * 0.96, -p.teeth * (1 - 1.2 * (x / w) ** 2))], [3, 1.8])
         for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)
     ]

@@ -393,7 +393,8 @@ def wire_style_keycap_puller(p):
         curve([(0, -low), (w, n * 0.42), (w + 3.6, n * 0.1), (w + 1.4, low + 16), (w + 0.6, low + 7)], 10),
         [3.4, 3, 2.6, 2.4],
     )
-    # The gap between two keys is 1 mm. It is wider at the top, where keys are narrower.
+    # The tips of the puller go between two keys. The gap is 1 mm, and wider at the top, where keys are
+    # narrower.
     tip = [(0.1, 0), (-0.6, 0), (-0.6, -1), (0.3, -2.2), (0.9, -2.2), (0.9, 3), (1.8, 8), (-0.6, 8), (0.1, 3)]
     tips = both(polygon([(w + x, low + y) for x, y in tip]))
     grip = move(rect(34, 15, 7), 0, n * 0.5 + 4)
@@ -479,7 +480,7 @@ def switch_puller_tweezer(p):
 def contoured_palm_rest(p):
     half = {'compact': 150, 'tkl': 180, 'full': 220}[p.size]
     tail = polygon([(-1, -8), (10, -13), (10, 13), (-1, 8)])
-    # The top slopes towards the hands and has a hollow for each palm.
+    # The top of the palm rest slopes towards the hands and has a hollow for each palm.
     top = lambda x, y, d: (
         -0.28 * p.high * np.clip(0.5 - y / p.deep, 0, 1) ** 1.5
         - 2.6 * np.exp(-(((np.abs(x) - half * 0.5) / (half * 0.3)) ** 2))

@@ -57,7 +57,7 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
 def jar_opener(p):
     # The teeth reach 0.7 mm into the opening. The lid still fits in.
     r = p.big / 2 + 1.2
-    # The opening narrows, so that every lid finds a place where it sits tight. At the end, that is a bottle
+    # The opening narrows, so that every lid finds a place where it sits tight. The narrow end fits a bottle
     # cap of 28 mm. If the opening narrowed faster, lids would slip out instead of turning.
     end = 12.0
     deep = -r * 0.36 - (r * 0.93 - end) * 2.3
@@ -116,7 +116,7 @@ def jar_opener(p):
     look={'tilt': -28, 'turn': 20, 'wall': True},
 )
 def under_cabinet_jar_opener(p):
-    # The biggest lid goes in slightly before it meets the teeth on both sides.
+    # Even the biggest lid can go in slightly before it meets the teeth on both sides.
     a, b, l = p.big * 0.52 + 3.5, p.small / 2, p.big * 1.45
     wedge = polygon([(-a, -1), (a, -1), (b * 0.8, l), (-b * 0.8, l)])
     teeth = [
@@ -224,10 +224,10 @@ OPEN = 14.0
 
 
 def bag_clip(l, name, tint, opened):
-    """Returns the region of a clip with two arms, `l` mm long. `opened`: angle between the arms in degrees;
-    at 0, they lie on each other along y = 0."""
-    # x of the point that the bow at the end bends around. The arms turn about it, so that ridge and groove
-    # meet along their whole length.
+    """A clip with two arms, `l` mm long, as it prints. `opened`: angle between the arms in degrees; at 0,
+    they lie on each other along y = 0."""
+    # x of the point that both arms turn about when the bow at their end bends. The ridge of one arm then
+    # meets the groove of the other along its whole length.
     about = -2.7
     arm = lambda y: union(move(rect(l, 7), l / 2, y), move(circle(3.5), l, y))
     groove = stroke([(4, -0.7), (l - 4, -0.7)], 2.8)
@@ -395,7 +395,7 @@ def level_measuring_spoons(p):
     parts = []
     for i, (label, ml) in enumerate(sizes):
         name, tint = (('First', p.one), ('Second', p.two))[i % 2]
-        # A cylinder holds pi r² h. Here, h = r.
+        # The cup is a cylinder as high as its radius, so it holds pi r³.
         r = (ml * 1000 / np.pi) ** (1 / 3)
         t = 1.6
         high = r + t
@@ -700,8 +700,8 @@ def coffee_scoop_bag_clip(p):
     r = (p.ml * 1000 / np.pi / 1.1) ** (1 / 3)
     high = 1.1 * r + 2
     l = p.long
-    # The handle consists of two springy arms. The folded edge of the bag slides in between them from the end.
-    # The slit is hardly wider than the bag, and its waves hold the bag.
+    # The handle consists of two springy arms. The folded edge of the coffee bag slides in between them from
+    # the end. The slit is hardly wider than the bag, and its waves hold the bag.
     start = r + 1
     arms = union(
         stroke([(start - 3, 2.9), (start + l, 2.9), (start + l + 6, 7.5)], 6),

@@ -35,7 +35,7 @@ from .settings import text as words
 def foil_wrap_organizer(p):
     b, t = p.box + 1.5, 4.0
     step = b + t
-    # Seen from the side. Each box is slightly further back than the one below.
+    # The organizer as seen from the side. Each box of wrap is slightly further back than the one below.
     lean = b * 0.2
     rooms = [move(rect(b, b, 1.5), b / 2 + t + i * lean, b / 2 + t + i * step) for i in range(p.count)]
     frame = soften(
@@ -113,7 +113,7 @@ def bag_dispenser_wall(p):
         longest=3.5,
     )
     floor = lathe('Dispenser', p.body, [(0, 0), (r - 0.5, 0), (r - 0.05, 0.45), (r - 0.05, 3), (0, 3)], 96)
-    # Two flat feet against the wall. Without them, the round dispenser would roll.
+    # Two flat feet against the wall keep the round dispenser from rolling.
     feet = diff(move(rect(r * 1.2, r * 0.5 + 2), 0, r * 0.75 + 1), circle(r - 0.6), move(rect(12, 99), 0, r))
     feet = cake([(feet, 0, h - 3, 'Dispenser')], {'Dispenser': p.body})
     # The rims lean outwards at 45 degrees, so that they need no supports.
@@ -180,8 +180,8 @@ def can_dispenser(p):
     deep = c * count + 12
     fall = np.tan(np.radians(6))
     low, up = c + 12 + deep * fall, 2 * c + 19 + deep * fall
-    # Seen from the side, with the front on the left. The upper ramp slopes to the back, the lower one to the
-    # front. The gap behind the upper ramp lets a can drop through even if it is slightly crooked.
+    # The rack as seen from the side, with its front on the left. The upper ramp slopes to the back, the lower
+    # one to the front. The gap behind the upper ramp lets a can drop through even if it is slightly crooked.
     wall = union(
         stroke([(0, t), (0, c * 0.36)], t + 1),
         stroke([(0, t), (deep, t + deep * fall)], t + 1),
@@ -236,7 +236,7 @@ def undershelf_mug_hooks(p):
     s = p.shelf
     # Seen from the side, with the front on the left: two arms clamp the shelf, and a mug hangs below.
     arm = stroke([(48, s + 2.2), (0, s + 2.8), (-2.6, s), (-2.6, 0), (0, -2.7), (62, -2.4)], 5)
-    # The hook is open to the front and wide enough for the thickest handle.
+    # The hook is open to the front and wide enough for the thickest handle of a mug.
     hook = stroke(curve([(56, -3.6), (55, -24), (45, -42), (30, -45), (18, -37), (15, -27)]), [7, 6.5, 5])
     region = soften(union(arm, hook), 0, 2)
     one = cake([(region, 0, p.wide, 'Hooks', {'top': 1, 'foot': 0.4})], {'Hooks': p.hook})
@@ -454,7 +454,7 @@ def recipe_box_with_name(p):
     cw, ch = {'3x5': (127, 76), '4x6': (152, 102)}[p.card]
     t = 2.8
     w, d, h = cw + 5 + 2 * t, p.deep + 2 * t, ch * 0.62
-    # The box is low in front and high in the back. The side walls curve down in between.
+    # The recipe box is low in front and high in the back. Its side walls curve down in between.
     floor = cake([(rect(w, d, 5), 0, t, 'Box', {'foot': 0.5})], {'Box': p.box})
     sideway = polygon(
         [
@@ -523,7 +523,7 @@ def cabinet_towel_bar(p):
     arm = union(over_door(t, 32, 32), soften(reach, 0, 4))
     socket = move(ngon(8, 6.2), *at)
     hook = cake([(arm, 0, 10, 'Hooks', {'top': 1, 'foot': 0.4}), (socket, 2.4, 20, None)], {'Hooks': p.arms})
-    # The bar has eight sides. So it lies flat to print and can't turn in the hooks.
+    # The towel bar has eight sides. So it lies flat to print and can't turn in the hooks.
     flat_bar = side('Bar', p.bar, ngon(8, 5.95), p.long)
     left = [b.turned('x', 90).turned('z', 90).moved(-p.long / 2 - 2.4) for b in hook]
     right = cake([(arm, 0, 10, 'Hooks', {'top': 0.5}), (socket, -1, 7.6, None)], {'Hooks': p.arms})
@@ -581,7 +581,7 @@ def under_cabinet_towel_brackets(p):
         ],
         {'Brackets': p.arms, 'Hubs': p.hubs},
     )
-    # The foot is at a right angle to the arm. It prints standing on the edge of the bracket.
+    # The foot of the bracket is at a right angle to the arm. It prints standing on the edge of the bracket.
     screws = [(x, 2.2, -9, 5, 'z') for x in (-22, 22)]
     foot = cake(
         [(move(rect(58, 5), 0, -2.5), 5, 27, 'Brackets', {'top': 0.8}), *gear.bores(32, screws)],
@@ -625,9 +625,11 @@ def under_cabinet_towel_brackets(p):
 )
 def sponge_saddle(p):
     e, l, s = p.edge + 0.5, p.sponge + 4, p.thick + 4
-    # Seen from the side: a U that goes over the edge, and an open tray that hangs in front.
+    # The sponge holder as seen from the side: a U that goes over the edge of the sink, and an open tray that
+    # hangs in front.
     saddle = union(stroke([(e + 4, -34), (e + 4, 2), (0, 2), (0, -46), (-s - 4, -46), (-s - 4, -8)], 4))
-    # Cut the slot after rounding the corners. Otherwise, the rounding would close a narrow slot.
+    # Cut the slot for the edge of the sink after rounding the corners. Otherwise, the rounding would close a
+    # narrow slot.
     saddle = diff(soften(saddle, 0, 4), move(rect(e, 60, 2), e / 2 + 2, -30))
     # The back and the floor are one profile. The front has round windows, small enough to need no supports.
     ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
@@ -648,7 +650,7 @@ def sponge_saddle(p):
         ),
         block('Scourer', GREEN, p.sponge, p.thick * 0.24, 62, 2, (0, -4 - p.thick * 0.13, -43)),
     ]
-    # It prints on its side. Only short bridges of the ribs are in the air.
+    # The sponge holder prints on its side, where its ribs need only short bridges.
     return on_plate(turned(out, 'y', 90)), out + sponge
 
 
@@ -673,7 +675,7 @@ def sponge_saddle(p):
 )
 def pod_rail_tower(p):
     r, n = p.pod / 2 + 0.6, p.sides
-    # The rim of each pod runs in the grooves. Its cup sticks out between the lips.
+    # The rim of each coffee pod runs in a groove. Its cup sticks out between the lips of the groove.
     apart = max(r + 4.5, (r + 5) / np.tan(np.pi / n))
     lane = union(move(rect(2 * r + 6.4, 9.4, 1.5), 0, -apart - 1))
     groove = move(rect(2 * r, 2.4), 0, -apart - 2.4)
@@ -745,7 +747,8 @@ def rolling_egg_ramp(p):
     # Even slim eggs are only 1.4 times as long as wide.
     e, l, n = 1.4 * p.egg, p.long, p.lanes
     w = n * (e + 3) + 3
-    # Seen from the side, with x to the back. The floor rises towards the back and curls up in front.
+    # The egg ramp as seen from the side, with x to the back. The floor rises towards the back and curls up in
+    # front.
     floor = curve([(5, 18), (10, 8), (24, 6), (l * 0.5, 17), (l - 3, 40)], 10)
     plate = stroke(floor, 4)
     out = side('Ramp', p.ramp, plate, w)
@@ -780,7 +783,7 @@ def rolling_egg_ramp(p):
                 40,
             )
             eggs.append(shell.turned('y', 90).moved((lane - (n - 1) / 2) * (e + 3), y, z))
-    # It prints lying on its side rail, so that the ramp needs no supports.
+    # The egg ramp prints lying on its side rail, so that it needs no supports.
     return on_plate(turned(out, 'y', 90)), out + eggs
 
 
@@ -807,7 +810,7 @@ def pot_lid_divider_rack(p):
     line = np.column_stack([x - long / 2, z])
     wave_ = union(stroke(line, 4), move(rect(long + 8, 3.4, 1), 0, 1.7))
     open_ = move(rect(400, 200), 0, 100)
-    # A lid sinks into the gap below it. Otherwise it would roll out at the front.
+    # Each pot lid sinks into one of these gaps. Otherwise it would roll out at the front.
     gaps = union(*[move(rect(8, 30), a * (i + 0.5) - long / 2) for i in range(count)])
     rail = cake(
         [
@@ -857,7 +860,7 @@ def cutting_board_stand(p):
     s = p.slot + 1.5
     step = s + 7
     long = step * p.count + 7
-    # Seen from the side: rounded fins that get higher towards one end.
+    # The stand as seen from the side: rounded fins that get higher towards one end.
     fins = [stroke([(3.5 + i * step, 4), (3.5 + i * step, 42 + i * 16)], 7) for i in range(p.count + 1)]
     # The foot reaches 40 mm beyond the outer boards. Otherwise a single board there would tip the stand over.
     foot = move(rect(long + 66 - s, 7, 2), long / 2, 3.5)

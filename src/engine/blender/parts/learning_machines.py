@@ -72,8 +72,8 @@ def gear_science_kit(p):
     board = cake(
         [(rect(w, h, 8), 0, 5, 'Board', {'top': 1, 'foot': 0.4}), (holes, -1, 99, None)], {'Board': p.board}
     )
-    # The pitch radii are 10, 15 and 20 mm, and the holes are 10 mm apart. So gears mesh when they stand in
-    # line at these distances.
+    # The gears have pitch radii of 10, 15 and 20 mm, and the holes are 10 mm apart. So two gears of the same
+    # size mesh when they stand in the same row of holes.
     x0, y0 = -w / 2 + 15, -h / 2 + 15
     places = [
         (30, 3, 3, 'a'),
@@ -550,8 +550,8 @@ def mini_trebuchet_kit(p):
     )
     w = p.bucket
     ear = union(rect(12, 20), move(circle(6), 0, 10))
-    # The ear is open at its side, so that it hooks onto the axle. The axle rests above this opening, so the
-    # bucket doesn't slip off.
+    # The ear of the bucket is open at its side, so that it hooks onto the axle. The axle rests above this
+    # opening, so the bucket doesn't slip off.
     ear = diff(ear, move(circle(3.5), 0, 10), move(rect(12, 6), 6, 8.3))
     tub = cake(
         [(rect(22, w, 2), 0, 20, 'Bucket', {'foot': 1}), (rect(18, w - 4, 1), 2, 99, None)],

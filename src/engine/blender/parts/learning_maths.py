@@ -184,7 +184,8 @@ def platonic_solids_set(p):
             at = min(-p.wide * 0.44, low[:, 1].min() - 6.4)
             foot = soften(union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, at)), 0, 3)
             turn = np.argsort(np.arctan2(*(low - low.mean(0)).T[::-1]))
-            # Solids with many faces lean outwards from their lowest face, so their bed must lean too.
+            # Solids with many faces lean outwards from their lowest face. So the recess that holds them must
+            # lean, too.
             lean = {8: 0.36, 12: 0.5, 20: 1.12}.get(kind, 0)
             bed = soften(offset([low[turn]], 0.3 + 0.8 * lean, sharp=True), lean, 0)
             stand = cake(

@@ -441,7 +441,8 @@ def solar_system_set(p):
 
 
 def craters(rng, count, reach, wide):
-    """Returns a height function of (x, y). A younger crater replaces the ground below it."""
+    """Returns a function of (x, y) for the heights of a ground with craters. A younger crater replaces the
+    ground below it."""
     sizes = np.sort(wide[0] + (wide[1] - wide[0]) * rng.random(count) ** 3.2)[::-1]
     found = []
     for s in sizes:

@@ -210,7 +210,7 @@ def litho_lantern_6(p):
             (offset(hexagon, 4), 0, 4, 'Frame', {'top': 1.2, 'foot': 0.4}),
             (hexagon, 4, 8, 'Frame'),
             (posts, 8, h + 7, 'Frame'),
-            # The inner edges of the posts reach into the roof, which would otherwise slide off.
+            # The inner edges of the posts reach into the roof. Without them, the roof would slide off.
             (inter(posts, ngon(6, R - 4.6)), h + 7, h + 9.4, 'Frame'),
             (slots, 6, 999, None),
             (circle(20), 3, 999, None),
@@ -241,7 +241,7 @@ def litho_lantern_6(p):
         96,
         facets(6),
     )
-    # The ring has a flat side that is glued on.
+    # The ring on the roof has a flat side that is glued on.
     a = np.radians(np.linspace(-36, 216, 40))
     path = np.column_stack([10 * np.cos(a), 0 * a, R * 0.88 + 7.6 + 10 * np.sin(a)])
     loop = tube('Ring', p.ring, path, 2, 14, closed=True)
@@ -334,7 +334,8 @@ def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
     foot = plinth(r, p.metal, 20)
-    # The hat is hollow. A wide one needs a wide neck, because its top would otherwise break off.
+    # The roof of the lantern is hollow like a hat. A wide roof needs a wide neck, because its top would
+    # otherwise break off.
     neck = max(r * 0.55, r - 19.6)
     hat_line = [
         (r - 5, 0),
@@ -353,7 +354,7 @@ def litho_round_lantern(p):
         (r - 5, 6),
     ]
     hat = lathe('Lantern', p.metal, hat_line, 96)
-    # The collar is the lowest part of the hat, so it prints as it is. Upside down, it would need supports.
+    # The roof prints as it is, because its collar is its lowest part. Upside down, it would need supports.
     top = 20 + h
     bow = tube(
         'Handle',
@@ -498,7 +499,8 @@ def toadstool_lamp(p):
         {'Cap': p.cap},
     )
     turf = grass(soften(union(circle(r * 1.9), move(circle(r * 0.7), r * 1.3, -r)), 0, 8), p.base, 7)
-    # The stem goes over this ring. It gets narrower towards the top, so measure its inside where the ring is.
+    # The stem goes over this ring. The stem gets narrower towards the top, so measure its inside at the
+    # height of the ring.
     q = np.interp(5, line[:, 1], line[:, 0]) - 2.2
     ring_ = cake([(diff(circle(q), circle(q - 2.2)), 6, 11, 'Garden')], {'Garden': p.base})
     flowers = [
@@ -545,7 +547,8 @@ def cloud_lamp(p):
         (-30, 14, 24, 24),
         (32, -14, 22, 24),
     ]
-    # The puffs are sunk so deep that their sides are steep enough to print without supports.
+    # The balls that form the cloud are sunk below the print bed. What is left has sides steep enough to print
+    # without supports.
     out = f.blend(5, *[f.ball((x, y, z - 9), r) for x, y, z, r in puffs])
     cloud = f.above(f.cut(out, f.above(f.grown(out, -2.6), -40)), 0)
     body = f.skin('Cloud', p.cloud, cloud, (-80, -50, 0), (82, 46, 84), 1.25)
@@ -575,7 +578,7 @@ def cloud_lamp(p):
 
 
 def reached(field, points):
-    """Moves each point along y to the front of the field."""
+    """Moves each point along y to the front surface of the field."""
     out = points.astype(float).copy()
     out[:, 1] = -70
     for _ in range(60):

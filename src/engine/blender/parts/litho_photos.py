@@ -1,4 +1,5 @@
-"""Photo lamps: lithophanes of any outline on a lit base."""
+"""Photo lamps of any outline on a lit base. The photos are lithophanes: panels that show a picture when light
+shines through them."""
 
 import numpy as np
 from kit import props
@@ -45,11 +46,13 @@ def legible(foot_):
 
 
 def photo_lamp(p, region, frame, label='', tab=0.45, rim=3.2, top=None, face='pacifico', accent=None):
-    """Builds a whole lamp. `region`: outline of the photo panel; `top`: extra cake layers on the panel."""
+    """Builds a whole lamp. `region`: outline of the photo panel; `top`: extra layers on the panel, as for
+    `cake`."""
     x0, y0, x1, y1 = box(region)
     w = x1 - x0
     foot = max(24, w * tab)
-    # The tab below the panel goes 12 mm into the slot. It must also reach the lowest edge of the outline.
+    # The tab below the panel goes 12 mm into the slot of the base. It must also reach the lowest edge of the
+    # outline.
     plug = move(rect(foot, 16 + w * 0.09), 0, y0 - 4 + w * 0.045)
     inside = offset(region, -rim)
     see = picture(p.photo, size(inside)[0] / size(inside)[1])

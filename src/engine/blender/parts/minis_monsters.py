@@ -319,7 +319,7 @@ def owl_bear_beast(p):
     whole = f.blend(2.5, trunk, legs, head, f.mirrored(arm))
 
     def feathers(q):
-        # Rows of scallops that overlap like roof tiles.
+        # Feathers: rows of scallops that overlap like roof tiles.
         rows = q[:, 2] / 3.2
         a = np.arctan2(q[:, 1], q[:, 0]) * 7 + np.pi * np.floor(rows)
         return whole(q) + 0.5 * (rows % 1) * (0.5 + 0.5 * np.cos(a))

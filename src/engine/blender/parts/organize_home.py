@@ -99,7 +99,7 @@ def gravity_aa_battery_dispenser(p):
     step = lane + 7
     shelves = []
     y, s = -h / 2 + t + lane + 9, 1
-    # The top of the box is above the highest shelf and must leave room for a battery.
+    # Stop where a battery would no longer fit between a shelf and the top of the box.
     while y < h / 2 - lane - 5:
         x0, x1 = s * (w / 2), -s * (w / 2 - t - lane - 1.5)
         shelves.append(stroke([(x0, y + 5), (x1, y - 2)], 2.6))
@@ -354,8 +354,8 @@ def mail_and_key_wall_organizer(p):
     fits='Rail, First',
 )
 def cleat_rail_with_bins(p):
-    # Seen from the side, with the wall at x = 0 and the front on the left. The top of the rail slopes down
-    # towards the wall, so that a bin hooks behind it.
+    # The rail as seen from the side, with the wall at x = 0 and the front on the left. The top of the rail
+    # slopes down towards the wall, so that a bin hooks behind it.
     cleat = polygon([(0, 0), (-5, 0), (-14, 9), (-14, 34), (0, 20)])
     screws = [
         (14, radius, -20, to, 'y', s * (p.rail / 2 - 25))
@@ -475,7 +475,8 @@ def round_knob_hat_rack(p):
     parts, up = [], []
     for i in range(p.count):
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
-        # The knob prints with its dome down on a flat spot. The neck and its foot widen at 45 degrees.
+        # The knob prints with its dome down on a flat spot. Its neck and its foot widen at 45 degrees, so
+        # that they need no supports.
         line = [
             (4.8, 0),
             (r - 9, 0),
@@ -778,7 +779,7 @@ def toothbrush_block_with_tray(p):
     xs = [-w / 2 + 8 + step * (i + 0.5) for i in range(count)]
     tube_x = w / 2 - 29
     outer = rect(w, d, d * 0.4)
-    # A low arch below a thick top. Air gets in, and the printer only has to bridge short gaps.
+    # A low arch below a thick top. It lets air in, and the printer only has to bridge short gaps.
     top = cake(
         [
             (outer, 0, 15, 'Block', {'foot': 1.4, 'top': 0.6}),

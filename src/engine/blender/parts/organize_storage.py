@@ -394,7 +394,7 @@ def tiered_spice_drawer_insert(p):
     w = apart * count
     slope = np.radians(16)
     out, things = [], []
-    # Two saddles per tier carry each jar in a hollow. The one in the back is higher, so that the jars lean.
+    # Two saddles per tier carry each jar in a hollow. The back saddle is higher, so that the jars lean.
     x = np.linspace(-w / 2, w / 2, 24 * count + 1)
     dip = 9 * np.abs(np.sin(np.pi * (x + w / 2) / apart)) ** 0.8
     for i in range(p.tiers):
@@ -559,8 +559,8 @@ def bin_lip_pantry_labels(p):
 )
 def under_shelf_hanging_basket(p):
     w, d, h, s = p.wide, p.deep, p.high, p.shelf + 0.6
-    # Seen from the side, with the front on the left. Two arms go over the shelf and down in front of its edge
-    # to carry the basket. Between them, the basket is open above a low rim.
+    # The basket as seen from the side, with its front on the left. Two arms go over the shelf and down in
+    # front of its edge to carry the basket. Between them, the basket is open above a low rim.
     line = [(0, -h * 0.58), (2, -h + 6), (8, -h), (d, -h), (d, -h * 0.25)]
     brace = union(
         stroke([(d * 0.75, s + 3), (0, s + 3), (0, -h + 8)], 6),

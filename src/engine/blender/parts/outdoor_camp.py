@@ -194,7 +194,7 @@ def lantern_s_hook(p):
     upper = np.vstack([(-2 * a, -0.3 * a), arc(a, 180, -8, 30) + (-a, 0)])
     lower = arc(b, 172, 400, 30) + (b, -a * 0.5 - b - 12)
     line = np.concatenate([upper, curve([upper[-1], (0, -a * 0.5 - 2), lower[0]], 8)[1:-1], lower])
-    # The upper knob sticks out. So a rail as thick as the opening still fits in.
+    # The upper knob sticks out from the end of the hook. So a rail as thick as the opening still fits in.
     knobs = [move(circle(t * 0.62), x, y) for x, y in (line[0] - (t * 0.18, 0), line[-1])]
     region = union(stroke(line, t), *knobs)
     one = cake(
@@ -350,8 +350,8 @@ def buckle(wide, male, female, slot, loops=False):
             (x - 2.2, REACH + 9),
         ]
     )
-    # Straps are rarely narrower than their nominal width, and slots print slightly narrower. So make the slot
-    # wider.
+    # Straps are rarely narrower than their nominal width, and slots print slightly too narrow. So make the
+    # slot wider.
     eye = lambda y: move(rect(wide + 1, slot, min(slot, 3) / 2 - 0.05), 0, y)
     tail = (
         union(move(rect(W, 2 * slot + 11, 3), 0, -slot - 8))
@@ -371,7 +371,7 @@ def buckle(wide, male, female, slot, loops=False):
     grips = [move(circle(15), s * (throat + 13.6), REACH + 9) for s in (-1, 1)]
     house = soften(diff(move(rect(W + 1, HOUSE), 0, HOUSE / 2), *grips), 1.5, 2)
     back = move(rect(W, slot + 9, 4), 0, HOUSE + slot / 2 + 2)
-    # A rib in the middle supports the top of the housing while it prints.
+    # A rib in the middle of the housing supports its top while it prints.
     room = diff(
         union(
             move(rect(2 * throat, REACH + 20), 0, REACH / 2),

@@ -176,7 +176,8 @@ def bottle_loop_clip(p):
 def pocket_sundial(p):
     R, lat = p.wide / 2, np.radians(p.lat)
     roman = ('VI', 'VII', 'VIII', 'IX', 'X', 'XI', 'XII', 'I', 'II', 'III', 'IV', 'V', 'VI')
-    # The pointer begins south of the middle. The latitude determines the angles of the shadow.
+    # The pointer of the sundial begins south of the middle. The latitude determines the angles of the hour
+    # lines.
     foot = -R * 0.2
     lines, hours = [], []
     edge = R - 12

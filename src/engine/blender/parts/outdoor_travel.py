@@ -76,8 +76,8 @@ def gear_clip(p):
         )
     ]
     body = diff(outer, inner)
-    # The gate is thin at its root, so that it bends. It opens only inwards, because its tip lies behind a
-    # nose.
+    # The gate (the arm that opens) is thin at its root, so that it bends. It opens only inwards, because its
+    # tip lies behind a nose.
     body = diff(
         body,
         move(spin(rect(18 * k, 1.3), -42), 18.6 * k, 16.7 * k),
@@ -210,8 +210,9 @@ def canister_stabilizer(p):
 )
 def tarp_clip(p):
     L, w, g = p.long, p.wide, p.cloth
-    # Seen from the side: two jaws that are joined at the eyelet in the back. The slider comes over the eyelet
-    # and closes the jaws before it touches the tarp. The tarp lies in a zigzag between their teeth.
+    # The clip as seen from the side: two jaws that are joined at the eyelet in the back. The slider comes
+    # over the eyelet and closes the jaws before it touches the tarp. The tarp lies in a zigzag between their
+    # teeth.
     teeth = lambda shift: [
         (L * (0.58 + 0.04 * i - shift), g / 2 + (2.4, 1, 2.6, 1.2, 2.8, 1.4)[i]) for i in range(6)
     ]
@@ -291,8 +292,8 @@ def tarp_clip(p):
 def headlamp_diffuser(p):
     R, d, h = p.lamp / 2 + 0.15, p.deep, p.high
 
-    # The cap prints on its flat face. Its wall leans outwards by at most 45 degrees. A small bead snaps
-    # behind the edge of the lamp in only three places, because a full ring would be too stiff.
+    # The diffuser cap prints on its flat face. Its wall leans outwards by at most 45 degrees. A small bead
+    # snaps behind the edge of the lamp in only three places, because a full ring would be too stiff.
     def beaded(a, r, z):
         return np.where((r < R) & (z > h + d - 3), R - (R - r) * np.clip(2 * np.cos(3 * a), 0, 1), r)
 

@@ -188,7 +188,7 @@ def cavity_insert_tray(p):
         *([move(rect(bar, bar, 6), x2, y2)] if bar else []),
         *([move(circle(small), x2, -d / 2 + small + 5.5)] if small > 7 else []),
     ]
-    # Recesses next to each compartment, where a finger can lift the thing out.
+    # Recesses next to each compartment, where a finger can lift out its contents.
     grips = [
         move(circle(9), x1, r - 1),
         move(circle(9), x1, -r + 1),
@@ -474,7 +474,7 @@ def ribbon_dispenser(p):
 )
 def gift_bow(p):
     R = p.wide / 2
-    # The ribbon comes up on one side of a bar and goes down on the other.
+    # The ribbon comes up on one side of this bar and goes down on the other.
     out = cake(
         [
             (circle(R * 0.42), 0, 4.8, 'Bow', {'foot': 0.4}),

@@ -77,8 +77,8 @@ def cat_lattice_ball(p):
         [(diff(circle(foot + b), circle(foot - b)), 0, p.bar, 'Ball', {'top': 0.8})], {'Ball': p.ball}
     )
     if p.inner:
-        # The neck of the inner ball stands on the print bed, in the middle of the hexagon. Above the bars,
-        # the ball is too wide to come out.
+        # The neck of the inner ball stands on the print bed, in the middle of a hexagon. Above the bars of
+        # the outer ball, the inner one is too wide to come out.
         s, neck = r * 0.5, foot * np.cos(np.pi / 6) - b - 0.5
         rise = max(p.bar * 0.71 + 0.2, p.bar + neck + 0.7 - foot + b)
         middle = rise - neck + s * 2**0.5
@@ -254,7 +254,8 @@ def litter_scoop_holder(p):
 )
 def cat_window_sill_brackets(p):
     s, r = p.sill + 0.6, p.reach
-    # Seen from the side. The window sill ends at x = 0, its top is at y = 0, and the room is on the right.
+    # The bracket as seen from the side. The window sill ends at x = 0, its top is at y = 0, and the room is
+    # on the right.
     side = union(
         polygon([(-46, 0), (r - 8, 0), (r, 5), (r, 8), (-46, 8)]),
         polygon([(2 - p.over, -s), (0, -s), (0, -s - 10), (2 - p.over, -s - 7)]),
@@ -504,7 +505,8 @@ def window_tray_bird_feeder(p):
         6,
         0,
     )
-    # The suction cups are near the top. If they were low, the full house would lean away from the window.
+    # The suction cups are near the top of the feeder. If they were low, the full house would lean away from
+    # the window.
     cup, up_ = w / 2 - 15.5, h - 30
     cups = both(union(move(circle(5.2), cup, up_), move(stroke([(0, 0), (0, 9)], 5), cup, up_)))
     back = cake([(diff(gable, window), 0, 4, 'House', {'top': 0.8}), (cups, -1, 9, None)], {'House': p.house})

@@ -113,7 +113,7 @@ def raised_bowl_stand(p):
 )
 def name_bowl_stand(p):
     r, h = p.bowl / 2 + 0.6, p.high
-    # Leave room for the rims of the bowls between them.
+    # Leave room between the two bowls for their rims.
     w, d, far = 4 * r + 34, 2 * r + 24, r + 9
     outer = rect(w, d, d * 0.36)
     holes = both(move(circle(r, 96), far))
@@ -388,8 +388,8 @@ def ball_thrower(p):
     cup = r + 3.2
     x = p.long / 2 - cup
     centre = (x, 0, r + 2.4)
-    # The cup is open at the top and to the front. Its rim reaches slightly past the middle of the ball, so
-    # that the ball clicks in.
+    # The cup for the ball is open at the top and to the front. Its rim reaches slightly past the middle of
+    # the ball, so that the ball clicks in.
     away = lambda q: r * 1.3 + 2.4 - q[:, 2] - 0.35 * (q[:, 0] - x)
     shell = f.cut(f.ball(centre, cup), f.ball(centre, r), away, soft=0.6)
     scoop = f.skin(

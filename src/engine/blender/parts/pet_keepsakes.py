@@ -583,8 +583,8 @@ def paw_print_photo_frame(p):
     ]
     frame = cake(layers, {'Frame': p.frame, 'Pads': p.pads})
     bottom = min(b.points[:, 1].min() for b in frame)
-    # A disc closes the back. A leg glued to it reaches back to the table, so that the frame leans by 10
-    # degrees.
+    # A disc closes the back of the photo frame. A leg glued to it reaches back to the table, so that the
+    # frame leans by 10 degrees.
     disc = cake([(big(move(offset(window, 3.7), 0, 28)), 0, 1.6, 'Back')], {'Back': p.pads})
     floor = lambda x: (x, bottom + x * np.tan(np.radians(10)))
     side = polygon(

@@ -51,7 +51,7 @@ def rim_clip(glass, wide, drop=26.0, thick=3.6):
 
 
 def from_side(bodies, wide):
-    """Stands up bodies drawn from the side, with the inside of the tank to the front."""
+    """Stands up bodies that were drawn from the side, with the inside of the tank to the front."""
     return [b.turned('x', 90).turned('z', 90).moved(-wide / 2) for b in bodies]
 
 

@@ -45,7 +45,8 @@ def reptile_rock_hide(p):
         (-5, 5, 51, 104, 78),
     )
     slabs = [f.cube((x, y, z), (w, d, 17), 5) for x, y, z, w, d in layers]
-    # The slabs barely touch. Without these cores, the rough surface would leave cracks between them.
+    # The slabs of the rock barely touch. Without these cores, the rough surface would leave cracks between
+    # them.
     cores = [f.cube((x, y, z - 8), (w - 4, d - 4, 16), 5) for x, y, z, w, d in layers[1:]]
     rock = f.rough(f.blend(2.5, *slabs, *cores), 3.4, 18, 2)
     a = 150 * p.door / 100 / 2
@@ -297,8 +298,8 @@ def glass_clip_rock_ledge(p):
 
 
 def keyhole(x, z, k):
-    """Fields that cut a keyhole for the head of a suction cup, with room for the cup in front of it. `k`:
-    factor by which the slab is scaled afterwards."""
+    """Returns fields that cut a keyhole for the head of a suction cup, with room for the cup in front of it.
+    `k`: factor by which the slab is scaled afterwards."""
     neck = [f.rod((x, -40, z + up / k), (x, 5, z + up / k), 2.7 / k) for up in (4, 6, 8)]
     room = f.cube((x, -40 - 3.4 / k, z + 3 / k), (14 / k, 80, 20 / k), 2)
     return [f.rod((x, -40, z), (x, 5, z), 5.4 / k), *neck, room]

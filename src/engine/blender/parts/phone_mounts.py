@@ -40,15 +40,16 @@ WATER = '#8fc1cf'
 def phone_tripod_clamp(p):
     w, t, H = p.wide, p.thick, p.largest + 8
     z = 16.0
-    # The back is a rail; the foot with its lip is below it. The phone leans against the jaw's sleeve, `rest`
-    # mm in front of the rail.
+    # The back of the clamp is a rail, with the foot and its lip below. A second jaw slides on the rail in a
+    # sleeve. The phone leans against this sleeve, `rest` mm in front of the rail.
     rest = 5.0
-    # The rail begins above the slot, because the nut goes in there from behind.
+    # The rail begins above the slot for the tripod nut, because the nut slides in from behind.
     rail = [block('Frame', p.frame, 20, 7, H + 4, 1.5, (0, 3.5, z - 4))]
     mid = -(t + rest) / 2
     foot = move(rect(w, t + rest + 14, 5), 0, mid)
-    # A rubber band goes around the necks of the ears: below the frame's ears and above the jaw's. Both pairs
-    # lie flat on the print bed. A sloped lower side would print too, but the band would slip off it.
+    # These ears hold a rubber band that pulls the jaws together. It goes around their necks, below the ears
+    # of the frame and above those of the jaw. Both pairs lie flat on the print bed. A sloped lower side would
+    # print too, but the band would slip off it.
     ears = move(union(both(move(circle(3.2), w / 2 + 5.2)), diff(rect(w + 10, 3.6), rect(w - 4, 9))), 0, 2)
     base = cake(
         [(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), (ears, 0, 6, 'Frame'), *nut_slot(mid)],
@@ -58,7 +59,7 @@ def phone_tripod_clamp(p):
     lip = polygon([(-7, z - 1), (-7, z + 8), (-4, z + 8), (-1, z + 4), (-1, z - 1)])
     lip = move(lip, -t - rest)
     base += side('Frame', p.frame, lip, w, top=1, foot=1)
-    # The jaw prints upside down. It consists of a sleeve for the rail, an arm and its lip.
+    # The sliding jaw prints upside down. It consists of a sleeve for the rail, an arm and its lip.
     sleeve = diff(move(rect(w, 17, 4), 0, 3.5), move(rect(20.6, 7.6, 1), 0, 3.5))
     jaw = cake(
         [
@@ -146,9 +147,10 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
 )
 def phone_vent_mount(p):
     R, (mr, deep) = p.wide / 2, MAGNET[p.magnet]
-    # However wide the mount is, all magnets reach a metal plate of 40 mm.
+    # All magnets lie within a circle of 41 mm, however wide the mount is. So they all face the phone's metal
+    # plate, which can be as small as 40 mm.
     spots = union(*[spin(move(circle(mr), min(R, 23) - mr - 2.4), 60 * i) for i in range(6)])
-    # It prints on its face. The magnets go in from behind.
+    # The mount prints on its face. The magnets go in from behind.
     face = [
         (circle(R), 0, 7, 'Mount', {'foot': 1.4}),
         *sunk(mirror(shape(p.emblem, R * 1.3, R * 1.3)), 'Emblem', deep=0.4),
@@ -174,7 +176,8 @@ def phone_vent_mount(p):
         *cake(
             [
                 *face,
-                # Slim enough that the magnets can still be put in next to it.
+                # This block joins the claws to the face. It is so slim that the magnets can still be put in
+                # next to it.
                 (rect(16, 12, 3), 6, 12, 'Mount'),
             ],
             {'Mount': p.mount, 'Emblem': p.ink},
@@ -224,7 +227,7 @@ def phone_bike_mount(p):
     tray = rect(w + 6, L, 9)
     spots = [(x * (w / 2 + 5.4), y * (L / 2 - 14)) for x in (-1, 1) for y in (-1, 1)]
     hooks = union(*[move(circle(5.4), *at) for at in spots])
-    # The walls are high only at the bottom. In the middle and at the top, they would press the phone's
+    # The walls are high only at the lower end. In the middle and at the top, they would press the phone's
     # buttons.
     walls = diff(tray, rect(w, 300))
     window = union(*[move(rect(w - 26, 13, 6), 0, y) for y in (-32, 32)])
@@ -312,7 +315,7 @@ def phone_bike_mount(p):
 def tablet_wall_mount(p):
     a, t, c = p.size, p.thick + 0.5, p.corner
     wall = 3.2
-    # One lower corner. Its inner edges are along x = 0 and y = 0.
+    # One lower corner of the mount. Its inner edges are along x = 0 and y = 0.
     plate = soften(polygon([(-wall, -wall), (a, -wall), (a, 8), (8, a), (-wall, a)]), 3, 0)
     room = move(rect(400, 400, c), 200, 200)
     lip = lambda by: diff(plate, move(rect(400, 400, c), 200 + by, 200 + by))
@@ -370,7 +373,8 @@ def tablet_wall_mount(p):
 )
 def phone_shower_holder(p):
     g, t, d = p.glass + 0.6, p.thick + 1, p.drop
-    # Seen from the side. The shower glass is behind y = 0, and the phone is in front of it.
+    # The holder as seen from the side. The shower glass is behind x = 0, with its upper edge at y = 0. The
+    # phone is in front of the glass.
     hook = union(
         stroke([(-3, -d - 8), (-3, 2.6), (g + 3, 2.6), (g + 3, -30)], 5.4),
         stroke([(g + 1.4, -30), (g + 3, -34)], 4),
@@ -445,8 +449,8 @@ def bedside_phone_shelf(p):
     )
     art = move(shape(p.cut, 40, 20), -w * 0.14, 16)
     box += stand(cake([(art, 0, 1.8, 'Cut-out', {'top': 0.4})], {'Cut-out': p.trim}), 0, -d + 0.4)
-    # The hook goes over the board. Its back leg reaches the print bed, so the printer has to bridge only the
-    # top.
+    # The hook goes over the board of the bed. Its back leg reaches the print bed, so the printer has to
+    # bridge only the top.
     clip = polygon([(-3.8, 60), (-3.8, 66), (g + 5, 66), (g + 5, 0), (g, 0), (g, 60)])
     box += [b for s in (-1, 1) for b in side('Shelf', p.shelf, clip, 30, s * (w / 2 - 24), top=1, foot=1)]
     bed = [
@@ -613,7 +617,7 @@ def mini_tripod(p):
             (slots, 4.4, 17.8, None),
             (union(*[spin(move(rect(14, t + 0.4), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None),
             (circle(3.4), -1, 99, None),
-            # The recess is so deep that 5 mm of the screw stick out at the top.
+            # The recess for the head of the screw is so deep that 5 mm of the screw stick out at the top.
             (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 8, None),
             (diff(circle(19), circle(16)), 21, 23, 'Hub', {'top': 0.6}),
         ],
@@ -661,7 +665,7 @@ def wall_charging_pocket(p):
     hole = {'us': rect(29, 29, 3), 'eu': circle(19), 'cube': rect(45, 45, 4)}[p.plug]
     # The phone lies on its long side, below the plug.
     top = 108
-    # Everything is in front of the wall, with y from 0 to -d. The holder prints on the floor of its pocket.
+    # The holder is in front of the wall, with y from 0 to -d. It prints on the floor of its pocket.
     floor = inter(move(rect(w, 2 * d + 12, d * 0.7), 0, 0), move(rect(w, 200), 0, -100))
     box = cake(
         [

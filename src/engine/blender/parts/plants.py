@@ -99,7 +99,7 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
 def net_cup(p):
     r = p.hole / 2 - 0.47
     body = net('Cup', p.cup, r, r * 0.72, p.high, p.bars)
-    # The rim begins on the wall, which is further in at that height.
+    # The cup gets narrower towards the bottom, so its wall is further in where the rim begins.
     low = r - 0.28 * r * 4.6 / p.high
     far = r + 5 - low
     lip = lambda by: diff(circle(low + by), circle(low - 1.8))
@@ -224,15 +224,16 @@ def hydro_tower_pot(p):
     body = f.cut(f.common(outer, slab, mouths), inner)
     reach = far + c + 4
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
-    # The collar plugs into the floor below it. It holds the floor above like a saucer that slopes inwards. If
-    # the joint reached up inside the walls instead, water that runs down them would seep out.
+    # The collar connects two floors of the tower. It plugs into the floor below and holds the one above like
+    # a saucer that slopes inwards. If the joint reached up inside the walls instead, water that runs down
+    # them would seep out.
     inside, seat, out = r - 3.4, r + 0.4, r + 2.8
     line = [
         (r - 6, 0),
         (inside, 0),
         (inside, 7),
         (r - 1, 9.4),
-        # The rims of the net cups come close here.
+        # The collar is narrow here, because the rims of the net cups come close.
         (r - 1, 12.6),
         (out, 16.4),
         (out, 28),
@@ -429,7 +430,7 @@ def moss_pole(p):
         ],
         {'Pole': p.pole},
     )
-    # The foot of the next piece slips over this plug.
+    # A plug at the top of the pole. The foot of the next piece slips over it.
     plug = [
         (r - 4.6, h - 4.6),
         (r - 2.2, h - 7),

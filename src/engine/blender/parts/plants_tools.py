@@ -36,7 +36,7 @@ def repotting_funnel(p):
     t = 2.4
     big = r + h * 0.62
     half = np.radians(p.gap) / 2
-    # Rings of the wall, which is open in front.
+    # Horizontal rings for the wall of the funnel, which is open in front.
     a = np.linspace(-np.pi / 2 + half, 1.5 * np.pi - half, 90)
     section = [
         (r - 3, 0),
@@ -230,7 +230,7 @@ def bottle_watering_head(p):
     tall = 22 if p.head == 'rose' else 64
     end = r if p.head == 'rose' else 6.0
     top = high + 2 + tall
-    # The bottle's mouth seals against this cone.
+    # The mouth of the bottle seals against this cone.
     line = [
         (inside, 0, 1),
         (inside, high, 1),

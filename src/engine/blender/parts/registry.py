@@ -107,7 +107,8 @@ def part(
 
 
 def starter(id, name, cat):
-    """Registers a shape that a new model can start from. Its function takes no arguments and returns bodies."""
+    """Registers a shape that a new model can start from. Its function takes no arguments and returns
+    bodies."""
 
     def register(make):
         row = {'id': id, 'name': name, 'cat': cat, 'thumb': True}
@@ -120,7 +121,7 @@ def starter(id, name, cat):
 
 
 def families():
-    """Yields the module name and the path of every file that may define parts."""
+    """Yields the module name and the path of every file in this folder."""
     root = Path(__file__).parent.parent
     for folder in FOLDERS:
         for path in sorted((root / folder).glob('*.py')):
@@ -154,8 +155,8 @@ def find(part_id):
 
 
 def drawn(entry, params=None, figure=None):
-    """Calls a part's function with these settings. Returns the bodies to print, and the bodies for the
-    picture or None."""
+    """Calls a part's function with these settings. Returns the bodies to print, and what the function
+    returned as `show`, or None."""
     params = params if isinstance(params, dict) else {}
     as_sold = params.get('as_sold') is True
     p = SimpleNamespace(

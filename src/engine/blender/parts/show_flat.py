@@ -53,7 +53,7 @@ def name_script_sign(p):
     low = box(word)[1]
     slot = p.deep + 14
     sign = cake([(word, 0, p.deep, 'Letters', {'top': 1.2})], {'Letters': p.letters})
-    # The letters stand in a groove that has the shape of their feet.
+    # The letters stand in a groove of the base that has the shape of their feet.
     feet = inter(word, move(rect(400, 6), 0, low + 3))
     spots = [(a[:, 0].min() - 0.15, a[:, 0].max() + 0.15) for a in feet]
     hollow = [

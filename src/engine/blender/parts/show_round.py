@@ -183,7 +183,7 @@ def voronoi_lamp(p):
     r = p.wide / 2
     mean = r * 0.86
     long = 2 * np.pi * mean
-    # Use tall cells, because cutting their tops to a point then removes less of them.
+    # Use tall cells. The tops of the cells are cut to a point, which removes less of a tall one.
     tall = 1.5
     points = scatter(rect(long, p.high / tall), p.cells * 0.9, seed=4)
     cells = voronoi(points, rect(long, (p.high - 12) / tall), 2.6, 0, wrap=long)
@@ -268,7 +268,7 @@ def toadstool_house(p):
         ball('Cap', p.roof, (x, y, h), 1.5, 12)
         for x, y, h in ((-35, -19, 8), (-31, -18.4, 5.4), (33, -18, 7), (37, -14.4, 9))
     ]
-    # The roof rests on the wall. It prints standing on its rim.
+    # The roof rests on the wall of the house. It prints standing on its rim.
     R, high = 55, 44.5
     roof = cap(R, high, p.roof, p.wall, room=wall_r(52) + 0.6, few=p.dots == 'few')
     if p.chimney:
@@ -302,7 +302,7 @@ def castle_dice_tower(p):
     rng = np.random.default_rng(3)
 
     def bricks(wide, high, free=()):
-        """A few bricks that stand out, as on an old wall."""
+        """Returns a few bricks that stand out, as on an old wall."""
         out = []
         for row in range(int(high / 8)):
             for x in np.arange(-wide / 2 + 8, wide / 2 - 6, 14) + (row % 2) * 7:

@@ -89,7 +89,7 @@ def frog_on_mushroom(p):
         'Stem', p.stem, [(0, 3), *curve([(11, 3), (8, 12), (7.6, 22), (10, 33)], 6).tolist(), (0, 33)], 64
     )
     top = curve([(28, 30), (30, 32.5), (27, 39), (18, 46), (8, 49), (0, 49.6)], 10)
-    # The cap has a hole for the stem. It prints lying on its flat underside.
+    # The cap of the mushroom has a hole for the stem. It prints lying on its flat underside.
     under = [(0, 33.2), (10.3, 33.2), (10.3, 29), (26.6, 29)]
     cap = lathe('Mushroom', p.cap, [*under, *top], 96)
     out = [*base, stem, cap]

@@ -52,7 +52,7 @@ def sphere(kind):
 )
 def ball_wall_cradle(p):
     R, t = BALLS[p.ball_][1], p.thick
-    # A quarter of the ball sinks into a horizontal ring. The arms of the ring keep the ball away from the
+    # A quarter of the ball sinks into a horizontal ring. The arms behind the ring keep the ball away from the
     # wall.
     r = R * 0.72
     far = R + 6
@@ -69,7 +69,7 @@ def ball_wall_cradle(p):
     )
     body += stand(cake([(plate, 0, 5, 'Cradle', {'top': 1})], {'Cradle': p.cradle}), 0, far)
     drop = np.sqrt(R * R - (r - t / 2 + 1) ** 2)
-    # The name is in front of the ring, clear of the ball.
+    # The name plate is in front of the ring, so far out that it doesn't touch the ball.
     tall = max(13.0, r * 0.46)
     word = text(p.name, tall * 0.62, 'bebas', fit=(r * 1.2, tall * 0.7), thick=0.1)
     if word:
@@ -106,7 +106,7 @@ def ball_wall_cradle(p):
     fits='Ball, Rack, Rails',
 )
 def golf_ball_rack(p):
-    # The spacing leaves room to put a ball in between the lip and the rail above.
+    # The rows are so far apart that a ball goes in between the lip of its shelf and the shelf above.
     pitch, rise, R = 47.0, 52.0, 21.35
     wide, high = p.columns * pitch + 8, p.rows * rise + 8
     word = text(p.name, 13, 'bebas', fit=(wide - 40, 14), thick=0.1)
@@ -277,7 +277,8 @@ def ball_display_stand(p):
         [(rect(base_r * 1.7, 14, 4), 0, 3, 'Plate', {'top': 0.8}), (word, 3, 4.2, 'Letters')],
         {'Plate': p.plate, 'Letters': p.ink},
     )
-    # The desk part has a straight front, because the flat plate would touch a round base in only one point.
+    # A straight ledge for the name plate to lean on. The flat plate would touch the round base in only one
+    # point.
     desk = polygon([(-base_r - 12.6, 0), (-base_r - 4, 13.8), (-base_r, 13.8), (-base_r * 0.6, 0)])
     body += side('Stand', p.stand, desk, base_r * 1.7 - 4)
     lean = [b.turned('x', 58).moved(0, -base_r - 7, 9) for b in sign]
@@ -330,7 +331,7 @@ def medal_hanger(p):
     bar_y = low - 9
     bar = move(rect(w, 24, 10), 0, bar_y)
     holes = screw_holes((-w / 2 + 10, bar_y + 4), (w / 2 - 10, bar_y + 4))
-    # Two posts connect the word with the bar, because only letters such as y reach down to the bar.
+    # Two posts connect the name with the bar below. Only letters such as y would reach down to the bar.
     posts = []
     for share in (0.2, 0.8):
         near = x0 + (x1 - x0) * (share + np.linspace(-0.12, 0.12, 13))
@@ -405,7 +406,7 @@ def helmet():
 )
 def helmet_wall_hook(p):
     L = p.reach
-    # Seen from the side: a bow that follows the inside of the helmet, and a small hook below it.
+    # The hook as seen from the side: a bow that follows the inside of the helmet, and a small hook below it.
     bow = stroke(
         curve([(-5, -30), (-L * 0.3, 4), (-L * 0.62, 18), (-L * 0.94, 6), (-L, -14)]), [16, 13, 14, 14, 13]
     )
@@ -698,7 +699,7 @@ def yoga_mat_holder(p):
             for a in (62, 158)
         ]
     )
-    # The plate is high enough that a screwdriver passes over the front tip of the ring.
+    # The wall plate is so high that a screwdriver passes over the front tip of the ring.
     up = (R + t / 2) * np.sin(np.radians(158)) + t * 0.72 + 4.5
     plate = move(rect(8, R * 0.65 + up + 7, 3), -4, (up + 7 - R * 0.65) / 2)
     region = soften(union(move(union(ring_, tips), *at), plate), 0, 7)

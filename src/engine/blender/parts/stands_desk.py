@@ -36,8 +36,8 @@ TOP = '#d9b483'
 def crosslap_folding_phone_stand(p):
     t, h, cross = p.phone / np.cos(np.radians(45)) + 1, p.high, 50.0
     back = 14 + t
-    # Seen from the side, with x to the back: a lip, the room for the phone, a leaning back and a foot behind
-    # it.
+    # The stand as seen from the side, with x to the back: a lip, the room for the phone, a leaning back and a
+    # foot behind it.
     plate = polygon(
         [
             (0, 0),
@@ -246,7 +246,7 @@ def worn(strap_tint=BLUSH):
 )
 def smartwatch_charger_stand(p):
     r, h = p.puck / 2 + 0.1, p.high
-    # Seen from the side: the arm bends forwards to the head.
+    # The stand as seen from the side: the arm bends forwards to the head, which holds the watch.
     arm = soften(
         union(
             stroke(curve([(30, 4), (30, h * 0.45), (20, h - 18), (4, h - 12)]), [20, 14, 13, 15]),
@@ -309,7 +309,7 @@ def smartwatch_charger_stand(p):
 def earbud_case_dock(p):
     w, t, h = p.wide + 0.8, p.thick + 0.8, p.high
     outer = rect(w + 16, t + 20, (t + 20) / 2 - 0.2)
-    # The slot has only small round corners, because not every phone case is round at its ends.
+    # The slot has only small round corners, because not every earbud case is round at its ends.
     slot = rect(w, t, min(t * 0.3, 7))
     body = cake(
         [
@@ -323,8 +323,8 @@ def earbud_case_dock(p):
     )
     y = -(t + 20) / 2
     if p.style != 'plain':
-        # Next to its middle, the front curves to the back. The narrower the case, the closer to the middle
-        # the curve begins.
+        # The front of the dock is flat in the middle and curves to the back on both sides. The eyes and
+        # cheeks must follow this curve.
         bend = t / 2 + 9.8
         front_at = lambda x: y + bend - np.sqrt(bend**2 - max(x - (w + 16) / 2 + bend, 0) ** 2)
         for s in (-1, 1):
@@ -439,7 +439,7 @@ def two_slot_laptop_dock(p):
     base = cake([(rect(wide + 46, L + 10, 14), 0, 9, 'Dock', {'top': 2.5, 'foot': 0.8})], {'Dock': p.dock})
     arches = []
     for x, high in zip(xs, (72, 60, 48)):
-        # Drawn from the side: an arch with a tent-shaped opening.
+        # One end of the dock as seen from the side: an arch with a tent-shaped opening.
         gate = inter(union(move(circle(L / 2, squash=high / (L / 2)), 0, 0)), move(rect(999, 400), 0, 200))
         # The opening is pointed, because a round arch this wide would sag.
         hole = soften(polygon([(18 - L / 2, 0), (L / 2 - 18, 0), (0, high - 14)]), 3, 0)

@@ -63,7 +63,7 @@ def handheld_console_cradle(p):
     )
     # The opening for the plug runs to a point at the top, so that the printer doesn't have to bridge it.
     panel = diff(panel, polygon([(-13, -1), (13, -1), (13, 10), (1, 22), (-1, 22), (-13, 10)]))
-    # The front of the panel must touch the leaning back of the console.
+    # The front of the panel must touch the back of the console, which leans.
     body += rest('Cradle', p.cradle, panel, 6, lean, t + 7.4, up - 6)
     pads = [
         (move(circle(4.4), w / 2 - 26 + x, 24 + y), 5.6, 7.2, 'Buttons', {'top': 0.7})
@@ -168,8 +168,8 @@ def adjustable_angle_handheld_stand(p):
     look={'tilt': 14, 'turn': 32},
 )
 def two_tier_controller_stand(p):
-    # Seen from the side: two hooks on one spine, which hold the controllers between their grips. The grips of
-    # the lower controller stay above the table.
+    # The stand as seen from the side: two hooks on one spine, which hold the controllers between their grips.
+    # The grips of the lower controller stay above the table.
     tiers = (52, 52 + p.apart)
     hook = stroke([(-15.6, 17), (-15.6, -3.4), (24, -3.4)], 6)
     arm = lambda z: union(
@@ -476,7 +476,7 @@ def vr_headset_stand(p):
         14,
     )
     head = inter(head, move(rect(600, 800), 0, 400))
-    # The arms are just below the headset. A controller that hangs by its ring needs 12 cm.
+    # The arms are just below the headset, because a controller that hangs from them by its ring needs 12 cm.
     low = h - R * 0.72 - 63
     bend = lambda s: curve([(0, low), (s * R * 0.8, low - 6), (s * (R + 14), low), (s * (R + 20), low + 21)])
     arms = union(*[stroke(bend(s), [16, 11, 10]) for s in (-1, 1)]) if p.arms else []

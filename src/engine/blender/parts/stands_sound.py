@@ -79,7 +79,7 @@ def monitor_webcam_shelf(p):
 )
 def desk_edge_headphone_hook(p):
     t, b = p.desk - 0.4, p.band + 10
-    # Seen from the side, with the desk on the right. The lower jaw springs up against the desk.
+    # The hook as seen from the side, with the desk on the right. The lower jaw springs up against the desk.
     jaw = union(
         stroke([(56, t + 4), (-4, t + 4), (-4, -4), (30, -4), (62, -2)], 7.5), move(circle(4.6), 60, -2.4)
     )
@@ -163,12 +163,12 @@ def desktop_mic_stand(p):
     fits='Phone, Mount',
 )
 def phone_tripod_mount_shoe(p):
-    # The mount is slightly lower than the phone. Its back acts as a spring that clamps the phone, which would
-    # otherwise slip out when the tripod tilts.
+    # The opening of the mount is 0.4 mm smaller than the phone. The back of the mount acts as a spring that
+    # clamps the phone, which would otherwise slip out when the tripod tilts.
     H, t, w = p.phone - 0.4, p.thick + 0.6, p.wide
     z, back_ = 15.0, 4.6
-    # Seen from the side: lips at the bottom and at the top hold the edges of the phone. Slopes below the arms
-    # make supports unnecessary.
+    # The mount as seen from the side: lips at the bottom and at the top hold the edges of the phone. The
+    # slopes below the arms need no supports.
     back = polygon(
         [
             (0, z - 1),
@@ -235,7 +235,8 @@ def phone_tripod_mount_shoe(p):
 
 
 def dovetail(wide, long, z, name, y=0.0):
-    """Cake layers of a rail that gets narrower towards the top. The steps are as fine as a printer's layers."""
+    """Returns the layers of a rail that gets narrower towards the top. The steps are as fine as a printer's
+    layers."""
     zs = np.linspace(z + 2, z + 9, 21)
     taper = [
         (move(rect(wide - 10 * (i + 0.5) / 20, long), 0, y), a, b, name)

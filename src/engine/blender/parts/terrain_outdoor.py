@@ -190,7 +190,8 @@ def ruined_tower_terrain(p):
             ]
         ),
     )
-    # A gallery on a stone vault. The vault leans inwards at 45 degrees, so that nothing hangs in the air.
+    # An upper floor on a stone vault. The vault leans inwards at 45 degrees, so that nothing hangs in the
+    # air.
     z, deep = (42.0 if h > 70 else h * 0.45), min(22.0, r * 0.6)
     out_, low = r - t + 1, max(1.0, z - deep)
     rim = np.radians(np.linspace(4, 176, 40))
@@ -443,11 +444,11 @@ def river_bridge_set(p):
             [(-w / 2 + 5, -L * 0.3, 4.6), (w / 2 - 5, L * 0.28, 4.6), (w / 2 - 4, L * 0.2, 4.6)]
         )
 
-    # The arch stands next to the banks of the river, which wind by 6 mm.
+    # The arch of the bridge must clear the banks of the river, which wind by 6 mm.
     half = w * 0.525 + 7.5
     span = 2 * half + 36
     rise = 17.0
-    # Seen from the side: a hump with a round arch.
+    # The bridge as seen from the side: a hump with a round arch.
     x = np.linspace(-span / 2, span / 2, 41)
     road = 2.4 + rise * np.cos(x / span * np.pi) ** 1.3 * (np.abs(x) < span / 2)
     body = polygon([(-span / 2, 0), *zip(x, road + 4), (span / 2, 0)])

@@ -414,7 +414,7 @@ def spinning_bolt_fidget(p):
 
     def nut(name, tint, sides):
         outer = facets(sides) if sides == 6 else ribs(sides, 1.8)
-        # Fade the flat sides out towards the hole, because they would otherwise reach into it.
+        # Fade the flat sides of the nut out towards its hole, because they would otherwise reach into it.
         side = lambda a, q, z: q + (outer(a, 15.0, z) - 15) * np.clip((q - root) / (15 - root), 0, 1)
         mod = lambda a, q, z: np.where(q < root + 0.1, q - steep(a, z, -3, 20), side(a, q, z))
         line = [(root, 0.02, 1), (15, 0, 1), (16.4, 1.4, 1), (16.4, 10.6, 1), (15, 12, 1), (root, 11.98, 1)]
@@ -573,8 +573,8 @@ def bead_fidget_ring(p):
 
 
 def links(shapes, gap_wide, high, colors, names):
-    """Flat pieces in a row, joined by hinges that print in place. `shapes`: (cake layers, half length) of
-    each piece."""
+    """Flat pieces in a row, joined by hinges that print in place. `shapes`: (layers, half length) of each
+    piece."""
     reach = 3.0
     out, x = [], 0.0
     for i, (layers, half) in enumerate(shapes):

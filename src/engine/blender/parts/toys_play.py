@@ -55,7 +55,8 @@ def kendama(p):
         ],
         64,
     )
-    # The big and the small cup are one piece that lies across the handle. It has a hole for the handle.
+    # The big and the small cup of the kendama are one piece that lies across the handle. It has a hole for
+    # the handle.
     head = f.cut(
         f.blend(
             2,
@@ -63,7 +64,8 @@ def kendama(p):
             f.rod((0, 0, 8), (0, 0, 35), 21, 10.5),
             f.rod((0, 0, 35), (0, 0, 63), 10.5, 23),
         ),
-        # The rims that the ball rests on are level and as wide as three steps of the grid.
+        # Cut the cups so that their rims, which the ball rests on, are level. The rims are three steps of the
+        # mesh's grid wide.
         lambda q: q[:, 2] - 8,
         lambda q: 63 - q[:, 2],
         f.ball((0, 0, 63 + 19.4), 27.6),
@@ -72,7 +74,8 @@ def kendama(p):
         lambda q: np.hypot(q[:, 0], q[:, 2] - 46.6) - 1.7,
     )
     cross = soft('Cups', p.cups, head, step=0.8)
-    # The hole is wide at the bottom for the spike and the knot of the cord, and narrow at the top.
+    # The hole of the ball is wide at the bottom for the spike and the knot of the cord, and narrow at the
+    # top.
     bore = lambda z: np.maximum(1.7, 4.6 + np.clip(9 - z, 0, 9) * 0.5 - np.clip(z - 34, 0, 99))
     sphere = f.cut(f.egg((0, 0, 26.4), (27, 27, 27)), lambda q: np.hypot(q[:, 0], q[:, 1]) - bore(q[:, 2]))
     toy = soft('Ball', p.ball_color, sphere, step=0.9)
@@ -124,7 +127,8 @@ def bubble_wand(p):
     )
     if not p.dish:
         return wand
-    # A part of the stick also fits into the dish. Otherwise the rim next to the stick would stay dry.
+    # The dish for the soap has room for a part of the stick. Otherwise the rim next to the stick would stay
+    # dry.
     bowl = offset(soften(union(outer, stroke([(0, low), (0, low - 30)], 14)), 6, 10), 7)
     dish = cake(
         [(bowl, 0, 13, 'Grip', {'top': 1, 'foot': 1}), (offset(bowl, -2.2), 2, 99, None)], {'Grip': p.grip}
@@ -159,7 +163,7 @@ def mini_catapult(p):
         stroke([(-34, 2), (4, 36)], 6),
         move(circle(7), -6, 12),
     )
-    # The corners of the axles are 3.15 mm away from their middle, so the holes must be larger.
+    # The corners of the axles are 3.15 mm away from their middle, so the holes must have a larger radius.
     holes = union(move(circle(3.5), -30, 0), move(circle(3.5), 30, 0), move(circle(3.5), -6, 12))
     wall = cake(
         [(soften(side, 0, 1.5), 0, 6, 'Frame', {'top': 0.8, 'foot': 0.4}), (holes, 0, 9, None)],
@@ -236,7 +240,8 @@ def mini_catapult(p):
 def maze_lid_puzzle_box(p):
     r, base = p.wide / 2 - 5.2, 14.0
     high = p.high - 4
-    # The corners of the path: (turns around the box, share of its height). `astray` are dead ends.
+    # The corners of the path through the maze: (turns around the box, share of its height). `astray` are dead
+    # ends.
     way = [(0, 1.2), (0, 0.84), (0.2, 0.84), (0.2, 0.62), (-0.1, 0.62), (-0.1, 0.4), (0.3, 0.4), (0.3, 0)]
     astray = [
         [(0.2, 0.84), (0.36, 0.84)],
@@ -497,7 +502,7 @@ def pocket_round_maze(p):
     last = 0.0
     for i in range(count):
         q = 5.6 + i * step
-        # Half the width of the door. 7.6 mm are free between the round ends of the wall.
+        # Half the angle of the door in this ring. 7.6 mm are free between the round ends of the wall.
         half = np.degrees(np.arcsin(4.7 / q))
         door = last + rng.uniform(110, 250)
         layers.append(
@@ -510,7 +515,7 @@ def pocket_round_maze(p):
             )
         )
         if i < count - 1:
-            # One wall across each lane, so that only one way round leads to the goal.
+            # One wall across each lane, so that only one way around the ring leads on to the next door.
             a = np.radians(door + rng.choice([-1, 1]) * (half + 27))
             layers.append(
                 (
@@ -1063,8 +1068,8 @@ def rattleback_spinner(p):
     arrow = union(bow, polygon([(-13, 3.4), (-4.6, 3.4), (-9.6, -4.2)]))
     planks = [diff(offset(plan, -2.2), offset(plan, -3.6)), *[move(rect(1, 22), x, 0) for x in (-20, 20)]]
     art = inter(union(*planks, arrow, spin(arrow, 180), circle(3)), offset(plan, -1.4))
-    # The weights are off the long axis, which is the whole secret. Placed this way, they make the boat turn
-    # in the direction of the arrows.
+    # The weights are off the long axis, which makes the boat turn in the direction of the arrows. That is the
+    # whole secret.
     spots = [(s * 32, s * 4.4) for s in (-1, 1)]
     hollows = [q for at in spots for q in move(circle(6.2), *at)]
     deck = cake(
@@ -1110,9 +1115,10 @@ def paddle_clacker(p):
         'star': move(soften(star(5, 36, 18), 2, 2), 0, 32),
     }[p.shape]
     neck = rect(28, 30, 3)
-    # The pin has two legs. On a single leg, the outer hands would turn away and hang next to the handle.
+    # The pin that holds the three hands has two legs. On a single leg, the outer hands would turn away and
+    # hang next to the handle.
     hole = both(move(circle(3.6), 7, -7))
-    # These holes are longer, so that the outer hands can swing.
+    # The outer hands have longer holes, so that they can swing.
     slot = both(move(rect(7.2, 8.6, 3), 7, -7))
     middle = cake(
         [

@@ -17,7 +17,8 @@ NAIL = 'Hangs on one small nail or adhesive strips.'
 
 
 def hung(layers, colors, y):
-    """A picture with a hole for a nail in its back. It is 1.4 mm thicker than its layers say."""
+    """A picture with a hole for a nail in its back. Its first layer gets 1.4 mm thicker, so that the hole
+    fits in."""
     (plate, _, z, *rest), *more = layers
     hole = (move(circle(2.4), 0, y), -2, 1.2, None)
     return moved(cake([(plate, -1.4, z, *rest), *more, hole], colors), 0, 0, 1.4)
@@ -562,7 +563,8 @@ def feather_relief(p):
         ]
     )
     vane = soften(diff(vane, nicks), 0.6, 0.3)
-    # Make the vane 0.04 mm larger. Otherwise, slivers of it would be left next to the stripes.
+    # This copy of the vane (the flat part of the feather) is 0.04 mm larger. Otherwise, slivers of the vane
+    # would be left next to the stripes.
     edge = offset(vane, 0.04)
     tip = inter(edge, polygon([(-30, 100), (30, 100), (30, 50), (0, 32), (-30, 50)]))
     bar = inter(edge, polygon([(-30, 36), (0, 18), (30, 36), (30, 28), (0, 10), (-30, 28)]))

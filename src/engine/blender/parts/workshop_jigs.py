@@ -70,7 +70,7 @@ def stepped_dust_hose_adapter(p):
         inside += [(a / 2 - wall, z - (a - b) / 2 - 3), (b / 2 - wall, z - 3)]
     inside.append((p.small / 2 - wall, ends[-1]))
     body = [lathe('Adapter', p.adapter, [*outer, *inside[::-1]], 120)]
-    # A colored collar at the end of each step shows how far the hose goes on.
+    # A colored collar at the end of each step shows how far to push the hose on.
     for d, z in zip(steps[:-1], ends):
         r = d / 2
         body.append(
@@ -186,8 +186,8 @@ def magnetic_dust_port_coupler(p):
     look={'tilt': 30, 'turn': -52},
 )
 def grinder_dust_shroud(p):
-    # The collar is as high as the neck of a grinder is long. The disc sticks out slightly, so that it touches
-    # the wall.
+    # The collar of the shroud is as high as the neck of a grinder is long. The grinding disc sticks out of
+    # the shroud slightly, so that it touches the wall.
     n, r, neck = p.neck / 2 + 0.2, p.port / 2, 12
     h = p.reach - neck - 1
     # Keep the port away from the grinder's head, which is wider than its neck, so that the vacuum hose fits
@@ -297,7 +297,7 @@ def drill_guide_block(p):
         x += d / 2 + 4
     wide = x + 8
     xs = [q - wide / 2 for q in xs]
-    # The notch on the underside closes steeply, so that it needs no supports.
+    # The notch on the underside of the block closes steeply, so that it needs no supports.
     whole = rect(wide, 40, 5)
     layers = [(whole, 0, p.high, 'Block', {'top': 1.4})]
     layers += [(rect(999, 2 * (9 - 0.4 * k)), k / 2, k / 2 + 0.5, None) for k in range(22)]
@@ -347,8 +347,8 @@ def drill_guide_block(p):
     look={'tilt': 30, 'turn': 142},
 )
 def pocket_hole_drill_jig(p):
-    # Seen from the side. The end of the board is at y = 0. The drill bit comes down at 15 degrees and exits
-    # in the middle of the board's thickness.
+    # The jig as seen from the side. The end of the board is at y = 0. The drill bit comes down at 15 degrees
+    # and exits in the middle of the board's thickness.
     lean = np.tan(np.radians(15))
     wide, r = p.apart + p.bit + 16, p.bit / 2 + 0.15
     out = p.board / 2 / lean
@@ -367,8 +367,8 @@ def pocket_hole_drill_jig(p):
     )
     base = move(rect(long - out + 30, 5), (long + out) / 2 - 15, 2.5)
     section = soften(union(guide, base), 0, 6)
-    # The jig is built from slices across its width. Each slice near a hole has a slanted channel, and
-    # together the narrow channels form a round hole.
+    # The jig is built from thin slices next to each other. Near a hole, each slice has a slanted channel, and
+    # together these channels form a round hole.
     edges = np.linspace(-r, r, 19)
     cuts = []
     for s in (-1, 1):
@@ -578,7 +578,8 @@ def loc_hose_helping_hands_base(p):
 def blind_wand_handle(p):
     L, r = p.long, p.rod / 2 + 4.4
     line = curve([(r + 1.4, 8), (r + 3.4, L * 0.25), (r + 0.4, L * 0.62), (r, L - 4)], 10)
-    # The hole begins at the top. It can have six sides, because `mod` shapes the inner wall of the lathe.
+    # The hole begins at the top of the handle. It can have six sides, because the `mod` of `lathe` also
+    # shapes the inner wall.
     sides = 72
     hole = p.rod / 2 + 0.15
     six = lambda a: (

@@ -89,9 +89,9 @@ def belt_clip_hex_bit_strip(p):
         *[(move(seat, x), 12, 99, None) for x in spots],
         *[(move(ribs, x), 12, high - 2, 'Strip') for x in spots],
     ]
-    # Seen from the side: a clip for a belt or pocket that is open at the bottom. Its tongue stands on the
-    # print bed. Even thick leather goes in without bending the clip, which would otherwise break between two
-    # layers.
+    # The clip as seen from the side. It goes over a belt or a pocket and is open at the bottom. Its tongue
+    # stands on the print bed. Even thick leather goes in without bending the clip, which would otherwise
+    # break between two layers.
     hook = union(
         polygon([(5, high - 6), (17, high - 6), (17, high - 2.5), (15.5, high - 1), (5, high - 1)]),
         move(rect(2.8, high - 4), 15.6, high / 2 - 2),
@@ -214,7 +214,7 @@ def bar_clamp_wall_rack(p):
     pitch, t = 36.0, 11.0
     # All slots have the same narrow width, because the head of a clamp would fall through a wide one.
     wide = (p.count - 1) * pitch + p.bar + 1 + 2 * t
-    # Fingers with a raised tip, drawn from the side. A plate joins them in the back.
+    # The fingers of the rack, drawn from the side, have a raised tip. A plate joins them in the back.
     finger = union(
         polygon(
             [
@@ -401,7 +401,7 @@ def padded_tool_battery_caddy(p):
 def shop_vac_nozzle_holder(p):
     pitch = min(p.tube + 26, 240 / p.count)
     wide, r = p.count * pitch, p.tube / 2 - 0.4
-    # There is room for a brace behind each nozzle.
+    # Leave room for a brace behind each nozzle.
     spots = [((i - (p.count - 1) / 2) * pitch, -r - 18) for i in range(p.count)]
     # The screws go in above the pegs.
     rack = ledge('Holder', p.holder, wide, 2 * r + 25, 62, thick=6, radius=r * 0.8, cheeks=False)
@@ -515,7 +515,7 @@ def bearing_spool_roller_stand(p):
 )
 def spool_rim_filament_clips(p):
     t, inner = 2.6, p.rim + 0.1
-    # A U with soft lips. The hole for the filament has an opening that the strand snaps through.
+    # The clip is a U with soft lips. The hole for the filament has an opening that the strand snaps through.
     lips = union(*[move(circle(1.75), s * (inner / 2 + 1.1), 1) for s in (-1, 1)])
     u = union(
         stroke(
@@ -532,7 +532,8 @@ def spool_rim_filament_clips(p):
     )
     eye = move(circle(p.strand / 2 + 2), inner / 2 + t + p.strand / 2 + 0.6, 12)
     mouth = move(spin(rect(9, p.strand * 0.86), 40), inner / 2 + t + 3.8 + p.strand / 2, 15)
-    # Cut the slot for the rim after rounding the notches. Otherwise, the rounding would fill a narrow slot.
+    # Cut the slot for the rim of the spool after rounding the notches. Otherwise, the rounding would fill a
+    # narrow slot.
     region = diff(
         soften(union(u, eye), 0, 1.4),
         diff(rect(inner, 30, 0.8), lips),
