@@ -112,20 +112,17 @@ export function cancelWaiting(): void {
 export function openPanel(id: string): boolean {
   const panel = workshop.panels.find((other) => other.id === id);
   if (!panel) return false;
-  if (panel.press) panel.press();
-  else {
-    // Otherwise a model that is still loading would close this panel when it arrives.
-    if (panel.full) cancelWaiting();
-    const before = workshop.panel;
-    if (before === panel) {
-      closePanel();
-      return true;
-    }
-    opener = document.activeElement === document.body ? null : document.activeElement;
-    workshop.panel = panel;
-    before?.closed?.();
-    panel.opened?.();
+  // Otherwise a model that is still loading would close this panel when it arrives.
+  if (panel.full) cancelWaiting();
+  const before = workshop.panel;
+  if (before === panel) {
+    closePanel();
+    return true;
   }
+  opener = document.activeElement === document.body ? null : document.activeElement;
+  workshop.panel = panel;
+  before?.closed?.();
+  panel.opened?.();
   redraw();
   return true;
 }

@@ -1,4 +1,3 @@
-import type { Size } from '../../../models/core/model.js';
 import type { BuildDone } from '../../../threed/core/channels.js';
 
 export interface Job {
@@ -25,7 +24,6 @@ export interface Build extends Job {
   said: string;
   cost: number;
   faces: number;
-  size: Size | null;
   glb: Uint8Array | null;
   /** The last picture that the agent has checked its work by: a PNG in base64. */
   check: string;

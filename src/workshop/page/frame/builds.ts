@@ -13,7 +13,6 @@ export function begin(job: Job): Build {
     said: '',
     cost: 0,
     faces: 0,
-    size: null,
     glb: null,
     check: '',
     stopping: false,
@@ -49,7 +48,7 @@ export function progress(event: JobEvent): void {
       build.cost = event.cost;
       break;
     case 'model':
-      Object.assign(build, { glb: event.glb, faces: event.faces, size: event.size ?? build.size });
+      Object.assign(build, { glb: event.glb, faces: event.faces });
       break;
     case 'preview':
       Object.assign(build, { check: event.png, checkLabel: event.label });

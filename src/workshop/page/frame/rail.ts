@@ -12,7 +12,7 @@ export function rail(): Drawn {
     'nav.rail',
     { key: 'rail', 'aria-label': 'Tools', onkeydown: moveByArrows },
     GROUPS.map((group) => {
-      const panels = workshop.panels.filter((panel) => panel.group === group && panel.when?.() !== false);
+      const panels = workshop.panels.filter((panel) => panel.group === group);
       return (
         panels.length > 0 &&
         el(

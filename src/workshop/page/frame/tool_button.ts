@@ -10,10 +10,9 @@ export function toolButton(parts: {
   key?: string;
   title?: string;
   on?: boolean;
-  disabled?: boolean;
   onclick: () => unknown;
 }): VNode {
-  const { id, icon: name, label, key, title, on, disabled, onclick } = parts;
+  const { id, icon: name, label, key, title, on, onclick } = parts;
   return el(
     'button.tool',
     {
@@ -22,7 +21,6 @@ export function toolButton(parts: {
       'data-tool': id,
       title: title ?? (key ? `${label} (${key})` : label),
       'aria-pressed': on === undefined ? undefined : String(on),
-      disabled,
       onclick,
     },
     icon(name),

@@ -9,8 +9,8 @@ let typed: { id: string; text: string } | null = null;
 export const isTyped = () => typed !== null;
 
 /**
- * A number with its unit. `onchange` is called when the owner presses Enter, leaves the field, or presses the up or
- * down arrow.
+ * A field for a number with its unit. `onchange` is called when the owner presses Enter, leaves the field, or presses
+ * the up or down arrow.
  */
 export function numberField(parts: {
   id: string;
@@ -20,10 +20,9 @@ export function numberField(parts: {
   min?: number;
   max?: number;
   step?: number;
-  disabled?: boolean;
   onchange: (value: number) => void;
 }): VNode {
-  const { id, label, value, unit = 'mm', min, max, step = 1, disabled, onchange } = parts;
+  const { id, label, value, unit = 'mm', min, max, step = 1, onchange } = parts;
   const shown = String(+value.toFixed(Math.abs(value) < 10 ? 2 : 1));
   const read = (event: Event) => (event.target as HTMLInputElement).value;
   return el(
@@ -36,7 +35,6 @@ export function numberField(parts: {
         type: 'text',
         inputmode: 'decimal',
         autocomplete: 'off',
-        disabled,
         value: typed?.id === id ? typed.text : shown,
         onfocus: (event) => (event.target as HTMLInputElement).select(),
         oninput: (event) => (typed = { id, text: read(event) }),

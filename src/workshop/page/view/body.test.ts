@@ -9,7 +9,7 @@ test('a stroke shows on a model that is drawn with fewer triangles', () => {
     colors: new Uint16Array(4),
     looks: [{ color: '#ffffff' }],
   };
-  const body = new Body(new Materials(true, [], () => {}));
+  const body = new Body(new Materials(true, () => {}));
   body.show(surface);
   body.detail(8);
   body.colors({ colors: new Uint16Array([0, 0, 1, 0]), looks: [...surface.looks, { color: '#d8392b' }] });

@@ -15,7 +15,6 @@ import {
   SRGBColorSpace,
   TextureLoader,
   type Material,
-  type Plane,
   type Texture,
 } from 'three';
 import type { Matrix } from '../../../editor/core/contract.js';
@@ -35,11 +34,8 @@ export class Materials {
 
   constructor(
     private readonly light: boolean,
-    private readonly cuts: Plane[],
     private readonly changed: () => void,
-  ) {
-    this.edgeMaterial.clippingPlanes = cuts;
-  }
+  ) {}
 
   of(look: Look): Material {
     const { color, rough = 0.5, metal = 0, glow = false, alpha = 1, clear = alpha < 1, picture } = look;
@@ -47,7 +43,6 @@ export class Materials {
       return (this.lamp ??= new MeshBasicMaterial({
         vertexColors: true,
         side: DoubleSide,
-        clippingPlanes: this.cuts,
       }));
     const key = [color, rough, metal, glow, alpha, clear, picture && this.texture(picture).uuid].join();
     let material = this.made.get(key);
@@ -63,8 +58,6 @@ export class Materials {
       polygonOffset: true,
       polygonOffsetFactor: 1,
       polygonOffsetUnits: 1,
-      clippingPlanes: this.cuts,
-      clipShadows: true,
     };
     material = this.light
       ? softMaterial(shared, rough, glow)
@@ -208,7 +201,7 @@ export class Body extends Group {
     this.localSphere = null;
   }
 
-  /** New colors for the same faces. */
+  /** Shows other colors on the same triangles. */
   colors({ colors, looks }: Pick<Surface, 'colors' | 'looks'>): void {
     this.dropCoarse();
     this.shownColors = colors;

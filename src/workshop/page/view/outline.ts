@@ -10,7 +10,6 @@ import {
   Vector4,
   WebGLRenderTarget,
   type PerspectiveCamera,
-  type Plane,
   type Scene,
   type WebGLRenderer,
 } from 'three';
@@ -69,10 +68,10 @@ export class Outline {
     }),
   );
 
-  constructor(cuts: Plane[]) {
+  constructor() {
     this.border.frustumCulled = false;
     this.masks = ['#ff0000', '#00ff00', '#0000ff'].map(
-      (color) => new MeshBasicMaterial({ color, side: DoubleSide, toneMapped: false, clippingPlanes: cuts }),
+      (color) => new MeshBasicMaterial({ color, side: DoubleSide, toneMapped: false }),
     );
   }
 

@@ -4,7 +4,6 @@ import {
   NeutralToneMapping,
   NoToneMapping,
   PCFSoftShadowMap,
-  Plane,
   Raycaster,
   Scene,
   Vector2,
@@ -65,8 +64,6 @@ const MOST_TURNING = 60_000;
 export class Stage {
   readonly scene = new Scene();
   readonly rig = new Rig();
-  /** Clipping planes that hide a part of the model. Nothing uses them at the moment. */
-  readonly cuts: Plane[] = [];
   readonly soft: boolean;
   private readonly renderer: WebGLRenderer;
   private readonly sharpness: Sharpness;
@@ -106,15 +103,14 @@ export class Stage {
     this.ground = new Ground();
     const { renderer, scene } = this;
     renderer.toneMapping = this.soft ? NoToneMapping : NeutralToneMapping;
-    renderer.localClippingEnabled = true;
     renderer.autoClear = false;
     renderer.shadowMap.enabled = !this.soft;
     renderer.shadowMap.type = PCFSoftShadowMap;
     renderer.shadowMap.autoUpdate = false;
     this.light = this.soft ? null : new Light(scene);
     this.light?.bake(renderer);
-    this.materials = new Materials(this.soft, this.cuts, () => this.draw());
-    this.outline = new Outline(this.cuts);
+    this.materials = new Materials(this.soft, () => this.draw());
+    this.outline = new Outline();
     this.lastPicture = new LastPicture(renderer);
     scene.add(this.ground);
     this.pace = new Pace(canvas, () => {
@@ -293,7 +289,6 @@ export class Stage {
       const hits = (roughly ? roughTreeOf : treeOf)(surface)
         .raycast(ray.clone().applyMatrix4(back), DoubleSide)
         .map((hit) => ({ ...hit, point: hit.point.applyMatrix4(body.matrix) }))
-        .filter(({ point }) => this.cuts.every((cut) => cut.distanceToPoint(point) >= 0))
         .map((hit) => ({ ...hit, distance: hit.point.distanceTo(ray.origin), id, body }));
       for (const hit of hits) if (!best || hit.distance < best.distance) best = hit;
     }
