@@ -21,7 +21,7 @@ export interface Drawing {
 export interface JointCheck {
   kind: string;
   free: boolean;
-  /** The angle at which the joint stops, in degrees. For threads, the play in millimeters. */
+  /** The angle at which the joint stops, in degrees. For threads, the play in millimeters. Null for snap joints. */
   at: number | null;
   text: string;
   strain_pct: number | null;

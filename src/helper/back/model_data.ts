@@ -7,18 +7,21 @@ import type { Setting } from '../core/settings.js';
  * for an instruction.
  */
 
-/**
- * Limits of a request: characters of its text and of a name, parts, figures, and parts that are sent with their
- * settings. The rest is the least that a request is expected to cost, in dollars, and its expected tokens.
- */
 export const LIM = {
+  /** Characters of the owner's request. */
   text: 400,
+  /** Characters of a name. */
   name: 40,
   parts: 40,
+  /** Figures that the AI can cut arms, legs or heads off. */
   bodies: 6,
+  /** Parts that are sent with their settings. */
   set: 8,
+  /** The least that a request is expected to cost, in dollars. */
   est: 0.02,
+  /** Tokens that a request is expected to take. */
   inTok: 6000,
+  /** The most tokens that the AI may answer with. */
   outTok: 2000,
 } as const;
 

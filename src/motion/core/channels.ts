@@ -23,7 +23,7 @@ export interface GameFile {
   bytes: number;
 }
 
-/** Videos, stills and game files of the open model. The editor stays usable while they are made. */
+/** Makes videos, photos and game files of the open model. The editor can be used meanwhile. */
 export interface MotionCalls {
   make(sid: string, base: number, ops: readonly Edit[], request: MotionRequest): Result<MotionFile>;
   game(

@@ -4,14 +4,14 @@ import { normalOf, triangleNormals, type Shaded, type Surface } from './surface.
 export type Brush = 'grab' | 'draw' | 'smooth' | 'flatten' | 'inflate' | 'pinch';
 
 interface Dab {
-  /** In the part's own space, as is everything else here. */
+  /** In the part's own coordinates, like everything else here. */
   at: Vec;
   /** Points out of the surface. */
   normal: Vec;
   radius: number;
   /** 0 to 1. */
   strength: number;
-  /** Digs instead of building up. */
+  /** Whether the brush digs in instead of building up. */
   inward?: boolean;
 }
 
@@ -116,7 +116,7 @@ export class Clay {
     this.refresh([...held.keys()]);
   }
 
-  /** Takes hold of what lies under the brush. */
+  /** Begins a stroke of the Grab brush: holds the points under it, so that `pull` can move them. */
   grab({ at, radius }: Pick<Dab, 'at' | 'radius'>): void {
     const hold = (middle: Vec, mirrored: boolean) =>
       this.near(middle, radius).map(({ point, weight }) => ({

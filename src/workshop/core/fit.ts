@@ -35,7 +35,10 @@ export function fitOn([width, depth, height]: Vec, objects: readonly Box[]): Fit
   return fits[1].pieces < fits[0].pieces || (!fits[1].over && fits[0].over) ? fits[1] : fits[0];
 }
 
-/** An object to print: its bounds, and those of its loose pieces. The pieces only matter if the whole is too large. */
+/**
+ * An object to print: its bounds, and those of its loose pieces, which are separate things that don't touch. The pieces
+ * only matter if the whole is too large.
+ */
 export interface Laid {
   box: Box;
   pieces: () => readonly Box[];

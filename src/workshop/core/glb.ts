@@ -10,7 +10,7 @@ export interface ShownPart {
   name: string;
   matrix: Matrix;
   surface: Surface;
-  /** Pictures that lie on it. */
+  /** Pictures that lie on the part, as surfaces of their own. */
   skins?: readonly Surface[];
 }
 

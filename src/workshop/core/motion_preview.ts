@@ -3,7 +3,7 @@ import type { Vec } from '../../editor/core/contract.js';
 /** The position of a part at one moment of a preview. The real video is made by the engine. */
 interface PreviewPosition {
   move: Vec;
-  /** Degrees around an upright axis through its own middle. */
+  /** Degrees around an upright axis through the part's own middle. */
   turn: number;
 }
 

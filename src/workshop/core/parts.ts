@@ -2,6 +2,7 @@ import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
 import {
   bounds,
+  IDENTITY,
   touches,
   isOnlyMoved,
   sizeOf,
@@ -100,7 +101,6 @@ export function readParts(
   });
 }
 
-const IDENTITY: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 const EMPTY_SURFACE: Surface = {
   places: new Float32Array(),
   tris: new Uint32Array(),
@@ -136,7 +136,7 @@ function orderLooks(surface: Surface, { colors, kind }: ScenePart): Surface {
 function isSameSurface(old: Part, now: Surface, record: ScenePart): boolean {
   const { surface, record: was } = old;
   if (!equal(surface.uv ?? [], now.uv ?? []) || was.finish !== record.finish) return false;
-  // The same triangles can belong to other faces.
+  // Faces can be split or merged while the triangles stay the same.
   if (was.faces !== record.faces) return false;
   // A coarser sculpting level has other points, although the engine's file always shows the finest one.
   if (was.levels?.now !== record.levels?.now) return false;
@@ -262,7 +262,7 @@ export function addToQueue(waiting: readonly Edit[], op: Edit, before: readonly 
     const moves = op.items.every(({ id, matrix }) =>
       isOnlyMoved(before.find((part) => part.id === id)!.matrix, matrix),
     );
-    // The engine has worked a shear into the part's points, and later edits build on them.
+    // A shear is worked into the part's points, and later edits build on them, so it can't be left out.
     if (moves && !last.items.some(({ matrix }) => hasShear(matrix))) {
       const ids = new Set(op.items.map(({ id }) => id));
       const items = [...last.items.filter(({ id }) => !ids.has(id)), ...op.items];

@@ -32,7 +32,7 @@ test.each([
   expect(isSheet(surface)).toBe(sheet);
 });
 
-test('a box without its lid is torn, a whole one is not', () => {
+test('a box without its lid has open edges, and a whole box has none', () => {
   expect(hasOpenEdges(cube)).toBe(false);
   expect(hasOpenEdges({ ...cube, tris: cube.tris.slice(3) })).toBe(true);
 });

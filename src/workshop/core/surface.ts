@@ -7,7 +7,7 @@ export interface Look {
   rough?: number;
   metal?: number;
   glow?: boolean;
-  /** 1 is solid. */
+  /** Opacity, from 0 to 1. */
   alpha?: number;
   /** Whether the picture may have transparent areas. */
   clear?: boolean;
@@ -91,7 +91,9 @@ function cornersAround(tris: Uint32Array, points: number): Around {
   return { starts, list };
 }
 
-/** What the graphics card draws: a point is split where a hard edge or a picture's border runs through it. */
+/**
+ * What the graphics card draws. A point has several vertices where a hard edge or a picture's border runs through it.
+ */
 export interface Shaded {
   /** For each drawn vertex, the number of its point on the surface. */
   points: Uint32Array;
@@ -104,7 +106,7 @@ export interface Shaded {
   around: Around;
 }
 
-/** Faces that meet at less than about 35° look round. */
+/** Faces that meet at less than about 35° are shaded as one round surface. */
 const ROUND = Math.cos((35 * Math.PI) / 180);
 
 export function shade({ places, tris, uv }: Surface): Shaded {
@@ -302,7 +304,7 @@ export function coarser({ places, colors }: Surface, { points, vertices }: Shade
   return { vertices: kept.slice(0, 3 * count), triangles: triangles.slice(0, count) };
 }
 
-/** Triangles in the order of their looks, and how many each look has: one draw call a color. */
+/** Sorts the triangles by look, so that each look takes only one draw call. */
 export function byColor(colors: Uint16Array, vertices: Uint32Array, looks: number) {
   const counts = new Uint32Array(looks);
   for (const color of colors) counts[color]++;

@@ -83,8 +83,8 @@ export function nudge(way: Vec): void {
 }
 
 /**
- * The open model as it is shown, for calls to the back end. Includes values that are still being typed, and the
- * previewed change.
+ * The open model as it is shown, for calls to the back end. First applies the previewed change, and waits for settings
+ * that the owner has just changed.
  */
 export async function shownModel() {
   const editing = workshop.editing!;
@@ -133,7 +133,9 @@ export function remove(): void {
 
 export const mirror = (axis: 'x' | 'y' | 'z') => step('Mirroring…', { op: 'mirror', ids: chosenIds(), axis });
 
-/** Combines the selected parts. The result has the name and the colors of `first`. */
+/**
+ * Joins the other selected parts to `first`, cuts them out of it, or keeps only the overlap. `first` keeps its name.
+ */
 export function combine(how: 'union' | 'difference' | 'intersect', first = chosenIds()[0]): unknown {
   const others = chosenIds().filter((id) => id !== first);
   if (!others.length) return undefined;

@@ -57,8 +57,8 @@ function withoutShear({ surface: { places } }: Part, matrix: Matrix): Matrix {
 }
 
 /**
- * Whether an edit changes other parts in a way that only the engine can work out: it rebuilds supports, moves parts along
- * with the one they stand on, and lets hair spring back when a hat is taken off.
+ * Whether an edit changes other parts in a way that only the engine can work out: it rebuilds supports, moves parts
+ * along with the one they stand on, and lets hair spring back when a hat is taken off.
  */
 function changesOtherParts({ op }: Edit, before: readonly Part[], after: readonly Part[]): boolean {
   const hasSupports = after.some(({ record }) => record.kind === 'support');
@@ -85,7 +85,7 @@ export class Editing {
   private steps: Step[];
   private at = 0;
   /**
-   * What the engine is doing now, in the owner's words. While `live`, the owner can go on editing: new edits wait for
+   * What the engine is doing now, as the owner reads it. While `live`, the owner can go on editing: new edits wait for
    * their turn.
    */
   busy: { text: string; stop: boolean; live?: boolean } | null = null;
@@ -100,7 +100,7 @@ export class Editing {
    * that `showPictures` can bring it back.
    */
   private readonly surfaceWithPicture = new WeakMap<Surface, Surface>();
-  /** The other way round: keeps the faces for the next look, because those of a large scan take seconds to load. */
+  /** Maps a surface with a picture to the one with separate faces. Those of a large scan take seconds to load again. */
   private readonly surfaceWithFaces = new WeakMap<Surface, Surface>();
   /** True once the model is saved or closed. Edits that are still waiting for their turn are dropped then. */
   private ended = false;
@@ -444,7 +444,7 @@ export class Editing {
   /** Shows pictures again on parts whose faces weren't changed. They can't be shown while a part has separate faces. */
   showPictures(): void {
     for (const step of this.steps)
-      // Only steps with such a picture get a new list of parts: for every new list, the view draws the whole model again.
+      // Steps without such a picture keep their list of parts, because the view draws the whole model again for a new one.
       if (step.parts.some(({ surface }) => this.surfaceWithPicture.has(surface)))
         step.parts = step.parts.map((shown) => {
           const surface = this.surfaceWithPicture.get(shown.surface);

@@ -62,7 +62,7 @@ export async function newEmpty(name?: string): Promise<boolean> {
   return answer.ok && (await addAndOpen(answer, name ?? answer.name, true)).ok;
 }
 
-/** From a starter shape. */
+/** Starts a new model from one of the Library's starters, such as a person or a lump of clay. `label` is its name. */
 export async function newFrom(starter: string, label?: string): Promise<boolean> {
   // Asks about the open model first. Otherwise the owner would wait for a new figure, only to learn that it costs them
   // their changes.

@@ -10,7 +10,7 @@ const buttonFor = (what: string, look?: string) =>
   neighbours.phone?.buttonHtml('wsphone', '', placeOf(what), undefined, look);
 const pressed = (event: MouseEvent) => (event.target as Element).closest<HTMLElement>('[data-act=wsphone]');
 
-/** Sends the model as it is on screen. */
+/** A button that sends the model to the phone, as it is on screen. */
 export function modelToPhone(): Drawn {
   const button = workshop.editing?.parts.length ? buttonFor('', '') : '';
   if (!button) return null;

@@ -112,8 +112,8 @@ export function openLibrary(): void {
 
 let navigations = 0;
 /**
- * Call this before showing something else. It cancels what is still loading, and returns a function that tells whether this
- * is still the last thing that the owner has asked for.
+ * Call this before showing something else. It cancels what is still loading, and returns a function that tells whether
+ * this is still the last thing that the owner has asked for.
  */
 function startNavigation(): () => boolean {
   const thisOne = ++navigations;

@@ -1,7 +1,7 @@
 import type { VNode } from 'preact';
 import { pixelSign } from '../../../base/page/kit/pixel_sign.js';
 
-/** 12 by 12 pixels, row by row; a dot is empty. */
+/** Each icon has 12 rows of 12 pixels. A letter stands for a color, and a dot is empty. */
 const ART = {
   add: '....nnnn....|....nyyn....|....nyyn....|....nyyn....|nnnnnyynnnnn|nyyyyyyyyyyn|nyyyyyyyyyyn|nnnnnyynnnnn|....nyyn....|....nyyn....|....nyyn....|....nnnn....',
   library:

@@ -21,7 +21,7 @@ async function open(uid: string): Promise<void> {
 const A_PAGE = 80;
 let shownCount = A_PAGE;
 
-/** Everything the owner has in 3D, newest first. */
+/** The list of all models, newest first. */
 export function modelsScreen(): Drawn {
   const { listed: models, left } = PLM_MODELS.list(shownCount, redraw);
   const ways: Way[] = [

@@ -89,7 +89,7 @@ const mayBeRebuilt = new WeakSet<Surface>();
 export const hasHandWork = ({ record, surface }: Part) =>
   record.byHand === true && !mayBeRebuilt.has(surface);
 
-/** Asks the owner to agree to that, in place of the settings. Null if there is nothing to lose. */
+/** Asks the owner to agree before the settings of such a part are shown. Null for parts without changes by hand. */
 export function askBeforeRebuild(part: Part): Drawn {
   const { id, surface } = part;
   if (!hasHandWork(part)) return null;
@@ -215,7 +215,7 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
   }
 }
 
-/** A slider for the eye and a box for the exact number. */
+/** A slider, and a field for the exact number. */
 function numberRow(parts: {
   id: string;
   label: string;

@@ -40,7 +40,7 @@ export function noteUsed(id: string): void {
   localStorage.setItem(RECENT, JSON.stringify(ids.slice(0, MOST_RECENT)));
 }
 
-/** What the owner used last, as a shelf of its own. */
+/** The shelf "Recently used". Null if nothing was used yet. */
 export function recent(): Shelf | null {
   const wares = recentIds().flatMap(
     (id) => shelvesNow?.flatMap((shelf) => shelf.wares.filter((w) => w.id === id)) ?? [],

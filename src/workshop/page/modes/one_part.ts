@@ -8,7 +8,7 @@ import { swatchOf, partsList } from '../side/parts_list.js';
 import { stage } from '../view/view.js';
 import { coarserLevel, showFinestLevel } from './levels.js';
 
-/** Edit, Sculpt and Paint work on one part's own faces. */
+/** Edit, Sculpt and Paint work on the faces of a single part. This file selects that part and loads its faces. */
 
 const isFinal = ({ record }: Part): boolean => !record.mods?.length;
 

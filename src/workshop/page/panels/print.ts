@@ -134,7 +134,7 @@ function toPrinters(): void {
   focusNext(YOUR_PRINTERS);
 }
 
-/** For everything that Pelmora's own slicing can't do. */
+/** Opens the model in the owner's own slicer, for everything that Pelmora's own slicing can't do. */
 const inSlicer = () =>
   el(
     'section.stack.tight',

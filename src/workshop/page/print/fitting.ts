@@ -99,7 +99,9 @@ export async function splitForSlicer(): Promise<void> {
   if (await splitToFit()) sayItFits('Click "Open in my slicer" again.');
 }
 
-/** Keeps what the engine has said about the cut. Pieces without pegs, for example, need glue. */
+/**
+ * Tells the owner that every piece fits now, and repeats the engine's notes on the cut: pieces without pegs need glue.
+ */
 export function sayItFits(next = ''): void {
   say(['Now every piece fits.', next, workshop.news?.text].filter(Boolean).join(' '));
 }

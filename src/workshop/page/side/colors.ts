@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { colorNames } from '../../../editor/core/filaments.js';
 
-/** Filaments that most makers have on the shelf; the Library's designs come in the first twelve. */
+/** Common filament colors. The Library's designs use the first twelve. */
 const FILAMENTS: readonly { name: string; color: string }[] = [
   { name: 'Cream', color: '#f3e8d3' },
   { name: 'Red', color: '#d8392b' },

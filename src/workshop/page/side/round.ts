@@ -82,7 +82,7 @@ async function previewNow(): Promise<void> {
 export function roundEdges(): Drawn {
   if (!open) return null;
   if (open !== String(chosenIds())) {
-    // Another part was chosen meanwhile.
+    // Another part was selected meanwhile.
     open = '';
     previewed = workshop.preview = workshop.applyPreview = null;
     return null;

@@ -138,7 +138,7 @@ function colors(): Drawn {
   const at = slot?.id === first.id && slot.at < partColors.length ? slot.at : undefined;
   const pick = (color: string) =>
     at !== undefined && first.surface.uv
-      ? // Under a picture only the engine knows which faces print in which color.
+      ? // Only the engine knows which faces under a picture print in which color.
         step('Coloring…', { op: 'color', ids: chosenIds(), color, slot: at })
       : workshop.editing!.color(chosenIds(), color, at);
   const choose = (next: number | undefined) => {

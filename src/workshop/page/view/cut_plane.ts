@@ -152,7 +152,10 @@ export class CutPlane {
     this.bracket.setAttribute('d', d);
   }
 
-  /** The corner of the box whose edge along the axis is farthest out in the picture. */
+  /**
+   * Finds the edge of the box that the brackets are drawn beside: of those along this axis, the one that is farthest to
+   * the left in the view, or the lowest one for a level axis. Returns one of its ends.
+   */
   private outerEdge({ low, high }: Box, axis: 0 | 1 | 2): Vec {
     const [a, b] = [0, 1, 2].filter((i) => i !== axis);
     let best: Vec = low;
@@ -207,7 +210,7 @@ export class CutPlane {
   }
 }
 
-/** How far a box reaches along a direction. */
+/** The lowest and the highest position of a box along a direction. */
 function reach({ low, high }: Box, way: Vector3): [number, number] {
   const distances = Array.from({ length: 8 }, (_, corner) =>
     way.dot(new Vector3(...[0, 1, 2].map((i) => (corner & (1 << i) ? high : low)[i]))),

@@ -36,8 +36,8 @@ export class Pace {
   }
 
   /**
-   * Call this after each frame. The view counts as still some time after its last frame, not after the last movement: on a
-   * slow computer, that time would be over before the first frame is drawn.
+   * Call this after each frame. The view counts as still some time after its last frame, not after the last movement:
+   * on a slow computer, that time would be over before the first frame is drawn.
    */
   afterFrame(): void {
     clearTimeout(this.resting);

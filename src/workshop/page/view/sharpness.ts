@@ -12,7 +12,10 @@ const PIXELS = { card: 9e6, moving: [0.75e6, 1.3e6, 2.8e6, 6e6], still: 6e6 };
 const QUICK_MS = { finer: 14, coarser: 34 };
 /** In milliseconds. If frames during movement take this long, a detailed one would delay the next click. */
 const SLOW_MS = 350;
-/** How many slow frames in a row it takes. The first ones also upload the model, so they don't prove anything. */
+/**
+ * After this many slow frames in a row, frames at rest get fewer pixels too. One slow frame proves nothing, because the
+ * first ones also upload the model.
+ */
 const SLOW_FRAMES = 4;
 
 /** Chooses how many pixels a frame has, so that the computer can draw it in time. */

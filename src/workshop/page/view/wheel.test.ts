@@ -7,7 +7,9 @@ interface Turn {
   wheelDeltaY: number;
   /** How much the page is enlarged, as `devicePixelRatio`. */
   ratio?: number;
-  /** Milliseconds since the event before. By default they are so far apart that none counts as part of the same turn. */
+  /**
+   * Milliseconds since the event before. By default they are so far apart that none counts as part of the same turn.
+   */
   after?: number;
 }
 
