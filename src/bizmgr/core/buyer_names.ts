@@ -48,8 +48,7 @@ function wholeNames(words: readonly Word[], names: ReadonlySet<string>, longest:
     let run = '';
     for (let j = i; j < words.length && run.length < longest; j++) {
       run += words[j]!.plain;
-      // `plain` shortens "oe" to "o", except at the end of a text. So it finds more in "zoequill" than in "zoe" and
-      // "quill", and has to run again.
+      // `plain` has to run again on the joined words: it turns "zoequill" into "zoquill", but leaves "zoe" as it is.
       if (j - i + 1 >= least && isAmong(names, plain(run))) found.push([from, words[j]!.to]);
     }
   }

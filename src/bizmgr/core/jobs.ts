@@ -90,7 +90,7 @@ export function typesFor(bizType: string): TypeKey[] {
   return (Object.keys(TYPES) as TypeKey[]).filter((key) => bizType === 'printing3d' || !TYPES[key].print);
 }
 
-/** The kinds of teammates that can get a job. `role` finds the agent by the text of its role. */
+/** The kinds of other agents that can get a job. `role` finds the agent by the text of its role. */
 export const HELPERS = Object.freeze({
   social: { label: 'Social media', role: /social|content writer/i },
   support: { label: 'Customer support', role: /customer support|support|receptionist|order & shipping/i },

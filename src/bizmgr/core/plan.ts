@@ -34,7 +34,7 @@ export interface Plan {
   jobs: PlanJob[];
 }
 
-/** A decoded buyer code of an order. */
+/** A decoded buyer code: the text "QX1-…" in an order that tells what the buyer wants on a personalized piece. */
 export interface CodeRow {
   ok: boolean;
   code?: string;

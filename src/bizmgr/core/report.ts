@@ -5,7 +5,7 @@ import { cash, fin, plural } from './values.js';
 
 export interface WeekReport {
   ok: true;
-  /** My shop's numbers were read. */
+  /** Whether My shop's numbers could be read. */
   money: boolean;
   range: string;
   text: string;

@@ -159,7 +159,7 @@ export function normLowStock(list: unknown): StockLine[] {
   return lines;
 }
 
-/** Reads the sums of a week. The fields may have different names, and the result can be read again. */
+/** Reads the sums of a week. Accepts several names for each field, and also its own result. */
 export function normSummary(raw: unknown): WeekNumbers | null {
   if (!isRecord(raw)) return null;
   const inner = own(raw, 'totals');

@@ -41,7 +41,7 @@ export function shortened(text: string, max: number): string {
   while (whole.join(' ').length > max) whole.pop();
   const short = whole.join(' ');
   if (short.length > max / 2) return short;
-  // Chinese, Japanese and Thai have no spaces between words.
+  // Removes the last word, which may be cut off. Not if it's very long: Chinese, Japanese and Thai have no spaces.
   const start = cutTo(text, max).replace(/ \S{0,40}$/, '');
   return `${start.replace(/[\s,;:.\-–]+$/, '')}…`;
 }

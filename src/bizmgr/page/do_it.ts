@@ -178,7 +178,7 @@ export async function doIt(
 
 /**
  * Returns the question that the owner has to answer before a job starts, or null. Jobs with several steps need one,
- * and so do tasks written by the AI and flagged pieces.
+ * and so do tasks written by the AI, and pieces with a doubtful text.
  */
 async function questionFor(
   m: Manager,

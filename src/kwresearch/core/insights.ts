@@ -48,7 +48,7 @@ export function parseCount(value: unknown): number | null {
   if (/^\d{1,3}(?:[,\s]\d{3})+$/.test(digits)) amount = Number(digits.replace(/\D/g, ''));
   else if (!suffix && /^\d{1,3}(?:\.\d{3})+$/.test(digits)) amount = Number(digits.replaceAll('.', ''));
   else if (/^\d+(?:\.\d+)?$/.test(digits)) amount = Number(digits);
-  // "3,4k", as a German page has it.
+  // German pages write 3400 as "3,4k".
   else if (suffix && /^\d+,\d{1,2}$/.test(digits)) amount = Number(digits.replace(',', '.'));
   else return null;
   return Math.min(MOST, Math.round(amount * (suffix === 'k' ? 1e3 : suffix === 'm' ? 1e6 : 1)));

@@ -48,7 +48,7 @@ export function clean(value: unknown, max: number, keepLines = false): string {
   return cut(spaced.trim(), max).trim();
 }
 
-/** The text without links and e-mail addresses, and how many there were. */
+/** Removes links and email addresses. `removed` is how many there were. */
 export function noLinks(value: unknown): { text: string; removed: number } {
   let text = asText(value);
   let removed = 0;

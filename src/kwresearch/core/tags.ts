@@ -6,7 +6,7 @@ export interface TagCheck {
   tag: string;
   n: number;
   problem: '' | 'none' | 'empty' | 'long';
-  /** Cleaning changed more than case and spacing. */
+  /** Whether cleaning changed more than case and spacing. */
   changed?: boolean;
   /** A message for the owner, or an empty string. */
   text: string;

@@ -26,7 +26,7 @@ import { own, ST } from './state.js';
 const COPIED_MS = 1600;
 
 const tag = { text: '', said: '', bad: false };
-/** The text that a Copy button shows for a moment after a click, by the name of its part. */
+/** By part of the listing: the text that its Copy button shows for a moment after a click. */
 const copied: Record<string, string> = {};
 let writing = '';
 

@@ -55,7 +55,7 @@ addFeature({
       if (event.what === 'changed' && 'order' in event && ST.work.get(event.order)?.is !== 'busy')
         ST.work.delete(event.order);
     });
-    // Waits until the office has started and asked its own questions.
+    // Waits a moment, because the office has more urgent requests when it starts.
     setTimeout(() => void lookForLow(), 1500);
   },
 });

@@ -52,7 +52,7 @@ function paths(sign: Sign): [color: string, path: string][] {
   return colorPaths;
 }
 
-/** An icon of 12 × 12 pixels. `scale` is the size of each on the screen. */
+/** An icon of 12 × 12 pixels. `scale` is the size of such a pixel on the screen. */
 export function sign(name: Sign, scale = 2): VNode {
   const rows = SIGNS[name].split(' ');
   const [wide, high] = [rows[0]!.length, rows.length];

@@ -18,13 +18,18 @@ export type Work =
   { is: 'busy'; line: string } | { is: 'done'; note: string } | { is: 'failed'; error: string };
 
 /**
- * The state of the dialog. It is kept while the dialog is closed, but not when the page closes; `unsaved.ts` stores
- * what the owner has typed. A form's `typed` has only the fields that the owner has changed. The others always come
- * from `d`, because an order may use filament while a spool's form is open.
+ * The state of My shop's dialog. It is kept while the dialog is closed, but not when the page closes. Only unsaved
+ * products, settings and fees outlast the page, see `unsaved.ts`.
+ *
+ * A form's `typed` has only the fields that the owner has changed. The others always come from `d`, because an order
+ * may use filament while a spool's form is open.
+ *
+ * My shop's own words, such as "plate", "piece" and "code", are explained at the top of `core/book.ts`.
  */
 export const ST = {
   open: false,
   tab: 'overview' as ShopTab,
+  /** The shop's data as last loaded. */
   d: null as ShopState | null,
   period: 'month' as Period,
   q: '',
@@ -35,13 +40,13 @@ export const ST = {
   away: null as OrderView | null,
   /** The id of the card that can be reached with the Tab key. */
   card: null as string | null,
-  /** Steps to which orders were just moved, by order id, until `d` has them too. */
+  /** By order id: the step to which the order was just moved, until the loaded data has it too. */
   moved: new Map<string, { to: OrderStatus }>(),
   tracking: new Map<string, string>(),
   work: new Map<string, Work>(),
-  /** Progress of reading an orders file, in percent. Null while none is read. */
+  /** Progress of reading an orders file, in percent. Null if no file is being read. */
   importing: null as number | null,
-  /** How many tasks are running. Meanwhile, Escape doesn't close the dialog. */
+  /** How many tasks are running. Escape closes the dialog only if there are none. */
   busy: 0,
 
   spool: null as { id: string | null; typed: Partial<Spool>; paid: number | null; error: string } | null,

@@ -38,7 +38,10 @@ draw(coin, sign('coin', 3));
 
 const whereKept = h('span');
 
-/** What sync asks the owner, and why it fails. While either is set, the owner's other computer may have other data. */
+/**
+ * A question that sync asks the owner, and the reason why sync fails. While either is set, the owner's other computer
+ * may have other data.
+ */
 let question: SyncState['question'] = null;
 let syncError = '';
 

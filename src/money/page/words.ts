@@ -5,7 +5,7 @@ const midnight = (day: string): number => new Date(`${day.slice(0, 10)}T00:00`).
 
 /** Formats "2026-12-11" as "Dec 11, 2026". */
 export const longDate = (day: string): string => fullDay(midnight(day));
-/** Leaves the year out if it is the current one. */
+/** Formats "2026-12-11" as "Dec 11". Adds the year if it isn't the current one. */
 export const shortDate = (day: string): string => shortDay(midnight(day));
 
 /** e.g. "1 h 30 min" */
@@ -22,5 +22,8 @@ export function shortRef(ref: string): string {
   return letters.length > 8 ? `#…${letters.slice(-6).join('')}` : `#${ref}`;
 }
 
-/** Orders don't store the fees and prices of their day, so that a recipe added later also counts for earlier orders. */
+/**
+ * A warning beside fees and prices: changing one also alters the profit of past orders. These don't store the prices of
+ * their day, so that a recipe added later counts for them, too.
+ */
 export const FOR_ALL_SALES = "It counts for all sales, past ones too. Save your accountant's file first.";

@@ -30,7 +30,7 @@ export function printProgress(order: OrderView): Drawn {
   );
 }
 
-/** For an order that was already sent and is printed again, e.g. because it got lost. */
+/** The progress of an order that was finished already and is printed again, e.g. because the parcel got lost. */
 export const reprintProgress = (order: OrderView): Drawn =>
   el(
     'div.order-live',
@@ -137,7 +137,7 @@ function plateWords({ live, status, file }: OrderView, { id, state }: Plate): st
     case 'unknown':
       return "Pelmora isn't sure how the print ended: look at the printer";
     case 'printing':
-      // The printer is no longer followed, because the order was moved out of Printing.
+      // No printer reports on this plate anymore, because the order was moved out of Printing.
       if (!report && !isPrinting({ status, file }))
         return 'It was still printing when the order was moved: look at the printer';
       if (!report) return "Sent from another computer, which says when it's printed";

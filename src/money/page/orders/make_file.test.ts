@@ -4,7 +4,7 @@ import { isOutdated } from '../../core/made_for.js';
 import { own, ST } from '../state.js';
 import { makeFile } from './make_file.js';
 
-// Some modules subscribe to events when they are imported, so `plm` has to exist before.
+// `plm`, the bridge to the back end, has to exist before the imports: some modules subscribe to its events at once.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
 /** Makes an order's print file. Meanwhile, the order's product gets another 3D file. */

@@ -49,7 +49,7 @@ export async function makeFile(id: string): Promise<void> {
   });
 }
 
-/** Slices the order's next plate, after the seller has picked a printer or another one. */
+/** Slices the next plate of an existing print file, e.g. after the seller has picked another printer. */
 export async function sliceFile(id: string): Promise<void> {
   const plate = nextPlate(orderOf(id)?.file ?? null);
   if (!plate || ST.work.get(id)?.is === 'busy') return;

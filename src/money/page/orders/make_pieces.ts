@@ -20,7 +20,7 @@ const UNREAD = "The personalization code can't be read.";
 
 interface Piece extends WantedPiece {
   stl: string;
-  /** The same model as a file with its colors. */
+  /** The same piece as a file with its colors. */
   colored?: string | null;
   /** The piece's name on its plate. */
   title: string;
@@ -70,9 +70,8 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
       decoded.push({ ...piece, row: orThrow(await attempt(personalize.decode(piece.code)), UNREAD).rows[0] });
   }
   const nothingMakeable = !pieces.some(isMakeable);
-  // No piece can be made, because its code or its 3D file is missing, so there is nothing to choose from. After a
-  // refund, the doubt may be only about the money, so the pieces are returned: making them fails with the right
-  // message.
+  // If no piece can be made, there is nothing to choose from, and `doubt` says what is missing. But after a refund it
+  // may only ask about the money. Then the pieces are returned, and making them fails with the real reason.
   if (doubt && nothingMakeable && refundForPieces(order) === 0) throw new PlainError(doubt);
   const question = [reprintQuestion(order), doubt].filter(Boolean).join(' ');
   if (!question || nothingMakeable) return decoded;

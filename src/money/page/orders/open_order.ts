@@ -17,8 +17,7 @@ export function closeOrder(): void {
   const id = ST.order;
   ST.order = null;
   own.redraw();
-  // The panel may have been opened by a button on another tab, which can't get the focus back. Then the order's card
-  // gets it.
+  // The focus returns to the button that opened the panel. If that is on another tab, the order's card gets the focus.
   setTimeout(() => {
     if (document.activeElement === document.body) cardOf(id)?.focus();
   });

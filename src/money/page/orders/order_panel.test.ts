@@ -6,7 +6,7 @@ import { own, ST } from '../state.js';
 import { orderPanel } from './order_panel.js';
 import { printPart } from './order_print.js';
 
-// Some modules subscribe to events when they are imported, so `plm` has to exist before.
+// `plm`, the bridge to the back end, has to exist before the imports: some modules subscribe to its events at once.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {}, call: async () => ({ ok: false }) } }));
 
 test('removing an order says that printed filament stays used, even if its file was made again since', () => {

@@ -152,10 +152,10 @@ function stepRow(order: OrderView): Drawn {
 
 const pickKey = ({ id }: OrderView, i: number): string => `${id} ${i}`;
 
-/** Items whose product is picked only for this order, by `pickKey`. */
+/** The `pickKey` of each item for which "Remember for next time" is turned off. */
 const oneTimePicks = new Set<string>();
 
-/** Products that are selected in an item's list but not saved yet, by `pickKey`. */
+/** By `pickKey`: the product that is selected in the item's list, but not saved yet. */
 const unsavedPicks = new Map<string, string>();
 
 function itemRow(order: OrderView, i: number): Drawn {

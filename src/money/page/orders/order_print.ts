@@ -144,7 +144,7 @@ function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy:
   const next = nextPlate(file);
   const { stl } = next ?? file!.plates[0]!;
   const isSendable = printer && canSend(order);
-  // Only one of several plates is sliced in advance.
+  // One sliced plate is enough: the others are sliced when they are sent.
   const isSliced = file!.plates.some((plate) => plate.sliced);
   // The next plate's file has no colors, but the buyer chose several. Plates lose their colors when they are changed
   // in the 3D Workshop, and files of single-colored pieces have none.

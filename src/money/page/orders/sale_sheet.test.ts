@@ -4,7 +4,7 @@ import type { OrderView } from '../../core/channels.js';
 import { own, ST } from '../state.js';
 import { openSale } from './sale_sheet.js';
 
-// Some modules subscribe to events when they are imported, so `plm` has to exist before.
+// `plm`, the bridge to the back end, has to exist before the imports: some modules subscribe to its events at once.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 vi.useFakeTimers();
 

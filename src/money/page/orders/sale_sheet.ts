@@ -268,7 +268,7 @@ export function openSale(order?: OrderView): void {
     const answer = await attempt(
       back.order_save({
         ...(order && { id: order.id }),
-        // After midnight, the sale still gets the date that the form shows.
+        // If the form was opened before midnight, the sale keeps the date that the form shows.
         ...(!order && today !== dayKey() && { date: today }),
         ...typed,
         ...(itemsChanged && { items }),

@@ -5,7 +5,7 @@ import { FEE_DEFAULTS } from '../../core/fees.js';
 import { own, ST } from '../state.js';
 import { productForm } from './product_form.js';
 
-// Some modules subscribe to events when they are imported, so `plm` has to exist before.
+// `plm`, the bridge to the back end, has to exist before the imports: some modules subscribe to its events at once.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
 test('after the numbers are read from a sliced file, a warning says that its plate may hold several pieces', async () => {

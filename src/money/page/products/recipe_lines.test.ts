@@ -5,7 +5,7 @@ import type { ShopState } from '../../core/channels.js';
 import { ST } from '../state.js';
 import { recipeLines } from './recipe_lines.js';
 
-// Some modules subscribe to events when they are imported, so `plm` has to exist before.
+// `plm`, the bridge to the back end, has to exist before the imports: some modules subscribe to its events at once.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 
 test('the list of filaments shows their brands, because two may have the same color and material', () => {

@@ -65,7 +65,7 @@ export function spoolForm(form: Form): Drawn {
         oninput: ({ target }: Event) => set(typed((target as HTMLInputElement).value)),
       }),
     );
-  /** Owners often know only what the whole spool cost. */
+  /** Converts the price of a whole spool to a price per kilo, because owners often know only that. */
   const perKilo = (price: number | null, full: number): Partial<Spool> =>
     price ? { costPerKg: r2(price / (full / 1000)) } : {};
 
