@@ -1,4 +1,4 @@
-"""Every command of the bridge. To add one, write a function in a file of this folder:
+"""The commands that Pelmora sends to the 3D engine. To add one, write a function in a file of this folder:
 
 @command('glb')
 def glb(path, units='m'):

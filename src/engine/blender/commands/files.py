@@ -48,7 +48,7 @@ def edit_glb(path):
 
 
 def picked(ids):
-    """The parts to print. A figure comes with everything that it wears, and a whole model with its supports."""
+    """Returns the parts to print: a figure with everything that it wears, and a whole model with its supports."""
     found = parts.dressed(ids)
     whole = all(p in found for p in parts.model())
     return [p for p in parts.printed() if whole or p in found]

@@ -14,8 +14,8 @@ from wire import Refused, say
 
 @command('import')
 def import_(path, name, size_mm, fit='longest', location=(0, 0, 0)):
-    """Adds a provider's model, standing on `location`. `size_mm` is its height if `fit` is 'height', else its
-    longest side."""
+    """Adds a model that an online AI service has made, standing on `location`. `size_mm` is its height if `fit` is
+    'height', else its longest side."""
     made = importing.parts_of(path, 'glb', name or 'Model')
     low, high = parts.bounds(made)
     size = high - low
@@ -73,8 +73,9 @@ def parts_starter(starter):
 
 @command('studio')
 def studio(recipe, params, out, open=None):
-    """Runs a maker of the 3D Studio. Each is a file, makers/<recipe>.py, with a function `run(params, out,
-    progress)` that returns the reply."""
+    """Runs a maker, which is a program that makes one kind of thing for the 3D Studio, such as rings. Each maker is a
+    file makers/<recipe>.py, see makers/__init__.py. `params`: the values of its form. `out`: the folder for its files.
+    `open`: the project file of the model to work on."""
     here = os.path.join(os.path.dirname(os.path.dirname(__file__)), 'makers')
     if not re.fullmatch(r'[a-z0-9_]{1,48}', recipe) or not os.path.isfile(os.path.join(here, recipe + '.py')):
         raise Refused("That maker isn't there yet.")

@@ -1,13 +1,17 @@
-"""Every edit operation. To add one, describe its fields in the editor's contract.ts and write a function in a file
-of this folder:
+"""The operations that change the open model, such as "rename" or "cut". To add one, describe its fields in the
+editor's contract.ts and write a function in a file of this folder:
 
     @op('rename')
     def rename(id, name):
         parts.note(parts.find(id), name=name)
 
-The fields have been checked already. If a field's name is a Python keyword, its argument ends in "_": `with_`. The
-five operations that carry bytes get `path`, the file that holds them. A function may return a dict with `select`,
-`msel`, `notes` or `info` for the reply.
+The fields have been checked already. If a field's name is a Python keyword, its argument ends in "_": `with_`. Five
+operations come with binary data. They get `path`, the file that contains it.
+
+A function may return a dict for the reply: `select` (ids of the parts to select), `msel` (the points and faces to
+select in Edit mode), `notes` (sentences for the owner) and `info` (other results).
+
+scene/__init__.py explains words such as part, facts and hole block.
 """
 
 import importlib
@@ -36,7 +40,7 @@ def _load():
 
 
 def apply(ops):
-    """Carries out the operations in order. Returns everything that they returned for the reply."""
+    """Carries out the operations in order. Returns their combined results for the reply."""
     if len(OPS) < len(fields.FIELDS):
         _load()
     from edit import supports

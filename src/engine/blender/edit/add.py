@@ -7,7 +7,8 @@ SIZES = {'ring': (40, 40, 8), 'text': (0, 12, 4)}
 
 
 def stand(shape, at):
-    """The matrix for a new shape. The middle of its foot is at `at`, or on a free place of the plate."""
+    """Returns the matrix for a new shape, which puts the middle of its underside at `at`. Without `at`, the shape gets
+    a free place on the plate."""
     m = np.eye(4)
     if at is None:
         width, depth = np.ptp(shape.points, axis=0)[:2]

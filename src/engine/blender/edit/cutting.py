@@ -17,18 +17,18 @@ PEGS = 9
 
 
 ROOM = 14.0
-"""In mm. More free space than this around a peg doesn't make it stronger. On a wide face a second peg far away does,
-because it prevents turning."""
+"""In mm: enough free space around a peg. Places with more count as equally good, so that two pegs on a wide face stand
+far apart. This keeps the pieces from turning against each other."""
 
 
 def pocket(size):
-    """Diameter and depth of the pocket for a magnet, such as '6x2'."""
+    """Returns the diameter and depth of the pocket for a magnet, such as '6x2'."""
     wide, deep = MAGNET_SIZES[size]
     return wide + 0.25, deep + 0.25
 
 
 def pin(at, way, dia, long, tip=True, back=0.3):
-    """A round pin from `at` along `way`. Its root reaches `back` mm below `at`."""
+    """Returns a round pin from `at` along `way`. Its root reaches `back` mm below `at`."""
     r = dia / 2
     ends = [(r, long - 0.4 * r), (0.65 * r, long)] if tip else [(r, long)]
     return shapes.lathe([(r, -back), *ends], 48).moved(slice.frame(at, way))
@@ -43,7 +43,7 @@ NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 
 
 def fittings(low, high, at, normal, join, size):
-    """The pegs, holes and magnet pockets for both cut faces, in the form that slice.halves takes."""
+    """Returns the pegs, holes and magnet pockets for both cut faces, in the form that `slice.halves` takes."""
     dia, deep = pocket(size or '6x2')
     face = slice.narrower(low, high, at, normal)
     found = slice.spots(face, at, normal, enough=ROOM, least=dia / 2 + RIM if join == 'magnets' else 0)
@@ -78,7 +78,7 @@ RIM = 0.8
 
 
 def depth(rays, spot, way, r, wanted, wall=RIM):
-    """How deep a hole of this radius can go into the solid, up to `wanted`, with a wall left all around."""
+    """Returns how deep a hole of this radius can go into the solid, up to `wanted`, with a wall left all around."""
     across, side, _ = slice.frame(spot, way)[:3, :3].T
     rim = [np.cos(a) * across + np.sin(a) * side for a in np.arange(8) * np.pi / 4]
     starts = [spot, *(spot + out * (r + wall) for out in rim)]
@@ -86,8 +86,8 @@ def depth(rays, spot, way, r, wanted, wall=RIM):
 
 
 def depths(chosen):
-    """How far each part's cut face is moved back. Clothes and the body in them are cut by one plane, where their
-    faces would lie on each other and flicker on the screen."""
+    """Returns how far each part's cut face is moved back, in mm. A body and its clothes are cut by the same plane.
+    Without this, their cut faces would lie on each other and flicker on the screen."""
     shapes = [parts.shape(p, True) for p in chosen]
     return [
         slice.SINK * sum(solid.boxes_meet(s, other) for other in shapes[:i]) for i, s in enumerate(shapes)
@@ -117,8 +117,8 @@ def divide(part, at, normal, join, size, notes):
 
 
 def pinned(flat, whole, at, normal, pins, rebuild):
-    """Returns the two halves with pins and holes on their cut faces, and the pins that found their place. A hole is
-    only made together with what belongs in it."""
+    """Returns the two halves with `pins` on their cut faces, and those pins that found their place. A pin is a peg or
+    a hole here, and no hole is made without its peg. `flat`: the halves without pins."""
     held = []
     made = slice.halves(whole, at, normal, pins, held=held, rebuild=rebuild)
     held = {id(pin) for pin in held}
@@ -126,7 +126,8 @@ def pinned(flat, whole, at, normal, pins, rebuild):
     ready = [pin for joint in joints if held.issuperset(map(id, joint)) for pin in joint]
     if len(ready) == len(pins):
         return *made, pins
-    # Where the outline of a cut crosses itself, pins can't be part of the cut face.
+    # Where the outline of a cut crosses itself, pins can't be part of the cut face. So they are added as separate
+    # solids.
     made = slice.halves(whole, at, normal, ready, rebuild=rebuild) if ready else flat
     for joint in joints:
         if not held.issuperset(map(id, joint)):
@@ -139,8 +140,8 @@ def pinned(flat, whole, at, normal, pins, rebuild):
 
 
 def fastened(halves, pins, normal):
-    """Adds the pins as separate solids, and drills their holes. The halves aren't made anew for that, because the
-    joints of earlier cuts would fuse."""
+    """Adds pegs as separate solids, and drills holes. The halves aren't rebuilt on a grid for that, because this would
+    fuse the joints of earlier cuts."""
     halves = list(halves)
     for place, side, profile in pins:
         (r, _), *_, (_, far) = profile
@@ -154,7 +155,8 @@ def fastened(halves, pins, normal):
 
 
 def made_one(thing):
-    """Joins the parts of a thing, because pegs have to hold whole pieces together, not each part by itself."""
+    """Joins parts that print as one piece, such as a figure and its clothes, to a single part. Pegs have to connect
+    whole pieces, not each part by itself."""
     if len(thing) == 1:
         return thing[0]
     room = lambda part: np.prod(np.ptp(parts.shape(part, True).points, axis=0))
@@ -164,15 +166,15 @@ def made_one(thing):
 
 
 def grown_together(part):
-    """Unites solids that run into each other, such as a figure's body and its clothes. None of them alone is thick
-    enough to hold a peg."""
+    """Merges solids that overlap, such as a figure's body and its clothes. None of them alone is thick enough to hold
+    a peg."""
     whole = closed_part(part)
     if whole.shells().any():
         settle(part, solid.one(whole), parts.palette(part), forget=True)
 
 
 def named(found, name, stands=None):
-    """Numbers the pieces in the order in which lists show them. `stands`: they print as they stand."""
+    """Numbers the pieces in the order in which lists show them. `stands`: they print in their present position."""
     places = sorted(parts.facts(p).get('n', 0) for p in found)
     for i, (piece, n) in enumerate(zip(found, places), 1):
         parts.note(piece, name=f'{name[:50]} {i}', piece=True, n=n, stands=stands)
@@ -311,7 +313,8 @@ def limb(target, chosen, join, size, notes):
         rests, offs = [], []
         for part, half in zip(group, halves):
             names = parts.palette(part)
-            # Hair goes with the head as a whole. No tip of it may stay behind.
+            # A part goes with the limb as a whole if only a small tip of it would stay behind, such as long hair with
+            # the head.
             if half and half[0].volume() > 0.04 * half[1].volume():
                 rests.append((half[0], names))
                 offs.append((half[1], names))
@@ -324,7 +327,7 @@ def limb(target, chosen, join, size, notes):
         other = parts.copy(figure, name=f'{name[:40]} {word}')
         for part, shape, palette in ((figure, rest, colors), (other, off, tints)):
             settle(part, shape, palette, forget=True)
-            # A picture on the skin would now appear on the clothes.
+            # Remove the layers of paint, because a picture on the skin would now appear on the clothes.
             parts.note(part, piece=True, layers=None)
             made.append(parts.id_of(part))
         taken_in(figure, group[1:])
@@ -332,8 +335,8 @@ def limb(target, chosen, join, size, notes):
 
 
 def loosened(part):
-    """Makes separate parts of things that lie beside each other in one part. Returns [part] if there is only one
-    thing, or nothing but crumbs."""
+    """Splits a part that consists of several things beside each other. Returns [part] if there is only one thing, too
+    many, or nothing but crumbs."""
     name = parts.facts(part)['name']
     found = parted(part, fitting.loose)
     if len(found) > 1:
@@ -354,7 +357,7 @@ def parted(part, how):
 
 
 def turn(things, bed, pegs):
-    """Turns the things that then need fewer pieces, so that every slicer gets them in the way that fits. Returns
+    """Rotates those things that need fewer pieces that way, so that they already fit when a slicer opens them. Returns
     their parts."""
     chosen = [part for thing in things for part in thing]
     others = [box for p in parts.solid() if p not in chosen and (box := parts.bounds([p]))]
@@ -389,7 +392,8 @@ def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
         planes.append((at, np.eye(3)[axis]))
     blocks = [[] for _ in range(count)]
     for piece in sawn(found, planes):
-        # Go by the lowest point, because pegs only reach upwards, into the next block.
+        # Sort the pieces by their lowest point. Their highest one may be that of a peg, which reaches into the next
+        # block.
         foot = parts.bounds([piece])[0][axis] + 0.1
         blocks[sum(foot > at[axis] for at, _ in planes)].append(piece)
     rest = [a for a in axes if a != axis]
@@ -438,7 +442,8 @@ def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
         return {'select': [id]}
     hole = pin(at, -normal, dia, depth, False, 0.5)
     near = [p for p in parts.model() if p != part and solid.boxes_meet(parts.shape(p, True), hole)]
-    # Drill everything that belongs to this thing. Below a shirt is the body, which would fill the hole again.
+    # Drill all parts that print as one with this one. Otherwise, the body below a shirt would fill the shirt's hole
+    # again.
     [thing] = [found for found in laid.things([part, *near]) if part in found]
     body = [(p, closed_part(p)) for p in thing]
     if kind == 'magnet':

@@ -1,4 +1,4 @@
-"""Exact parts from the Part maker."""
+"""Operations for exact parts, which the Part maker builds from measurements."""
 
 import numpy as np
 from edit import op
@@ -9,7 +9,8 @@ from wire import Refused
 
 
 def solid(kind, values):
-    """The part's surface, standing on the middle of its foot, its colors, and all its values."""
+    """Returns the part's surface with its origin in the middle of the underside, its colors, and all values that were
+    used."""
     import exact
 
     bodies, used = exact.build(kind, values)

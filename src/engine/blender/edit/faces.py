@@ -63,7 +63,8 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
         if inside and sound and not crossing(out):
             return out, radius, done
         if huge or (radius < asked * 0.4 and closed and len(shape.sizes) > 60):
-            # A smaller radius only helps with simple blocks.
+            # Stop here, unless the part is a simple block. Smaller radii only help with those. `softened` rounds the
+            # edges of others.
             break
         radius *= 0.75
     return softened(shape, asked, angle, which), asked, done

@@ -64,7 +64,7 @@ def uncracked(part):
         return
     whole = closed(shape)
     full = whole.volume()
-    # An open sheet has a very different volume once it is closed.
+    # Leave an open sheet as it is. Unlike a solid with cracks, it has a very different volume once it is closed.
     if whole.open_edges() or not abs(shape.volume() - full) < FLAKES * full:
         return
     t = whole.triangles()[0]
@@ -312,7 +312,7 @@ def keep_apart(steps, before, now):
 
 
 def grown(part):
-    """How many times as large as its mesh the part is, along its own three axes."""
+    """Returns how many times as large as its mesh the part is, along its own three axes."""
     return np.linalg.norm(parts.matrix(part)[:3, :3], axis=0)
 
 
@@ -358,7 +358,8 @@ def cleaned(kind, settings, now):
 
 
 BODY_ONLY = ('mirror', 'array', 'twist', 'bend', 'taper')
-"""These modifiers depend on the size of the surface. A figure's clothes would stay behind, or move differently."""
+"""Modifiers that a dressed figure can't get. They depend on the size of each surface, so its clothes would stay
+behind, or move differently."""
 
 
 @op('mod_add')

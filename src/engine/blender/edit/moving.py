@@ -19,7 +19,7 @@ def resizes(move):
 
 
 def upwards(m):
-    """The direction within the part that points up in the world."""
+    """Returns the direction within the part that points up in the world."""
     return m[2, :3] / np.linalg.norm(m[2, :3])
 
 
@@ -54,7 +54,7 @@ def worked_in(part, m):
 @op('xform')
 def xform(items):
     moved_ids = {move['id'] for move in items}
-    # Supports aren't among them: they are made anew for what moves.
+    # Supports that were picked as well aren't moved. They are made anew for the moved model, see supports.py.
     moved = parts.dressed(moved_ids)
     with (
         footing.carrying(moved if any(map(resizes, items)) else []),

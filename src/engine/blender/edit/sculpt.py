@@ -18,8 +18,8 @@ PLAIN = 3000
 @op('sculpt_detail')
 def sculpt_detail(id, size, keep=False, split=False):
     part = parts.find(id)
-    # Splitting keeps all details. A part with few plain faces has none, so it gets a new surface with even faces,
-    # which is easier to shape.
+    # Splitting the faces keeps all details. A part with few plain faces has none, so it gets a new surface with even
+    # faces, which is easier to shape.
     if split or (keep and (len(parts.palette(part)) > 1 or len(part.data.polygons) > PLAIN)):
         return divided(part, size)
     shape = closed_part(part)

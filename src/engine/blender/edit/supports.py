@@ -61,7 +61,7 @@ def raised(model, to):
 @contextmanager
 def kept(ops):
     """Use this around operations. If they move, resize or reshape the model, its supports are made anew. Yields a
-    list, which receives notes for the owner."""
+    list, to which notes for the owner are added."""
     notes = []
     before = None if any(operation.get('op') == 'supports' for operation in ops) else snapshot()
     yield notes

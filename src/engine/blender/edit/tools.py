@@ -17,7 +17,7 @@ MOST = 400
 
 
 def thinner(size, a):
-    """The axis towards which a thing bends that is long along axis `a`: the thinner one of the other two."""
+    """Returns the axis towards which a shape bends that is long along axis `a`: the thinner one of the other two."""
     return min(((a + 2) % 3, (a + 1) % 3), key=lambda i: round(float(size[i]), 3))
 
 
@@ -80,8 +80,8 @@ def deform(ids, kind, axis, amount):
 
 
 def copies_at(chosen):
-    """Returns a function `found(move, near)`. It is true if there are copies of these parts already, closer than
-    `near` to where `move` would put new ones."""
+    """Returns a function `found(move, near)`. It tells whether these parts already have copies closer than `near` to
+    the places where `move` would put new ones."""
     mesh = lambda part: parts.checksums(parts.shape(part, plain=True))[0]
     others = [(mesh(p), parts.matrix(p)) for p in parts.every() if p not in chosen]
     known = [

@@ -75,9 +75,10 @@ GAP = 5.0
 
 
 def copy_shift(chosen):
-    """How far to move a copy to a free place. Within the original it would neither show nor print."""
+    """Returns how far to move a copy, so that it gets a free place. Inside the original it would neither show nor
+    print."""
     low, high = parts.bounds(chosen)
-    # Pieces that were cut apart don't hold each other, because they print side by side.
+    # Pieces that were cut apart don't count as holding each other, because they print side by side.
     is_piece = laid.needed(chosen)
     boxes = [
         (box, is_piece and laid.needed([p]))
@@ -150,8 +151,8 @@ def filled(first, others):
 
 
 def put_together(first, others):
-    """Call this after joining parts: the first one is now more than its settings made. If no other piece of the
-    model is left, it is whole again, and prints as it stands."""
+    """Call this after `others` were joined to `first`, whose settings no longer describe it. If these were all pieces
+    of a cut model, the model is whole again, and prints as it stands."""
     unset(first)
     pieces = [p for p in parts.model() if parts.facts(p).get('piece')]
     if len(pieces) > 1 and all(p in (first, *others) for p in pieces):
@@ -168,9 +169,9 @@ def frozen(chosen):
 
 
 def settle(part, shape, palette, forget=False, stiff=False):
-    """Gives a part a surface from the world. A figure and its clothes can still be posed, unless `stiff` is set.
-    Other settings can still remake what was made from settings, unless `forget` makes it a plain mesh. Pictures on
-    the part stay where they are, so flatten them before you move the surface."""
+    """Gives a part a new surface, in world coordinates. A figure and its clothes can still be posed, unless `stiff` is
+    set. A part that was made from settings can still be remade with others, unless `forget` makes it a plain mesh.
+    Pictures on the part stay where they are, so flatten them before you move the surface."""
     part.modifiers.clear()
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
@@ -236,7 +237,7 @@ def _combined(how, id, with_, keep):
     if how != 'difference':
         filled(first, others)
     if not keep:
-        # Parts that only cut something out need nothing from the slicer any more.
+        # Parts that only cut something out of the first one don't pass their slicer settings on to it.
         taken_in(first, others, parts.needs([first]) if how == 'difference' else None)
     return {'select': [id]}
 

@@ -16,7 +16,7 @@ EDGE, SHARP = 10, 25
 # For the lists, in mm: how far below the top they begin, and the height of a line.
 TOP, ROW = EDGE + 12, 5.5
 MOST_FACES, MOST_PAGES = 40_000, 40
-# The directions that are right and up on the paper, and the direction of the viewer.
+# For each view: the directions that are right and up on the paper, and the direction of the viewer
 VIEWS = {
     'Front': np.array([(1, 0, 0), (0, 0, 1), (0, -1, 0)], float),
     'Top': np.array([(1, 0, 0), (0, 1, 0), (0, 0, 1)], float),

@@ -117,7 +117,7 @@ class Pdf:
         self.pages[-1].append(text)
 
     def lines(self, segments, thick=0.25, gray=0.0, dash=None):
-        """`segments`: (N, 2, 2)"""
+        """`segments`: the two ends of each line, as an array (N, 2, 2)"""
         segments = np.asarray(segments, float).reshape(-1, 4) * MM
         if len(segments):
             dashes = f'[{" ".join(f"{d * MM:.2f}" for d in dash)}] 0 d' if dash else '[] 0 d'

@@ -16,7 +16,7 @@ from .shared.answer import form_values, model, skipped_characters, surface_of, n
 from .shared.inspect import tree_of
 
 SIDES = {
-    # the direction out of the model, and the direction that is up on that side
+    # for each side: the direction out of the model, and the direction that is up when you look at it
     'front': ((0, -1, 0), (0, 0, 1)),
     'back': ((0, 1, 0), (0, 0, 1)),
     'left': ((-1, 0, 0), (0, 0, 1)),
@@ -71,12 +71,12 @@ def run(params, out, say):
         bent = laid(letters, whole, middle, right, up, out_, p)
         note += f' They are {deep:.1f} mm deep, so that the wall behind them holds.'
     if p.place == 'top' and whole.points[:, 2].max() - bent.points[:, 2].max() > LOW:
-        # In a deep vase, nobody would look for the text at the bottom.
+        # Tell the owner where the text is. Nobody would look for it at the bottom of a deep vase.
         note += ' There is no room for it at the very top, so it stands further down: look from above.'
         note += ' Pick "Front" to read it from the side.'
     if p.style == 'emboss':
         parts.make('Text', bent, [p.color])
-        # Text on the underside lifts the model.
+        # Put the model on the print bed again, because text on the underside lifts it.
         parts.drop(parts.printed())
         tip = 'The text is a part of its own: print it in a second color.'
     else:
@@ -142,7 +142,8 @@ class Side:
         number = np.arange(self.depth.size).reshape(self.depth.shape)
         pairs = []
         for one, two in ((np.s_[:, 1:], np.s_[:, :-1]), (np.s_[1:], np.s_[:-1])):
-            # Next to the model, the depth is NaN, and the comparison is false. So nothing is connected there.
+            # Next to the model, the depth is NaN, which makes this comparison false. So these cells are
+            # connected to nothing.
             near = np.abs(self.depth[one] - self.depth[two]) < STEEP * self.cell + EDGE
             pairs.append((number[one][near], number[two][near]))
         a, b = (np.concatenate(p) for p in zip(*pairs))
@@ -172,7 +173,7 @@ continue there."""
 
 
 ASIDE = 1.7
-"""A surface with this slope is hardly visible from the front"""
+"""Surfaces that are steeper than this hardly face the viewer"""
 
 
 def reach(whole):
@@ -265,14 +266,14 @@ def fallen(depth, xy, letters, whole, middle, right, up, outward):
     if not (under >= 0).any():
         return np.zeros(len(xy), bool)
     found, points = np.unique(under[under >= 0], return_counts=True)
-    # A cell at the edge of a step has points of both surfaces.
+    # A cell at the edge of a step contains points of both surfaces, so also compare the depth of each point.
     off = np.abs(depth - seen.depth[j, i]) > STEEP * seen.cell + EDGE
     return ((under != found[points.argmax()]) | off) & ~np.isnan(depth)
 
 
 def held(tool, whole, outward, deep):
-    """Returns how deep the letters may be, so that the thin wall of a vase doesn't break behind them. An
-    owner who types much more than the wall wants letters that go through it."""
+    """Returns how deep the letters may be, so that the thin wall of a vase doesn't break behind them. If the
+    owner has typed a much larger depth than the wall has, the letters are meant to go through it."""
     t = tool.points[tool.triangles()[0]]
     ground = t[np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]) @ outward < -1e-9].mean(1)
     tree = tree_of(whole)
@@ -290,7 +291,7 @@ def cut(chosen, tool):
     for part in chosen:
         shape = parts.shape(part, True)
         if shape.open_edges():
-            # A vase that is a single surface prints as if it was solid.
+            # Close a vase that consists of a single surface. It prints as if it was solid.
             shape = closed(shape)
         if not solid.overlap(shape, tool):
             continue

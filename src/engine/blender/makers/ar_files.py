@@ -1,4 +1,5 @@
-"""Shows the model at its real size in the owner's room: USDZ for iPhones, GLB for Android."""
+"""Makes files that show the model at its real size in the owner's room, through a phone's camera: USDZ for
+iPhones, GLB for Android."""
 
 import os
 import struct
@@ -13,7 +14,7 @@ from .shared.answer import form_values, file_entry, file_name, mm, only_files
 from .shared.light import lightened, shine, smooth_normals
 
 MOST = 180_000
-"""The most triangles that every phone can show"""
+"""Limit for the number of triangles. Every phone can show this many."""
 
 
 def run(params, out, say):
@@ -22,7 +23,7 @@ def run(params, out, say):
     if not chosen:
         raise Refused('That model is empty.')
     name = params.get('model_name') or 'Model'
-    # The model's origin is the point that the owner taps on, so it has to be below the model.
+    # Put the origin below the middle of the model. In the room, it is the point that the owner taps on.
     parts.drop(chosen)
     low, high = parts.bounds(chosen)
     for part in chosen:

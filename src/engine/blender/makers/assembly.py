@@ -1,4 +1,5 @@
-"""A guide for assembling a model, to print: an exploded view, a list of parts and a picture for each step."""
+"""Makes a guide for assembling a model, to print: an exploded view, a list of parts and a picture for each
+step."""
 
 import base64
 import os
@@ -78,8 +79,9 @@ def run(params, out, say):
 
 
 def put_together(chosen):
-    """Moves the parts to where their maker says that they belong. If there are new parts or copies among
-    them, this isn't known for all, so nothing is moved."""
+    """Moves the parts to their places in the assembled object. The maker that built them has stored these
+    places, see `note_places`. If there are new parts or copies, some have no place of their own, so nothing
+    is moved."""
     homes = [parts.facts(part).get('belongs') for part in chosen]
     if not all(homes) or len({str(home) for home in homes}) < len(homes):
         return

@@ -48,7 +48,7 @@ def charm(p, out, say):
     r = p.hole / 2 + WIRE
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
     path = np.column_stack([x + r * np.cos(a), np.full(40, y), top + r - WIRE + r * np.sin(a)])
-    # The loop's root reaches into the head so that it holds.
+    # The loop has a root that reaches into the head, so that it doesn't break off.
     loop = tube('Loop', main_color(shape, palette), path, WIRE, 16, closed=True)
     root = tube('Loop', loop.color, [(x, y, top - 3.5), (x, y, top)], 1.9)
     parted([loop, root])
@@ -109,7 +109,8 @@ def titled(p, kind):
 
 
 def bobblehead(p, out, say):
-    """Cuts off the head and puts it on a tip inside a wide hollow, so that it nods when it is touched."""
+    """Cuts off the head and puts it back on a peg. The peg's tip stands in a wide hollow, so the head nods
+    when it is touched."""
     made = imported_figure(p.mesh, p.bobble_height)
     shape, palette = closed_shape(made)
     for part in made:
@@ -131,8 +132,8 @@ def bobblehead(p, out, say):
     neck = loose(low)[0]
     if back:
         neck = slice.halves(neck, *back)[0]
-    # Below the cut, a dog's muzzle may be wider than its neck, so only the largest body is searched. If the
-    # head only touches that body, there is no neck in it, and all bodies are searched.
+    # Look for the neck in the largest body below the cut. A dog's muzzle, which is cut off there as well, may
+    # be wider. If the head only touches that body, it has no neck, so look in all bodies.
     spots = slice.spots(neck, (0, 0, z), up, 1) or slice.spots(low, (0, 0, z), up, 1)
     nods = bool(spots) and spots[0][1] > 2.6
     if nods:
@@ -144,8 +145,8 @@ def bobblehead(p, out, say):
             peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
             hollow = [(mouth, 0), (r * 0.7, deep)]
             low, high = slice.halves(shape, (0, 0, z), up, [(spot, 0, peg), (spot, 1, hollow)])
-            # If the cut goes through the chin, the tip would stand on a thin slice of it, or come off with
-            # the head. A root connects it to the neck.
+            # If the cut goes through the chin, the peg would stand on a thin slice of it, or come off with
+            # the head. So a root connects the peg to the neck.
             root = surface_of(rod('Root', '#ffffff', spot - 2 * r * up, spot + 0.3 * up, r * 0.9))
             root.colors[:] = np.bincount(low.colors).argmax()
             low = surface.merged([low, root])
@@ -167,7 +168,7 @@ def bobblehead(p, out, say):
         m[2, 3] += NOD
         parts.place(head, m)
     for part in parts.printed():
-        # Printed in its place, the head would be joined to the body.
+        # Print the head separately. In its place, it would be joined to the body.
         parts.note(part, piece=laid.APART)
     files = pieces.files(parts.printed(), out)
     tip = 'Head, body and base are files of their own: glue the body onto its base. '
@@ -216,7 +217,7 @@ def back_of(low, high, z, tall):
         np.array([*map(Rays(half, direction).room, spots)]) for half, direction in ((high, up), (low, -up))
     )
     neck = spots[(above > 0.12 * tall) & (above < np.inf)]
-    # Below a muzzle there is soon air, but below a back there is a whole body.
+    # Tell a back from a muzzle: below a muzzle there is soon air, but below a back there is a whole body.
     back = spots[(above < 0.12 * tall) & (below > 0.18 * tall) & (below < np.inf)]
     if min(len(neck), len(back)) < 30:
         return None
@@ -226,7 +227,7 @@ def back_of(low, high, z, tall):
     # Ignores raised tails, which are far away.
     distances = np.linalg.norm(neck - middle, axis=1)
     edge = np.percentile((neck[distances < 2.5 * np.median(distances)] - middle) @ direction, 97)
-    # Shoulders are closer, and on both sides.
+    # Shoulders also lie beside the neck, but closer to it and on both sides. Only a back reaches this far.
     return (
         (middle + edge * direction, direction)
         if ((back - middle) @ direction > 2 * edge).sum() > 30

@@ -73,7 +73,7 @@ def painted(chosen, pick):
 
 
 def legend(order, path):
-    """Takes a picture of the spools with their numbers."""
+    """Takes a picture of the filament spools with the numbers that they have in the 3MF."""
     layers, names = [], {}
     for i, c in enumerate(order):
         x, y = (i % 6) * 44, -(i // 6) * 44

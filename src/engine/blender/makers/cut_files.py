@@ -1,4 +1,4 @@
-"""A logo as files for vinyl cutters and lasers."""
+"""Turns a logo into files for vinyl cutters and lasers."""
 
 import os
 
@@ -46,7 +46,7 @@ def run(params, out, say):
 
 
 def sticker(art, space):
-    """Returns the art's outline at this distance, without holes and in one piece."""
+    """Returns the cut line of a sticker: one closed line around the art, at the distance `space` in mm."""
     line = filled(offset(filled(art), space))
     return line if len(line) == 1 else filled(tied(line, max(4, space * 2)))
 

@@ -57,7 +57,8 @@ def run(params, out, say):
 
 
 def recolored(p, chosen):
-    """Returns {(part, slot): color}. The first color goes to the color slot with the largest surface."""
+    """Returns the new color for each (part, number of its color). The first color that the owner has picked
+    goes to the largest surface."""
     if p.colors == 'model':
         return {}
     wanted = [p.color1, p.color2, p.color3, p.color4][: int(p.colors)]

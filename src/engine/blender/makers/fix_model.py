@@ -16,7 +16,7 @@ from .shared.answer import form_values, file_entry, model, of_part
 from .shared.beds import bed_size
 
 TIGHT = 0.85
-"""Joints with smaller gaps may print stuck. The 3D Workshop warns at the same value."""
+"""In mm. Joints with a smaller gap may print stuck. The 3D Workshop warns at the same value."""
 
 
 def run(params, out, say):

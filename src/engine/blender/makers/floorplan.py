@@ -95,13 +95,14 @@ def run(params, out, say):
 
 
 def square_ends(line, a, b, thick):
-    """Fills the corners where walls meet. Free ends stay flat enough."""
+    """Adds a square at each end of a wall, which fills the corners where walls meet."""
     return union(line, move(rect(thick, thick), *a), move(rect(thick, thick), *b))
 
 
 def outside(plan, span, thick):
-    """Returns the width and depth of the building with its outer walls, in meters. The plan's own numbers
-    come from its labels. The AI's walls may lie on that outline or half a wall inside it."""
+    """Returns the width and depth of the building with its outer walls, in meters. The numbers from the
+    plan's labels count if they roughly match the walls. The AI has drawn these on the outline, or half a wall
+    inside it."""
     labeled = np.array([plan.get('width_m', 0), plan.get('depth_m', 0)])
     return np.where(np.abs(labeled - span) < 0.1 * span + thick, labeled, span + thick)
 
@@ -150,7 +151,7 @@ def furnished(plan, rooms, doors, to, scale, thick):
             w = min(w, 2.4 * scale)
         if 'x' in f:
             at, turn = to((f['x'], -f['y'])), -f.get('rotation', 0)
-            # The plan has the middle of each piece, but a piece's own origin is at its back.
+            # The plan has the middle of each piece of furniture, but the origin of a piece is at its back.
             a = np.radians(turn)
             at = at + np.array([-np.sin(a), np.cos(a)]) * d / 2
             if f.get('room') is not None:

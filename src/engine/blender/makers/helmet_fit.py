@@ -158,7 +158,7 @@ def heart(shape):
 
     def worth(at):
         hits = [tree.ray_cast(Vector(at), direction) + (direction,) for direction in directions]
-        # From inside a solid, rays would hit its surface from behind.
+        # Ignore surfaces that the ray hits from behind, because it started inside a solid then.
         distances = sorted(hit[3] for hit in hits if hit[0] is not None and hit[1].dot(hit[4]) < 0)
         return distances[2] * len(distances) ** 2 if len(distances) > 0.5 * len(directions) else 0
 
@@ -170,7 +170,7 @@ def heart(shape):
         best = max((best + step * np.subtract(cell, 1) for cell in np.ndindex(3, 3, 3)), key=worth)
     if worth(best):
         return best
-    # A mask is open at the back.
+    # No place has walls all around, so this may be a mask, which is open at the back. Take the middle.
     middle = (low + high) / 2
     if Rays(shape).inside(middle):
         raise Refused(SOLID)
@@ -178,7 +178,7 @@ def heart(shape):
 
 
 def seen_through(shape):
-    """Returns for each side how much of a bundle of rays leaves the helmet there. The rays start where the
+    """Returns for each side which share of a bundle of rays leaves the helmet there. The rays start where the
     head goes."""
     tree = tree_of(shape)
     free = [tree.ray_cast(Vector(), Vector(direction))[3] for direction in SIDES.values()]
@@ -244,7 +244,7 @@ def measured(shape):
     tall = (free(0, (0, 0, 1)) or span[2] / 2) - low
     heights = low + np.linspace(0.35, 0.8, 12) * tall
     wide = max(across(z, (1, 0, 0)) for z in heights)
-    # The room in a muzzle doesn't count, because no face reaches into it.
+    # Leave out the room in an animal's muzzle, because no face reaches into it.
     forehead = max(free(z, (0, -1, 0)) or 0 for z in heights[6:]) or np.inf
     long = max(across(z, (0, -1, 0), 1.1 * forehead) for z in heights)
     if wide < 0.25 * span[0] or long < 0.25 * span[1]:

@@ -13,7 +13,8 @@ from .shared.answer import form_values, model
 
 CROPS = {'square': 1, 'landscape': 4 / 3, 'portrait': 3 / 4, 'wide': 2}
 CELLS = {'normal': (0.2, 650_000), 'high': (0.12, 1_100_000)}
-"""Size of a cell in mm, and the most cells, because slicers can't handle more"""
+"""The photo becomes a grid of cells. For each level of detail: the size of a cell in mm, and the most cells
+that slicers can handle"""
 GROOVE = 5.0
 """How deep the night light's picture stands in its base, in mm"""
 
@@ -36,7 +37,8 @@ def run(params, out, say):
     if p.shape == 'nightlight':
         foot = base(p, size[2], thick + 1)
         built = [wall.moved(0, 0, 10 - GROOVE), foot]
-        # They print side by side. In its groove, the picture would be joined to the base.
+        # Put the base beside the picture. If they were printed with the picture in its groove, they would be
+        # joined.
         bodies.append(foot.moved(0, wall.points[:, 1].max() + 8 - foot.points[:, 1].min()))
     names = {
         'flat': 'Lithophane',
@@ -89,8 +91,8 @@ def cropped(gray, shape):
 
 
 def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
-    """Returns the wall. `place(x, y, out)` returns its points in space. The back consists of vertical strips,
-    because the wall only bends in one direction."""
+    """Returns the wall that shows the photo. `place(x, y, out)`: a function that returns points in space. The
+    back consists of vertical strips, because the wall only bends in one direction."""
     step, most = CELLS[p.detail]
     step = max(step, (wide * high / (most * pictures.QUALITY['scale'])) ** 0.5)
     nx, ny = max(8, round(wide / step)), max(8, round(high / step))
@@ -148,7 +150,8 @@ def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
 
 
 def panel(p, see, shape, thick):
-    """If the wall is bent, `width` is still measured straight across."""
+    """Returns a flat or a bent wall. The owner's `width` is measured straight across, even if the wall is
+    bent."""
     bend = np.radians(p.angle) if p.shape != 'flat' else 0
     wide = p.width * (bend / 2) / np.sin(bend / 2) if bend else p.width
     high = (wide - 2 * p.frame) / shape + 2 * p.frame

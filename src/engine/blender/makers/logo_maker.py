@@ -38,7 +38,7 @@ INSET = 1.7
 """Distance between an embosser's picture and the cutting edge, in mm: a gap, and a border that holds the
 picture"""
 SAME = 0.08
-"""Colors with less difference look the same from across a room"""
+"""If the difference between two colors is smaller, they look the same from across a room"""
 
 
 def run(params, out, say):
@@ -95,8 +95,8 @@ def to(region, longest):
 
 
 def inked(logo, longest, least=0.9):
-    """Returns the logo as layers for a cake, with the lowest color first. Thin strokes are widened for the
-    nozzle."""
+    """Returns (color, region) for each layer of the logo, with the lowest first. Thin strokes are widened for
+    the nozzle."""
     k = longest / max(size(logo.ink))
     rows = [(c, scale(r, k)) for c, r in logo.colors] or [(None, scale(logo.ink, k))]
     return [(c, bolder(r, least)) for c, r in rows]
@@ -110,8 +110,9 @@ def within(logo, radius):
 
 
 def layers_of(p, rows, z0, z1, flush=False):
-    """Returns cake layers and their colors. All colors have to show in a print of one color too. So a star is
-    higher than the badge below it. If everything is `flush`, it has a groove around it instead."""
+    """Returns the logo's layers for the function `cake`, and their colors. Each color has to show even in a
+    print of one color. So a star is higher than the badge below it. If everything is `flush`, a groove runs
+    around the star instead."""
     names = {}
     layers, grooves = [], []
     below = [0] * len(rows) if flush else under(rows)
@@ -130,7 +131,8 @@ def under(rows):
     """Returns for each color how many layers of other colors lie on it."""
     out = []
     for _, region in reversed(rows):
-        # Touching isn't enough: words next to an emblem are as high as the emblem.
+        # A color lies on another one if that surrounds a good part of it. Words that only touch an emblem lie
+        # beside it.
         beside = lambda rim, region=region: area(inter(rim, region)) > 0.2 * area(rim)
         out.append((max((n + 1 for n, rim in out if beside(rim)), default=0), edged(region)))
     return [n for n, _ in reversed(out)]
@@ -348,7 +350,7 @@ def eye(art):
 
 
 def holes(art):
-    """Returns the holes, without the thin gaps between two colors."""
+    """Returns the holes in the art, without the thin gaps between two colors."""
     return [[line] for line in diff(filled(art), art) if area([line]) > 0.3]
 
 
@@ -367,7 +369,7 @@ def coaster(p, logo):
     if p.coaster_shape == 'round':
         longest = min(longest, within(logo, p.size / 2 - 4.5))
     rows = inked(logo, longest)
-    # The logo is level with the plate, so that a glass stands flat. The rim keeps drops inside.
+    # The logo is `flush` with the plate, so that a glass stands flat. The rim keeps drops inside.
     layers, names = layers_of(p, rows, 2.2, 3, flush=True)
     bodies = cake(
         [(plate, 0, 3, 'Base', {'foot': 0.4}), *layers, (ring(plate, 2.2), 3, 4.6, 'Base', {'top': 0.6})],

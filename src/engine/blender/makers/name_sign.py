@@ -60,7 +60,8 @@ def run(params, out, say):
 
 
 def fitted(draw, wide):
-    """Returns `draw(text width)` with the text width at which the whole outline is `wide` mm wide."""
+    """Finds the text width at which the whole outline is `wide` mm wide. Returns what `draw` returns for
+    it."""
     inner = wide * 0.8
     for _ in range(5):
         whole = draw(inner)[0]
@@ -91,7 +92,7 @@ def keychain(p, words):
             if sum(1 for _ in plate) > 1:
                 plate = filled(tied(plate, 5))
         x0, y0, x1, y1 = box(plate)
-        # The loop is where the plate extends the furthest to the left, so that it is always connected.
+        # Put the loop where the plate extends the furthest to the left, because it is always connected there.
         points = np.concatenate(plate)
         y = float(points[points[:, 0] < x0 + 1.5][:, 1].mean())
         hole = move(circle(LOOP), x0 - LOOP - 0.3, y)
@@ -100,7 +101,7 @@ def keychain(p, words):
         plate = diff(soften(union(plate, eye, arm), 0, 1.2 if p.style == 'outline' else 0), hole)
         return plate, name, hole
 
-    # If there are only letters, the border is outside of them.
+    # Without a plate, the border runs around the letters, which makes the keychain wider.
     rim = 1.4 if p.border and p.style == 'letters' else 0
     plate, name, hole = fitted(draw, p.kc_width - 2 * rim)
     if p.style == 'letters':
@@ -199,7 +200,7 @@ def sign(p, words):
 
 
 def topper(p, words):
-    """Letters and lines that touch each other, on a bar with two stakes. It is all one piece."""
+    """Makes a cake topper in one piece: letters and lines that touch each other, on a bar with two stakes."""
     bar = 4.0
     typed, words = words, in_lines(words, p.font, p.topper_width)
     word, rail, pits = on_bar(words, p.font, p.topper_width, p.topper_width * 0.8, bar)
@@ -220,11 +221,12 @@ def topper(p, words):
 
 
 def on_bar(words, face, wide, high, bar):
-    """Returns the lines of text as one connected piece of at most this size, the bar below it, and the free
-    space around short tails of letters."""
+    """Returns three regions: the lines of text, connected and at most this large; the bar below them; and the
+    free space around the short tails of letters, which nothing else may fill."""
     k = wide / size(text(words, HIGH, face))[0]
     for _ in range(2):
-        # The posts take some room, so the letters become slightly smaller.
+        # The second round corrects the scale `k`. The posts between the lines keep their width in mm, so they
+        # change the size of the whole.
         word, pits = joined(words, face, POST / k)
         w, h = size(word)
         k = min(wide / w, high / h)
@@ -256,7 +258,7 @@ def in_lines(words, face, wide):
 
 
 def name_plate(p, words):
-    """A wedge with a slanted front. It prints in the position in which it is used."""
+    """Makes a wedge with a slanted front. It prints in the position in which it is used."""
     wide = p.plate_width
     high, name = plate_of(p, words, wide, 0.1)
     high = min(max(high, 28), 90)

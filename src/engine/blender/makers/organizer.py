@@ -17,8 +17,8 @@ GRID, UNIT = 42.0, 7.0
 FOOT = 4.75
 WALL = 1.2
 PLUG = 27.0
-"""Height of the phone above the desk if it can be charged, in mm: room for a plug and the bend of its cable
-"""
+"""In mm: how high a phone stands that can be charged. Below it, there is room for a plug and the bend of its
+cable."""
 
 
 def run(params, out, say):
@@ -125,7 +125,7 @@ def gridfinity_base(p):
 
 
 def cable_clip(p):
-    """Prints on its side. So the clips bend along their layers and don't break."""
+    """Makes cable clips that print on their side. So they bend along their layers and don't break."""
     n, d = round(p.cables), p.cable_d
     wall = 1.6 + d * 0.06
     r, pitch = d / 2, d + 2 * wall + 1.5
@@ -214,7 +214,8 @@ def wall_hook(p):
 
 
 def phone_stand(p):
-    """A folded band, drawn from the side and extruded across the phone's width."""
+    """Makes a stand from a folded band, which is drawn from the side and extruded across the phone's
+    width."""
     lean = np.radians(p.angle)
     way, up = np.array([np.cos(lean), np.sin(lean)]), np.array([-np.sin(lean), np.cos(lean)])
     t, long, slot = 4.5, 92.0, p.phone_t + 1
@@ -250,7 +251,8 @@ def phone_stand(p):
             ]
             return np.column_stack([cut, [z] * 4])
 
-        # One end of the slot is slanted, so that the stand prints on its other side without supports.
+        # The stand prints on its side, so one end of the slot is at the top then. That end is slanted, so
+        # that it needs no supports.
         start, end = wide / 2 - 8, wide / 2 + 7
         # If only a spike of the lip would be left on that side, the lip ends there.
         gone = deep - 0.1 if end + slot + 10 < wide else slot - 2

@@ -149,7 +149,7 @@ def mailer(p):
     long, wide, high = p.length + 2 * beside + t, p.width + 2 * t + 0.5, p.height + t
     net = Net()
     ear = min(high * 0.9, wide * 0.3)
-    # The base. The walls around it follow.
+    # The bottom of the box. Its walls follow below.
     net.box(0, 0, long, wide)
     # The flaps of the front and the back wall go between the two layers of the side walls, so these walls are
     # narrower.
@@ -319,7 +319,7 @@ def stood_mailer(p, art):
             (-x / 2, -z * 0.5),
         ]
     )
-    # A short flap hangs forward. A long one would hide the box there.
+    # A short flap of the lid hangs forward. A long one would hide the box that way, so it points up.
     board(p, flap, t, tuple(top), ('x', 12 if z < 0.6 * y else -50))
     art_on(art, (0, -y / 2 - t - 0.15, (z + t) / 2), (1, 0, 0), (0, 0, 1), x * 0.8, z * 0.78)
     inner = np.array([0, y / 2 + t + (y + t) / 2 * np.cos(a), z + t + (y + t) / 2 * np.sin(a)]) - np.array(

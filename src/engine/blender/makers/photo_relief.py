@@ -114,7 +114,8 @@ def framed(rgb, middle, side):
 
 
 def widened(relief, room):
-    """Adds the missing space around the picture. The picture's edge fades out in it."""
+    """Adds the space around the picture that `framed` has found missing. The picture's edge fades out in
+    it."""
     shares = [1 - sum(pair) for pair in room]
     padding = [
         [round(n / share * missing) for missing in pair] for n, share, pair in zip(relief.shape, shares, room)
@@ -205,7 +206,7 @@ def in_focus(rgb):
     # Smooth areas inside the subject belong to it.
     ground = flooded(beside(sharpness.shape), sharpness < 0.3)
     subject = 1.0 - ground
-    # If the whole picture is sharp or smooth, there is no clear border.
+    # If the whole picture is sharp or smooth, there is no clear border between a subject and its background.
     unsure = (sharpness[ground] > 0.1).mean() if ground.any() else 1
     return subject if unsure < 0.12 and 0.08 < subject.mean() < 0.85 else None
 

@@ -12,7 +12,8 @@ from .shared.stand import stand_for
 from .shared.tints import bright
 
 QUIET = 4
-"""Width of the light margin around the code, in modules. Phones need it to read the code."""
+"""Width of the light margin around the code, counted in the code's small squares. Phones need it to read the
+code."""
 THICK = 3.0
 
 

@@ -193,7 +193,8 @@ def smooth(p, r, wide, thick, color, fdm):
 
 
 SLANT = 1.3
-"""How far a twisted band's strands wind from the middle to one edge, as an angle of their wave"""
+"""How slanted the strands of a twisted band are: the phase by which their wave shifts from the middle of the
+band to its edge, in radians"""
 
 
 VALLEY = 0.42
@@ -283,11 +284,11 @@ def stone(p, r, wide, thick, color, fdm):
             else:
                 edge = direction * (w / 2 + play, h / 2 + play)
             foot = edge * 0.42
-            # The prong is beside the stone, which goes in between the prongs.
+            # The prong stands outside of the stone's edge, because the stone has to fit between the prongs.
             tip = edge + direction * wire * 0.58
             out.append(rod('Band', color, (*foot, 0), (*tip, table), wire / 2 * 1.15, wire / 2, 16))
             if abs(foot[1]) + wire / 2 > wide / 2:
-                # The prong stands beside a narrow band, so an arm connects it to the band's middle.
+                # If the band is so narrow that the prong stands beside it, an arm connects both.
                 arm = min(wire / 2 * 1.15, thick / 2)
                 out.append(rod('Band', color, (foot[0], 0, 0), (*(foot * (1, 1.05)), 0), arm, arm, 16))
             out.append(

@@ -60,8 +60,8 @@ def run(params, out, say):
     else:
         title = f'{name}, split'
         cut = [piece for piece in new_pieces if all(piece is not one for one in uncut)]
-        # On its edge, a piece of a sign would fall over, and a piece of a box would print one wall in the
-        # air.
+        # Say how the pieces have to lie. On its edge, a piece of a sign would fall over, and a piece of a box
+        # would print one wall in the air.
         if all(lies_well(piece) for piece in cut):
             lay = 'Print them as they lie.'
         else:

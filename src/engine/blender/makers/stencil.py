@@ -18,7 +18,7 @@ from .shared.trace import surrounded, traced
 NARROWEST = 0.8
 """The narrowest bridge that holds, in mm: two lines of a common nozzle"""
 LEAST = 0.6
-"""The smallest piece that such a bridge can hold, in mm²"""
+"""The smallest inner piece that the narrowest bridge can hold, in mm²"""
 LARGE = 35
 """The widest piece that two bridges can hold, in mm"""
 LONGEST = 400
@@ -77,9 +77,9 @@ def too_small(factors, longest):
 
 
 def held(plate, art, wide):
-    """Returns the plate with the art cut out, with all its pieces connected. Also returns the number of
-    bridges, and for each piece that is too small for a bridge, how many times as large it would have to be.
-    """
+    """Returns three things: the plate with the art cut out and all its pieces connected, the number of
+    bridges, and for each piece that was too small for a bridge, how many times as large it would have to
+    be."""
     film = diff(plate, art)
     count, factors = 0, []
     for _ in range(8):

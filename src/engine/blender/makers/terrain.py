@@ -172,7 +172,8 @@ def heights(p):
 
 
 def still(height):
-    """Returns where there is water: the ground is exactly level over some distance, or below sea level."""
+    """Returns where there is water. The ground is exactly level over some distance there, or below sea
+    level."""
     flat = np.ones(height.shape, bool)
     for axis in (0, 1):
         for step in (1, 3):

@@ -118,7 +118,7 @@ def printable(rows, face, wide, color):
     word, rail, _ = on_bar('\n'.join(rows), face, wide, 2 * wide, bar)
     x0, y0, x1, _ = box(rail)
     low = min(y0, box(word)[1])
-    # The legs are as long as the tails of letters, which hang below the bar.
+    # The bar stands on legs, because the tails of letters may hang below it.
     legs = [move(rect(bar, y0 + bar - low), x, (y0 + bar + low) / 2) for x in (x0 + bar, x1 - bar)]
     return cake([(tied(union(word, rail, *legs), 4), 0, 14, 'Title', {'foot': 0.3})], {'Title': color})
 

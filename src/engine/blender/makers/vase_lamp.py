@@ -49,7 +49,7 @@ def run(params, out, say):
         least /= np.cos(np.pi / corners(p)) if p.faceted else 1
         wider = least > widest
         widest, slim = max(widest, least), max(slim, least)
-    # Widens the whole shape, and not only its neck or its lip.
+    # If the shape is too slim, widen all of it, and not only its neck or its lip.
     steep = np.abs(np.diff(r) / np.diff(z)).max()
     r = widest - (r.max() - r) * min((widest - slim) / max(np.ptp(r), 1e-9), LEAN / steep, 1)
     twist = np.radians(p.twist) / p.height

@@ -53,7 +53,7 @@ def run(params, out, say):
         'TITLE': escape(title), 'BACK': p.background, 'INK': '#222a44' if light else '#ffffff', 'FACTS': safe,
         'DATA': base64.b64encode(corner.tobytes()).decode(),
     }  # fmt: skip
-    # Replaces all marks at once, because a title may contain such a mark itself.
+    # Replace all placeholders, such as {{TITLE}}, at once. A title may contain such a placeholder itself.
     page = re.sub(r'\{\{([A-Z]+)\}\}', lambda m: values[m[1]], page)
     path = os.path.join(out, file_name(title, 'html'))
     with open(path, 'w', encoding='utf-8', newline='\n') as file:

@@ -1,4 +1,4 @@
-"""Makes videos and stills of the model: camera, pace and frames. What moves in them is in actors.py."""
+"""Makes videos and stills of the model, with a moving camera. actors.py moves the model itself."""
 
 import os
 import time
@@ -88,7 +88,7 @@ class Pace:
 
     def __init__(self, shot, quality, count, still, small):
         self.shot, self.left, self.took = shot, count, 0
-        # A single picture is rendered as a whole.
+        # `Frames` renders the empty studio only once for all frames, so it doesn't help with a single picture.
         self.frames = shot if still else Frames(shot)
         self.samples = 2 if small else 96 if still else SAMPLES.get(quality, 14)
         self.end = time.time() + 60 * MINUTES.get(quality, 17)

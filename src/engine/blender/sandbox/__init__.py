@@ -1,5 +1,5 @@
-"""Runs build steps written by an AI. API.md lists what a step may use. Anything else is refused before the step
-runs."""
+"""Runs build steps. A build step is a Python script in which an AI builds or changes the model. API.md lists what it
+may use. Anything else is refused before the step runs."""
 
 import ast
 import warnings

@@ -15,7 +15,8 @@ BUILD = 'Make a new mesh and fill it with mesh.from_pydata(points, edges, faces)
 
 
 def asked(value, field):
-    """Called with every object of which a step reads or sets a field."""
+    """Called with each object before a step reads or sets one of its fields. Returns the object, or a safe
+    replacement."""
     check_exists(value)
     if field == 'data' and not isinstance(value, (t.bpy_struct, SimpleNamespace)):
         raise TypeError(

@@ -1,5 +1,5 @@
 """Finds art on a solid shape, such as the gold letters on a dark badge. In a single color, the art has to
-become holes in the shape, because it would be invisible otherwise."""
+become holes in the shape, because it would be invisible otherwise. trace.py explains words such as ink."""
 
 import numpy as np
 from scene import textures
@@ -101,8 +101,8 @@ def torn(ink, before, inner):
 
 
 def colors(light, rgb, ink):
-    """Reduces the picture to a few colors and returns each pixel's lightness. Otherwise, JPEG noise would
-    tear art with little contrast."""
+    """Reduces the picture to a few colors and returns each pixel's lightness. Otherwise, the noise of a JPEG
+    would break up art with little contrast."""
     names, index = textures.few(rgb[ink], 12)
     tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])
     # Rare colors are mixes along edges, so no pixel keeps them.

@@ -63,7 +63,7 @@ DARK = '#1d1e26'
 
 
 def neon(region, deep, name):
-    """Returns cake layers for dark letters with a glowing tube along their edge."""
+    """Returns layers for the function `cake`: dark letters with a glowing tube along their edge."""
     tube = diff(offset(region, -0.5), offset(region, -2.0))
     return [(region, 0, deep, f'{name} back', {'foot': 0.4}), (tube, deep, deep + 1.4, name, {'top': 0.7})]
 

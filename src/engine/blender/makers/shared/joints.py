@@ -154,8 +154,8 @@ def fittings(face, below, above, place, normal, joining):
     the number of its magnets, its separate pins)."""
     wide, deep = MAGNET_SIZES[joining.magnet]
     magnets = 'magnets' in joining.kind
-    # Demands the full space if there are blocks for the pegs, or if there are only magnets. Otherwise, a spot
-    # that is too narrow could take the place of a good one.
+    # Accept only spots with enough space if there are blocks for the pegs, or if there are only magnets.
+    # Otherwise, a spot that is too narrow could take the place of a good one.
     picky = joining.blocks or joining.kind == 'magnets'
     found = slice.spots(
         face,

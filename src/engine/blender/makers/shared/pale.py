@@ -2,7 +2,8 @@
 half of a leaf, or the cake below a cherry. Others are only the background of dark words, which would be lost
 if it stayed.
 
-Drawings and pictures of a logo both use this, so that they give the same result.
+Drawings and pictures of a logo both use this, so that they give the same result. trace.py explains words such
+as ink and art.
 """
 
 import numpy as np

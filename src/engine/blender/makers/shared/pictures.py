@@ -22,7 +22,8 @@ for name, (pale, deep) in BACKDROPS.items():
     LOOKS[name + ' deep'] = (deep, light[0] * 0.85, light[1], light[2])
 
 QUALITY = {'scale': 1.0, 'samples': 1.0}
-"""The checks of `npm run makers` lower these values, because they only compare pictures."""
+"""Size and number of samples of all pictures, as a share of the usual values. The checks of `npm run makers`
+lower them, because rough pictures are enough to compare."""
 CARD = {}
 """The size of the example pictures on the makers' cards, which are wide. `npm run makers -- pictures` sets
 `wide` and `high`."""

@@ -1,4 +1,5 @@
-"""Finds a logo in the pixels of its picture, and the colors of its parts."""
+"""Finds a logo in the pixels of its picture, and the colors of its parts. trace.py explains words such as ink
+and art."""
 
 from itertools import combinations_with_replacement
 

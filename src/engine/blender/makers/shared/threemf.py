@@ -95,8 +95,8 @@ def save_things(path, things, palette, place=(128, 128)):
     model = (
         f'<?xml version="1.0" encoding="UTF-8"?>\n<model unit="millimeter" xml:lang="en-US" xmlns="{CORE}" '
         'xmlns:slic3rpe="http://schemas.slic3r.org/3mf/2017/06">'
-        # Other slicers only read the ranges if they find PrusaSlicer's name here. At the start, they
-        # would read a version of PrusaSlicer.
+        # Other slicers only read the ranges of triangles if they find PrusaSlicer's name here. It mustn't
+        # come first, because they expect a version of PrusaSlicer at the start.
         '<metadata name="Application">Pelmora, parts as in PrusaSlicer</metadata>'
         f'<resources><basematerials id="1">{tints}</basematerials>{"".join(out)}</resources><build>{items}</build></model>'
     )
