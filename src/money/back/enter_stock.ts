@@ -1,6 +1,7 @@
 import type { OrderFile, Plate, ShopBook, ShopOrder } from '../core/book.js';
 import { isFinished, isShipped, type OrderItem } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
+import { hasBegun } from '../core/plates.js';
 import { countsOfProduct, type EarlierFile } from '../core/counts.js';
 import {
   finishingBasis,
@@ -57,10 +58,13 @@ export function withMissingEntries(book: ShopBook): ShopBook {
 }
 
 /**
- * Whether the order has taken stock. An order that came in as shipped hasn't: it was printed before the book knew it.
+ * Whether the order was finished, or its printing begun, after it came into the book. An order that was imported as
+ * shipped was made before that, so it takes no stock.
  */
 export const hasUsedStock = (order: ShopOrder): boolean =>
-  stockUsedBy(order).length > 0 || order.history.some(({ s, file }) => isFinished(s) && !file);
+  hasBegun(order.file) ||
+  stockUsedBy(order).length > 0 ||
+  order.history.some(({ s, file }) => isFinished(s) && !file);
 
 /** Enters what a print of the plate used. `part`: how much of it was printed, from 0 to 1. */
 export function withPrintEntry(

@@ -308,6 +308,26 @@ test('who brings in an orders file hears which shipped order is only half printe
   expect(await seen(half.id)).toMatchObject({ step: 'shipped', plates: ['printed', 'todo'] });
 });
 
+test.each(['goes on', 'ended unseen'])(
+  'an order whose print %s takes its filament once if an orders file marks it as shipped',
+  async (how) => {
+    const { id, plates } = await order(2);
+    good(await shop.calls.state());
+    good(await shop.calls.order_save({ id, source: 'etsy', ref: '9000000102' }));
+    const print = start({ id, plates });
+    if (how === 'ended unseen') end(print, 'unknown');
+    await shop.bringIn('EtsySoldOrders2025-9.csv');
+    expect([(await seen(id)).step, await grams()]).toEqual(['shipped', 900]);
+    // Only the label was bought. The seller looks at the printer, and says how the print went.
+    good(await shop.calls.order_status(id, 'printing'));
+    expect(await grams()).toBe(1000);
+    good(await shop.calls.plate_is(id, plates[0]!, 'printed'));
+    expect(await grams()).toBe(950);
+    good(await shop.calls.order_status(id, 'shipped'));
+    expect(await grams()).toBe(900);
+  },
+);
+
 test('a print that fails before the camera of another computer is told where its order waits to be shipped', async () => {
   const one = await order();
   good(await shop.calls.state());

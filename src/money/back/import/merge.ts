@@ -89,7 +89,7 @@ export async function mergeFile(
     const order = orders[place]!;
     const changes = allChanges(order, incoming, merge);
     const changed = { ...order, ...changes };
-    // An order that the file has as shipped takes no stock, unless it has taken some before.
+    // An order that only the file has as shipped takes no stock, unless its printing has begun here.
     const takesStock = changes.status === 'shipped' ? hasUsedStock(order) : changes.status || changes.items;
     if (takesStock) [stocked, orders[place]] = updateStock(stocked, order, changed);
     else if (Object.keys(changes).length > 0) orders[place] = changed;
