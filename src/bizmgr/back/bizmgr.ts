@@ -221,8 +221,8 @@ export function register(ctx: Context): void {
     if (typeof id !== 'string' || !files.isHanded(id)) return { ok: false, error: NOT_TODAY };
     const { stl, colored } = fields(made);
     files.made(id, String(code), { stl: text(stl), colored: text(colored) });
-    // An order that isn't new anymore doesn't get this print file. It would move the order back, and return what it used
-    // to the stock.
+    // An order that isn't new anymore doesn't get this print file. It would move the order back, and return what it
+    // used to the stock.
     const piecesOf = await myShop().orders.pieces();
     const order = myShop().orders.one(id);
     if (order?.status !== 'new' || ordersToMake([order], piecesOf)[0]?.codes.length)

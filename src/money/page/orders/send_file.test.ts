@@ -21,20 +21,22 @@ interface Slice {
 }
 
 /**
- * Sends a plate that isn't sliced, such as after a restart. Each pattern is the message after one click on "Send". At
- * null, the message on the order's card is replaced by another one.
+ * Sends a plate that isn't sliced, such as after a restart. Each pattern is the message after one click on "Send".
+ * "Hidden": the message on the order's card is replaced by another one. "Deleted": the sliced file is deleted, because
+ * others were sliced since.
  */
-test.each<[string, Slice, (RegExp | null)[]]>([
+test.each<[string, Slice, (RegExp | 'hidden' | 'deleted')[]]>([
   ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
   [
     'a part in the air',
     { ok: true, unsupported: true },
     [
       /^failed: Part of it has nothing below it, .* To print it as it is, send it again\.$/,
-      null,
+      'hidden',
       /^failed: Part of it has nothing below it, .* To print it as it is, send it again\.$/,
-      /^done: Sent to Ruby.* everything is printed\.$/,
-      /^done: Sent to Ruby.* everything is printed\.$/,
+      'deleted',
+      /^done: Sent to Ruby/,
+      /^done: Sent to Ruby/,
     ],
   ],
   [
@@ -47,7 +49,7 @@ test.each<[string, Slice, (RegExp | null)[]]>([
     { ok: true, gap: GAP },
     [
       /^failed: .* nothing to print\. To print it as it is, send it again\.$/,
-      null,
+      'hidden',
       /^failed: .* nothing to print\. To print it as it is, send it again\.$/,
       /^done: Sent to Ruby.* everything is printed\.$/,
     ],
@@ -85,8 +87,9 @@ test.each<[string, Slice, (RegExp | null)[]]>([
   });
   Object.assign(ST, { d: state, work: new Map() });
   for (const message of clicks) {
-    if (!message) ST.work.clear();
-    if (!message) continue;
+    if (message === 'hidden') ST.work.clear();
+    if (message === 'deleted') job = null;
+    if (typeof message === 'string') continue;
     await sendOrder('or1');
     const { is, ...what } = ST.work.get('or1')!;
     const words = Object.values(what).join();

@@ -45,10 +45,11 @@ export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
 /** Sends the order's next plate to its printer and starts the print. */
 export async function sendOrder(id: string): Promise<void> {
   const chosen = printerOf(orderOf(id));
-  if (!chosen || ST.work.get(id)?.is === 'busy') return;
+  const work = ST.work.get(id);
+  if (!chosen || work?.is === 'busy') return;
   const { name, kind } = chosen;
   // The seller has read the warning only if the order's card still shows it.
-  const isWarningShown = ST.work.get(id)?.is === 'failed';
+  const shown = work?.is === 'failed' ? work.error : '';
   await runJob(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (onProgress) => {
     const plate = nextPlate(orderOf(id)?.file ?? null);
     if (!plate) throw new PlainError("All of this order's plates are printed, or being printed.");
@@ -56,7 +57,6 @@ export async function sendOrder(id: string): Promise<void> {
       orThrow(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await loadJob();
     let { job } = sliced;
-    if (job && isWarningShown && warnings.has(job)) warnings.set(job, '');
     let warning = (job && warnings.get(job)) ?? sliced.gap;
     let advice = '';
     if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
@@ -68,10 +68,11 @@ export async function sendOrder(id: string): Promise<void> {
       warning = next.isRisky ? next.note : '';
       onProgress(`Sending to ${name}…`);
     }
-    if (warning) {
+    if (warning && !shown.startsWith(warning)) {
       warnings.set(job, warning);
       throw new PlainError(`${warning} To print it as it is, send it again.`);
     }
+    warnings.set(job, '');
     SENDING.set(chosen.id, id);
     try {
       const plateOf = { order: id, plate: plate.id };
