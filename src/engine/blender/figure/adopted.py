@@ -41,8 +41,8 @@ def find_joints(points, given):
     arms[:, 0] = np.abs(arms[:, 0])
     arms = arms[arms[:, 0] > 0.8 * arms[:, 0].max()]
     hand = arms[np.argmax(np.linalg.norm(arms - (0, 0, at(body)), axis=1))] + (mid, 0, 0)
-    # Beside hanging arms, the outline includes the arms, so the shoulder lies further in. Below outstretched arms,
-    # the outline is that of the trunk.
+    # Find the shoulders by the width of the outline. Hanging arms are part of the outline, so the shoulders
+    # lie further in. Below outstretched arms, it is the width of the trunk.
     hanging = hand[2] < at(0.7 * body)
     beside = ring(body * (0.88 if hanging else 0.76))
     half = np.abs(beside[:, 0] - mid).max() * (0.7 if hanging else 1) if len(beside) else tall * 0.1

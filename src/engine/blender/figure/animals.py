@@ -486,7 +486,8 @@ class Animal(Figure):
         return names, self.settle_weights(names, np.array(E, float).T, np.array(soft))
 
     def marking(self, P):
-        """Negative where the coat is light: on the belly, the muzzle and the tip of the tail."""
+        """Returns a number for each place, which is negative where the coat is light: on the belly, the
+        muzzle and the tip of the tail."""
         a = self.a
         Q = (P - self.c) / self.w
         x = np.abs(Q[:, 0])
@@ -652,7 +653,8 @@ class Animal(Figure):
         return out
 
     def extras(self):
-        """Inner ears, mane, horns, spikes, wings, crest and hooves."""
+        """Returns the animal's inner ears, mane, horns, spikes, wings, crest and hooves, as far as it has
+        them."""
         a, w, out = self.a, self.w, []
         if a['ears'] in ('point', 'round', 'long', 'elephant'):
             k = Canvas(self.skin('head'), self.c, w)

@@ -130,7 +130,8 @@ def painted(part):
     now, plain = parts.shape(part, plain=True), rested(figure(part))[0]
     piece = now.shells()
     skin = piece == piece[0]
-    # Figures from older versions have other faces. It is unknown whether they were painted, so their colors stay.
+    # Figures from older versions have another mesh. It is unknown whether they were painted, so their colors
+    # stay.
     if skin.sum() == len(plain.sizes) and (now.colors[skin] == plain.colors).all():
         return None
     return now.faces_kept(skin), parts.palette(part)

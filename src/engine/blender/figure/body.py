@@ -82,7 +82,8 @@ SHAPES = [
 
 
 def hand(wrist, along, s, k=1.0, side=''):
-    """Palm, thumb and four fingers that touch each other. At rest the thumb points to the front."""
+    """Returns the pieces of a hand: palm, thumb and four fingers that touch each other. At rest the thumb
+    points to the front."""
     a = unit(along)
     t = unit(np.array([0, -1.0, 0]) + a[1] * a)
     n = np.cross(t, a)
@@ -252,7 +253,8 @@ class Figure:
         return near(self.pieces, P, grow)
 
     def skin(self, *bones, grow=0.0):
-        """The distance field of only these pieces of the body."""
+        """Returns the distance function of only these pieces of the body. `grow`: by how much they are
+        enlarged."""
         pick = [p for b in bones for p in self.named[b]]
 
         def f(P):
@@ -309,5 +311,5 @@ class Figure:
         return W / W.sum(1, keepdims=True)
 
     def features(self, expression='smile', strength=1.0):
-        """The face as a list of bits, see tailor.py."""
+        """The face as a list of (color, solid, bone that moves it)."""
         return [(c, s, 'head') for c, s in face.draw(self, expression, strength)]

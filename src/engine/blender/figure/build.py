@@ -1,11 +1,11 @@
-"""Turns bits into surfaces that know which bones move them."""
+"""Turns bits into surfaces that can be posed. A bit is a small solid with a color and what moves it, see
+tailor.py."""
 
 import numpy as np
 
 from scene import surface
 from scene.surface import Surface
 
-from . import face
 from .field import mesh, settle, unit
 
 STEP = 1.1
@@ -36,8 +36,8 @@ def edges(faces):
 
 
 def crossed(points, v, faces, g):
-    """The edges that cross the line g = 0, and how far along each edge it is. `g` may jump there, so its values
-    can't be interpolated."""
+    """Returns the edges that cross the line where g = 0, and how far along each edge it crosses. `g` may jump
+    there, so its values can't be interpolated."""
     e = edges(faces)
     e = e[v[e[:, 0]] * v[e[:, 1]] < 0]
     a, b = points[e[:, 0]], points[e[:, 1]]
@@ -110,7 +110,8 @@ def from_solid(s, color=0):
 
 
 def from_bits(fig, bits, palette=()):
-    """Joins bits into one surface. Returns it with its list of colors, and the bones and weights of its points."""
+    """Joins bits (color, solid, what moves it) into one surface. Returns it with its list of colors, and the
+    bones and weights of its points."""
     palette = list(palette)
     shapes, names, rows = [], [], []
     for c, s, how in bits:
@@ -129,11 +130,11 @@ def from_bits(fig, bits, palette=()):
 
 
 def follow(fig, how, P):
-    """The bones and weights for the points of a bit. `how` is described in tailor.py. A bit that belongs to no bone
-    stays where it is."""
+    """Returns the bones that move the points of a bit, and their weights. `how`: what moves the bit, see
+    tailor.py."""
     if how == 'cloth':
         if not fig.four_legs:
-            # Cloth moves like the skin below it. If it were weighed where it hangs, a wide side would follow the
+            # Give cloth the weights of the skin below it. By its own position, a wide side would follow the
             # arm.
             for _ in range(3):
                 P = settle(fig.field, P, 9)
@@ -167,16 +168,12 @@ def follow(fig, how, P):
     return [how], np.ones((len(P), 1))
 
 
-def features(fig, expression, strength):
-    return [(c, s, 'head') for c, s in face.draw(fig, expression, strength)]
-
-
 # Weights are stored in the mesh, as one number per point for each bone. So they survive cuts and finer faces.
 MARK = 'bone '
 
 
 def keep_weights(mesh_, names, W):
-    # Remove them by name, because each removal moves the others in memory.
+    # Remove old weights by name, because each removal moves the others in memory.
     for name in [a.name for a in mesh_.attributes if a.name.startswith(MARK)]:
         mesh_.attributes.remove(mesh_.attributes[name])
     for i, n in enumerate(names):

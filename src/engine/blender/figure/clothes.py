@@ -42,7 +42,7 @@ def build_worn(fig, id, params, side='r', hatted=False):
         raise Refused('That part fits people. Animals take hats, horns, wings and glasses.')
     entry = worn_entry(id)
     if one_limb(id) and not fig.four_legs:
-        # It was drawn around legs that are close together.
+        # A fish's tail is drawn around legs that are close together.
         bits = entry.bits(fig.closed, params, side, hatted)
         return build.from_bits(fig, [(c, s, 'fishtail') for c, s, _ in bits])
     bits = entry.bits(fig, params, side, hatted)
@@ -120,7 +120,7 @@ def changed(part, new=None):
     held = sorted({parts.facts(o)['side'] for o in worn(part) if parts.facts(o).get('side')})
     hat = hatted(part)
     designs = [parts.facts(o)['design'] for o in worn(part)]
-    # On figures from older versions, high shoes were drawn around flat feet.
+    # On figures from older versions, high shoes were drawn around flat feet, so they are built again below.
     old = 'tiptoe' not in r
     tail = any(one_limb(d['part']) for d in designs)
     heels = max((tiptoe(d['part'], d['params']) for d in designs), default=0)

@@ -4,9 +4,10 @@ Belts are pulled tight."""
 import numpy as np
 
 ROOM = 2.4
-"""In mm: the distance between skin and cloth."""
+"""Distance between skin and cloth in mm."""
 SQUEEZED = 0.8
-"""In mm. Points that were pushed out of a leg lie within this distance, in their old order."""
+"""Thickness in mm of the layer into which points of a skirt are pushed out of a leg. They keep their order
+there."""
 
 
 def draped(fig, moves, names, W, rest, P):
@@ -37,11 +38,11 @@ def draped(fig, moves, names, W, rest, P):
 
 
 CELL = 2.0
-"""In mm: the cells of the grid on which a cape is compared with what it hangs over."""
+"""Size in mm of the grid cells in which a cape is compared with what it hangs over."""
 OVER = 9
-"""In mm: how far above the shoulder joints the cape begins to hang."""
+"""Height in mm above the shoulder joints at which a cape begins to hang."""
 SLANT = 0.9
-"""How steeply the cape falls off beside what pushes it back."""
+"""How steeply a cape falls back to the sides of something that pushes it out, in mm per mm."""
 
 
 def hung(shoulder, P, others):
@@ -58,7 +59,7 @@ def hung(shoulder, P, others):
     at = (P[:, [0, 2]] - low) / CELL
     x, z = np.round(at).astype(int).T
     push = np.zeros(size)
-    # In front of the shoulders, the cape lies on the chest.
+    # Only push back what is behind the shoulders. In front of them, the cape lies on the chest.
     behind = P[:, 1] > shoulder[1] + 2
     np.maximum.at(push, (x[behind], z[behind]), (back[x, z] + ROOM - P[:, 1])[behind])
     top = shoulder[2] + OVER
@@ -82,7 +83,7 @@ def hung(shoulder, P, others):
 SIDES = 36
 """Number of directions in which a belt is compared with what it goes around."""
 SNUG = 0.3
-"""In mm: how deep the belt lies in the cloth."""
+"""How deep a belt lies in the cloth, in mm."""
 
 
 def girt(hips, P, others):
@@ -105,7 +106,8 @@ def girt(hips, P, others):
     low, high = np.full(SIDES, np.inf), np.full(SIDES, -np.inf)
     np.minimum.at(low, k, q[:, 2])
     np.maximum.at(high, k, q[:, 2])
-    # Points farther out belong to the lap or a hand, points farther in to the other side of the cloth.
+    # Use only points close to the belt. Those farther out belong to the lap or a hand, those farther in to
+    # the other side of the cloth.
     near = np.abs(far - inner[i] + 3) < 5
     height = lambda z, k: (z - low[k]) / np.maximum(high[k] - low[k], 1e-6)
     up, rows = height(o[:, 2], i), []

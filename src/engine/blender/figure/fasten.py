@@ -8,15 +8,16 @@ from .field import slope
 
 THICK = 1.1
 FAR = 14
-"""In mm: the longest peg. Something that floats farther away is meant to, like a halo."""
+"""Length of the longest peg in mm. Something that floats farther away is meant to float, like a halo."""
 IN = 2.8
-"""In mm: how deep a peg goes in. Covered skin lies deeper than it was drawn."""
+"""How deep a peg goes in, in mm. It has to be this deep because covered skin is moved inwards, see
+tuck.py."""
 RIGID = ('hand', 'fing', 'tip', 'thumb')
 
 
 def fastened(fig, bits):
-    """Returns the bits with the pegs that they need. Something in the hand is held by the hand, and its pieces by
-    each other."""
+    """Returns the parts of a garment with the pegs that they need. Something in the hand is held by the hand,
+    and its pieces by each other."""
     pieces = [(c, part, how) for c, s, how in bits for part in apart(s)]
     trees = [BVHTree.FromPolygons(np.asarray(p).tolist(), quads(f)) for _, (p, f), _ in pieces]
     depth = [np.asarray(fig.field(p)) for _, (p, _), _ in pieces]
@@ -31,7 +32,7 @@ def fastened(fig, bits):
             firm += grown
             loose = [i for i in loose if i not in grown]
             continue
-        # Connect the nearest one first, because others may hang on it.
+        # Connect the nearest piece first, because other pieces may hang on it.
         ways = [nearest(fig, pieces, trees, depth, i, firm, held) for i in loose]
         k = int(np.argmin([w[0] for w in ways]))
         far, a, b = ways[k]

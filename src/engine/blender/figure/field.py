@@ -6,7 +6,6 @@ A field takes (N, 3) places and returns their distances to the surface in millim
 """
 
 from dataclasses import dataclass
-from dataclasses import field as member
 from typing import Callable
 
 import numpy as np
@@ -41,7 +40,6 @@ class Piece:
     bone: str = ''
     k: float = 3.0
     """How softly the piece joins the pieces before it."""
-    tags: tuple = member(default=())
 
 
 def near(pieces, P, grow=0.0):

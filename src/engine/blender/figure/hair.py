@@ -156,7 +156,7 @@ def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.
 
 
 def pulled(s, tie, v=1.0, step=15):
-    """All hair combed to one place at the back. `tie`: this place in head units."""
+    """All hair combed to one place at the back. `tie`: this place, in units of half the head's width."""
     out = [s.cap(0.07)]
     goal = unit(np.array(tie))
     for az in np.arange(0, 360, step):

@@ -18,7 +18,8 @@ JOINTS = {
 
 
 def joint(fig, target, more=0.0):
-    """Place and direction of a cut on the resting body, the bones beyond it, and the bone that moves it."""
+    """Place and direction of a cut on the body in its rest pose, the bones beyond it, and the bone that moves
+    it."""
     limb, at = target.split('@')
     if limb == 'head':
         j = fig.rig.joint('head')

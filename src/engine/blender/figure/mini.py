@@ -10,7 +10,8 @@ from .solid import slab
 
 
 def minify(part, height=32.0, base='round', resin=False):
-    """Makes a new part of kind 'mini'. Thin things are thickened until a nozzle can print them."""
+    """Makes a small copy of a figure with everything it wears, as one new part that can be printed. Thin
+    things are thickened until a nozzle can print them."""
     group = parts.dressed([parts.id_of(part)])
     whole_ = [(parts.shape(o, True), parts.palette(o)) for o in group]
     low = min(s.points[:, 2].min() for s, _ in whole_)

@@ -111,7 +111,7 @@ OUTFITS = {
     ],
     'none': [],
 }
-"""(part, settings, color). Without a color, the part keeps its own."""
+"""Each entry is (part, settings, color). Without a color, the part keeps its own."""
 
 # The usual outfit of each starter figure: its hair, then its clothes with their colors.
 COMES = {

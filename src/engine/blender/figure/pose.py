@@ -10,7 +10,7 @@ from math import cos, pi, sin
 import numpy as np
 
 from .field import unit
-from .rig import between, mix, posed, turn
+from .rig import between, mix, turn
 
 POSES = {
     'standing': {'arms': ('to', (0.34, 0, -1), (0.2, 0.16, -1)), 'legs': ((0.05, 0, -1), (0.02, 0, -1))},
@@ -186,7 +186,7 @@ def reach(fig, spot, room=0.0):
 
 
 def tiptoe(L, degrees):
-    """The same rotations with the heels lifted, as in high shoes."""
+    """Returns the rotations `L` with the heels lifted, as in high shoes."""
     if not degrees:
         return L
     up = {foot: L.get(foot, np.eye(3)) @ turn((1, 0, 0), degrees) for foot in ('foot_l', 'foot_r')}
@@ -385,13 +385,6 @@ def perched(fig):
             R = between(ankle - joint, (0.2 * x, -np.sqrt(1 - down * down), -down))
             out[bone + side], out[end + side] = R, R.T
     return out
-
-
-def ground(fig, L, P, W, names):
-    """Motions of the bones that put the lowest of the given points on the plate."""
-    moves = fig.rig.place(L)
-    low = posed(fig.rig, names, W, P, moves)[:, 2].min()
-    return fig.rig.place(L, low)
 
 
 def clip(fig, word, t, amount=1.0, held=()):

@@ -40,7 +40,7 @@ def outline(corners, n):
 
 
 def outward(solid):
-    """Turns the faces so that they look outwards."""
+    """Turns all faces of a solid so that they look outwards."""
     p, f = solid
     a, b, c, d = (p[f[:, i]] for i in range(4))
     v = np.einsum('ij,ij->i', a, np.cross(b, c)).sum() + np.einsum('ij,ij->i', a, np.cross(c, d)).sum()

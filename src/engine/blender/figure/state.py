@@ -25,7 +25,7 @@ def record(part):
 
 
 APART = 0.2
-"""How far the legs are apart at rest, see Figure."""
+"""How far a figure's legs are apart at rest, in mm per mm below the hip"""
 
 
 @lru_cache(12)
@@ -154,12 +154,13 @@ def grounded(o):
 OFF = 'off bones'
 LYING = 1.5
 SOLE = 0.7
-"""In mm. Bare feet and paws are round below, so a print would begin on a few dots. This much of them is pressed
-flat."""
+"""Height in mm up to which bare feet and paws are pressed flat. They are round below, so a print would
+otherwise begin on a few dots."""
 
 
 def pressed_flat(z):
-    """The heights of cloth that would hang below the ground. It is pressed flat, but keeps some thickness."""
+    """Returns new heights for cloth that would hang below the ground. It is pressed flat, but keeps some
+    thickness."""
     return np.where(z < LYING, LYING * np.exp((np.minimum(z, LYING) - LYING) / LYING), z)
 
 
@@ -193,7 +194,8 @@ def lifted(o):
 
 
 def posed(fig, o, names, W, rest, new):
-    """The points of a resting part in a pose: where its bones alone put them, and where they really lie."""
+    """Moves a part from the rest pose to another pose. Returns its points where its bones alone put them, and
+    where they really lie."""
     free = rig.posed(fig.rig, names, W, rest, new)
     if 'design' not in parts.facts(o) or not getattr(fig, 'apart', 0):
         return free, free
@@ -203,12 +205,13 @@ def posed(fig, o, names, W, rest, new):
 
 
 SUNK = 0.4
-"""In mm: how deep feet are in a base. Round feet would only touch it."""
+"""How deep feet are sunk into a base, in mm. Round feet would otherwise only touch it."""
 
 
 def below(base, feet):
-    """How far to move a base with these points: sideways to carry the feet, and up. It is moved no farther than
-    necessary, so toes may reach over its edge. Otherwise a sitting figure would fall over backwards."""
+    """Returns how far to move a base so that it carries the feet: sideways and up. Sideways it moves only as
+    far as necessary, and toes may reach over its edge. If the base moved farther, a sitting figure would fall
+    over backwards."""
     wide = 0.9 * np.abs([base.min(0), base.max(0)])[:, :2].min()
     steps = np.linspace(0, 1, 41)[:, None] * (feet.min(0) + feet.max(0)) / 2
     over = [max(np.linalg.norm(feet - step, axis=1).mean() - wide, 0) for step in steps]
@@ -219,8 +222,8 @@ ARMS = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'head')
 
 
 def all_posed(fig, rows, new):
-    """For each row (part, bones, weights, resting points): the part, its points where its bones alone put them, and
-    where they really lie."""
+    """For each row (part, bones, weights, points in the rest pose): the part, its points where its bones
+    alone put them, and where they really lie."""
     out = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in rows]
     for i, (o, free, P) in enumerate(out):
         if extra(o, 'tight'):
@@ -259,7 +262,8 @@ def bears(o):
 
 
 def padding(fig, clothes):
-    """How far clothes keep the hands off the waist. `clothes`: (bones, weights, resting points) of each."""
+    """How far clothes keep the hands off the waist. `clothes`: (bones, weights, points in the rest pose) of
+    each."""
     _, _, z = poses.reach(fig, 'waist')
     skin = np.interp(z, fig.R[:, 0], fig.R[:, 1])
     far = 0.0

@@ -1,7 +1,8 @@
 """Cloth that fits by construction: the body's own pieces, enlarged and cut by planes.
 
-Worn parts are lists of bits: (color, solid, how). `how` says what moves the bit: 'cloth' follows the skin below,
-'skirt' follows hips and thighs, anything else is the name of a bone. Everything is built on the resting body.
+Worn parts are lists of bits: (color, solid, how). `how` says what moves the bit: 'cloth' follows the skin
+below, 'skirt' follows hips and thighs, anything else is the name of a bone. Everything is built on the body
+in its rest pose.
 """
 
 import numpy as np
@@ -130,7 +131,8 @@ class Tailor:
         wide = max(self.neck_hole, self.fig.R[-1, 1] + grow + 1.8)
 
         def opened(P):
-            """The garment is open only around the neck, because shoulders may be higher than the neckline."""
+            """The garment's distance field with an opening for the neck. Only the neck is cut out, because
+            shoulders may be higher than the neckline."""
             P = np.asarray(P, F)
             over = (P - np.array((0, y, high), F)) @ n
             return smax(f(P), np.minimum(over, wide - np.hypot(P[:, 0], P[:, 1] - F(y))), F(0.6))
@@ -165,7 +167,7 @@ class Tailor:
         return P, unit(slope(f.whole, P) + flat * 0.8)
 
     def sew(self, f, color, low=None, high=None, how='cloth', step=None):
-        """Makes a solid from a garment's field, and returns it as a bit."""
+        """Makes a solid from a garment's distance field. Returns (color, solid, what moves it)."""
         lo, hi = (b.copy() for b in self.fig.box)
         if low is not None:
             lo[2] = low - 3
@@ -258,11 +260,11 @@ class Tailor:
             if last is None:
                 r = r + 0.4
             else:
-                # It must not be narrower than above. Where the legs leave a gap, it is round.
+                # The skirt must not get narrower towards the hem. Where the legs leave a gap, it is round.
                 r = np.maximum(r + 0.6, last)
             r = r * (1 - 0.5 * u) + 0.5 * u * (np.sqrt((r**2).mean()) + r) / 2 if last is not None else r
             last = r
-            # Keep it straight over the hips, because a shirt may lie over it.
+            # Keep the skirt straight over the hips, because a shirt may lie over it.
             v = np.clip((self.z(0.02) - z) / max(self.z(0.02) - low, 1), 0, 1)
             s = r + flare * v**0.85 + folds_at(a, folds) * deep * min(1, v * 2)
             out.append(np.array([0, y, z + lift * u]) + way * s[:, None])
@@ -313,7 +315,8 @@ def rounded(x, z, wide, high, r=1.0, n=5):
 
 
 HELMET = np.array([(-2.1, 1.6), (-1.2, 0.74), (-0.95, 0.84), (-0.5, 1.0), (0, 1.07), (0.5, 1.07)])
-"""In a closed helmet, from its rim up: a height, and how wide hair may be there. Below the rim hair falls freely."""
+"""The shape of hair in a closed helmet, from its rim up: (height, how wide the hair may be there). Below the
+rim, hair falls freely."""
 
 
 def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12, helmet=False):

@@ -12,17 +12,18 @@ from .wearer import worn_entry
 MARK = 'tuck'
 SKIN, CLOTH = 1.7, 0.8
 NEAR = 8
-"""In mm. Cloth that is this close above a point covers it."""
+"""Distance in mm up to which cloth above a point counts as covering it"""
 OUTSIDE, UNDER = 5, 1.4
-"""In mm: how far a garment may stand out of one that is worn over it, and how deep it is put below that one."""
+"""Two distances in mm: how far a garment may stand out of another one that is worn over it, and how deep
+below that one it is then put"""
 SLOPING = 5
-"""Over how many rows of points a garment slopes in, to get under another one."""
+"""Number of rows of points over which a garment slopes inwards, to get under another one"""
 FREE = ('head', 'hand', 'fing', 'tip', 'thumb')
 
 
 def tucked(fig, rows, tail=False):
-    """The new resting points of each (part, points). The figure comes first, then what it wears, the innermost
-    first. `tail`: both legs are in one fish's tail."""
+    """Returns where the points of each (part, points) go in the rest pose. The figure comes first, then what
+    it wears, the innermost first. `tail`: both legs are in one fish's tail."""
     shapes = []
     for o, P in rows:
         s = parts.shape(o, plain=True)
@@ -65,8 +66,8 @@ def tucked(fig, rows, tail=False):
 
 
 def maned(fig, o, P, bits, hat):
-    """The resting points of an animal. A hat presses down its ears and mane. `bits`: its features, whose points come
-    last."""
+    """Returns an animal's points in the rest pose. A hat presses down its ears and mane. `bits`: its
+    features, whose points come last."""
     from .build import weights
 
     P = P - read_shift(o, len(P))
@@ -138,7 +139,7 @@ def tree(s):
 
 
 def free(o):
-    """How much each point may move, from 0 to 1. Faces and fingers keep their form."""
+    """How much each point may move, from 0 to 1. The head and the hands keep their form."""
     from .build import weights
 
     found = weights(o.data)

@@ -44,7 +44,7 @@ __all__ = [
 ]
 
 SIDE = 64
-"""Degrees around, from where blades and other things in the hand are shown."""
+"""Angle in degrees from which pictures show things that are held in the hand, such as blades"""
 BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
 """The wearable parts by id, with what a figure needs besides their rows in the catalog. `more` may contain:
@@ -54,7 +54,6 @@ WORN = {}
 - `hand`: the hand that holds it
 - `skirt`: it lies on the lap
 - `tight`: it is a belt
-- `bald`: there is no hair below it
 - `tiptoe`: returns by how many degrees it lifts the heels, from its first setting
 - `bust`: its picture also shows the chest above it
 """
@@ -221,7 +220,7 @@ def bare_head():
 def head_stand(entry):
     """A child's head, on which hats and beards are shown."""
     head, hair = bare_head()
-    if entry.cat == 'hair' or entry.more.get('bald'):
+    if entry.cat == 'hair':
         return head
     if entry.more.get('hat'):
         fig = reference('child')
@@ -309,7 +308,8 @@ def form(entry, bodies):
 
 
 class Wearer(Tailor):
-    """`color`: the part's main color. `side`: the hand that holds it ('r' or 'l')."""
+    """The figure that a part is built for, with places to put things. `color`: the part's main color. `side`:
+    the hand that holds it ('r' or 'l')."""
 
     def __init__(self, fig, color='#888888', side='r'):
         super().__init__(fig)
@@ -319,7 +319,8 @@ class Wearer(Tailor):
 
     # Places on the head are in units of half its width, from its middle, with z up.
     def head(self, s, color=None, tilt=0.0, at=(0, 0, 0), how='head'):
-        """Makes a bit from a solid in head units. `tilt` leans it back."""
+        """Places a solid that is drawn in these units, and returns it with its color and bone. `tilt` leans
+        it back."""
         p, f = s
         p = p @ turn((1, 0, 0), tilt).T + at
         return (color or self.color, (self.scalp.mm(p), f), how)
@@ -333,8 +334,8 @@ class Wearer(Tailor):
         return np.array([0, y + d + room, z])
 
     def hold(self, s, color=None, scale=None):
-        """Puts a solid in the hand, as a bit. It is drawn around the middle of its handle, with z up and its front
-        towards -y."""
+        """Puts a solid in the hand, and returns it with its color and bone. It is drawn around the middle of
+        its handle, with z up and its front towards -y."""
         p, f = s
         k = (self.h * 0.5 + 0.5) if scale is None else scale
         if self.loose:

@@ -1,4 +1,4 @@
-"""The birth flower of each month, as layers for a cake."""
+"""The birth flower of each month, as flat layers that cake.py stacks into bodies."""
 
 import numpy as np
 
@@ -24,7 +24,7 @@ def petals(count, long, wide, start=0.0, tip=0.5):
 
 
 def bloom(month):
-    """Returns the cake layers of a month's flower ('1' to '12'), about 20 mm wide. The bodies are called
+    """Returns the flat layers of a month's flower ('1' to '12'), about 20 mm wide. They belong to the bodies
     'Petals', 'Middle' and 'Leaves'."""
     P, M, L = 'Petals', 'Middle', 'Leaves'
     leaf = lambda *spins: union(*[spin(petals(1, 13.5, 6), a) for a in spins])

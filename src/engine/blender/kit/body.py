@@ -29,7 +29,7 @@ class Body:
     """The piece of the owner's model that this body came from, or ''. It stays the same when the body is
     moved or changed."""
     lies: np.ndarray | None = None
-    """How the piece lies on the print bed, if known: its right and up directions while it prints"""
+    """The directions of the body that point right and up while it prints, if known"""
 
     def triangles(self):
         f = np.asarray(self.faces)
@@ -38,8 +38,8 @@ class Body:
         return np.concatenate([f[:, [0, 1, 2]], f[:, [0, 2, 3]]])
 
     def mapped(self, f):
-        """`f` takes and returns (N, 3) points. It must not mirror them, because the faces would then point
-        inwards."""
+        """Moves the body's points with `f`, which takes and returns (N, 3) points. It must not mirror them,
+        because the faces would then point inwards."""
         return replace(self, points=np.asarray(f(self.points), float))
 
     def moved(self, x=0, y=0, z=0):
@@ -79,8 +79,8 @@ class Body:
 
 
 def listed(bodies):
-    """Flattens one body, or lists within lists, to one list: some functions return a single body, others
-    several."""
+    """Returns a flat list of bodies from a single body or from nested lists, because some functions return
+    one body and others several."""
     if isinstance(bodies, Body):
         return [bodies]
     if isinstance(bodies, (str, dict, np.ndarray)) or not hasattr(bodies, '__iter__'):

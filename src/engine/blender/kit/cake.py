@@ -1,4 +1,5 @@
-"""The main tool: stacks flat layers into closed bodies that never overlap.
+"""Builds bodies from a stack of flat layers, called a cake after layer cakes. This is the main tool for
+designs. The bodies are closed and never overlap.
 
     cake([(tag, 0, 3, 'tag', {'top': 1}),          # region, lower and upper z in mm, name of its body
           (word, 3, 4.2, 'name'),
@@ -23,7 +24,8 @@ from .work import area, box, buried, offset, shifted, soften
 
 
 def steps(radius):
-    """Returns how far from the edge the extra lines lie that make a rounded edge look round."""
+    """Returns the distances from a layer's edge at which extra lines are needed, so that a rounded edge looks
+    round."""
     return radius * (1 - np.cos(np.linspace(0, np.pi / 2, 3 if radius < 0.7 else 5)[1:]))
 
 
@@ -88,8 +90,8 @@ def cake(layers, colors):
         if how.get('foot'):
             feet.append((region, cover, lo, hi, how['foot']))
     for region, cover, lo, hi, r in feet:
-        # Bevel only where the body really ends. Next to a neighbor that continues, it would lose its hold on
-        # the print bed.
+        # Bevel the lower edge only where nothing continues beside the layer. Otherwise the print would have
+        # less hold on the print bed.
         full = np.append(filled[lo] >= 0, False)
         at = np.setdiff1d(t[cover], t[full[:-1] & ~cover])
         a, b = np.nonzero(full[:-1, None] & ~full[beside])
@@ -136,7 +138,7 @@ def pitch(region, how):
 
 def followed(line, region, how):
     """Adds points along the straight edges of an outline where the raised top isn't level. With the corners
-    alone, a thin wall would close off each hollow."""
+    alone, the edge would run straight past each dip and leave a thin wall there."""
     lift = lambda p: how['lift'](p[:, 0], p[:, 1], np.zeros(len(p)))
     fine = finer(np.column_stack([line, np.broadcast_to(lift(line), len(line))]), pitch(region, how))
     return fine[:, :2] if np.abs(lift(fine) - fine[:, 2]).max() > 0.1 else line
@@ -161,8 +163,8 @@ def shape(high, p, at, region, lo, hi, how):
 
 
 def solid(p, t, beside, full, high):
-    """Builds the surface around the filled cells. A cell is one triangle of the plan within one slab of
-    height."""
+    """Builds the surface around the filled cells. A cell is one triangle of the flat triangulation, between
+    two neighboring heights."""
     slabs, m = full.shape
     n = slabs + 1
     faces = []

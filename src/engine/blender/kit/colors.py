@@ -14,4 +14,4 @@ LILAC = '#a98fd0'
 NIGHT = '#27336b'
 GREY = '#8b93a3'
 INK = '#23232b'
-"""For eyes and noses only"""
+"""Use this color only for eyes and noses."""

@@ -24,8 +24,8 @@ SLOPE = np.tan(np.radians(11))
 
 
 def soft(name, color, field, at=(0, 0, 0), reach=84, step=0.8):
-    """Returns a field's surface as a body that stands on the print bed. It finds the field's size by itself,
-    within `reach` of a point."""
+    """Turns a field (a distance function, see field.py) into a body that stands on the print bed. It looks
+    for the field's surface within `reach` mm of the point `at`."""
     field = f.above(field)
     side = np.arange(-reach, reach + 1, 4.0)
     grid = np.stack(np.meshgrid(side + at[0], side + at[1], np.arange(0, 80, 4.0), indexing='ij'), 3).reshape(
@@ -95,7 +95,8 @@ def ear(kind, r):
             (r * 0.46, -0.2, r * 2.4), (r * 0.13, r * 0.12, r * 0.62), turn
         )
     if kind == 'flop':
-        # The tip leans on the cheek. Hanging freely, it would begin in the air.
+        # Let the tip of the ear lean on the cheek. Hanging freely, it would start in mid-air and couldn't be
+        # printed.
         return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=4)), None
     if kind == 'side':
         # The ears point upwards. Lower ones would merge with the body next to them.
@@ -311,7 +312,8 @@ class Critter:
         tall = np.array([1, 1, 1 / self.tall])
 
         def field(p):
-            # A smooth minimum. With a plain one, the ends of the bars would show as rings around the belly.
+            # Join the bars with a smooth minimum of their distances. With a plain minimum, the ends of the
+            # bars would show as rings around the belly.
             d = np.array([g(p * tall) for g in bars])
             low = d.min(0)
             return low - 0.9 * np.log(np.exp((low - d) / 0.9).sum(0)) + 0.9
@@ -322,7 +324,7 @@ class Critter:
         """Returns the joint's measures: x, y, heading, pin radius, flare of the pin's foot, outer radius of
         the ring, distance to the cut, ring height, clearance, half width of the body."""
         x, y, a, r = self.at(share)
-        # Large animals have coarser surfaces, which use up some of the clearance.
+        # Large animals have coarser surfaces, which use up some of the clearance, so they get more.
         g = (GAP + 0.15 * max(0.0, self.k - 1)) / self.k
         s = float(np.clip(r / 10, 0.66, 1.0)) * self.joint
         pin, flare = 1.75 * s, max(1.15 * s, g + 0.4)

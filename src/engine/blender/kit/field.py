@@ -162,8 +162,8 @@ def skin(name, color, field, low, high, step=0.7):
 
 
 def sampled(field, low, step, blocks):
-    """Returns the field's values on the grid. A block far from the surface gets one value, which saves most
-    of the time."""
+    """Samples the field on a grid. All points of a block far from the surface get the same value, which saves
+    most of the time."""
     centres = np.stack(np.meshgrid(*(np.arange(n) for n in blocks), indexing='ij'), 3).reshape(-1, 3)
     f = field(low + (centres + 0.5) * BLOCK * step)
     v = np.repeat(

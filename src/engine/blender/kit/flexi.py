@@ -38,7 +38,8 @@ def joints(path, at):
 
 
 def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
-    """Returns the layers of the jointed body, and the cuts, which must come last in the cake.
+    """Returns the layers of the jointed body, and the cuts, which must come last in the stack of layers (see
+    cake.py).
 
     `places`: (x, y, direction towards the tail). `wide`: how far a cut reaches to each side when it shouldn't
     go through everything, for example past a leg.

@@ -103,7 +103,7 @@ def arch(wide, high):
 
 
 def door(wide, high, color, frame=BROWN, thick=2.4, border=0.15, z=0.0):
-    """Returns the cake layers of a plank door in its frame, and their colors."""
+    """Returns the flat layers (see cake.py) of a plank door in its frame, and their colors."""
     leaf = arch(wide, high)
     b = wide * border
     casing = inter(diff(offset(leaf, b), leaf), move(rect(9 * wide, 9 * high), 0, 4.5 * high))

@@ -45,18 +45,18 @@ def ledge(name, tint, wide, deep, high, holes=(), thick=5.0, radius=10.0, cheeks
 
 
 def on_side(bodies):
-    """Lays bodies from `side` on their side to print, so that the layers follow their curves."""
+    """Lays bodies that `side` has made on their side to print, so that the layers follow their curves."""
     return on_plate(turned(bodies, 'y', 90))
 
 
 def faced(bodies, y=0.0, z=0.0):
-    """Stands bodies up that print on their face. The face then looks to the front, at y."""
+    """Stands up bodies that print face down. Their face then looks to the front and lies at `y`."""
     return [b.turned('x', -90).turned('y', 180).moved(0, y, z) for b in bodies]
 
 
 def bores(wide, holes):
-    """Returns cake layers that cut round holes into a piece drawn from the side. Each hole is (at, radius,
-    from, to, 'y' or 'z').
+    """Returns flat layers (see cake.py) that cut round holes into a piece drawn from the side. Each hole is
+    (at, radius, from, to, 'y' or 'z').
 
     'y': from front to back at height `at`; 'z': upwards at depth `at`. The hole is in the middle of the width. A sixth
     number moves it to the side.
@@ -76,7 +76,7 @@ def bores(wide, holes):
 
 
 def bored(name, tint, region, wide, holes, x=0.0, slots=(), **how):
-    """Like `side`, with holes as in `bores`. `slots`: more cake layers, for example to cut slots."""
+    """Like `side`, with holes as in `bores`. `slots`: more layers, for example to cut slots."""
     layers = [(region, 0, wide, name, how), *slots, *bores(wide, holes)]
     return [b.turned('x', 90).turned('z', 90).moved(x - wide / 2) for b in cake(layers, {name: tint})]
 
@@ -107,9 +107,9 @@ TRIPOD_NUT = 11.3, 5.8
 
 
 def nut_slot(y=0.0):
-    """Cake layers of a slot for the nut of a tripod screw. The nut slides in from behind, and the screw pulls
-    it tight from below. The floor is only 1.6 mm thick, because a tripod's screw stands out by just 4.5 to
-    5.5 mm."""
+    """The flat layers (see cake.py) of a slot for the nut of a tripod screw. The nut slides in from behind,
+    and the screw pulls it tight from below. The floor is only 1.6 mm thick, because a tripod's screw stands
+    out by just 4.5 to 5.5 mm."""
     flats, deep = TRIPOD_NUT
     z = 1.6
     way = work.union(outline.ngon(6, flats / 2 / np.cos(np.pi / 6)), work.move(rect(flats, 99), 0, 49.5))
@@ -137,7 +137,7 @@ def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):
     return out
 
 
-# Everything below is for pictures only.
+# Everything below is only shown in pictures and never printed.
 
 
 def placed(bodies, at, turn=0.0):
@@ -352,10 +352,6 @@ def handheld(tint=INK, left='#1f7f80', right='#d8392b'):
     return stand(out, 0, 7, 51)
 
 
-def pipe(path, radius, tint, name='Pipe'):
-    return [tube(name, tint, curve(path), radius, 24, ends='flat')]
-
-
 def strap(tint, path, wide=20.0, thick=1.8):
     """A flat band along a path drawn from the side, as (y, z) points. `wide`: its width along x."""
     return side('Strap', tint, outline.stroke(curve(path), thick), wide)
@@ -424,39 +420,6 @@ def watch(strap_tint='#eda08f'):
         {'Strap': strap_tint, 'Watch': SILVER, 'Screen': INK, 'Ring': '#8fd06a', 'Hands': '#fbf8ef'},
     )
     return band
-
-
-def camera(at=(0, 0, 0), tint='#3c4050'):
-    """A standing photo camera with its lens to the front."""
-    body = stand(
-        cake(
-            [
-                (
-                    work.union(rect(112, 66, 9), work.move(rect(40, 20, 6), 0, 36)),
-                    0,
-                    34,
-                    'Camera',
-                    {'top': 3, 'foot': 3},
-                ),
-                (rect(112, 34), 33.6, 34.6, 'Grip'),
-            ],
-            {'Camera': SILVER, 'Grip': tint},
-        ),
-        0,
-        17,
-        33,
-    )
-    lens = [
-        lathe('Lens', tint, [(0, 0), (26, 0), (26, 16), (24, 18), (24, 34), (20, 34), (18, 30), (0, 30)], 56),
-        lathe('Glass', '#5779b8', [(0, 29), (17, 29), (10, 32), (0, 33)], 40),
-        lathe('Ring', '#d8392b', [(0, 16), (24.6, 16), (24.6, 18), (0, 18)], 56),
-    ]
-    return placed(
-        body
-        + [b.turned('x', 90).moved(0, -17, 30) for b in lens]
-        + [rod('Button', '#d8392b', (42, 0, 64), (42, 0, 70), 6)],
-        at,
-    )
 
 
 def action_camera(at=(0, 0, 0), tint='#3c4050'):

@@ -46,8 +46,8 @@ def marks(n):
 
 
 def doubles(faces, n):
-    """Returns two lists of face numbers, for faces that have the same corners as another one. First: pairs
-    that lie back to back and so enclose nothing. Second: of the others, those that repeat a face."""
+    """Finds faces that have the same corners as another face. Returns two lists of face numbers: pairs that
+    lie back to back, which enclose nothing, and then those of the others that repeat a face."""
     key = marks(n)[faces].sum(1)
     order = np.argsort(key)
     double = np.nonzero(key[order][1:] == key[order][:-1])[0]

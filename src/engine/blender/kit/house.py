@@ -20,7 +20,8 @@ SNOW = '#fbf8f0'
 
 
 def pane_layers(holes, thick, bar=1.3):
-    """Returns cake layers of windows with a cross. Their panes are thin enough for light to shine through."""
+    """Returns the flat layers (see cake.py) of windows with a cross. Their panes are thin enough for light to
+    shine through."""
     out = []
     for hole in holes:
         x0, x1 = hole[0][:, 0].min(), hole[0][:, 0].max()
@@ -110,7 +111,7 @@ def house(
     right = turned(half, 'y', lean)
     left = turned(turned(half, 'z', 180), 'y', -lean)
     if over:
-        # The eaves would begin in the air. A cornice supports them from the wall at 45 degrees.
+        # The eaves would start in mid-air. So a cornice supports them from the wall at 45 degrees.
         far, low = over * np.cos(np.radians(lean)), h - 0.6 - over * np.sin(np.radians(lean))
         under = polygon([(w / 2 - 1.5, h), (w / 2 + far, low + 0.2), (w / 2 - 1.5, low - far - 1.3)])
         out += stand(cake([(union(under, mirror(under)), 0, deep, 'Roof')], {'Roof': roof}), 0, deep / 2)

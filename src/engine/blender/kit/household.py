@@ -11,7 +11,7 @@ from . import outline, work
 from .cake import cake, sunk
 from .place import stand
 from .props import SILVER
-from .solid import ball, lathe, rod, tube
+from .solid import ball, lathe, tube
 
 GLASS = '#cfdcda'
 
@@ -59,11 +59,7 @@ def screw_holes(*spots, radius=2.2):
     return work.union(*[work.move(outline.circle(radius), x, y) for x, y in spots])
 
 
-def slot(a, b, wide):
-    return outline.stroke([a, b], wide)
-
-
-# Everything below is for pictures only.
+# Everything below is only shown in pictures and never printed.
 
 
 def glass(radius, high, tint=GLASS, foot=None, name='Glass'):
@@ -210,10 +206,6 @@ def thread_spool(color, at=(0, 0, 0), high=32.0, radius=11.0):
     ]
     parts.append(lathe('Thread', color, [(max(3, q), z) for q, z in wound], 32))
     return [b.moved(*at) for b in parts]
-
-
-def bar(a, b, radius=2.0, color=SILVER):
-    return [rod('Bar', color, a, b, radius)]
 
 
 def ring_prop(x=0.0, y=0.0, z=0.0, radius=9.5, stone='#7fb6d6', turn=0.0):

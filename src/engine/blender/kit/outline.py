@@ -97,7 +97,8 @@ def curve(points, steps=8, closed=False, sharp=None):
             continue
         if not closed and i in (0, n - 1):
             continue
-        # Centripetal tangents never loop, however unevenly the points are spaced.
+        # Use centripetal tangents. With them the curve never makes loops, however unevenly the points are
+        # spaced.
         slope = (b - a) / g - (c - a) / (g + h) + (c - b) / h
         ahead[i], behind[i] = slope * h, slope * g
     t = (np.arange(steps) / steps)[:, None]
@@ -277,7 +278,7 @@ def scatter(region, apart, seed=1, rounds=3):
 
 
 def contour(height, level, x0, y0, step):
-    """Returns the region where a grid of heights is above `level`. Rows of the grid are y."""
+    """Returns the region where a grid of heights is above `level`. Each row of the grid has one y."""
     h = np.asarray(height, float) - level
     h = np.pad(h, 1, constant_values=min(-1e-3, -np.abs(h).max()))
     h[h == 0] = 1e-9
@@ -290,7 +291,8 @@ def contour(height, level, x0, y0, step):
         for a, b in zip(corners, corners[1:] + corners[:1]):
             if up[a[1], a[0]] != up[b[1], b[0]]:
                 cuts.append((up[a[1], a[0]], min(a, b) + max(a, b)))
-        # Enter where the square's edge leaves the high ground, which keeps the high ground on the left.
+        # Begin each piece of the outline where the square's edge leaves the high ground. This keeps the high
+        # ground on the left.
         for i, (leaving, cut) in enumerate(cuts):
             if leaving:
                 after[cut] = cuts[(i + 1) % len(cuts)][1]

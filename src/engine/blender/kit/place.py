@@ -106,8 +106,9 @@ def stick(bodies, radius, z=0.0, angle=-90.0, sink=0.4):
 
 
 def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
-    """A cake rolled around the z axis. The regions' x runs around it, with x = 0 at `angle` (-90 is the
-    front); their y is up. Layer heights point outwards from the radius.
+    """Rolls a stack of flat layers (see cake.py) around the z axis, for patterns on round walls. The regions'
+    x runs around the axis, with x = 0 at `angle` (-90 is the front). Their y points up, and the heights of
+    the layers point outwards from the radius.
 
     Once around is 2 * pi * radius, so rect(2 * pi * radius, h) covers the whole wall. Regions may cross the
     seam. For a wall that isn't round, pass (mean radius, function of angle and height that returns the
@@ -131,8 +132,8 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
     flat = cake([([ring(r) for r in loops(l[0])], *l[1:]) for l in layers], colors)
     out = []
     for b in flat:
-        # On the flat ring, layers rise upwards; on the standing wall, outwards. This doesn't mirror the
-        # bodies, so their faces keep pointing outwards.
+        # The layers are built on a flat ring, where they rise upwards. On the standing wall they point
+        # outwards. This doesn't mirror the bodies, so their faces keep looking outwards.
         b = split(b, longest * 1.4).mapped(roll)
         b.points, b.faces = healed(b.points, b.faces)
         if b.volume() < 0:

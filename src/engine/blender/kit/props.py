@@ -9,7 +9,7 @@ import numpy as np
 from . import outline, work
 from .cake import cake
 from .place import around
-from .solid import ball, block, lathe, loft, tube
+from .solid import ball, lathe, loft, tube
 
 SILVER = '#b9bec6'
 GOLD = '#d6b25e'
@@ -146,10 +146,6 @@ def earring_hook(x=0.0, y=0.0, z=0.0):
     """A wire hook that lies flat. The hole of the earring that hangs from it is at (x, y); up is +y."""
     path = outline.curve([(0, -1.6), (1, -0.4), (0, 1.2), (-0.4, 8), (1.6, 13), (5.4, 14), (7.6, 10), (8, 2)])
     return [tube('Hook', GOLD, np.column_stack([path + (x, y), np.full(len(path), z)]), 0.45, 10)]
-
-
-def plank(wide, deep, z=0.0, color='#c99b66'):
-    return [block('Plank', color, wide, deep, 6, 1.5, (0, 0, z - 6))]
 
 
 def pampas(high=150.0, count=5, spread=0.3, color='#e3cda6'):

@@ -19,7 +19,8 @@ from .plane import cross, inside, loops
 
 
 def slab(name, color, region, z0, z1, **how):
-    """One layer of a cake as a body. It takes the same options: `top`, `foot` and `lift`."""
+    """Makes a body from a single flat layer. Takes the same options as a layer in cake.py: `top`, `foot` and
+    `lift`."""
     return cake([(region, z0, z1, name, how)], {name: color})[0]
 
 

@@ -26,8 +26,8 @@ def text(
     thick=0.0,
     fill=False,
 ):
-    """`high`: height of the capitals. `fit`: largest (width, height), or only a width. `fill`: short words
-    grow to fill `fit`.
+    """Returns a text as a region. `high`: height of the capitals. `fit`: largest (width, height), or only a
+    width. `fill`: short words grow to fill `fit`.
 
     The middle of the text is at (0, 0); `align` only arranges its lines. `spacing`: extra room between letters in mm.
     `thick`: by how many mm the strokes grow on each side, to make thin ones printable.

@@ -1,4 +1,4 @@
-"""Pots, bowls and trays that several families share.
+"""Pots, bowls and trays that several families of designs share.
 
 pot = planter('Pot', p.color, [(30, 0), (42, 40), (38, 80)], drain=True)
 tray = dish('Tray', p.color, rect(120, 80, 12), 18, flare=5)
@@ -48,7 +48,8 @@ def dish(name, color, region, high, flare=4.0, wall=2.4, floor=2.4, radial=False
     if not radial:
         return pull(name, color, region, steps)
     line = max(loops(region), key=lambda a: abs(area([a])))
-    # Scale by the median radius, because the notches are where the wall is thinnest.
+    # Use the median radius. With the largest one, the wall would get too thin at the notches, which are
+    # nearest to the middle.
     r = np.median(np.hypot(*line.T))
     return loft(
         name, color, [np.column_stack([line * (r + by) / r, np.full(len(line), z)]) for by, z in steps]

@@ -183,7 +183,7 @@ def filled(region):
 
 
 def area(region):
-    """In square millimeters. Holes count as negative."""
+    """Returns the area of a region in mm². Holes are subtracted."""
     return sum(
         float((a[:, 0] * np.roll(a[:, 1], -1) - np.roll(a[:, 0], -1) * a[:, 1]).sum() / 2)
         for a in loops(region)

@@ -10,4 +10,6 @@ The engine's scripts use these words:
     shell       a group of connected faces
     solid       a closed shell, with the cavities inside it
     body        a solid that is built by the kit, before it becomes a part
+    plate       the printer's print bed, at z = 0
+    build step  a script by an AI that builds or changes parts
 """

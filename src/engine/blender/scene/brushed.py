@@ -1,5 +1,5 @@
-"""Reads what was painted with a slicer's brush. If a face is only partly painted, the slicer stores how it is halved
-again and again. These parts become separate faces here."""
+"""Reads what was painted with a slicer's brush. If a face is only partly painted, the slicer stores how it is
+halved again and again. Here, each of these parts becomes a separate face."""
 
 import numpy as np
 

@@ -16,7 +16,7 @@ from .rays import Rays
 
 SLACK = 1e-4
 HAIR = 0.003
-"""In mm. Too little to see or measure in a print."""
+"""A distance in mm that is too small to see or measure in a print"""
 GRID = 2**-18
 
 
@@ -136,8 +136,8 @@ def _cut(both, met, second):
 
 @contextmanager
 def only_active(mesh):
-    """Makes the mesh the only active object. Afterwards, what was active and selected before is so again, because
-    build steps continue with it."""
+    """Makes the mesh the only active object for a moment. Afterwards the earlier selection is restored,
+    because build steps (scripts by an AI) continue with it."""
     layer, tools = bpy.context.view_layer, bpy.context.tool_settings
     picks = tuple(tools.mesh_select_mode)
     active, chosen = layer.objects.active, bpy.context.selected_objects
@@ -176,8 +176,8 @@ def _edges(both, second):
 
 
 def _frayed(both, second):
-    """True if the line along which the two solids cross ends anywhere. The inside is then connected to the outside,
-    and one of them would disappear."""
+    """True if the line along which the two solids cross ends anywhere. The faces inside and outside of the
+    other solid are then connected, and one of these areas would disappear."""
     edge, _, _, pure = _edges(both, second)
     ends = np.concatenate([edge[~pure] // len(both.points), edge[~pure] % len(both.points)])
     return bool((np.bincount(ends) % 2).any())

@@ -9,19 +9,20 @@ from . import surface
 from .laid import GAP, rows
 
 MOST_LOOSE = 60
-"""Nobody wants to have more things than this as separate parts."""
+"""Largest number of loose things that become separate parts. Nobody wants to have more of them."""
 CHIP = 20
-"""In mm³. Smaller things that hang in the air are left out, because nobody would glue them on."""
+"""Volume in mm³. Smaller things that hang in the air are left out, because nobody would glue them on."""
 QUARTER = np.array([[0.0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]])
 
 
 def counts(size, bed, room=0):
-    """The number of equal pieces that are needed along each axis. Pegs need `room` in addition."""
+    """Returns into how many equal pieces a thing has to be cut along each axis to fit on the print bed. Pegs
+    need `room` in addition."""
     return [1 if mm <= side + 1e-3 else ceil(mm / max(side - room, 10)) for mm, side in zip(size, bed)]
 
 
 def fits(box, bed):
-    """True if it fits as it lies, or after a quarter turn."""
+    """True if a thing with this box fits on the print bed as it lies, or after a quarter turn."""
     size = box[1] - box[0]
     return any(prod(counts(way, bed)) == 1 for way in (size, size[[1, 0, 2]]))
 
@@ -33,7 +34,7 @@ def loose(whole, most=MOST_LOOSE):
     if not 0 < label.max(initial=0) < most:
         return [whole]
     things = whole.parted(label)
-    # Downloaded models have stray triangles beside them, which can't be printed.
+    # Leave out the stray triangles beside downloaded models, because they can't be printed.
     return [
         thing for thing in things if len(thing.sizes) > 3 and np.ptp(thing.points, axis=0).min() > 1e-3
     ] or [whole]

@@ -6,7 +6,7 @@ import numpy as np
 from . import layers, parts, refine, textures
 
 MOST = 8
-"""Most printers can't hold more colors."""
+"""Largest number of colors in a print. Most printers can't hold more."""
 
 
 def printed(part):
@@ -81,7 +81,7 @@ def flattened(part, most):
     shape, palette = parts.shape(part), parts.palette(part)
     base = np.array([[int(c[i : i + 2], 16) / 255 for i in (1, 3, 5)] for c in palette])
     for layer in laid:
-        # A nozzle can't show finer details.
+        # Make the faces only this fine, because a nozzle can't show finer details.
         fine = max(layer['size'] / 110, 0.35)
         shape = refine.refined(shape, fine, chosen=lambda p, t, l=layer: layers.covered(p, t, l)[0])
     triangles, owner = shape.triangles()

@@ -9,7 +9,7 @@ from . import laid, parts, solid, surface
 from .rays import Rays
 
 ROUND = 0.025
-"""Share of a thing's height. Round letters reach this far below the line that the others stand on."""
+"""How far round letters reach below the line that the other letters stand on, as a share of their height"""
 NEAR = 0.1
 UP = (0, 0, 1)
 WAYS = [np.array(way) for way in (UP, (0, -1, 0), (0, 1, 0), (-1, 0, 0), (1, 0, 0))]
@@ -37,8 +37,8 @@ class Stand:
 
 
 def apart(chosen):
-    """Groups the parts into things that stand beside each other. Things that consist only of holes are left out,
-    because holes may hang anywhere."""
+    """Groups the parts into things that stand beside each other. Things that consist only of hole blocks are
+    left out, because those may hang anywhere."""
     boxes = {part: box for part in chosen if (box := parts.bounds([part]))}
     low, high = np.reshape(list(boxes.values()), (-1, 2, 3)).swapaxes(0, 1)
     meet = (low[:, None] < high + NEAR).all(2)
@@ -76,9 +76,9 @@ def kept_standing(chosen):
 
 @contextmanager
 def resting(chosen):
-    """Use this around tipping parts over. It keeps those on others that stood on others. The page itself handles
-    parts that stood on the plate. Only parts that touch others are looked at: the page sends their turns at once,
-    while other turns may already include a later move."""
+    """Use this around turning parts over. A part that stood on another one then still stands on it. Parts
+    that stood on the plate are left to the page. So are parts that touch no others: the page may send their
+    turn late, together with a later move."""
     if not chosen:
         yield
         return
@@ -126,8 +126,8 @@ def shift(chosen, by):
 
 
 def joined(chosen):
-    """The parts as one surface, without holes. These reach beyond what they will be cut out of, even below the
-    plate."""
+    """The parts as one surface, without hole blocks. Those reach beyond what they will be cut out of, even
+    below the plate."""
     return surface.merged([parts.shape(p, True) for p in solids(chosen)])
 
 
@@ -214,7 +214,7 @@ def carried(chosen):
     own = parts.dressed([parts.id_of(p) for p in chosen])
     model = {p: parts.shape(p, True) for p in parts.model() if p not in own}
     near = [p for p, other in model.items() if solid.boxes_meet(shape, other, NEAR)]
-    # Holes that aren't cut yet, and screws.
+    # These also move along with what they are in: holes that aren't cut yet, and screws.
     extras = {
         p: parts.shape(p, True) for p in parts.every() if p not in own and (is_hole(p) or parts.bought(p))
     }
@@ -263,7 +263,7 @@ def carried(chosen):
 
 
 SUNK = 1
-"""In mm. A lid or a table top may reach this far into what it lies on."""
+"""How far a lid or a table top may reach into what it lies on, in mm"""
 
 
 class Top(Rays):

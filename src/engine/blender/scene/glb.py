@@ -11,7 +11,7 @@ import numpy as np
 from . import colors, layers, parts, surface, textures
 
 UP = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1]
-"""Turns z-up into y-up. Listed column by column."""
+"""The matrix that turns z-up into y-up, column by column"""
 
 
 class Glb:
@@ -158,7 +158,7 @@ def smooth(part, shape):
 
 
 def colored(out, part, shape, normals):
-    """One primitive for each color. All of them share their points."""
+    """Returns one primitive of the GLB mesh for each color. All of them share their points."""
     attributes = {}
     if normals:
         shape, directions = smooth(part, shape)
@@ -181,7 +181,8 @@ def colored(out, part, shape, normals):
 
 
 def textured(out, part, shape):
-    """The surface with the pictures that it was imported with."""
+    """Returns one primitive of the GLB mesh for each material, with the pictures that the part was imported
+    with."""
     mesh = part.data
     uv = textures.uvs(mesh)
     slots = np.empty(len(mesh.polygons), np.int32)
@@ -228,7 +229,8 @@ def skin(out, points, triangles, uv, image, amount, id):
 
 
 def write(path, chosen, millimetres=True, normals=False):
-    """`normals` is for programs that need them for shading. The editor's page computes its own."""
+    """Writes parts into a GLB file. `normals`: adds normals, for programs that need them for shading. The
+    editor's page computes its own."""
     out = Glb()
     scale = 1 if millimetres else 0.001
     root = out.node(name='model', children=[], matrix=[*(v * scale for v in UP[:12]), *UP[12:]])

@@ -72,7 +72,7 @@ def layers(path):
     """Reads an uncompressed EXR file as {'Normal.X': rows of numbers, ...}."""
     with open(path, 'rb') as file:
         data = file.read()
-    # Newer engines write each layer as a separate part of the file.
+    # Newer versions of Blender write each layer as a separate part of the file.
     several = bool(struct.unpack_from('<I', data, 4)[0] & 0x1000)
     headers, at = [], 8
     while data[at]:

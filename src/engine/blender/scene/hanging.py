@@ -10,7 +10,7 @@ from . import laid, parts, solid, stl, surface
 from .rays import Rays
 
 NEAR = 0.1
-"""In mm. Two solids this close hold each other."""
+"""Distance in mm at which two solids still hold each other in a print"""
 LAYER = 0.4
 STEEP = 0.8
 """How directly a face must look down to print in mid-air. 1 is straight down."""

@@ -61,7 +61,7 @@ def parts_of(path, fmt, name):
         else:
             made.append(parts.make(label, shape, source))
     if fmt == 'stl':
-        # Leave out `HOLD`, because a part that starts in mid-air may be moved.
+        # Forget that a part started in mid-air, because the owner may move it.
         needs = [need for need in stl.needs(path) if need != stl.HOLD]
         for part in made:
             parts.note(part, needs=needs)
@@ -317,7 +317,7 @@ CURA_HELPERS = [f'cura:{kind}_mesh' for kind in ('anti_overhang', 'cutting', 'in
 """Cura's marks for objects that aren't printed themselves: they block supports, are supports, or have settings for
 another object."""
 PAINTED = 'painted'
-"""Takes the place of a color group's id, for the colors of the filaments."""
+"""The colors of the filaments are stored under this key, next to the ids of the file's own color groups."""
 
 
 def kind_of(name):
@@ -474,7 +474,7 @@ class Model:
             if brush and self.tints[self.name, PAINTED]:
                 self.strokes[len(self.paint)] = brush
                 self.brushed += len(brush)
-            # Most faces look like the one before, so store the same tuple again.
+            # Most faces look like the one before. Storing the same tuple again saves memory.
             self.last = self.last if paint == self.last else paint
             self.paint.append(self.last)
         elif tag == 'object':
@@ -507,7 +507,8 @@ class Model:
             home, id_ = self.name.lstrip('/'), self.here['id']
             ranges = self.volumes.get(id_, [])
             sizes = [last + 1 - first for _, first, last in ranges]
-            # A range that runs backwards would make room for others that name every face again and again.
+            # Refuse ranges that run backwards. They would make room for others that name every face again and
+            # again.
             if 1 < len(ranges) <= MOST_APART and min(sizes) > 0 and sum(sizes) == len(faces):
                 painted = [*self.strokes]
                 for i, (label, first, last) in enumerate(ranges):
@@ -608,7 +609,7 @@ def without(shape, away):
     try:
         return solid.combine(shape, near, 'difference') if near else shape
     except Refused:
-        # The cut would leave nothing, or change nothing.
+        # Ignore a cut that would leave nothing, or change nothing.
         return shape
 
 

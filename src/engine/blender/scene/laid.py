@@ -15,11 +15,11 @@ from . import parts, solid, surface
 from .rays import Rays
 
 GAP = 8
-"""In mm, between two pieces. Each has room for a brim."""
+"""Distance in mm between two pieces on the plate. There is room for a brim around each."""
 NEAR = 0.15
 SMALL = 0.3
-"""Share of the largest thing's volume. Smaller things are laid flat like pieces, even if they are loose without
-having been cut, such as a sign that misses its wall."""
+"""Share of the largest thing's volume. Things that are smaller than this are laid flat like pieces, even if
+they were never cut off. An example is a sign that misses its wall."""
 APART = 'apart'
 
 
@@ -29,8 +29,8 @@ def needed(chosen):
 
 @contextmanager
 def out(chosen):
-    """Within this context, pieces among these parts lie side by side as they print. Parts that were never cut stay
-    upright."""
+    """Within this context, pieces among these parts lie side by side as they print. Parts that were never cut
+    stay as they stand."""
     if not needed(chosen):
         yield
         return
@@ -117,8 +117,8 @@ def by_piece(chosen, shapes):
     loose = []
     main = max((i for i, p in enumerate(piece) if not p), key=lambda i: shapes[i].volume(), default=None)
     for i in [i for i, p in enumerate(piece) if not p]:
-        # A jar only touches its lid, or meets its thread, and must not be grouped with it. Letters on the lid reach
-        # into it.
+        # A jar only touches its lid, or meets its thread, and must not be grouped with it. Letters on a lid
+        # reach into the lid, and belong to it.
         by = lambda j: -NEAR if piece[j] == APART else NEAR
         found = [(meets(i, j, by(j)), k) for k, g in groups.items() for j in g if piece[j]]
         share, k = max(found, default=(0, None))

@@ -1,14 +1,15 @@
-"""Colors for filament changes at certain heights, as signs and layered pictures are printed."""
+"""Colors a model for prints in which the filament is changed at certain heights, such as signs and layered
+pictures."""
 
 import numpy as np
 
 from . import surface
 
 LOW = 0.2
-"""In mm. Edges that rise by less aren't cut, because nobody sees where exactly the color changes on them. A picture
-in relief has hundreds of thousands of such edges."""
+"""Smallest height difference in mm of an edge that is cut where the color changes. On flatter edges nobody
+sees where exactly it changes, and a picture in relief has hundreds of thousands of them."""
 MOST = 1_000_000
-"""Surfaces with more triangles than this aren't cut at all."""
+"""Largest number of triangles. Surfaces with more of them aren't cut at all."""
 
 
 def colored(shape, palette, changes):

@@ -40,8 +40,8 @@ VIEWS = {
 }
 LENS = 85
 HAIR = 5e-5
-"""Share of the model's size by which solids differ in pictures. If two solids had sides in the same plane, these
-would render black."""
+"""Pictures show solids slightly enlarged, by different multiples of this share of the model's size. If two
+solids had sides in the same plane, these would render black."""
 DARKEST = 205 / 255
 SLACK = 4 / 255
 """How much the white backdrop varies, including noise, between two places without a shadow."""
@@ -96,7 +96,7 @@ class Studio:
         """Enlarges solids slightly. Those that may share a plane are each enlarged by a different amount."""
         n = 0
         for part in self.shown:
-            # Figures and their clothes never share a plane, and videos move their points.
+            # Leave out figures and their clothes. They never share a plane, and videos move their points.
             facts = parts.facts(part)
             if part.type != 'MESH' or facts['kind'] in ('figure', 'worn') or 'layers' in facts:
                 continue

@@ -128,7 +128,8 @@ def without_walls(shape, flaps=False):
         return shape
     t, owner = shape.triangles()
     n = len(t)
-    # Both sides of a face have numbers: the front that of the face, the back one that is n higher.
+    # Number both sides of each face: the front has the number of the face, and the back a number that is n
+    # higher.
     a, b, c = t.ravel(), t[:, [1, 2, 0]].ravel(), t[:, [2, 0, 1]].ravel()
     low, high = np.minimum(a, b), np.maximum(a, b)
     edge = low.astype(np.int64) * len(shape.points) + high

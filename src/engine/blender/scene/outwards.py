@@ -11,14 +11,15 @@ from . import surface
 SPIKE = 2.0
 """How many times as far as its faces a sharp corner may move."""
 CALM = 1e-3
-"""Without this, faces that look almost the same way would send their corner far off to the side."""
+"""A small weight that pulls each point towards the mean normal of its faces. Without it, faces that look
+almost the same way would send their common corner far off to the side."""
 SLIVER = 2e-3
-"""In mm². Faces smaller than this hardly count. Rounded edges that found no room are strips without width, whose
-normals are random."""
+"""Area in mm² below which a face hardly counts. Rounded edges that found no room are strips without width,
+whose normals are random."""
 
 SMALL = 0.3
-"""In mm². Faces larger than this count more. Where faces disagree, as those of rounded edges do in the corners of
-letters, the large flat face must stay flat."""
+"""Area in mm² above which a face counts more. Where faces disagree, as those of rounded edges do in the
+corners of letters, the large flat face must stay flat."""
 
 
 def group(far, calm=False):

@@ -40,12 +40,12 @@ SOLID = ('MESH', 'CURVE', 'FONT', 'SURFACE', 'META')
 
 
 def aside(o):
-    """True for tools that a build step has cut with and then hidden."""
+    """True for objects that a build step (a script by an AI) has only used for cutting, and then hidden."""
     return (o.hide_render or o.hide_viewport) and facts(o)['kind'] != 'hole'
 
 
 def adopt_new():
-    """Turns objects that build steps have added to the scene into parts."""
+    """Turns objects that build steps (scripts by an AI) have added to the scene into parts."""
     bpy.context.view_layer.update()
     ids = set()
     for o in list(bpy.context.scene.objects):
@@ -68,7 +68,8 @@ def adopt_new():
 
 
 def flattened():
-    """Turns curves, modifiers and parents from build steps into plain meshes, which the editor can work on."""
+    """Turns curves, modifiers and parents, which build steps by an AI may leave, into plain meshes. The
+    editor can only work on those."""
     bpy.context.view_layer.update()
     graph = bpy.context.evaluated_depsgraph_get()
     foreign = [
@@ -371,7 +372,7 @@ def free_spot(width, depth, near=None, but=()):
         return 0.0, 0.0
     low, high = np.array([b[0][:2] for b in boxes]), np.array([b[1][:2] for b in boxes])
     half = np.array([width, depth]) / 2
-    # To the left and right of each part, before and behind it, or level with it.
+    # Try places to the left and right of each part, before and behind it, or level with it.
     tries = [
         np.unique(
             np.r_[
@@ -391,7 +392,7 @@ def free_spot(width, depth, near=None, but=()):
             spots = spots[((spots - half >= b + APART - 1e-3) | (spots + half <= a - APART + 1e-3)).any(1)]
         if len(spots):
             break
-        # There is always room beyond the outermost part.
+        # Look further out, because there is always room beyond the outermost part.
         room *= 1.5
     # Take the nearest place. If two are equally near, prefer the one to the side, then the one on the right.
     away = np.abs(spots - (0 if near is None else near)).round(3)

@@ -36,7 +36,7 @@ class Rays:
         whole = side.sum(1)
         hit = ((side >= 0).all(1) | (side <= 0).all(1)) & (whole != 0)
         p, side, whole = p[hit], side[hit], whole[hit]
-        # The share of each corner is the size of the triangle opposite to it.
+        # Weigh the height of each corner by the size of the triangle opposite to it.
         return (p[..., 2] * side[:, [1, 2, 0]]).sum(1) / whole, whole > 0
 
     def inside(self, point):

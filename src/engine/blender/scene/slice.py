@@ -20,8 +20,8 @@ def frame(at, normal):
 
 
 SINK = 0.03
-"""In mm. Where solids run into each other, their cut faces would lie in one plane and flicker on the screen. So all
-lids but that of the largest solid are moved back by this much."""
+"""How far cut faces are moved back, in mm. Where solids run into each other, their cut faces would lie in one
+plane and flicker on the screen. So all but that of the largest solid are moved."""
 
 
 def halves(shape, at, normal, pins=(), held=None, rebuild=True):
@@ -171,9 +171,9 @@ def _pin_sides(held):
 
 
 def _lid(points, edges, pins):
-    """Fills the outline with a lid. Returns its triangles, which look up and leave out the pins' circles; the points
-    added for these circles, which are numbered after the others; and the pins that lie on this lid. All `edges` have
-    the solid on the same side."""
+    """Fills the outline of a cut with a lid, the new cut face. Returns its triangles, which look up and leave
+    out the pins' circles; the points added for these circles, which are numbered after the others; and the
+    pins that lie on this lid. All `edges` have the solid on the same side."""
     held = [pin for pin in pins if _around(np.array([pin[0]]), points[:, :2], edges)[0]]
     circles = [_ring(center, profile[0][0]) for center, _, profile in held]
     extra = np.concatenate([*circles, np.zeros((0, 2))])

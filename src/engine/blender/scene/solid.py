@@ -80,7 +80,7 @@ def closed_rooms(shape, around, size):
 
 
 WALL = 3
-"""In cells of the grid. Thinner walls may get holes."""
+"""Thickness in grid cells. Walls thinner than this may get holes."""
 
 
 def skin(shape, size):
@@ -275,13 +275,13 @@ def pieces(shape):
 
 
 CRUMB = 0.01
-"""Share of the largest solid's volume. Smaller ones, such as buttons and seams, may stay separate: there are many of
-them, and nothing is attached to them."""
+"""Share of the largest solid's volume. Solids smaller than this, such as buttons and seams, may stay
+separate: there are many of them, and nothing is attached to them."""
 
 
 WORTHY = 0.05
-"""Share of the body's volume. Larger things, such as armor, have to be united with the body even if that is slow.
-Otherwise a cut through both would find no room for pegs."""
+"""Share of the body's volume. Something larger, such as armor, has to be united with the body even if that is
+slow. Otherwise a cut through both would find no room for pegs."""
 
 
 def one(shape):
@@ -317,7 +317,7 @@ def grown(a, b):
     say('These shapes are tricky, so this takes longer…')
     out = _run(a, b, 'union')
     if not (_right(out, a, b, 'union') and _whole(out, a, b, 'union')):
-        # This takes ten times as long.
+        # Try again with the solver's more robust settings. This takes ten times as long.
         out = _run(a, b, 'union', True)
     return out if _right(out, a, b, 'union') else None
 

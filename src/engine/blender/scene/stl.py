@@ -12,7 +12,7 @@ from mathutils.bvhtree import BVHTree
 from . import flat_paint, mend, parts, surface
 
 SKIN = 0.8
-"""In mm. Paint reaches this deep into a part that prints in several colors."""
+"""How deep paint reaches into a part that prints in several colors, in mm"""
 THIN = 1e-3
 """The depth of paint where there is no room for `SKIN`."""
 ASLANT = 0.3
@@ -20,12 +20,12 @@ ASLANT = 0.3
 is straight away, 0 along the face."""
 ROUNDS = 20
 SLIVER = 1e-6
-"""In mm². Smaller faces have no reliable normal."""
+"""Area in mm². Faces smaller than this have no reliable normal."""
 ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
 TEXT = re.compile(rb'\s*solid\b(?=.*(?:\b(?:facet|vertex)\b|endsolid))', re.IGNORECASE | re.DOTALL)
 
 HOLD = 'hold'
-"""Marks a model of which a part starts in mid-air."""
+"""This word is written into the file if a part of the model starts in mid-air."""
 HEAD = re.compile(r'Pelmora (hold )?needs:(.*)')
 
 
@@ -37,8 +37,8 @@ def save(path, shape, needs=()):
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
     length = np.linalg.norm(normal, axis=1, keepdims=True)
     rows = np.zeros(len(p), ROW)
-    # Never write a normal of zeros. With round coordinates, the first bytes would then all be below 128, and slicers
-    # would take the file for text.
+    # Never write a normal of zeros. PrusaSlicer takes a file for text if no byte near its start is above 127,
+    # and then can't load it. Zeros and round coordinates have only such bytes.
     rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
     head = 'Pelmora hold needs:' if HOLD in needs else 'Pelmora needs:'
@@ -86,9 +86,9 @@ def _solids(points, span):
 
 
 def corners_of(path):
-    """The corners of all triangles, one after the other. None of a text file that ends within a triangle, or of a
-    binary file that was cut short. For all other files `readStl` in src/editor/core/stl.ts must return the same,
-    because both read what is printed."""
+    """Returns the corners of all triangles, one after the other. Returns none for a text file that ends
+    within a triangle, and for a binary file that was cut short. For all other files `readStl` in
+    src/editor/core/stl.ts must return the same, because both read what is printed."""
     with open(path, 'rb') as file:
         head = file.read(1024)
         count = int.from_bytes(head[80:84], 'little')
@@ -176,9 +176,9 @@ def split(shell):
 
 
 def _into(t, normal, flat, count):
-    """For each point, a direction that leads behind all faces around it, and how directly it leads away from the
-    face that it is closest to. The mean normal alone wouldn't do: beside the large faces of a slope it would come
-    out again through narrow faces below."""
+    """For each point, a direction into the part that leads away from all faces around it. Also returns how
+    directly it leads away from the face where it does so least (see `ASLANT`). The mean normal wouldn't do:
+    it follows the large faces of a slope, and would come out again through narrow faces below them."""
     way = np.zeros((count, 3))
     for i in range(3):
         np.add.at(way, t[:, i], -normal)

@@ -13,7 +13,7 @@ from kit.body import Body
 from kit.heal import doubles, healed, linked, marks, renumbered
 
 SHARP = 35
-"""In degrees. Edges that are bent more than this are shaded as hard edges."""
+"""Angle in degrees. Edges that are bent more than this are shaded as hard edges."""
 MOST_SHELLS = 1500
 """A surface with more shells than this isn't just a few loose things, so its shells aren't looked at one by one."""
 
@@ -200,7 +200,8 @@ class Surface:
         ]
 
     def welded(self, step=1e-4):
-        """As triangles, with points on the same spot merged. Triangles that shrink to nothing are removed."""
+        """Returns the surface as triangles, with points on the same spot merged. Triangles that shrink to
+        nothing are removed."""
         grid = np.round(self.points / step).astype(np.int64)
         first, to = _spots(grid)
         t, owner = self.triangles()
@@ -243,7 +244,7 @@ class Surface:
         return np.where((copied | alone)[patch[own]], again, both)
 
     def once(self, step):
-        """Without duplicate faces, see `spare`."""
+        """Returns the surface without duplicate faces, see `spare`."""
         spare = self.spare(step)
         return self.faces_kept(~spare) if spare.any() else self
 
