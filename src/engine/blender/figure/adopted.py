@@ -170,7 +170,8 @@ class Adopted:
             for joints, bones in ((self.A, ('arm', 'fore', 'hand')), (self.L, ('leg', 'shin', 'foot'))):
                 root, bend, end = (joints - (self.mid, 0, 0)) * (x, 1, 1) + (self.mid, 0, 0)
                 long = np.linalg.norm(bend - root) + np.linalg.norm(end - bend)
-                # Take the outermost point there. The nearest one may belong to the hip beside a hanging hand.
+                # Take the outermost point near the end of the limb. The nearest one may belong to the hip
+                # beside a hanging hand.
                 near = np.linalg.norm(P - end, axis=1)
                 near = np.flatnonzero(near < near.min() + 0.05 * self.tall)
                 way = distances.from_point(int(near[np.argmax(x * P[near, 0])]), long * 1.3)

@@ -273,7 +273,7 @@ class Figure:
         return np.array([-tip[0] - 4, -deep - 2, -1.0]), np.array([tip[0] + 4, deep + 1, top + 2])
 
     def weights(self, P):
-        """How much each bone moves each place: the bones' names, and an array (N, bones)."""
+        """Returns how much each bone moves each point: the names of the bones, and an array (N, bones)."""
         P = np.asarray(P, float)
         scale = 1.0
         names, E, soft = [], [], []

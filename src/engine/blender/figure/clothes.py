@@ -14,7 +14,7 @@ from .wearer import dark, light, tiptoe, worn_entry
 
 
 def one_limb(id):
-    """True if both legs are in the part together, as in a fish's tail."""
+    """True if the part holds both legs together, as a fish's tail does."""
     return worn_entry(id).more.get('one_limb', False)
 
 

@@ -32,7 +32,8 @@ def unit(v):
 
 @dataclass
 class Piece:
-    """A field with a ball around it. Places outside of the ball needn't be calculated."""
+    """A distance function with a ball around its shape. Far from this ball, the function needn't be
+    calculated."""
 
     f: Callable
     c: np.ndarray

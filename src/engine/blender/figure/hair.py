@@ -140,7 +140,7 @@ def hanging(s, az, low, wide, lift=0.1, thick=0.4, length=1.0, out_=0.0, curl=0.
         ],
         1,
     )
-    # Let it lie on shoulders and back instead of sinking in.
+    # Let the lock lie on shoulders and back instead of sinking in.
     body = fig.skin('torso', 'arm')
     for _ in range(2):
         d = body(drop)

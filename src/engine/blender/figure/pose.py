@@ -254,7 +254,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False,
             if len(arm) > 3:
                 thumb = m * arm[3]
         else:
-            # Relative to the chest, so that the hands stay on the body when it leans.
+            # Calculate the goal relative to the chest, so that the hands stay on the body when it leans.
             goal = np.array(reach(fig, arm[1], room)) * (x, -1, 1) + (fig.mid, 0, 0) - rest[0]
             up, low = elbow(goal, np.linalg.norm(a0), np.linalg.norm(b0), m * arm[2])
             if len(arm) > 3:

@@ -46,7 +46,8 @@ def tucked(fig, rows, tail=False):
             a, b = s.edges()
             count = np.maximum(np.bincount(a, minlength=len(cover)), 1)
             for _ in range(2):
-                # Points at the edge of the covering garment stay where they are. From there on they go in gradually.
+                # Points at the edge of the covering garment stay where they are. Those farther below it go in
+                # gradually.
                 cover = np.minimum(cover, np.bincount(a, cover[b], len(cover)) / count)
             shift = -normal * (deep * cover * may)[:, None]
             if garments[i]:

@@ -96,12 +96,12 @@ def screw_lid(name, color, inside, neck=11.0, grip=30, sides=120):
 
 
 def bin_(region, high, wall=2.0, floor=2.0, name='Box', **how):
-    """Cake layers of an open box with this outline."""
+    """The flat layers (see cake.py) of an open box. `region`: its outline."""
     return [(region, 0, high, name, how), (work.offset(region, -wall), floor, high + 1, None)]
 
 
 def press_lid(region, wall=2.0, thick=2.4, deep=6.0, name='Lid', **how):
-    """Cake layers of a lid that prints upside down. Its rim goes into the box of `bin_`."""
+    """The flat layers (see cake.py) of a lid that prints upside down. Its rim goes into the box of `bin_`."""
     plug = work.offset(region, -wall - PLAY)
     return [
         (region, 0, thick, name, how),
@@ -155,8 +155,9 @@ def catch(rim, x, wide=30.0):
 
 
 def shutting(outer, x, high):
-    """Returns the cake layers for the lid and those for the tray of a hinged box that snaps shut. The lid has
-    a rim with a bead (see `catch`), the tray a groove for it. `high`: height of each half."""
+    """Returns the flat layers (see cake.py) for the lid and those for the tray of a hinged box that snaps
+    shut. The lid has a rim with a bead (see `catch`), the tray a groove for it. `high`: height of each
+    half."""
     rim = work.diff(work.offset(outer, -1.1), work.offset(outer, -2.1))
     bead, dent = catch(rim, x)
     lid = [(rim, high, high + 1.3, 'Case'), (bead, high + 0.5, high + 1.1, 'Case')]
@@ -174,13 +175,14 @@ def screw_hole(at, way=(0, 0, 1), mm=4.0, deep=30.0, free=40.0):
 
 
 def magnet_hole(kind='6x2', z0=0.0):
-    """Returns the region and the two heights of a cake layer that makes room for a magnet."""
+    """Returns the region and the two heights of a layer (see cake.py) that makes room for a magnet."""
     radius, deep = MAGNET[kind]
     return outline.circle(radius), z0, z0 + deep
 
 
 def cutter(region, high=14.0, name='Cutter'):
-    """Cake layers of a cookie cutter: a broad rim to press on, a stiff wall and a thin edge."""
+    """The flat layers (see cake.py) of a cookie cutter: a broad rim to press on, a stiff wall and a thin
+    edge."""
     region = work.filled(region)
     grip, wall, edge = (work.diff(work.offset(region, by), region) for by in (4.2, 1.6, 0.8))
     return [(grip, 0, 2.4, name, {'foot': 0.4}), (wall, 2.4, high - 4, name), (edge, high - 4, high, name)]

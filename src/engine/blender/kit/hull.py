@@ -104,7 +104,7 @@ def rock(name, color, size, seed=1, count=26):
     q = np.random.default_rng(seed).normal(size=(count, 3))
     q /= np.linalg.norm(q, axis=1)[:, None]
     q = q * np.asarray(size, float) / 2
-    # Cut it off a little above its lower end, so that it stands.
+    # Cut the stone off a little above its lower end, so that it stands.
     floor = -0.28 * size[2]
     foot = q[q[:, 2] < floor + size[2] * 0.25] * (0.86, 0.86, 0)
     q = np.concatenate([q[q[:, 2] > floor], foot + (0, 0, floor)]) if len(foot) > 2 else q

@@ -19,12 +19,12 @@ APART = 1.6
 STEM = 1.5
 """Least width of the stem that holds a dot or an accent"""
 SLIM = 0.4
-"""Width of those stems as a share of the posts' width, so that they aren't too thin next to thick posts"""
+"""Least width of these stems, as a share of the posts' width"""
 TAIL = 0.18 * HIGH
-"""A letter that reaches this far below its line has a tail. If a bar covered the tail, a y would read as a v
-and a g as an a."""
+"""How far a letter with a tail reaches below its line. If a bar covered the tail, a y would read as a v and a
+g as an a."""
 LONG = 0.36 * HIGH
-"""Tails longer than this show again below the bar, so the bar needn't go around them."""
+"""Length from which tails show again below the bar, so that the bar needn't go around them"""
 FAR = 200.0
 
 

@@ -51,7 +51,7 @@ def cut_short(path):
     i = 2
     while data[:2] == b'\xff\xd8' and i + 4 < len(data):
         if data[i] != 0xFF or data[i + 1] == 0xDA:
-            # This marker is only at the picture's true end. Any data that phones append after it doesn't
+            # The marker FF D9 is only at the picture's true end. Any data that phones append after it doesn't
             # matter.
             return data.find(b'\xff\xd9', i) < 0
         i += 2 + max(int.from_bytes(data[i + 2 : i + 4], 'big'), 2)

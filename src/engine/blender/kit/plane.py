@@ -224,7 +224,7 @@ def borders(p, t, keep):
             ways = after[here]
             i = 0
             if len(ways) > 1 and before is not None:
-                # Where two corners touch in a point, stay on the same corner.
+                # Where two outlines touch in a point, continue along the same outline.
                 back = p[before] - p[here]
                 out = p[ways] - p[here]
                 angle = np.arctan2(cross(out, back), (out * back).sum(1)) % (2 * np.pi)

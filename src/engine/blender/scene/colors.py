@@ -20,7 +20,7 @@ FINISHES = {
 
 
 def linear(color):
-    """'#rrggbb' as linear amounts of light, as Blender and GLB files use them."""
+    """Converts '#rrggbb' to linear amounts of light, as Blender and GLB files use them."""
     out = []
     for i in (1, 3, 5):
         c = int(color[i : i + 2], 16) / 255
@@ -113,7 +113,7 @@ def principled(material):
 
 
 def of(material):
-    """The '#rrggbb' of any material, including those from files and build steps."""
+    """Returns the '#rrggbb' of any material, including those from files and build steps."""
     if not material:
         return PLAIN
     own = material.get('color')

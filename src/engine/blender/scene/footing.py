@@ -69,7 +69,8 @@ def kept_standing(chosen):
         yield
         moved = [stand.put_back() for stand in each]
         if len(each) > 1 and len(apart(chosen)) < len(each):
-            # If each were moved by itself, they would now run into each other. So move all by the same amount.
+            # Things that were put back one by one may now run into each other. Then move all by the same
+            # amount.
             for stand, by in zip(each, moved):
                 shift(stand.thing, (0, 0, max(moved) - by))
 
@@ -110,7 +111,7 @@ def making_room(part):
 
 
 def spot(thing):
-    """Where the thing is, and how high it stands."""
+    """Returns x and y of the thing, and the height at which it stands."""
     return np.append(parts.matrix(thing[0])[:2, 3], lowest(joined(thing)))
 
 
@@ -283,8 +284,8 @@ def stands(top, floor, shape):
     foot = shape.points[z <= z.min() + ROUND * np.ptp(z) + NEAR]
     spots = foot[:: len(foot) // 50 + 1]
     found = tops(top, spots)
-    # The surface must end within the thing's height. Behind a name on the front, for example, the part continues far
-    # above the name.
+    # The thing only stands on the part if the part's surface ends within the thing's height. Behind a name on
+    # the front, for example, the part goes on far above the name.
     on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
     if on_it.mean() <= 0.5:
         return lies(top, shape)

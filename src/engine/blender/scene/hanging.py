@@ -139,7 +139,7 @@ def report(chosen):
 
 
 def wobbles(shape, on_plate):
-    """True if it may come loose while it prints."""
+    """True if a piece may come loose while it prints, because it is high and stands on a small area."""
     return on_plate < FOOTHOLD and on_plate**0.5 < WEAK * np.ptp(shape.points[:, 2])
 
 

@@ -424,7 +424,7 @@ def changes_of(pack, filaments):
                 top = float(get.get('print_z') or get['top_z'])
                 found.append((top - float(layer[1] if layer else 0.2), color))
         number = re.search(r'<plate_info id="(\d+)"', plate)
-        # On a printer with several extruders, a change concerns only one of them.
+        # On a printer with several extruders, a change concerns only one of them, so it is left out.
         if found and 'MultiExtruder' not in plate:
             for id_ in plates.get(number[1], []) if number else ['']:
                 out[id_] = sorted(found)[:MOST_CHANGES]

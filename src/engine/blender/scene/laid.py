@@ -235,7 +235,7 @@ def flat(shape):
     _, first, way = np.unique(normal.round(2), axis=0, return_index=True, return_inverse=True)
     for i in first[np.argsort(-np.bincount(way.ravel(), area))[:40]]:
         found, above = contact(normal[i])
-        # Don't turn it upside down onto its pegs, with the cut in the air.
+        # Don't turn a piece upside down onto its pegs, with the cut in the air.
         if found > best * 1.001 and found * 4 > above:
             m = np.array(Vector(normal[i]).rotation_difference(Vector(down)).to_matrix())
             if too_large or fits(shape.points @ m.T):

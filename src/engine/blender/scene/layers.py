@@ -100,7 +100,7 @@ def skin_object(part, points, triangles, uv, image, amount):
     links.new(strength.outputs[0], node.inputs['Alpha'])
     mesh.materials.append(m)
     o = bpy.data.objects.new('skin', mesh)
-    # This makes it move with its part in a video.
+    # As a child of the part, the picture moves with it in a video.
     o.parent = part
     return o
 
