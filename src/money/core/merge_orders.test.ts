@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { Step } from './history.js';
 import { doubtsOf, mergeOrders } from './merge_orders.js';
 import { pickKey } from './match.js';
 import type { OrderStatus } from './orders.js';
@@ -180,10 +179,7 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     [a, b],
     [b, a],
   ] as const) {
-    const order = mergeOrders<Side & { id: string; source: string; ref: string; history: Step[] }>(
-      one,
-      other,
-    );
+    const order = mergeOrders(one, other);
     expect(order).toMatchObject(expected);
     if (asked) expect(doubtsOf(order)).toEqual(asked);
     // Merging again changes nothing.

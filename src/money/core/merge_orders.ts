@@ -1,19 +1,19 @@
 import { fields, list, text } from '../../base/core/read.js';
-import type { Fields, Json } from '../../base/core/result.js';
+import { isRecord, type Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
-import type { OrderFile, Plate, ShopOrder } from './book.js';
+import type { OrderFile, ShopOrder } from './book.js';
 import type { OrderForm } from './channels.js';
 import { isCanceledAndMade, isCanceledByHand, mergeSteps, type Step } from './history.js';
 import { mergePrintFiles } from './merge_print_files.js';
 import { pickKey } from './match.js';
-import { isFinished, isStep, isSummaryLine, type StockLine } from './orders.js';
+import { isFinished, isStep, isSummaryLine, type OrderItem, type StockLine } from './orders.js';
 import { isReprintOf } from './plate_id.js';
-import { finishingBasis, stockEntries, FINISHING, isOrderFinished, lastPrintOf } from './stock_entries.js';
+import { finishingBasis, FINISHING, isOrderFinished, lastPrintOf } from './stock_entries.js';
 import { editTimes } from './edits.js';
-import { AMOUNTS, typedDiscount, type Amounts, type Numbered } from './same_order.js';
+import { AMOUNTS, typedDiscount, type Numbered } from './same_order.js';
 
-/** An order as one of two computers has it. */
-type Side = Numbered & Fields;
+/** The order as each of the two computers has it. */
+type Sides = readonly [ShopOrder, ShopOrder];
 
 /**
  * The seller's word for each field of an order form. If both computers typed a value, the later one stays, and a
@@ -47,20 +47,22 @@ export const LOOKS_FAILED =
  * values were replaced. So no earlier version of the order is needed to compare with. What only the seller can decide
  * is added to `doubts`.
  */
-export function mergeOrders<O extends Numbered>(a: O, b: O): O {
-  const sides = [a, b] as unknown as [Side, Side];
+export function mergeOrders(a: Numbered, b: Numbered): ShopOrder {
+  const sides: Sides = [asShopOrder(a), asShopOrder(b)];
   const better = (field: string) =>
     compare(worth(field, sides[0]), worth(field, sides[1])) < 0 ? sides[1] : sides[0];
-  const merged: Fields = {};
-  for (const field of new Set([...Object.keys(a), ...Object.keys(b)])) merged[field] = better(field)[field];
+  const names = new Set(sides.flatMap((side) => Object.keys(side) as (keyof ShopOrder)[]));
+  const merged = Object.fromEntries(
+    [...names].map((name) => [name, better(name)[name]]),
+  ) as unknown as ShopOrder;
   Object.assign(merged, mergedDiscount(sides, better('discount'), merged.refunded));
   merged.items = itemsWithLatestProducts(sides, better('items'));
   const { written, doubts } = mergedEdits(sides, better);
-  const { status = sides[0].status, history } = mergeSteps(stepsOf(sides[0]), stepsOf(sides[1]));
-  const byHand = new Set(sides.flatMap((side) => list(side.byHand).map(text)));
+  const { status = sides[0].status, history } = mergeSteps(sides[0].history, sides[1].history);
+  const byHand = new Set(sides.flatMap((side) => side.byHand ?? []));
   byHand.delete('status');
   if (status === 'cancelled' && isCanceledByHand(history)) byHand.add('status');
-  const forgone = sides.flatMap((side) => (side.forgone ? [list(side.forgone).map(text)] : []));
+  const forgone = sides.flatMap((side) => (side.forgone ? [side.forgone] : []));
   Object.assign(merged, {
     written,
     doubts,
@@ -73,7 +75,7 @@ export function mergeOrders<O extends Numbered>(a: O, b: O): O {
   // If both have an entry for the same cause, the later one in this list stays: the one that used more.
   const entries = Object.fromEntries(
     sides
-      .flatMap((side) => Object.entries(stockEntries(side)))
+      .flatMap((side) => Object.entries(side.used))
       .sort(([, x], [, y]) => compare(worthOfLines(x), worthOfLines(y))),
   );
   const { file, isOther } = mergePrintFiles(...sides, entries);
@@ -81,46 +83,66 @@ export function mergeOrders<O extends Numbered>(a: O, b: O): O {
   if (isOther) doubts.file ??= OTHER_FILE;
   merged.used = validEntries(merged, entries, sides);
   // My shop stores none of these fields while they are empty. An order that has one would count as changed.
-  for (const field of ['doubts', 'written', 'byHand'])
-    if (Object.keys(merged[field] as object).length === 0) delete merged[field];
-  return merged as unknown as O;
+  for (const field of ['doubts', 'written', 'byHand'] as const)
+    if (Object.keys(merged[field]!).length === 0) delete merged[field];
+  return merged;
 }
 
-const stepsOf = ({ history }: Side): Step[] => list(history) as Step[];
+/**
+ * Makes sure that everything that the merge reads has its type. An order may come from a damaged book, or from one of
+ * an earlier version that My shop hasn't opened yet. Fields that this version doesn't know stay.
+ */
+function asShopOrder(order: Numbered): ShopOrder {
+  const { items, codes, file, status, used, byHand, doubts, forgone } = fields(order);
+  return {
+    ...order,
+    history: order.history.filter(isRecord),
+    items: list(items)
+      .map(fields)
+      .map((item) => ({ ...item, name: text(item.name), variations: text(item.variations) })),
+    codes: list(codes),
+    file: isRecord(file) ? { ...file, plates: list(file.plates).filter(isRecord) } : null,
+    status: isStep(status) ? status : 'new',
+    used: fields(used),
+    ...(byHand !== undefined && { byHand: list(byHand) }),
+    ...(doubts !== undefined && {
+      doubts: Object.fromEntries(Object.entries(fields(doubts)).map(([key, doubt]) => [key, text(doubt)])),
+    }),
+    ...(forgone !== undefined && { forgone: list(forgone) }),
+  } as unknown as ShopOrder;
+}
 
 /** Adds a refund that only the other side knows to a discount that the seller typed. */
-function mergedDiscount(sides: readonly Side[], best: Side, refunded: unknown): Fields {
+function mergedDiscount(
+  sides: Sides,
+  best: ShopOrder,
+  refunded: number | undefined,
+): Pick<ShopOrder, 'discount' | 'discountTyped'> {
   const { discount, discountTyped } = best;
   if (!isTyped(best, 'discount')) return { discount, discountTyped };
-  const other = sides.find((side) => side !== best) ?? best;
+  const other = otherThan(best, sides);
   const fromFile = { refunded, discount: isTyped(other, 'discount') ? undefined : other.discount };
-  return { discount: typedDiscount(best as Amounts, fromFile), discountTyped };
+  return { discount: typedDiscount(best, fromFile), discountTyped };
 }
 
 /**
  * Returns the items of the better side, each with the product that the seller picked for it last. They may have
  * picked it on the other computer.
  */
-function itemsWithLatestProducts(sides: readonly Side[], best: Side): unknown {
-  const other = sides.find((side) => side !== best) ?? best;
-  const pickKeys = ({ name, variations }: Fields) =>
-    [false, true].map((isNone) => pickKey({ name: text(name), variations: text(variations) }, isNone));
-  const othersProducts = new Map(
-    list(other.items)
-      .map(fields)
-      .map((item) => [pickKeys(item)[0], item.productId]),
-  );
-  return list(best.items)
-    .map(fields)
-    .map((item) => {
-      const keys = pickKeys(item);
-      const linkedAt = (side: Side) => [
-        Math.max(-1, ...keys.flatMap((key) => editTimes(side, key))),
-        editTimes(side, 'products').at(-1) ?? -1,
-      ];
-      const isOthers = othersProducts.has(keys[0]) && compare(linkedAt(other), linkedAt(best)) > 0;
-      return isOthers ? { ...item, productId: othersProducts.get(keys[0]) } : item;
-    });
+function itemsWithLatestProducts(sides: Sides, best: ShopOrder): OrderItem[] {
+  const other = otherThan(best, sides);
+  const othersProducts = new Map(other.items.map((item) => [pickKey(item), item.productId]));
+  return best.items.map((item) => {
+    const keys = [pickKey(item), pickKey(item, true)];
+    const linkedAt = (side: ShopOrder) => [
+      Math.max(-1, ...keys.flatMap((key) => editTimes(side, key))),
+      editTimes(side, 'products').at(-1) ?? -1,
+    ];
+    const productId = othersProducts.get(pickKey(item));
+    return productId !== undefined && compare(linkedAt(other), linkedAt(best)) > 0
+      ? { ...item, productId }
+      : item;
+  });
 }
 
 /**
@@ -128,35 +150,37 @@ function itemsWithLatestProducts(sides: readonly Side[], best: Side): unknown {
  * that is replaced becomes a doubt.
  */
 function mergedEdits(
-  sides: readonly Side[],
-  better: (field: string) => Side,
-): { written: Fields; doubts: Fields } {
+  sides: Sides,
+  better: (field: string) => ShopOrder,
+): Required<Pick<ShopOrder, 'written' | 'doubts'>> {
   // If a field was typed again on the same computer, the seller knew which value they replaced, and needn't be asked
   // about it.
   const replacedKnowingly = new Set(
     sides.flatMap((side) =>
-      Object.keys(fields(side.written)).flatMap((field) =>
+      Object.keys(side.written ?? {}).flatMap((field) =>
         editTimes(side, field)
           .slice(0, -1)
           .map((at) => `${field} ${at}`),
       ),
     ),
   );
-  const doubts: Fields = Object.fromEntries(
+  const doubts = Object.fromEntries(
     sides
-      .flatMap((side) => Object.entries(fields(side.doubts)))
+      .flatMap((side) => Object.entries(side.doubts ?? {}))
       .filter(([doubt]) => !replacedKnowingly.has(doubt))
       // A settled doubt is an empty text. It comes last, so that it replaces the other side's open one.
-      .sort(([, x], [, y]) => text(y).length - text(x).length || (text(x) < text(y) ? -1 : 1)),
+      .sort(([, x], [, y]) => y.length - x.length || (x < y ? -1 : 1)),
   );
-  const written: Fields = {};
+  const written: Record<string, number[]> = {};
   for (const field of new Set(
-    sides.flatMap((side) => [...Object.keys(fields(side.written)), ...list(side.byHand).map(text)]),
+    sides.flatMap((side) => [...Object.keys(side.written ?? {}), ...(side.byHand ?? [])]),
   )) {
     const best = better(field);
     for (const side of sides) {
       const at = editTimes(side, field).at(-1);
-      const value = shown(field === 'discount' ? (side.discountTyped ?? side.discount) : side[field]);
+      const value = shown(
+        field === 'discount' ? (side.discountTyped ?? side.discount) : side[field as keyof ShopOrder],
+      );
       if (at === undefined || at === editTimes(best, field).at(-1) || !FIELD_WORDS[field] || !value) continue;
       const doubt = `${field} ${at}`;
       if (!replacedKnowingly.has(doubt)) doubts[doubt] ??= otherHad(field, value);
@@ -211,22 +235,16 @@ export function withPrintWatchResult(
  * Returns the entries of both computers that are valid for the merged order. The entry for finishing is kept only if
  * one of them finished the order with the same items and prints. Otherwise My shop works it out again.
  */
-function validEntries(merged: Fields, entries: Fields, sides: readonly Side[]): Fields {
-  const plates = list(fields(merged.file).plates) as Plate[];
+function validEntries(merged: ShopOrder, entries: ShopOrder['used'], sides: Sides): ShopOrder['used'] {
   const isValid = (cause: string) =>
     cause !== FINISHING &&
     // The seller said that this plate was printed, and took it back.
-    !plates.some(({ id }) => isReprintOf(id, cause));
+    !merged.file?.plates.some(({ id }) => isReprintOf(id, cause));
   const used = Object.fromEntries(Object.entries(entries).filter(([cause]) => isValid(cause)));
   const order = { ...merged, used };
   const [finishing] = sides
-    .filter(
-      (side) =>
-        isOrderFinished(side) &&
-        FINISHING in stockEntries(side) &&
-        finishingBasis(side) === finishingBasis(order),
-    )
-    .map((side) => stockEntries(side)[FINISHING]!)
+    .filter((side) => isOrderFinished(side) && finishingBasis(side) === finishingBasis(order))
+    .flatMap((side) => (side.used[FINISHING] ? [side.used[FINISHING]] : []))
     .toSorted((x, y) => compare(worthOfLines(y), worthOfLines(x)));
   return isOrderFinished(order) && finishing ? { ...used, [FINISHING]: finishing } : used;
 }
@@ -241,8 +259,8 @@ function compare(a: Worth, b: Worth): number {
 }
 
 /** Ranks a field's value in one side's order: the one that was typed last wins, or else the one that tells more. */
-function worth(field: string, order: Side): Worth {
-  const value = order[field];
+function worth(field: string, order: ShopOrder): Worth {
+  const value = order[field as keyof ShopOrder];
   const typedAt = (name: string) => editTimes(order, name).at(-1) ?? -1;
   const ranks = (): Worth => {
     // A refund may have been taken off any of the amounts. So all that weren't typed have to come from the same side.
@@ -252,34 +270,34 @@ function worth(field: string, order: Side): Worth {
         // Of two discounts typed at the same time, the one that includes more of the refund wins.
         field === 'discount' && isTyped(order, field) ? refundInDiscount(order) : -1,
         Number(typeof order.processingActual === 'number'),
-        Number(order.refunded ?? -1),
-        Number(order.processingActual ?? -1),
+        order.refunded ?? -1,
+        order.processingActual ?? -1,
         Number(value ?? -1),
       ];
-    const items = list(order.items).map(fields);
+    const { id, added, shippedOn, source, items, status, codes } = order;
     switch (field) {
       // Ids of orders only have to be the same everywhere, so the smaller number wins.
       case 'id':
-        return [-parseInt(text(value).slice(2), 16)];
+        return [-parseInt(id.slice(2), 16)];
       case 'added':
-        return [-(Number(value) || Infinity)];
+        return [-(added || Infinity)];
       case 'shippedOn':
-        return [value ? -Date.parse(text(value)) : -Infinity];
+        return [shippedOn ? -Date.parse(shippedOn) : -Infinity];
       case 'source':
-        return [typedAt(field), Number(value !== 'manual')];
+        return [typedAt(field), Number(source !== 'manual')];
       case 'items':
         return [
           typedAt(field),
-          Number(!items.every(({ name }) => isSummaryLine(text(name)))),
+          Number(!items.every(({ name }) => isSummaryLine(name))),
           items.length,
-          items.reduce((sum, { canceled }) => sum + (Number(canceled) || 0), 0),
+          items.reduce((sum, { canceled = 0 }) => sum + canceled, 0),
           typedAt('products'),
           // The stock that a finished order used belongs to the products that it had then.
-          Number(isStep(order.status) && isFinished(order.status)),
+          Number(isFinished(status)),
           items.filter(({ productId }) => productId).length,
         ];
       case 'codes':
-        return [typedAt('note'), typedAt('items'), list(value).length];
+        return [typedAt('note'), typedAt('items'), codes.length];
       default:
         return [typedAt(field), isBlank(value) ? 0 : 1, text(value).length];
     }
@@ -287,8 +305,8 @@ function worth(field: string, order: Side): Worth {
   return [...ranks(), canonical((value ?? null) as Json)];
 }
 
-const refundInDiscount = ({ refunded, discount, discountTyped }: Side): number =>
-  (Number(refunded) || 0) - (Number(discount) - Number(discountTyped ?? discount));
+const refundInDiscount = ({ refunded = 0, discount, discountTyped = discount }: ShopOrder): number =>
+  refunded - (discount - discountTyped);
 
 const worthOfLines = (lines: readonly StockLine[]): Worth => [
   lines.reduce((sum, { amount }) => sum + amount, 0),
@@ -305,4 +323,6 @@ function shown(value: unknown): string {
   return typeof value === 'number' ? value.toFixed(2) : text(value);
 }
 
-const isTyped = (order: Side, field: string): boolean => editTimes(order, field).length > 0;
+const otherThan = (best: ShopOrder, sides: Sides): ShopOrder => sides.find((side) => side !== best) ?? best;
+
+const isTyped = (order: ShopOrder, field: string): boolean => editTimes(order, field).length > 0;

@@ -1,13 +1,13 @@
-import { fields, list, text } from '../../base/core/read.js';
-import { isRecord, type Fields, type Json } from '../../base/core/result.js';
+import type { Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
-import type { Plate } from './book.js';
+import type { OrderFile, Plate, ShopOrder } from './book.js';
 import { isReprintOf, rootOf } from './plate_id.js';
 import { unseenOf, withUnseen } from './plates.js';
 import { lastPrintOf, runningPrints, withoutFinishing } from './stock_entries.js';
 
-const platesOf = (file: unknown): Plate[] => list(fields(file).plates) as Plate[];
-const firstPlateId = (file: unknown): string => rootOf(platesOf(file)[0]?.id ?? '');
+type Entries = ShopOrder['used'];
+
+const firstPlateId = ({ plates }: OrderFile): string => rootOf(plates[0]?.id ?? '');
 const byId = (a: Plate, b: Plate): number => (a.id < b.id ? -1 : 1);
 
 /**
@@ -18,16 +18,20 @@ const byId = (a: Plate, b: Plate): number => (a.id < b.id ? -1 : 1);
  * `entries`: what the prints of both computers used. `isOther`: the other file was printed too, by a computer that
  * didn't know the one that stays.
  */
-export function mergePrintFiles(a: Fields, b: Fields, entries: Fields): { file: unknown; isOther: boolean } {
-  if (!isRecord(a.file) || !isRecord(b.file)) return { file: a.file ?? b.file ?? null, isOther: false };
+export function mergePrintFiles(
+  a: ShopOrder,
+  b: ShopOrder,
+  entries: Entries,
+): { file: OrderFile | null; isOther: boolean } {
+  if (!a.file || !b.file) return { file: a.file ?? b.file, isOther: false };
   const [winner, loser] = isBetter(b.file, a.file) ? [b, a] : [a, b];
-  const { again, ...file } = fields(winner.file);
+  const { again, ...file } = winner.file!;
   // `again` ends with the order's next step. If both have the same file, it ended on the computer that lacks it.
   const isStillAgain =
     again === true && (firstPlateId(a.file) !== firstPlateId(b.file) || a.file.again === b.file.again);
   const isRunning = (plate: Plate) => runningPrints(plate, entries).length > 0;
-  const othersPlates = platesOf(loser.file);
-  const plates = platesOf(file).map((plate) => {
+  const othersPlates = loser.file!.plates;
+  const plates = file.plates.map((plate) => {
     const rival = othersPlates.find(({ id }) => rootOf(id) === rootOf(plate.id));
     return mergedPlate(plate, rival ?? plate, entries);
   });
@@ -35,7 +39,7 @@ export function mergePrintFiles(a: Fields, b: Fields, entries: Fields): { file: 
   const isSameFile = othersPlates.some(({ id, extra }) => !extra && roots.has(rootOf(id)));
   const onlyOthers = othersPlates.filter(({ id }) => !roots.has(rootOf(id)));
   const othersPrints = [
-    ...Object.keys(fields(withoutFinishing(loser).used)),
+    ...Object.keys(withoutFinishing(loser).used),
     ...onlyOthers.flatMap((plate) => runningPrints(plate, entries)),
   ];
   const extras = [
@@ -48,12 +52,12 @@ export function mergePrintFiles(a: Fields, b: Fields, entries: Fields): { file: 
       ...(isStillAgain && { again }),
       plates: [...plates.filter(({ extra }) => !extra), ...extras.filter(isRunning).sort(byId)],
     },
-    isOther: !isSameFile && othersPrints.some((print) => !(print in fields(winner.used))),
+    isOther: !isSameFile && othersPrints.some((print) => !(print in winner.used)),
   };
 }
 
 /** Returns whichever of the two is further, with the prints of both that are still running. */
-function mergedPlate(plate: Plate, rival: Plate, entries: Fields): Plate {
+function mergedPlate(plate: Plate, rival: Plate, entries: Entries): Plate {
   const { alsoPrints: _, extra: __, unseen: ___, ...best } = isFurther(rival, plate, entries) ? rival : plate;
   const running = new Set([...runningPrints(plate, entries), ...runningPrints(rival, entries)]);
   // While a plate is being printed, its `print` must be one that hasn't ended.
@@ -70,15 +74,15 @@ function mergedPlate(plate: Plate, rival: Plate, entries: Fields): Plate {
 }
 
 /** Whether the first file stays. One that replaced an earlier file counts as begun when the earlier one was. */
-function isBetter(a: Fields, b: Fields): boolean {
-  const ranks = (file: Fields) => {
-    const earlier = list(file.earlier).map((one) => text(fields(one).id));
+function isBetter(a: OrderFile, b: OrderFile): boolean {
+  const ranks = (file: OrderFile) => {
+    const { begun = Infinity, earlier } = file;
     return [
-      Number(file.begun ?? Infinity),
-      earlier[0] ?? firstPlateId(file),
-      -earlier.length,
+      begun,
+      earlier?.[0]?.id ?? firstPlateId(file),
+      -(earlier?.length ?? 0),
       firstPlateId(file),
-      canonical(file as Json),
+      canonical(file as unknown as Json),
     ];
   };
   const [x, y] = [ranks(a), ranks(b)];
@@ -87,7 +91,7 @@ function isBetter(a: Fields, b: Fields): boolean {
 }
 
 /** Whether the first of two records of a plate is the one to keep. */
-function isFurther(a: Plate, b: Plate, entries: Fields): boolean {
+function isFurther(a: Plate, b: Plate, entries: Entries): boolean {
   if (a.id !== b.id) return isReprintOf(a.id, b.id);
   const progress = (plate: Plate): number => {
     if (plate.state === 'printing') return runningPrints(plate, entries).length > 0 ? 3 : 1;
