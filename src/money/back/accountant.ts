@@ -23,7 +23,7 @@ const COLUMNS = [
   'Marketplace fees',
   ...COST_PARTS.map((part) => (part === 'material' ? 'Material' : COSTS[part].word)),
   'Total costs',
-  // It includes the shipping that the buyer paid. What the label cost isn't known.
+  // The profit includes what the buyer paid for shipping, but not the shipping label, whose cost isn't known.
   'Profit before postage',
   'Currency',
   'Shipped on',
@@ -52,7 +52,8 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
           ...(order.giftWrap > 0 ? ['Gift wrap'] : []),
         ].join(' + '),
         qty,
-        // Gift wrap has no column. It's counted here, so that the columns add up to the revenue.
+        // Gift wrap has no column of its own. Its price is added to the items' price, so that the columns add up to
+        // the revenue.
         r2(order.items.reduce((sum, item) => sum + item.total, order.giftWrap)),
         discount,
         order.shipping,
@@ -70,7 +71,10 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
   return [COLUMNS, ...rows];
 }
 
-/** Returns a CSV file that the seller's spreadsheet opens with a double click. */
+/**
+ * Returns a CSV file with the separators that are usual in the seller's country, so that a spreadsheet shows it
+ * correctly.
+ */
 export function toCSV(rows: readonly Cell[][], locale: string): string {
   const isComma = hasDecimalComma(locale);
   const written = (value: Cell) =>
@@ -81,10 +85,11 @@ export function toCSV(rows: readonly Cell[][], locale: string): string {
 export function cell(value: Cell): string {
   if (typeof value === 'number') return Number.isFinite(value) ? String(r2(value)) : '';
   const text = (value ?? '')
-    // A spreadsheet would run a text that begins like this as a formula.
+    // Without this apostrophe, a spreadsheet would run the text as a formula.
     .replace(/^(?=[=+\-@\t\r])/, "'")
     // A spreadsheet rounds long numbers, so that different order numbers look the same. It also drops zeros at the
     // start of a tracking number. A tab at the end prevents both. TikTok's files do the same.
     .replace(/^(\d{16,}|0\d+)$/, '$&\t');
+  // Semicolons and tabs need quotes, too, because some spreadsheets also split lines there.
   return /[",;\t\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

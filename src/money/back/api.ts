@@ -41,8 +41,8 @@ interface ShopApi {
     /** Returns the newest 5000 orders, the oldest of them first. Without a status, orders at every step. */
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
     /**
-     * Returns a function that decides which pieces an order's print file has to hold. It uses the offers as they are
-     * saved now.
+     * Returns a function that decides which pieces an order's print file must contain. For personalized pieces, it
+     * uses the seller's offers as they are saved now.
      */
     pieces(): Promise<PiecesOf>;
     /**
@@ -50,7 +50,9 @@ interface ShopApi {
      * id.
      */
     wanted(piecesOf: PiecesOf): ReadonlyMap<string, number>;
-    /** Returns how the order's pieces are laid out on build plates. */
+    /**
+     * Returns what is needed to lay out the order's pieces on build plates: their folder's name and the printer's bed.
+     */
     layout(id: string): ReturnType<typeof layoutOf>;
     withMaterials<P extends { productId: string | null }>(pieces: readonly P[]): (P & { material: string })[];
     /**

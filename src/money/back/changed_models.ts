@@ -6,14 +6,18 @@ import { isFileNeeded } from '../core/made_for.js';
 import { reprintId } from '../core/plate_id.js';
 import { canBePrinted, isToPrint } from '../core/plates.js';
 
-/** Returns plates that the seller has changed in the 3D Workshop before they were printed, by their old ids. */
+/**
+ * Finds unprinted plates that the seller has changed in the 3D Workshop. Returns their new versions, by the plates'
+ * old ids.
+ */
 export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<string, Plate>> {
   const plates = orders.filter(isToPrint).flatMap(({ file }) => file?.plates ?? []);
   const changed = plates.filter(canBePrinted).map(async (plate): Promise<[string, Plate][]> => {
     const newest = plate.stl && (await newerPlate(plate.stl));
     if (!newest) return [];
     const { id, name, material } = plate;
-    // A plate's project in the Workshop has colors, too. They only tell its pieces apart, and nobody chose them.
+    // Only a 3MF file counts as colored. In the 3D Workshop's own files, colors just tell the pieces of a plate apart,
+    // and nobody chose them.
     const files = { stl: newest.stl, colored: newest.threemf ?? null };
     const rest = { sliced: null, grams: null, seconds: null, state: 'todo' } as const;
     return [[id, { id: reprintId(id), name, material, ...files, ...rest }]];
@@ -21,7 +25,7 @@ export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<s
   return new Map((await Promise.all(changed)).flat());
 }
 
-/** Puts these plates into their orders. A plate that went to a printer in the meantime stays as it is. */
+/** Replaces these plates in their orders. A plate that went to a printer in the meantime stays as it is. */
 export function withPlates(book: ShopBook, changed: ReadonlyMap<string, Plate>): ShopBook {
   const orders = book.orders.map((order) => {
     if (!order.file?.plates.some(({ id }) => changed.has(id))) return order;
@@ -49,8 +53,8 @@ export async function mendedOrders({ orders, products }: ShopBook): Promise<stri
 }
 
 /**
- * Tells the seller that a product was changed in the 3D Workshop after its 3D file was picked. It isn't replaced
- * automatically, because the newest version may be a trial.
+ * Returns a message for the seller if a product was changed in the 3D Workshop after its 3D file was picked. The file
+ * isn't replaced automatically, because the newest version may be a trial.
  */
 export async function newerModel({ name, model }: Product): Promise<string> {
   const newest = model && (await newerVersion(model))?.stl;

@@ -17,10 +17,14 @@ import { needsOfPlate, needsToFinish } from './needs.js';
 import { replaceUsed } from './stock.js';
 
 /*
- * Everything that an order takes from stock is entered here: by its prints when they end, and by finishing the order.
+ * An order keeps entries of the stock that it used (`ShopOrder.used`). They are made here: one for each print when it
+ * ends, and one for finishing the order. The top of `core/book.ts` explains this, and the words for it.
  */
 
-/** Returns the book with the stock after an order has changed, and the order with its new entries. */
+/**
+ * Updates stock and entries after an order has changed. Returns the book with its new stock, and the order with its
+ * new entries. The order still has to be put into the book.
+ */
 export function updateStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
   if (isFinal(book, old, changed))
     return [replaceUsed(book, stockUsedBy(old), stockUsedBy(changed)), changed];
@@ -43,8 +47,8 @@ function isFinal({ products }: ShopBook, old: ShopOrder, order: ShopOrder): bool
 }
 
 /**
- * Returns the book with all entries that are still missing. Sync leaves them out when it merges two computers'
- * orders.
+ * Returns the book after adding entries that finished orders lack. Sync drops the entry for finishing an order if
+ * merging has changed the order's items or prints.
  */
 export function withMissingEntries(book: ShopBook): ShopBook {
   let next = book;
@@ -66,7 +70,10 @@ export const hasUsedStock = (order: ShopOrder): boolean =>
   stockUsedBy(order).length > 0 ||
   order.history.some(({ s, file }) => isFinished(s) && !file);
 
-/** Enters what a print of the plate used. `part`: how much of it was printed, from 0 to 1. */
+/**
+ * Returns the order with an entry for the filament that a print of this plate used. `part`: how much of the plate was
+ * printed, from 0 to 1.
+ */
 export function withPrintEntry(
   book: ShopBook,
   order: ShopOrder,
@@ -81,13 +88,19 @@ export function withPrintEntry(
   return { ...order, used: { ...order.used, [print]: lines } };
 }
 
-/** Enters what printed plates used if that wasn't known before. Their item may just have been linked to its product. */
+/**
+ * Returns the order with entries for printed plates whose entry is missing or empty. It's empty if the order's item
+ * was linked to its product only after the print.
+ */
 export const withPrintedPlates = (book: ShopBook, order: ShopOrder): ShopOrder =>
   (order.file?.plates ?? [])
     .filter((plate) => plate.state === 'printed' && !order.used[lastPrintOf(plate)]?.length)
     .reduce((after, plate) => withPrintEntry(book, after, plate), order);
 
-/** Enters all that the running prints of an order need, because nobody will see how they end. */
+/**
+ * Returns the order with entries for its running prints, as if they had printed their whole plates. Called when the
+ * order is removed or gets a new print file, because nobody will see how these prints end.
+ */
 export function withRunningPrints(book: ShopBook, order: ShopOrder): ShopOrder {
   if (!order.file) return order;
   const { used } = order.file.plates.reduce(
@@ -98,15 +111,14 @@ export function withRunningPrints(book: ShopBook, order: ShopOrder): ShopOrder {
       ),
     order,
   );
-  // Plates of another computer's print file are only kept while their prints run.
+  // `extra` plates belong to another computer's print file. They are only kept while their prints run.
   const plates = order.file.plates.filter(({ extra }) => !extra);
   return { ...order, used, file: { ...order.file, plates } };
 }
 
 /**
- * Returns what an order remembers when it gets a new print file: the pieces of the old file, and what they used. If
- * the order was sent, everything that it used is gone. Otherwise only its filament is, because parts and packaging
- * can still be used.
+ * Returns what an order keeps of its print file when it gets a new one: the pieces of the old file, and the entries of
+ * used stock. Parts and packaging of an order that wasn't sent yet return to stock, because they can still be used.
  */
 export function asEarlierFile(order: ShopOrder): Pick<ShopOrder, 'used'> & Pick<OrderFile, 'earlier'> {
   const { file, items, status } = order;

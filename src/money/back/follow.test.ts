@@ -132,7 +132,7 @@ test('each plate uses its filament, and the last one finishes the order, whichev
 });
 
 test.each(['stopped', 'failed', 'unknown'] as const)(
-  'a plate whose print ended "%s" is printed once it was sent again, or when the seller says so',
+  'a plate whose print ended "%s" counts as printed after a good second print, or when the seller says so',
   async (how) => {
     const [one, two] = [await order(), await order()];
     good(await shop.calls.state());
@@ -159,7 +159,7 @@ test.each([
   ['failed', 'unknown', { ended: { how: 'failed', at: Infinity } }],
   ['is done', 'printed', { ended: { how: 'done', at: Infinity } }],
 ] as const)(
-  'a print that nobody saw end may have been good, also when a later one %s',
+  'a plate whose first print ended unseen has the right state when its second print %s',
   async (_, state, later) => {
     const [one, both] = [await order(2), await order(2)];
     good(await shop.calls.state());
@@ -185,7 +185,7 @@ test.each([
   },
 );
 
-test('whatever happened while Pelmora was closed or had no time to write it down is made up for', async () => {
+test('prints that the book doesn’t know yet are noted when My shop opens', async () => {
   const [begun, over] = [await order(), await order(2)];
   start(begun);
   end(start(over, 0), 'done');
@@ -196,7 +196,7 @@ test('whatever happened while Pelmora was closed or had no time to write it down
   expect(await shop.calls.plate_job(begun.id, begun.plates[0]!)).toMatchObject({ ok: false });
 });
 
-test('what a printer said of a stopped print is not said of the next', async () => {
+test('a printer’s report about a stopped print isn’t shown for the next one', async () => {
   status.mockResolvedValue({
     state: 'Stopped',
     printing: false,
@@ -212,7 +212,7 @@ test('what a printer said of a stopped print is not said of the next', async () 
   expect(live).toEqual({ printer: PRINTER, waits: false, error: null });
 });
 
-test('a file that only lies on its printer is followed once it is started there', async () => {
+test('a file that is only stored on its printer is followed once its print is started there', async () => {
   status.mockResolvedValue({ state: 'Ready', printing: false, print: null });
   const one = await order();
   good(await shop.calls.state());
@@ -227,7 +227,7 @@ test('a file that only lies on its printer is followed once it is started there'
   expect(await seen(one.id)).toMatchObject({ step: 'printing', live: [{ waits: false }] });
 });
 
-test('a file made before codes or items were changed is not sent; a thank-you in the note changes nothing', async () => {
+test('a print file isn’t sent after codes or items were changed, but a thank-you in the note doesn’t matter', async () => {
   const { id, plates } = await order();
   const job = () => shop.calls.plate_job(id, plates[0]!);
   good(await shop.calls.order_save({ id, note: 'Thanks, 10 x 10 cm is fine!' }));
@@ -238,7 +238,7 @@ test('a file made before codes or items were changed is not sent; a thank-you in
   }
 });
 
-test('an order is done although its product was removed while it printed', async () => {
+test('an order is done after its print, even if its product was removed meanwhile', async () => {
   const one = await order();
   good(await shop.calls.state());
   const print = start(one);
@@ -248,7 +248,7 @@ test('an order is done although its product was removed while it printed', async
   expect((await seen(one.id)).step).toBe(PRINTED);
 });
 
-test('an order whose name was changed while it printed is not done, and its new file is to be printed', async () => {
+test('an order isn’t done if its buyer’s code was changed while it printed, and its new file has to be printed', async () => {
   const [late, linked] = [await order(), await order()];
   good(await shop.calls.state());
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
@@ -272,7 +272,7 @@ test('an order whose name was changed while it printed is not done, and its new 
   expect(isOutdated(renamed.order, { products: [], spools: [] })).toBe(true);
 });
 
-test('pieces of two materials are not taken as one plate; an item without a recipe goes with the others', async () => {
+test('pieces of two materials can’t share a plate, and an item without a recipe gets the material of the others', async () => {
   const { id, plates } = await order();
   const spool = good(await shop.calls.stock_save('spools', { material: 'PETG' })).item.id;
   good(await shop.calls.product_save({ name: 'Cup', recipe: { colors: [{ spool, grams: 9 }] } }));
@@ -288,7 +288,7 @@ test('pieces of two materials are not taken as one plate; an item without a reci
   expect(await plateFor('Cup', 'Vase')).toBe('These pieces need different plates: PETG and PLA.');
 });
 
-test('who brings in an orders file hears which canceled order is being printed', async () => {
+test('the seller is warned if an orders file cancels an order that is being printed', async () => {
   const one = await order();
   good(await shop.calls.state());
   good(await shop.calls.order_save({ id: one.id, source: 'etsy', ref: '9000000105' }));
@@ -298,7 +298,7 @@ test('who brings in an orders file hears which canceled order is being printed',
   expect(preview.warnings).toContainEqual(expect.stringContaining('being printed now: #9000000105'));
 });
 
-test('who brings in an orders file hears which shipped order is only half printed', async () => {
+test('the seller is warned if an orders file has a half-printed order as shipped', async () => {
   const [half, untouched] = [await order(2), await order(2)];
   good(await shop.calls.order_save({ id: half.id, source: 'etsy', ref: '9000000102' }));
   good(await shop.calls.order_save({ id: untouched.id, source: 'etsy', ref: '9000000103' }));
@@ -328,7 +328,7 @@ test.each(['goes on', 'ended unseen'])(
   },
 );
 
-test('a print that fails before the camera of another computer is told where its order waits to be shipped', async () => {
+test('if Print watch sees a print of an order fail, the seller is asked to look at the piece before shipping it', async () => {
   const one = await order();
   good(await shop.calls.state());
   const print = start(one, 0, { id: '9d65467d' });
@@ -343,7 +343,7 @@ test('a print that fails before the camera of another computer is told where its
   expect(await asked()).toEqual([]);
 });
 
-test('an order that is canceled while it prints is shown until its printer is through with it', async () => {
+test('an order that is canceled while it prints is shown until the print ends', async () => {
   const vase = await order();
   const print = start(vase);
   status.mockResolvedValue(printing());
@@ -356,7 +356,7 @@ test('an order that is canceled while it prints is shown until its printer is th
   expect(await grams()).toBe(960);
 });
 
-test('what two computers have both begun to print is followed to its end, also once the order is done', async () => {
+test('a print of another computer’s print file is followed to its end, even if the order is done', async () => {
   const vase = await order(2);
   status.mockResolvedValue(printing());
   await grams();
@@ -372,7 +372,7 @@ test('what two computers have both begun to print is followed to its end, also o
   expect([await grams(), (await seen(vase.id)).plates]).toEqual([800, ['todo']]);
 });
 
-test('what another computer still prints of a plate takes its filament, also when the file is made anew', async () => {
+test('if a plate is still printed by another computer when the order gets a new file, that print uses filament, too', async () => {
   const vase = await order();
   await grams();
   const print = start(vase);
@@ -386,7 +386,7 @@ test('what another computer still prints of a plate takes its filament, also whe
   expect(await grams()).toBe(800);
 });
 
-test('what is made once more for an order that is Done on another computer is printed once it is', async () => {
+test('a reprint for an order that another computer has moved back to Done counts as printed when it ends', async () => {
   const vase = await order();
   await grams();
   good(await shop.calls.order_status(vase.id, 'shipped'));
@@ -401,7 +401,7 @@ test('what is made once more for an order that is Done on another computer is pr
   expect(await seen(vase.id)).toMatchObject({ step: PRINTED, plates: ['printed'] });
 });
 
-test('a book that another program holds when sync has changed it is opened once it is let go', async () => {
+test('a book that another program blocks after sync has changed it is opened later', async () => {
   const { id } = await order();
   const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];
   renameSync(book, aside);
@@ -415,7 +415,7 @@ test('a book that another program holds when sync has changed it is opened once 
   expect(await shop.calls.order_status(id, 'done')).toMatchObject({ ok: true });
 });
 
-test('a book that another program holds as Pelmora starts is opened once it is let go, also for who never opens My shop', async () => {
+test('a book that another program blocks when Pelmora starts is opened later, even if nobody opens My shop', async () => {
   const { id } = await order();
   shop.quit();
   const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];
@@ -429,7 +429,7 @@ test('a book that another program holds as Pelmora starts is opened once it is l
   expect(myShop().orders.list()).toMatchObject([{ id }]);
 });
 
-test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
+test('earlier prints change neither the step to which the seller moves an order, nor what they say about a plate', async () => {
   status.mockResolvedValue(printing());
   const [moved, anew] = [await order(), await order()];
   good(await shop.calls.state());
@@ -448,7 +448,7 @@ test('what the seller says or moves stays, whatever the record says of earlier p
   expect(await seen(anew.id)).toMatchObject({ step: 'printing', plates: ['todo'] });
 });
 
-test('a plate that another computer prints again is not offered a second time here', async () => {
+test('a plate that another computer is printing again can’t be sent from here as well', async () => {
   const made = await order(2);
   good(await shop.calls.state());
   const first = end(start(made), 'failed');
@@ -467,7 +467,7 @@ test.each([
   ['done', 'printed', 900],
   ['failed', 'failed', 960],
 ] as const)(
-  'a print that is %s while the book can not be written counts soon after',
+  'a print that is %s while the book can’t be saved is noted soon after',
   async (how, state, left) => {
     status.mockResolvedValue(printing());
     const one = await order();

@@ -15,8 +15,8 @@ import { withPrintEntry } from './enter_stock.js';
 import type { Shop } from './shop.js';
 
 /**
- * Updates the orders' plates from the printers' record of prints. Printers are only asked to keep that record right.
- * So whatever happened while Pelmora was closed is caught up by reading the record again.
+ * Updates the plates of orders from the printer module's record of prints. That record outlives restarts, so prints
+ * from before a restart are caught up, too. Printers are only polled to keep the record up to date.
  */
 export class Follower {
   private readonly poller: Farm;
@@ -33,9 +33,10 @@ export class Follower {
       status: (printer) => printers.status(printer),
       onStatus: (status, printer) => {
         const { print, state, progress, minutesLeft } = status;
-        // A change may still be waiting because it couldn't be saved before.
+        // Tries again what couldn't be saved before, for example because another program blocked the book's file.
         this.catchUp();
-        // This counts as no answer. Only the seller can say how the print went.
+        // A printer that is off can't tell how the print went, so the seller has to say. It's shown like a printer
+        // that doesn't answer.
         const off = state === 'Not connected to the printer';
         this.report(printer, ({ id }) => ({
           error: off ? 'The printer is off or not connected.' : null,
@@ -52,7 +53,7 @@ export class Follower {
     printers.answerNeeds((whose) => this.needOf(whose));
   }
 
-  /** Has to be called after orders have changed, because other printers may be printing them now. */
+  /** Must be called after orders have changed, because other printers may have to be polled now. */
   wake(): void {
     const { live } = this.shop;
     const before = new Map(live);
@@ -70,7 +71,7 @@ export class Follower {
     this.poller.stop();
   }
 
-  /** Updates the book from the record. */
+  /** Updates the orders from the record of prints. */
   catchUp(): void {
     for (const [order, prints] of this.byOrder(this.record()))
       try {
@@ -95,7 +96,7 @@ export class Follower {
       next = withPrintEntry(shop.book, next, plate, partOf(ended), id);
     }
     if (changed.length === 0 && next.used === order.used) return;
-    // Plates of another computer's print file are only kept while their prints run.
+    // `extra` plates belong to another computer's print file. They are only kept while their prints run.
     const keptPlates = plates.filter((plate) => !plate.extra || runningPrints(plate, next.used).length > 0);
     next = { ...next, file: { ...next.file!, plates: keptPlates } };
 
@@ -104,7 +105,7 @@ export class Follower {
     );
     const step = hasStarted && isBefore(status, 'printing') ? 'printing' : status;
     const isReady = isPrinting({ ...next, status: step }) && isPrinted(next.file!);
-    // An order only moves on by itself if the printed pieces are those that it asks for now.
+    // The order is only moved to Done automatically if its printed pieces are still those that it asks for.
     if (isReady && !wasRemovedMeanwhile(order, changed, prints) && !shop.isOutdated(next))
       shop.move(next, PRINTED, true);
     else if (step !== status) shop.move(next, step, true);
@@ -112,13 +113,13 @@ export class Follower {
       shop.change(changeOrder(shop.book, order, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
-    // The printer's last report was about an earlier print.
+    // Forget the printer's last report, because it was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
   }
 
   /**
-   * Called when Print watch on this computer has looked at a print that another computer sent. That computer doesn't
-   * know of it, and would finish the order.
+   * Called when Print watch on this computer has checked a print that another computer sent. That computer doesn't get
+   * the result, and would mark the order as done although the print has failed. So the result is noted in the order.
    */
   private noteWatchResult(file: string, failed: boolean): void {
     const { shop } = this;
@@ -139,7 +140,7 @@ export class Follower {
 
   private needOf({ order: id, plate: wanted }: PrintFor): ReturnType<NeedOf> {
     const { store, book } = this.shop;
-    // While the book can't be read, the order may well exist.
+    // A book that can't be read may still have the order, so its files must stay on the printers.
     if (store.readOnlyMsg) return 'awaited';
     const order = book.orders.find((one) => plateIn(one, wanted));
     if (order?.status === 'cancelled') return 'dropped';
@@ -149,8 +150,8 @@ export class Follower {
   }
 
   /**
-   * Returns prints that still decide about their plates. Once the seller has moved an order on or back, they decide
-   * themselves.
+   * Returns the prints that can still change the state of their plates. After the seller has moved an order out of
+   * Printing, its running prints aren't followed anymore: the seller decides.
    */
   private awaited(): Print[] {
     const open = this.record().filter(({ ended }) => ended?.how !== 'done');
@@ -169,7 +170,10 @@ export class Follower {
     );
   }
 
-  /** My shop also has to work while another program blocks the record's file. */
+  /**
+   * Returns the record of prints. It's empty while another program blocks the record's file, so that My shop still
+   * works.
+   */
   private record(): Print[] {
     try {
       return this.printers.prints();
@@ -180,7 +184,8 @@ export class Follower {
   }
 
   private byOrder(prints: readonly Print[]): [ShopOrder, Print[]][] {
-    // Orders are found by their plates. The order's id may have changed when two computers' orders were merged.
+    // Orders are found by their plates, because an order's id may change when two computers' versions of it are
+    // merged.
     const found = new Map<string, Print[]>();
     for (const print of prints) {
       const plate = rootOf(print.for!.plate);
@@ -207,8 +212,8 @@ export class Follower {
 }
 
 /**
- * Whether the order was removed while these plates were being printed, and came back later. Another computer may have
- * changed what it asks for, so the seller has to finish it.
+ * Whether the order was removed while these plates were being printed, and restored later. Then it isn't moved to Done
+ * automatically, because another computer may have changed what it asks for.
  */
 function wasRemovedMeanwhile(order: ShopOrder, plates: readonly Plate[], prints: readonly Print[]): boolean {
   const restoredAt = editTimes(order, 'back').at(-1) ?? Infinity;
@@ -224,7 +229,7 @@ function wasRemovedMeanwhile(order: ShopOrder, plates: readonly Plate[], prints:
 const plateIn = ({ file }: ShopOrder, plate: string): Plate | undefined =>
   file?.plates.find(({ id }) => id === plate);
 
-/** Returns a plate with the state that all its prints leave it in. Once it was printed, no later print changes that. */
+/** Returns a plate with its state after all its prints. A printed plate stays printed, whatever its later prints do. */
 function withPrintsOf(plate: Plate, prints: readonly Print[], order: ShopOrder): Plate {
   const own = prints.filter((print) => print.for!.plate === plate.id);
   if (plate.state === 'printed' || own.length === 0) return plate;
@@ -236,7 +241,7 @@ function asSeen(plate: Plate, own: readonly Print[], order: ShopOrder): Plate {
   const withState = (state: PlateState, { id }: Print): Plate => {
     if (state === plate.state) return plate;
     const { alsoPrints: _, unseen: __, ...one } = plate;
-    // Prints of other computers that are still running.
+    // These prints were sent from other computers, and are still running.
     const also = runningPrints(plate, order.used).filter((print) => print !== id);
     return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also.sort() }) };
   };
@@ -244,16 +249,16 @@ function asSeen(plate: Plate, own: readonly Print[], order: ShopOrder): Plate {
   if (done) return withState('printed', done);
   const coming = own.find(isComing);
   if (coming) return withState('printing', coming);
-  // The plate was sent again from another computer. Only that one knows how its print went.
+  // The plate's last print was sent from another computer. Only that computer knows how it went.
   if (plate.print && !own.some(({ id }) => id === plate.print)) return plate;
   const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
   return withState((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }
 
 /**
- * Returns how much of a plate was printed. If a stopped or failed print told no progress, it counts as complete, so
- * that the book doesn't promise filament that is gone. If nobody saw how it ended, the seller says later what was
- * printed.
+ * Returns how much of a plate's filament a print has used, from 0 to 1. A stopped or failed print without known
+ * progress counts as complete. Otherwise the book would promise filament that may be gone. A print whose end nobody
+ * saw, and without known progress, counts as 0 until the seller says how it went.
  */
 const partOf = ({ how, progress }: NonNullable<Print['ended']>): number =>
   how === 'done' ? 1 : (progress ?? (how === 'unknown' ? 0 : 100)) / 100;

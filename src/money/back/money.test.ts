@@ -224,7 +224,7 @@ test('when a roll is empty, the next one of the same filament is used, and nothi
 });
 
 test.each(['finished here', 'brought in as shipped'])(
-  'a recipe keeps its line while nothing of that name is there, and sales %s cost what the roll of their time did',
+  'a recipe keeps removed stock until there is new stock of that name, and sales %s keep the costs of their time',
   async (how) => {
     await stockLeft(30);
     const sell = async (date: string) => {
@@ -266,7 +266,7 @@ test.each(['finished here', 'brought in as shipped'])(
   },
 );
 
-test('an order that prints the last of a roll leaves it empty, and the next one costs what the new roll does', async () => {
+test('when an order has used up a roll, the next order uses the new roll and has its price', async () => {
   await stockLeft(30);
   const sell = async () => {
     const { id } = await order();
@@ -280,7 +280,7 @@ test('an order that prints the last of a roll leaves it empty, and the next one 
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.25, 969.75]);
 });
 
-test('another color than the recipe names is taken of its own roll, whichever of the two is removed', async () => {
+test('an order in another color than the recipe’s uses the roll of that color, even if either roll is removed', async () => {
   const black = { material: 'PLA', color: 'Matte black', grams: 1000, costPerKg: 40 } as const;
   const own = good(await shop.calls.stock_save('spools', black)).item.id;
   good(await shop.calls.stock_remove('spools', spool));
@@ -294,7 +294,7 @@ test('another color than the recipe names is taken of its own roll, whichever of
   expect(await material()).toBe(1.21);
 });
 
-test('a sale costs what was taken for it, also once there is a roll of the color that one of its buyers chose', async () => {
+test('the costs of a finished order stay the same when a roll of the buyer’s color is added later', async () => {
   const items = ['Color:Navy', ''].map((variations) => ({ name: 'Vase', total: 25, variations }));
   const { id } = good(await shop.calls.order_save({ items })).order;
   const { material } = (await move(id, 'done')).order.money.costParts;
@@ -302,7 +302,7 @@ test('a sale costs what was taken for it, also once there is a roll of the color
   expect(good(await shop.calls.orders(id)).orders[0]!.money.costParts.material).toBe(material);
 });
 
-test('a sale costs what its second color did, though that roll was gone by then', async () => {
+test('an order’s costs include the recipe’s second color, even if its roll was removed before', async () => {
   const gold = { material: 'PLA', color: 'Gold', grams: 10, costPerKg: 100 } as const;
   const other = good(await shop.calls.stock_save('spools', gold)).item.id;
   const recipe = { colors: [spool, other].map((one) => ({ spool: one, grams: 10 })) };
@@ -312,13 +312,13 @@ test('a sale costs what its second color did, though that roll was gone by then'
   expect((await move(id, 'done')).order.money.costParts.material).toBe(1.2);
 });
 
-test('a piece is still printed of what it always was once the last roll of that was removed', async () => {
+test('a piece keeps its material after the last roll of it was removed', async () => {
   const { items } = await order();
   good(await shop.calls.stock_remove('spools', spool));
   expect(materialsOf(items, good(await shop.calls.state()))).toEqual(['PLA']);
 });
 
-test('an order that changes rolls halfway takes from each what was printed of it', async () => {
+test('if a new roll is started halfway through an order, each plate uses the roll of its time', async () => {
   await stockLeft(30.2);
   const { id } = await order(2);
   const stls = [1, 2].map((i) => ({ stl: join(shop.dir, 'Models', 'vase', `plate_${i}.stl`) }));
@@ -331,7 +331,7 @@ test('an order that changes rolls halfway takes from each what was printed of it
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.05, 969.75]);
 });
 
-test('stock that runs low is reported once, and again only after it was filled up', async () => {
+test('stock that runs low is reported once, and again only after it was refilled', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });
   const alerts = () => shop.events.filter(({ what }) => what === 'alert').length;
@@ -345,7 +345,7 @@ test('stock that runs low is reported once, and again only after it was filled u
   expect(alerts()).toBe(2);
 });
 
-test('what could not be saved has not happened', async () => {
+test('a change that can’t be saved changes nothing', async () => {
   const { id } = await order();
   const before = good(await shop.calls.state());
   rmSync(shop.dir, { recursive: true });
@@ -361,7 +361,7 @@ test('what could not be saved has not happened', async () => {
   expect(await stock()).toEqual({ grams: 969.75, magnets: 9.5 });
 });
 
-test('a form keeps what was not typed, so the grams an order took stay taken', async () => {
+test('saving a form keeps the fields that it lacks, such as the grams that are left', async () => {
   await move((await order(2)).id, 'done');
   good(await shop.calls.stock_save('spools', { id: spool, color: 'Sea' }));
   good(await shop.calls.product_save({ id: vase, price: 30 }));
@@ -370,7 +370,7 @@ test('a form keeps what was not typed, so the grams an order took stay taken', a
   expect(products).toMatchObject([{ price: 30, recipe: { hours: 2 }, cost: { grams: 30.25 } }]);
 });
 
-test('a product finds the items it is sold as, also those that came before it', async () => {
+test('items are linked to a product by its name, even if they were sold before it was added', async () => {
   const sale = { items: [{ name: 'Käse-Box (groß)', qty: 2, total: 30 }, { name: 'Βάζο 1' }] };
   const { id, items } = good(await shop.calls.order_save(sale)).order;
   expect(items.map(({ productId }) => productId)).toEqual([null, null]);
@@ -384,7 +384,7 @@ test('a product finds the items it is sold as, also those that came before it', 
   );
 });
 
-test('which product a size of a listing is, is remembered beside the product that goes by its name', async () => {
+test('one size of a listing can be remembered as another product than the rest of the listing', async () => {
   const large = good(await shop.calls.product_save({ name: 'Tall vase' })).product.id;
   const sell = async (variations: string) =>
     good(await shop.calls.order_save({ items: [{ name: 'Vase', variations }] })).order;
@@ -409,7 +409,7 @@ function gifts() {
   return { productOf, sell, add, say };
 }
 
-test('a wrong product is taken back wherever it went, and what was finished before stays what it was made of', async () => {
+test('correcting a wrong product also corrects the orders that got it by the same choice, but no other finished ones', async () => {
   const { productOf, sell, add, say } = gifts();
   const [bowl, lamp] = [await add('Bowl'), await add('Lamp')];
   const sent = await sell('', 'shipped');
@@ -431,7 +431,7 @@ test('a wrong product is taken back wherever it went, and what was finished befo
   expect(await all()).toEqual([bowl, null, null, vase]);
 });
 
-test('what was picked for an order stays, and what is made stays what it was made of, whatever is said of others', async () => {
+test('choosing a product for one order changes neither orders with a product of their own choice nor those being made', async () => {
   const { productOf, sell, add, say } = gifts();
   const [teal, black] = [await add('Teal gift'), await add('Black gift')];
   const [first, second] = [await sell('Primary color:Teal'), await sell('Primary color:Black')];
@@ -449,7 +449,7 @@ test('what was picked for an order stays, and what is made stays what it was mad
   expect(await all()).toEqual([vase, black, vase, teal, teal, null]);
 });
 
-test('each size stays the product that it was said to be last, also after a slip', async () => {
+test('each size of a listing stays linked to the product that was chosen last, even after a mistake', async () => {
   const { productOf, sell, add, say } = gifts();
   const [small, large] = [await add('Small gift'), await add('Large gift')];
   await say(await sell('Size:Large'), large);
@@ -473,7 +473,7 @@ test('each size stays the product that it was said to be last, also after a slip
   expect([await productOf(other), ...(await sizes())]).toEqual([product.id, large, product.id, large]);
 });
 
-test('a wrong pick that is put right at once is gone for the other sizes, too', async () => {
+test('correcting a wrong product at once also corrects it for the listing’s other sizes', async () => {
   const { productOf, sell, add, say } = gifts();
   const [bowl, lamp] = [await add('Bowl'), await add('Lamp')];
   const [first, waiting] = [await sell('Size:Small'), await sell('Size:Large')];
@@ -485,7 +485,7 @@ test('a wrong pick that is put right at once is gone for the other sizes, too', 
   expect(await Promise.all([first, waiting, next].map(productOf))).toEqual([bowl, lamp, lamp]);
 });
 
-test('a product is found by the name that another one had before, and by however many names it was given', async () => {
+test('a product can take another one’s former name, and can be remembered by many names', async () => {
   const { add, say } = gifts();
   const bowl = await add('Bowl');
   await order();
@@ -499,7 +499,7 @@ test('a product is found by the name that another one had before, and by however
   expect((await sell('G-13')).items[0]!.productId).toBe(vase);
 });
 
-test('a product that was removed and added again has its costs in finished orders, whose stock is used once', async () => {
+test('if a product is removed and added again, finished orders keep its costs and don’t use stock twice', async () => {
   const { id } = await order(2);
   const other = await order();
   good(await shop.calls.order_save({ id: other.id, items: [{ name: 'Gift', total: 5 }] }));
@@ -1030,9 +1030,13 @@ test.each([
 );
 
 test.each([
-  ['who wants four while one is printed', [1, 'file', 4, 'printed', 'file'], 5],
-  ['who wants one of three that are printed, and lost it', [3, 'file', 'printed', 1, 'shipped', 'file'], 2],
-] as const)('%s pays for the pieces that were made', async (_, events, pieces) => {
+  ['one piece is printed, and four are wanted', [1, 'file', 4, 'printed', 'file'], 5],
+  [
+    'one of three printed pieces is sent, gets lost and is made again',
+    [3, 'file', 'printed', 1, 'shipped', 'file'],
+    2,
+  ],
+] as const)('%s: the order’s costs count the right pieces', async (_, events, pieces) => {
   const { id, items } = await order();
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
   const seen = async () => good(await shop.calls.orders(id)).orders[0]!;
@@ -1049,7 +1053,7 @@ test.each([
   expect((await seen()).money.costParts.material).toBeCloseTo(pieces * 0.605, 1);
 });
 
-test('what was canceled of an order earned its product nothing', async () => {
+test('canceled pieces earn their product nothing', async () => {
   good(await shop.calls.product_save({ name: 'Ring' }));
   const items = [
     { name: 'Vase', total: 25 },

@@ -24,7 +24,7 @@ import { MoneyStore } from './store.js';
 import { summarize } from './summary.js';
 import { day } from './values.js';
 
-/** Milliseconds. Reading years of orders must not slow down the start of the application. */
+/** Milliseconds until the book is read. Reading years of orders must not slow down the start of the application. */
 const START_AFTER = 3000;
 
 type Context = ProductContext &
@@ -96,9 +96,10 @@ export function register(ctx: Context): void {
     shop.follower?.catchUp();
   };
   const begin = async () => {
-    // The Business Manager's morning plan needs the book even if nobody opens My shop.
+    // Tries again if another program blocked the book's file. The Business Manager's morning plan needs the book even
+    // if nobody opens My shop.
     if (shop.store.isHeld) shop.reread();
-    // Needed to read the colors in buyers' codes, which decide about the spools.
+    // Without the seller's offers, the colors in buyers' codes can't be read. They decide which spools an order uses.
     await readOffers();
     follow();
     await shop.warm(pacer());
@@ -115,8 +116,8 @@ export function register(ctx: Context): void {
     async state() {
       shop.store.retry();
       await readOffers();
-      // If Pelmora crashed right after it had started a print, only the printers' record knows it. Otherwise the
-      // seller might start it again.
+      // If Pelmora crashed right after it had started a print, only the printers' record of prints has it. The orders
+      // are updated from that record, so that the seller doesn't start the print again.
       follow();
       await shop.warmSums(pacer());
       return { ok: true, ...(await shopState(shop, savedPrinters(log))) };

@@ -6,7 +6,10 @@ import { wantedIn, type StockKind, type StockLine } from '../core/orders.js';
 import { countsOf, type SoldItem, type SoldOrder } from '../core/counts.js';
 import { thousandths, stockUsedByPlates } from '../core/stock_entries.js';
 
-/** Returns what the order's items take from stock by their recipes. A set goes into one box. */
+/**
+ * Returns the stock that the order's items need by their products' recipes. A set of several pieces needs only one
+ * box.
+ */
 export function needs(book: ShopBook, order: SoldOrder & { items: readonly SoldItem[] }): StockLine[] {
   const lines = new Map<string, StockLine>();
   const add = (kind: StockKind, usual: string, amount: number) => {
@@ -24,16 +27,20 @@ export function needs(book: ShopBook, order: SoldOrder & { items: readonly SoldI
   return [...lines.values()];
 }
 
-/** Returns the pieces in the order's print file as items. The order may ask for others by now. */
+/**
+ * Returns the pieces in the order's print file as if they were the order's items. The order itself may have been
+ * changed since the file was made.
+ */
 function itemsInFile({ products }: ShopBook, { items, file }: ShopOrder): SoldItem[] {
   const pieces = file?.madeFor?.pieces ?? [];
   if (pieces.length === 0) return items;
   return pieces.flatMap(({ name, productId, count, code }): SoldItem[] => {
-    // The item may have been linked to another product since.
+    // If the piece had no product when the file was made, or its product was removed, the item's current product
+    // counts.
     const current = products.some(({ id }) => id === productId)
       ? productId
       : items.find((item) => item.name === name)?.productId;
-    // A product may be in the order several times, in different colors.
+    // The order may have several items of this product, in different colors.
     const ofProduct = wantedIn(items).filter((item) => current && item.productId === current);
     if (code !== null) {
       const { variations } = ofProduct.find(({ codes }) => codes.includes(code)) ?? ofProduct[0] ?? {};
@@ -51,8 +58,9 @@ function itemsInFile({ products }: ShopBook, { items, file }: ShopOrder): SoldIt
 }
 
 /**
- * Returns the filament that one plate takes. The slicer's grams tell how much that is; without them, all plates take
- * the same. Recipes are more accurate in total, so a plate never takes more than the other plates have left of it.
+ * Returns the filament that printing one plate takes. The slicer's grams say how much it is. Without them, all plates
+ * take the same. The recipes' total is more accurate than the slicer's, so a plate never takes more than the other
+ * plates have left of that total.
  */
 export function needsOfPlate(
   book: ShopBook,
@@ -73,11 +81,11 @@ export function needsOfPlate(
 }
 
 /**
- * Returns what finishing an order takes beyond its prints. If more was printed than it needs, that filament is gone
- * all the same.
+ * Returns the stock that finishing an order takes: what its recipes need, minus the filament that its prints used. If
+ * they used more than the recipes need, nothing returns to stock.
  */
 export function needsToFinish(book: ShopBook, order: ShopOrder): StockLine[] {
-  // The prints may have used an earlier roll of the same filament.
+  // All rolls of the same filament count together, because the prints may have used an earlier roll.
   const keyOf = ({ kind, id }: StockLine) => nameKeyIn(book, kind, id);
   const printed = new Map<string, number>();
   for (const line of stockUsedByPlates(order))

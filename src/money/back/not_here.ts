@@ -3,7 +3,9 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { sysText } from '../../base/core/system_words.js';
 
-/** `way`: what the seller can do if the file doesn't arrive. */
+/**
+ * Returns the error for a 3D file that isn't on this computer. `way`: what the seller can do if sync doesn't bring it.
+ */
 export const notHere = (way: string): PlainError =>
   new PlainError(
     sysText`Its 3D file isn't on this PC. If another computer made it, it comes within a few minutes. Else ${way}.`,

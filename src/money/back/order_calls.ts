@@ -87,13 +87,14 @@ export function orderCalls(
       const key = pickKey(item, picked === null);
       const items = order.items.map((one) => (one === item ? { ...one, productId: picked } : one));
       const changed = withEdits({ ...order, items }, ['products', key], shop.now());
-      // The seller may correct what they picked for this item before.
+      // If the seller picked a product for this item before, they correct that pick now.
       const correctedAt = editTimes(order, pickKey(item)).at(-1);
       const isRemembered = productMatcher(book.products)(item) === item.productId;
       const mistake = correctedAt && isRemembered ? item.productId : null;
       let next = changeOrder(book, order, changed);
       if (remember === true && (picked || mistake)) {
-        // If the listing was sold as that product again since, it may be right for other sizes of the listing.
+        // If the listing was sold as the wrongly picked product again since, that product may be right for its other
+        // sizes.
         const isSoldSince = book.orders.some(
           ({ added, items: sold }) =>
             added > correctedAt! && sold.some((one) => one.name === item.name && one.productId === mistake),
@@ -129,8 +130,7 @@ export function orderCalls(
           `This order went on to "${STEPS[status].word}" while its file was made. Make the file again only if a piece is missing.`,
         );
       const plates = platesFor(order, list(made));
-      // The old file's prints may still be running. Nobody will see how they end, so they enter all that they take
-      // now.
+      // The old file's prints may still be running. Nobody will see how they end, so they count as complete.
       const [, ended] = updateStock(shop.book, order, withRunningPrints(shop.book, order));
       const { used, earlier } = asEarlierFile(ended);
       const file = {
@@ -169,16 +169,17 @@ export function orderCalls(
 
     plate_is(id, plate, state) {
       const old = shop.order(id);
-      // If the seller says that a plate is printed, its entry goes by the plate's id. It's removed if they take that
-      // back. Prints that a printer made have their own ids and stay.
+      // If only the seller said that the plate was printed, its entry of used stock has the plate's id as its key.
+      // It's removed here, and added again below if the plate is printed. Entries of real prints have the prints' ids,
+      // and stay.
       const { [String(plate)]: _, ...used } = old.used;
       let order = withPlate({ ...old, used }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }
           : { ...one, id: reprintId(one.id), state: 'todo', print: undefined, unseen: undefined },
       );
-      // If a plate is to be printed again while a printer is still at work on it, that print uses filament all the
-      // same.
+      // If the seller wants the plate printed again while a printer is still at work on it, the running print uses
+      // filament, too.
       const printed =
         order.file!.plates.find((one) => one.id === plate) ??
         old.file!.plates.find((one) => one.id === plate && one.state === 'printing');

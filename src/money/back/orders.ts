@@ -20,13 +20,13 @@ export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
   return { ...book, orders: book.orders.map((one) => (one.id === order.id ? order : one)) };
 }
 
-/** Returns the book with a changed order, and with the stock that follows from it. */
+/** Returns the book with a changed order and the stock that is left after this change. */
 export function changeOrder(book: ShopBook, old: ShopOrder, changed: ShopOrder): ShopBook {
   const [stocked, order] = updateStock(book, old, changed);
   return withOrder(stocked, order);
 }
 
-/** Removes an order. Its stock comes back as if it were canceled, except what was printed. */
+/** Removes an order and returns its stock, except the filament that its prints used. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   const [stocked, gone] = updateStock(book, order, asRemoved(withRunningPrints(book, order)));
   return withoutOldest({
@@ -36,7 +36,10 @@ export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   });
 }
 
-/** Deletes orders that were removed long ago. The filament that they had printed is noted with the spools instead. */
+/**
+ * Forgets removed orders, except the newest 200. The filament that the others had printed is kept as negative refills
+ * of its spools, because sync calculates the stock that is left from refills and orders.
+ */
 export function withoutOldest(book: ShopBook): ShopBook {
   const [old, removed] = [book.removed.slice(0, -CAP.removed), book.removed.slice(-CAP.removed)];
   if (old.length === 0) return book;
@@ -50,10 +53,10 @@ export function withoutOldest(book: ShopBook): ShopBook {
   return { ...book, spools, removed };
 }
 
-/** Brings removed orders back, for the seller or an orders file that has them still. */
+/** Restores removed orders that `isBack` accepts. The seller has typed them again, or an orders file still has them. */
 export function withRestored(book: ShopBook, isBack: (order: ShopOrder) => boolean, now: number): ShopBook {
-  // If several removed orders have one number, only the last comes back. If another order has the number now, none
-  // does.
+  // If several removed orders have the same order number, only the last one is restored. If another order has that
+  // number now, none is.
   const byNumber = new Map(book.removed.filter(isBack).map((order) => [numberOf(order), order]));
   if (byNumber.size > 0) for (const order of book.orders) byNumber.delete(numberOf(order));
   const wanted = [...byNumber.values()];
@@ -83,7 +86,7 @@ export function newOrderId(order: Pick<ShopOrder, 'source' | 'ref'>, taken: Read
 export const atStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOrder => ({
   ...order,
   status: step,
-  // Without "status" here, an orders file from before would bring a canceled order back.
+  // Notes that the seller canceled the order. Otherwise an older orders file would reopen it.
   byHand: [
     ...(order.byHand ?? []).filter((field) => field !== 'status'),
     ...(step === 'cancelled' ? (['status'] as const) : []),
@@ -93,7 +96,7 @@ export const atStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOr
   history: nextStep(order.history, { s: step, at: now }),
 });
 
-/** Returns the order after the seller has answered all its doubts. */
+/** Returns the order with all its doubts settled. Doubts are questions that only the seller can answer. */
 export function withDoubtsSettled(order: ShopOrder, now: number): ShopOrder {
   const decided = isCanceledAndMade(order.history) ? atStep(order, order.status, now) : order;
   if (!order.doubts) return decided;
@@ -106,16 +109,16 @@ interface Relinking {
    * their stock now, too.
    */
   hasFirstRecipe?: boolean;
-  /** When the seller said which product an item is. */
+  /** When the seller picked the product for an item. */
   answeredAt?: number;
-  /** When they gave the answer that they correct now. */
+  /** When the seller made the wrong pick that they correct now. */
   correctedAt?: number;
 }
 
 /**
- * Saves products after their names have changed, and links the items of all orders again. Finished orders take the
- * stock for newly linked items now. `changed`: the ids of these products. `linked`: how many items got another
- * product.
+ * Returns the book with changed products, after linking the items of all orders to products again. Finished orders
+ * take the stock for newly linked items now. `changed`: the ids of the products that were changed. `linked`: how many
+ * items got another product.
  */
 export function linkOrders(
   book: ShopBook,
@@ -133,11 +136,13 @@ export function linkOrders(
       linked++;
       return { ...item, productId };
     });
-    // Without its old links, the order takes the stock for them as if it had just been linked.
+    // Without links to the product, `old` differs from the order as it is now. So the order takes the product's stock
+    // as if it had just been linked.
     const old = hasFirstRecipe ? changed.reduce((before, id) => unlinked(before, id!), order) : order;
     const isSame = items.every((item, i) => item === order.items[i]);
     if (isSame && old === order) return order;
-    // If the order was made already, the time is noted, so that the seller can still correct the answer.
+    // If work on the order has begun, the time of the pick is noted. With it, a later correction finds the orders that
+    // got their product by this pick.
     const isNoted = answeredAt && !isSame && !isUntouched(order);
     const noted = isNoted ? withEdits(order, ['products'], answeredAt) : order;
     const [stocked, relinked] = updateStock(next, old, { ...noted, items });
@@ -147,7 +152,7 @@ export function linkOrders(
   return { book: { ...next, orders }, linked };
 }
 
-/** Returns the order without links to this product. */
+/** Returns the order without its items' links to this product. */
 export const unlinked = (order: ShopOrder, product: string): ShopOrder =>
   order.items.some(({ productId }) => productId === product)
     ? {

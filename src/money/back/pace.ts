@@ -8,7 +8,7 @@ export type Pace = (share: number) => Promise<void>;
 
 const LONGEST = 15;
 
-/** Returns a pace that lets other work run every 15 ms. `tell` is called with each whole percent. */
+/** Returns a pace that lets other work run every 15 ms. `tell` is called with the progress in percent. */
 export function pacer(tell: (pct: number) => void = () => {}): Pace {
   let since = performance.now();
   let last = 0;

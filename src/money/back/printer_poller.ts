@@ -2,8 +2,8 @@ import { isRecord } from '../../base/core/result.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 
 /**
- * Milliseconds between two requests to a printer: usually, at most after errors, while it's busy, and before the
- * first one.
+ * Milliseconds until the next request to a printer. `base`: after an answer. `max`: the longest wait after errors.
+ * `busy`: if something else was talking to the printer. `first`: before the first request.
  */
 export const POLL = { base: 20_000, max: 300_000, busy: 10_000, first: 1500 };
 
@@ -31,7 +31,7 @@ export class Farm {
 
   constructor(private readonly deps: PollerDeps) {}
 
-  /** Has to be called when there may be other printers to ask. */
+  /** Must be called when there may be other printers to ask. */
   wake(): void {
     if (this.stopped) return;
     this.updateTargets();
@@ -44,7 +44,7 @@ export class Farm {
     this.printers.clear();
   }
 
-  /** Starts and stops following printers as `targets` says, and returns the targets. */
+  /** Starts polling new targets, stops polling printers that are no targets anymore, and returns the targets. */
   private updateTargets(): string[] {
     const targets = this.deps.targets();
     for (const id of this.printers.keys()) if (!targets.includes(id)) this.printers.delete(id);

@@ -132,7 +132,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
   }
 }
 
-/** Whether the new recipe is the first one that tells what a piece takes, or its first one with filament. */
+/** Whether a product gets its first recipe, or filament in its recipe for the first time. */
 function isFirstRecipe(before: Recipe, now: Recipe): boolean {
   const hasFilament = ({ colors }: Recipe) => colors.some(({ grams }) => grams > 0);
   const isBlank = before.parts.length + before.packaging.length === 0;

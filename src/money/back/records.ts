@@ -4,6 +4,7 @@ import { dayKey } from '../../base/core/dates.js';
 import {
   HAND_FIELDS,
   PLATE_STATES,
+  type Doubt,
   type GoneStock,
   type MadeFor,
   type OrderFile,
@@ -297,6 +298,9 @@ function cleanStep(value: unknown): Step[] {
   ];
 }
 
+const cleanDoubt = (doubt: unknown): Doubt =>
+  isRecord(doubt) ? { otherValue: str(doubt.otherValue, MOST_WORDS) } : str(doubt, 5000);
+
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
@@ -350,7 +354,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     ...(byHand.length > 0 && { byHand }),
     ...(written.length > 0 && { written: Object.fromEntries(written) as ShopOrder['written'] }),
     ...(doubts.length > 0 && {
-      doubts: Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), str(doubt, 5000)])),
+      doubts: Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), cleanDoubt(doubt)])),
     }),
     ...(Array.isArray(o.forgone) && {
       forgone: o.forgone.slice(0, CAP.forgone).map((deed) => str(deed, 60)),

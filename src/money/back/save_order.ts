@@ -37,8 +37,8 @@ export function savedOrder(
   now: number,
 ): { book: ShopBook; id: string } {
   const current = before.orders.find(({ id }) => id === form.id);
-  // If a marketplace's order is typed again after it was removed, the removed one comes back: its prints have used
-  // stock.
+  // If the seller types a marketplace's order again after removing it, the removed one is restored, because it knows
+  // what its prints have used.
   const number = current ? '' : numberOf({ source: text(form.source), ref: text(form.ref) });
   const book = number ? withRestored(before, (order) => numberOf(order) === number, now) : before;
   const old = current ?? book.orders[before.orders.length];
@@ -74,8 +74,8 @@ function itemsOf({ products }: ShopBook, typed: unknown[], old?: ShopOrder): Ord
   return typed.slice(0, CAP.items).map((value) => {
     const item = cleanItem(value);
     const isProduct = products.some(({ id }) => id === item.productId);
-    // An item that has used stock keeps its product after the product was removed. The product's costs can still be
-    // told by it.
+    // If the order has used stock, its items stay linked to a removed product, so that it's known what the stock was
+    // for.
     const isRemovedProduct =
       old && stockUsedBy(old).length > 0 && old.items.some(({ productId }) => productId === item.productId);
     return {
@@ -112,7 +112,7 @@ function withTypedMarked(order: ShopOrder, form: Fields, old: ShopOrder | undefi
   if ('discount' in form) marked.discountTyped = order.discount;
   if (old && old.source !== 'manual' && isTyped('items'))
     marked.soldFor ??= r2(old.items.reduce((sum, { total }) => sum + total, 0));
-  // Otherwise the next orders file would bring back the codes that the seller has taken out.
+  // Notes which codes the seller has taken out. Otherwise the next orders file would bring them back.
   for (const code of old?.codes ?? [])
     if (!order.codes.includes(code)) marked.doubts = { ...marked.doubts, [removedCodeKey(code)]: '' };
   return marked;

@@ -36,9 +36,9 @@ export class Shop {
   readonly emit: ShopDeps['emit'];
   readonly log: Log;
   readonly now = (): number => Date.now();
-  /** By the plate's id. */
+  /** What the printers last reported about each plate, by the plate's id. */
   readonly live = new Map<string, PlateLive>();
-  /** Null until the printers' record was read. */
+  /** Null until the printers' record of prints was read for the first time. */
   follower: Record<'catchUp' | 'stop' | 'wake', () => void> | null = null;
   mended: readonly string[] = [];
   private readonly notify: ShopDeps['notify'];
@@ -110,7 +110,7 @@ export class Shop {
     this.mended = await mendedOrders(this.book);
   }
 
-  /** Returns a function that decides which pieces an order's print file has to hold. */
+  /** Returns a function that decides which pieces an order's print file must contain. */
   async pieces(): Promise<PiecesOf> {
     const { read, isOffering } = await orderReader();
     const { orders, products, spools } = this.book;

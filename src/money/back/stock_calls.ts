@@ -127,7 +127,7 @@ const asGone = (on: string, kind: StockKind, item: Spool | StockItem): GoneStock
   on,
 });
 
-/** Rounds an amount that the seller typed. Scales don't show more than a tenth of a gram. */
+/** Rounds an amount that the seller typed: filament to tenths of a gram, because nobody weighs it more accurately. */
 function typed(item: Spool | StockItem, left: number): number {
   return 'grams' in item ? Math.round(left * 10) / 10 : thousandths(left);
 }

@@ -30,7 +30,10 @@ export const IO_MSG =
   "Pelmora couldn't open your shop book just now (another program, like a backup tool or antivirus, may be using it). Nothing was changed or lost. It's shown read-only: close My shop and open it again in a minute.";
 
 const BACKUPS = ['bak1', 'bak2', 'bak3', 'bak4', 'bak5'];
-/** Milliseconds. More backups on a busy day would replace those of the day before. */
+/**
+ * Shortest time between two backups, in milliseconds. Without it, a busy day's backups would replace those of the day
+ * before.
+ */
 const BACKUP_EVERY = 10 * 60_000;
 const WAITS = [120, 240];
 
@@ -99,7 +102,7 @@ export class MoneyStore {
     if (this.bookIn(raw).newer) throw new PlainError(NEWER_MSG);
   }
 
-  /** Prepares most of a save ahead, so that it is fast. */
+  /** Turns the orders into JSON in advance, so that the next save is fast. */
   prepare(book: ShopBook, pace: Pace): Promise<void> {
     return prepareBytes(book, this.data.paths, pace);
   }
@@ -125,7 +128,7 @@ export class MoneyStore {
     if (!book.settings.started)
       this.current.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };
     if (from !== null && from < BOOK_VERSION) this.putInPlace(`.before-v${BOOK_VERSION}`);
-    // Sync adds what the backup lacks, but it needs a book in the file's place for that.
+    // Writes the backup's book to the missing file. Sync needs a book there to add what the backup lacks.
     else if (synced && raw) this.putInPlace();
     return this.current;
   }
@@ -243,6 +246,6 @@ function flushFolder(dir: string): void {
       closeSync(folder);
     }
   } catch {
-    // The book itself was saved before.
+    // This can be ignored: the book itself is saved.
   }
 }

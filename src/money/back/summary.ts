@@ -112,7 +112,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
   }
 }
 
-/** Returns a function that rounds each part to cents. Together, the rounded parts are the rounded sum. */
+/** Returns a function that rounds amounts to cents, one after the other, so that they add up to the rounded total. */
 function inCents(): (part: number) => number {
   let sum = 0;
   return (part) => {

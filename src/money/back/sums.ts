@@ -10,7 +10,7 @@ import { needsToFinish } from './needs.js';
 
 type Order = Readonly<ShopOrder>;
 
-/** Returns the stock that a recipe's line was taken from, each with its share of the line. */
+/** Returns the stock from which a line of a recipe was taken. `part`: the share that came from each, from 0 to 1. */
 type SourcesOf = (kind: StockKind, id: string) => { id: string; part: number }[];
 
 interface Counted {
@@ -22,7 +22,7 @@ interface Counted {
 /** Caches what orders earn and pieces cost, until a price changes. */
 export class Sums {
   private orders = new WeakMap<Order, Counted>();
-  /** By the recipe, as JSON. */
+  /** What one piece costs, by its recipe as JSON. */
   private costs = new Map<string, PieceCost>();
   private products = new Map<string, Product>();
   private prices: ShopBook | null = null;

@@ -38,7 +38,7 @@ export function maybe(value: unknown, read: (value: unknown) => number | null): 
 }
 
 export function day(value: unknown): string | null {
-  // A date field turns 12/31/26 into the year 26.
+  // If the seller types 12/31/26 into a date field, the browser returns the year 0026.
   return typeof value === 'string' && DAY.test(value) ? value.replace(/^00/, '20') : null;
 }
 

@@ -2,12 +2,12 @@ import { unesc } from '../../../base/core/esc.js';
 import { UNSEEN } from '../../../base/core/unseen.js';
 import { r2 } from '../../core/moneycalc.js';
 
-/** Returns a cell's text. Etsy writes some characters as web pages do: O&#39;Brien. */
+/** Returns a cell's text without HTML entities, which Etsy's files contain: O&#39;Brien. */
 export function clean(value: string, most = 300): string {
   return unesc(value).replace(UNSEEN, '').replace(/\s+/g, ' ').trim().slice(0, most);
 }
 
-/** Returns a column's name in one form: "Order ID" and "order_id" are the same. */
+/** Returns a column's name in one form: "Order ID" and "order_id" both become "orderid". */
 export function norm(name: string): string {
   return name.toLowerCase().replace(/[^a-z0-9]+/g, '');
 }
@@ -18,8 +18,8 @@ export function parseMoney(cell: string): number | null {
   const inBrackets = /^\((.*)\)$/s.exec(text);
   text = (inBrackets?.[1] ?? text)
     .replace(/[\s\u00a0\u202f]/g, '')
-    // A currency's code has only capitals. "04. Mai" isn't one: a German spreadsheet makes this date of the amount
-    // 4.05.
+    // Removes a currency's code. Lowercase letters stay, so that "04. Mai" isn't read as an amount: a German
+    // spreadsheet turns 4.05 into this date.
     .replace(/^[A-Z]{3}|[A-Z]{3}$/g, '')
     .replace(/(?:NZ|US|MX|C|A|R)?[$€£¥]/g, '');
   const [, sign, digits] = /^([+-]?)([\d.,]*\d)$/.exec(text) ?? [];
@@ -30,7 +30,7 @@ export function parseMoney(cell: string): number | null {
   return r2((sign === '-') !== Boolean(inBrackets) ? -value : value);
 }
 
-/** Returns the digits with a decimal point. */
+/** Returns "1.234,50" and "1,234.50" as "1234.50", or null if the separators don't tell which number is meant. */
 function withPoint(digits: string): string | null {
   const comma = digits.lastIndexOf(',');
   const point = digits.lastIndexOf('.');
@@ -95,7 +95,7 @@ export function isShortened(cell: string): boolean {
 
 /** Returns an order number, or the reason why the cell has none. */
 export function parseId(cell: string): { id: string } | { bad: 'excel' | 'format' | 'empty' } {
-  // The text is cut first. With a very long run of spaces, the regular expression would take minutes.
+  // The text is cut before it's searched. With a very long run of spaces, the regular expression would take minutes.
   const id = cell
     .trim()
     .slice(0, 100)

@@ -8,20 +8,20 @@ import { hasUsedStock } from '../enter_stock.js';
 import { needs } from '../needs.js';
 import { changesFrom, missingLines, newCodes, type Incoming } from './merge.js';
 
-/** A seller who buys a label early sends the parcel within this time. In milliseconds. */
+/** If an order was shipped within this time, perhaps only its label was bought. In milliseconds. */
 const LABEL_LEAD = 3 * 86_400_000;
 
 /** What the seller should know about an order of the file before it comes in. */
 export type Remark =
-  /** A sale of the same day and price was typed without an order number. It may be the same one. */
+  /** The seller has typed a sale of the same day and price without an order number. It may be this order. */
   | 'maybe typed'
   /** Canceled in the file, while a printer is at work on it. */
   | 'still printing'
   /** Shipped in the file, while some of its plates are unprinted. */
   | 'half printed'
-  /** Shipped a few days ago, and not printed here: perhaps only its label was bought. */
+  /** Shipped within the last three days, but not printed here: perhaps only its label was bought. */
   | 'maybe only labeled'
-  /** Shipped in the file, but never finished here. So what it used is still in stock. */
+  /** Shipped in the file, but neither printed nor finished here. So what it used is still counted in stock. */
   | 'stock not taken'
   /** The file has a buyer's code that the book lacks. */
   | 'other code';
@@ -33,10 +33,7 @@ export interface ComparedOrder {
   remarks: Remark[];
 }
 
-/**
- * Returns a function that says what an order of a file would do to the book. `newest`: the date of the file's last
- * order.
- */
+/** Returns a function that compares an order of a file with the book. `newest`: the date of the file's last order. */
 export function orderComparer(
   { book, now }: { book: ShopBook; now: number },
   kind: ImportKind,
@@ -69,11 +66,11 @@ export function orderComparer(
     const { clean } = order;
     const changes = changesFrom(old, order, kind, newest);
     const hasNewLines = missingLines(old, clean, kind).length > 0;
-    // Etsy's Orders file counts as a change of every order that it knows.
+    // With Etsy's Orders file, every order that the book has counts as changed.
     const isChanged = kind === 'etsy_orders' || Object.keys(changes).length > 0 || hasNewLines;
     const remarks = changes.status === 'shipped' ? aboutShipping(old, isJustShipped) : [];
     if (changes.status === 'cancelled' && isOnPrinter(old)) remarks.push('still printing');
-    // The seller has decided about the codes if they corrected the note and then finished the order.
+    // If the seller has corrected the note and then finished the order, they have decided which codes are right.
     const isDecided = old.byHand?.includes('note') && isFinished(old.status);
     const codes = changes.note === undefined ? clean.codes : clean.items.flatMap((item) => item.codes);
     if (!hasNewLines && !isDecided && newCodes(old, codes).length > 0) remarks.push('other code');

@@ -19,7 +19,7 @@ export interface Table {
   isEnded: boolean;
 }
 
-/** Reads a CSV file. It accepts anything, even a damaged file. */
+/** Parses a CSV file. Damage such as a missing quote causes a warning, not an error. */
 export async function parseCSV(source: string, pace: Pace): Promise<Table> {
   if (source.length > LIM.bytes) throw new PlainError(TOO_BIG);
   const text = source.replace(/^\ufeff/, '');
@@ -106,7 +106,7 @@ function sniff(text: string): string {
     if (marks.includes(char)) counts[marks.indexOf(char)]!++;
     if (char !== '\n' && char !== '\r') continue;
     for (const [i, count] of counts.entries()) if (count > best.count) best = { mark: marks[i]!, count };
-    // A line with one or two separators may be a title above the columns.
+    // A line with only one or two separators may be a title above the columns, so the search goes on.
     if (best.count > 2) break;
     counts = marks.map(() => 0);
   }

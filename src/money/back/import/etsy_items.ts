@@ -23,8 +23,8 @@ export function etsyItems(): RowReader {
       if (transaction) seen.add(transaction);
 
       const order = known ?? start(row, ref, date);
-      // Only one row of an order has these amounts. It needn't be the first, because the seller may have sorted the
-      // file.
+      // The shipping, tax and discount of an order are in only one of its rows. It needn't be the first, because the
+      // seller may have sorted the file.
       for (const [field, ...names] of ORDER_AMOUNTS) {
         if (row.spoilt(...names)) doubtful.add(ref);
         order[field] = Math.max(order[field] ?? 0, Math.abs(row.amount(...names) ?? 0));
@@ -48,7 +48,7 @@ export function etsyItems(): RowReader {
 const ORDER_AMOUNTS = [
   ['shipping', 'ordershipping', 'orderdelivery'],
   ['tax', 'ordersalestax'],
-  // "Shipping Discount" doesn't count, because it's taken off the shipping already.
+  // "Shipping Discount" isn't added, because the shipping is already reduced by it.
   ['discount', 'discountamount'],
 ] as const;
 

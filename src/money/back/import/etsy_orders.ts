@@ -63,7 +63,7 @@ export function etsyOrders(): RowReader {
 function moneyOf(row: Row) {
   const read = {
     value: row.amount('ordervalue'),
-    // "Shipping Discount" is taken off this already.
+    // The shipping is already reduced by "Shipping Discount".
     shipping: row.amount(...SHIPPING),
     tax: row.amount('salestax'),
     discount: row.amount('discountamount'),
@@ -88,7 +88,8 @@ function moneyOf(row: Row) {
   const total = row.amount('ordertotal');
   const adjustedFee = row.amount('adjustedcardprocessingfees');
   const adjusted = r2((adjustedFee ?? 0) + (row.amount('adjustednetorderamount') ?? 0));
-  // The order total includes sales tax that the seller never gets. So only this share of the difference is a refund.
+  // The order total includes sales tax that the seller never gets. So only the seller's share of what was paid back
+  // counts as a refund.
   const refund =
     adjusted > 0 && total && paid !== null ? Math.max(0, ((total - adjusted) * paid) / total) : 0;
   const gift = paid === null || read.value === null || unreadable ? 0 : r2(paid - sum());
@@ -103,7 +104,7 @@ function moneyOf(row: Row) {
     },
     refund,
   );
-  // An unreadable amount is left out. An earlier import may have told it, and 0 would replace that.
+  // An unreadable amount is undefined. A 0 would replace the amount from an earlier import.
   const known = (name: keyof typeof read, amount: number) =>
     spoilt.includes(name) && !canRestore ? undefined : amount;
   return {

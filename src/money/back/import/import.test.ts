@@ -285,7 +285,7 @@ describe('in the shop', () => {
     good(await shop.calls.order_status(ids[103]!, 'cancelled'));
     const posted = sample(ITEMS).replace('09/15/2025,,', '09/15/2025,09/17/2025,');
     const { preview } = await shop.bringIn(posted);
-    // An order that a file moves to Shipped takes no stock. The seller is warned before.
+    // An order without a print takes no stock if a file moves it to Shipped. The seller is warned before.
     expect(preview.warnings).toContainEqual(expect.stringContaining('1 order on your board is shipped'));
     expect(await book(({ status }) => status)).toMatchObject({
       101: 'done',

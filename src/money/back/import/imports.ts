@@ -24,7 +24,7 @@ import {
   UNNAMED,
 } from './remarks.js';
 
-/** How long a file waits for the seller's decision, in milliseconds. */
+/** How long a file is kept between its preview and its import, in milliseconds. */
 const KEPT_FOR = 3_600_000;
 const TWO_WEEKS = 14 * 86_400_000;
 
@@ -34,7 +34,7 @@ interface KeptFile {
   at: number;
 }
 
-/** Orders files that the seller has picked. Each is previewed first, and brought in if the seller agrees. */
+/** Orders files that the seller has picked. Each file is previewed first, and imported if the seller agrees. */
 export class Imports {
   private readonly files = new Map<string, KeptFile>();
 
@@ -153,7 +153,8 @@ export class Imports {
   }
 
   /**
-   * Returns orders of the book that the file lacks. They may have been canceled, because Etsy leaves such orders out.
+   * Returns the numbers of orders that the file should have, but lacks. They may have been canceled, because Etsy
+   * leaves such orders out.
    */
   private missing(orders: Incoming[], range: { from: string; to: string }): string[] {
     const { from, to } = downloaded(range, this.shop.now());

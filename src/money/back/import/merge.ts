@@ -30,9 +30,9 @@ export function asIncoming(from: ImportedOrder, now: number): Incoming {
 }
 
 export interface Choices {
-  /** The ids of products that the seller chose, by the names of the items. */
+  /** Which products the seller chose for items: the products' ids by the items' names. */
   links: Readonly<Record<string, unknown>>;
-  /** Whether typed sales with an order's number are the same as that order. */
+  /** Whether a sale that the seller typed with an order's number is that order. */
   typedToo: boolean;
 }
 
@@ -44,7 +44,7 @@ interface FileMerge {
   /** The date of the file's last order. */
   newest: string;
   now: number;
-  /** Returns items of the file with their products. */
+  /** Returns items of the file, linked to their products. */
   linked: (items: Items) => Items;
 }
 
@@ -58,7 +58,7 @@ export async function mergeFile(
   pace: Pace,
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
   const typed = new Map(typedToo ? before.orders.map((order, place) => [typedNumber(order), place]) : []);
-  // If the seller removed an order because they had typed it as a sale before, it doesn't come back.
+  // A removed order isn't restored if the seller has typed the same sale by hand.
   const wanted = before.removed.length > 0 ? file.filter(({ from }) => !typed.has(from.ref)) : [];
   const numbers = new Set(wanted.map(({ from }) => numberOf(from)));
   const book = withRestored(before, (order) => numbers.has(numberOf(order)), now);
@@ -167,7 +167,7 @@ export function changesFrom(
   }
   if (from.buyer && !order.buyer) changes.buyer = str(from.buyer, 80);
   if (from.tracking && !order.tracking) changes.tracking = str(from.tracking, 60);
-  // A spreadsheet had changed both dates of this order. The new file corrects them.
+  // The order can't have been shipped before its own date: a spreadsheet had changed both. The new file corrects them.
   if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && changes.date)
     changes.shippedOn = from.shippedOn;
   return { ...changes, ...changedStatus(order, from, kind, newest) };
@@ -175,7 +175,7 @@ export function changesFrom(
 
 function changedAmounts(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
   const known = AMOUNTS.map((field) => [field, isTyped(order, field) ? from[field] : order[field]]);
-  // The file may be older than the last one. Then it must not undo a refund.
+  // If the file is older than the last one, it must not undo a refund.
   if (knowsMore(Object.fromEntries(known), from)) return {};
   const changes: Partial<ShopOrder> = {};
   for (const field of AMOUNTS) {
@@ -252,7 +252,7 @@ function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): 
     newCodes(order, codes).some((code) => !codesOfNewLines.includes(code)) ? variations : [],
   );
   const inFile = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
-  // The buyer may have added to a text since.
+  // If the buyer has continued a text since, the longer version replaces it.
   const longer = (part: string) =>
     inFile.find((text) => part && !inFile.includes(part) && text.startsWith(part));
   const known = note.split(NOTE_PARTS).map((part) => longer(part) ?? part);
@@ -260,7 +260,7 @@ function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): 
   return [...known, ...added].filter(Boolean).join(NOTE_PARTS);
 }
 
-/** Returns the order's items. Empty if an Orders file only told how many there are. */
+/** Returns the order's items, or none if an Orders file only told how many there are. */
 const namedItems = ({ items }: ShopOrder): Items =>
   items.every(({ name }) => isSummaryLine(name)) ? [] : items;
 
@@ -275,17 +275,20 @@ export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKin
     if (place >= 0) left.splice(place, 1);
     return place < 0;
   });
-  // Items of the book without a match were probably renamed, so as many of the file aren't missing.
+  // Items of the book that the file lacks were probably renamed. For each of them, one of the missing items isn't new.
   return missing.slice(left.length);
 }
 
 const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
   a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
 
-/** Returns the items with as many canceled pieces as the file has. The seller may have taken these out already. */
+/**
+ * Returns the items with as many canceled pieces as the file has. The seller may have taken these out already. A
+ * finished order keeps the stock that it took for them, because they were made.
+ */
 function withCanceled(items: Items, file: Items): Items {
   const lines = file.map((line) => ({ line, left: wantedOf(line) }));
-  // A line that the book lacks may be a known item whose variation was renamed.
+  // An item that the book lacks may be a known one whose variation was renamed.
   const fresh = lines.filter(({ line }) => !items.some((item) => isSameLine(line, item)));
   return items.map((item) => {
     const exact = lines.filter(({ line }) => isSameLine(line, item));

@@ -35,7 +35,7 @@ export const KIND_NAMES: Readonly<Record<ImportKind, string>> = {
   tiktok: 'TikTok Shop orders',
 };
 
-/** A file that fits several kinds is the first of them. */
+/** If a file fits several kinds, the first one counts. */
 const KINDS: Readonly<Record<ImportKind, FileKind>> = {
   tiktok: {
     columns: [
@@ -71,7 +71,7 @@ function detect(table: Table): { kind: ImportKind; table: Table } | undefined {
   return undefined;
 }
 
-/** Reads an orders file of any marketplace. Throws if it isn't one. */
+/** Reads an orders file of any marketplace. Throws if the file isn't one. */
 export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersFile> {
   const start = [...bytes.subarray(0, 4)].join();
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);

@@ -68,7 +68,10 @@ export class Row {
     // A line break may be inside a code, so a text with a code gets no marks.
     return clean(/qx/i.test(typed) ? typed : typed.replace(/[\r\n]+/g, ' ↵ '), most);
   }
-  /** Returns an id. If a spreadsheet has shortened it, it's left out, because several items would have the same. */
+  /**
+   * Returns an id, such as an SKU. Empty if a spreadsheet has shortened it, because different ids may look the same
+   * then.
+   */
   mark(most: number, name: string): string {
     const mark = this.text(most, name);
     return isShortened(mark) ? '' : mark;
@@ -76,7 +79,10 @@ export class Row {
   amount(...names: string[]): number | null {
     return parseMoney(this.raw(...names));
   }
-  /** Whether the cell should have an amount, but can't be read. It must not count as 0. */
+  /**
+   * Whether the cell has a text that isn't an amount, such as a date that a spreadsheet has made of it. It must not
+   * count as 0.
+   */
   spoilt(...names: string[]): boolean {
     const cell = this.raw(...names).trim();
     return cell !== '' && cell !== '--' && parseMoney(cell) === null;

@@ -5,7 +5,10 @@ import { spoiltAmount, unsure } from './spoilt.js';
 
 interface Line {
   item: ImportedOrder['items'][number];
-  /** The seller may have joined several files. This is the number of the last one with this line. */
+  /**
+   * The seller may have joined several files into one. An order's lines have the same number if they come from the
+   * same file.
+   */
   file: number;
   cancelled: boolean;
   refund: number;
@@ -42,8 +45,8 @@ export function tiktok(): RowReader {
       const { order } = whole;
       const [cancelled, refund] = [isCancelled(row), Math.abs(row.amount('orderrefundamount') ?? 0)];
       whole.shipped ||= isShipped(row);
-      // The lines of an order always follow each other. If it appears again later, or after all that was paid for,
-      // another file begins here.
+      // In one file, the lines of an order follow each other. So this line may come from another file if it doesn't
+      // follow its order's last line, or if those lines already add up to what was paid.
       const isNext = before?.ref !== ref || before.columns !== row.columns;
       if (isNext || (item.goods && !item.line.canceled && isWhole(whole, file))) file++;
       before = { ref, columns: row.columns };
@@ -167,7 +170,7 @@ function currencyOf(row: Row): string {
   return row.text(3, 'currency').toUpperCase() || (inAmount?.[1] ?? '');
 }
 
-// The status is in the seller's language, so the times tell more.
+// The status is written in the seller's language, so the times are checked, too.
 function isCancelled(row: Row): boolean {
   const type = row.text(60, 'cancelationreturntype', 'cancellationreturntype');
   if (/cancel/i.test(`${row.text(40, 'orderstatus')} ${row.text(60, 'ordersubstatus')}`)) return true;
@@ -202,8 +205,8 @@ function amountsOf({ lines, amount }: Whole) {
 }
 
 /**
- * Whether this file has told everything that was paid for. If a piece was canceled, that can't be known, because the
- * amount may include it or not.
+ * Whether the lines of this file already add up to what was paid. That can't be known if a piece was canceled, because
+ * the amount may include it or not.
  */
 function isWhole(whole: Whole, file: number): boolean {
   const { goods, adds } = amountsOf(whole);
@@ -220,7 +223,7 @@ function settle(whole: Whole): boolean {
   const isRefundedFully = refund > 0 && paid !== null && refund >= paid - 0.01;
   order.status =
     lines.every(({ cancelled }) => cancelled) || isRefundedFully ? 'cancelled' : shipped ? 'shipped' : 'new';
-  // If the seller brings a canceled order back, all its pieces are wanted.
+  // No piece of a canceled order is marked as canceled. If the seller reopens the order, all its pieces are wanted.
   if (order.status === 'cancelled') for (const item of order.items) item.canceled = 0;
   const items = order.items.reduce((sum, item) => sum + item.total, 0);
   const { discount, shipping } = lessRefund(
