@@ -16,7 +16,7 @@ def find_joints(points, given):
     low, high = points.min(0), points.max(0)
     tall = high[2] - low[2]
     x, y, z = points.T
-    # The median of all points, because hair often falls to one side.
+    # Use the median of all points as the middle, because hair often falls to one side.
     mid = float(np.median(x))
     at = lambda u: low[2] + tall * u
     ring = lambda u, t=0.02: points[np.abs(z - at(u)) < tall * t]

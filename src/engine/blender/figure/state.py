@@ -183,7 +183,7 @@ def laid(o, P, free, low):
 
 
 def lifted(o):
-    """The part's points where its bones alone have put them."""
+    """Returns the part's points where its bones alone have put them, before cloth was laid on the ground."""
     P = points(o)
     old = o.data.attributes.get(OFF)
     if old:

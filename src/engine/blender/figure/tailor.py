@@ -218,7 +218,8 @@ class Tailor:
         return self.trim(f, (0, y, z), (0, -tilt, 1), color, wide, thick, both=False)
 
     def front(self, f, z, back=False, x=0.0):
-        """A canvas on the front or back of a garment, in millimeters around this height."""
+        """A canvas for drawing on the front or back of a garment. Places on it are in mm, from the height
+        `z`."""
         way = (0, -1, 0) if back else (0, 1, 0)
         return Flat(f, (x, self.ring(z)[2], z), way)
 

@@ -215,7 +215,7 @@ def carried(chosen):
     own = parts.dressed([parts.id_of(p) for p in chosen])
     model = {p: parts.shape(p, True) for p in parts.model() if p not in own}
     near = [p for p, other in model.items() if solid.boxes_meet(shape, other, NEAR)]
-    # These also move along with what they are in: holes that aren't cut yet, and screws.
+    # Holes that aren't cut yet, and screws. They move along with the parts that they are in.
     extras = {
         p: parts.shape(p, True) for p in parts.every() if p not in own and (is_hole(p) or parts.bought(p))
     }
