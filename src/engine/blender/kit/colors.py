@@ -14,4 +14,3 @@ LILAC = '#a98fd0'
 NIGHT = '#27336b'
 GREY = '#8b93a3'
 INK = '#23232b'
-"""Use this color only for eyes and noses."""

@@ -19,7 +19,7 @@ APART = 1.6
 STEM = 1.5
 """Least width of the stem that holds a dot or an accent"""
 SLIM = 0.4
-"""Least width of these stems, as a share of the posts' width"""
+"""Least width of the stems of dots and accents, as a share of the posts' width"""
 TAIL = 0.18 * HIGH
 """How far a letter with a tail reaches below its line. If a bar covered the tail, a y would read as a v and a
 g as an a."""

@@ -121,7 +121,7 @@ def left_out(shape, out, near):
     order = np.argsort(shell, kind='stable')
     t, shell = t[order], shell[order]
     count = np.bincount(shell, minlength=label.max() + 1)
-    # A few hundred triangles of each shell are enough.
+    # Look at only a few hundred triangles of each shell, because these are enough.
     some = (np.arange(len(t)) - (np.cumsum(count) - count)[shell]) % (count // 200 + 1)[shell] == 0
     t, shell, tree = t[some], shell[some], _tree(out)
     far = [tree.find_nearest(spot, near)[0] is None for spot in shape.points[t].mean(1)]

@@ -86,7 +86,7 @@ def _solids(points, span):
 
 
 def corners_of(path):
-    """Returns the corners of all triangles, one after the other. Returns none for a text file that ends
+    """Returns the corners of all triangles, one after the other. Returns no corners for a text file that ends
     within a triangle, and for a binary file that was cut short. For all other files `readStl` in
     src/editor/core/stl.ts must return the same, because both read what is printed."""
     with open(path, 'rb') as file:
