@@ -217,6 +217,7 @@ export function orderCalls(
         printer: job?.printer ?? null,
         bed: job?.bed ?? null,
         gap: job?.gap,
+        unsupported: job?.unsupported,
       };
     },
   };

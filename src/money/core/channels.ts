@@ -225,7 +225,10 @@ export interface MoneyCalls {
    * Returns what to send to the printer for a plate. The job and the printer are null if the plate has to be sliced
    * again.
    */
-  plate_job(id: string, plate: string): Result<{ job: string | null; gap?: string } & PlateOf>;
+  plate_job(
+    id: string,
+    plate: string,
+  ): Result<{ job: string | null; gap?: string; unsupported?: boolean } & PlateOf>;
 
   /** Lets the seller pick an orders file. "progress" events tell how much of it was read. */
   import_pick(): Result<ImportPreview>;

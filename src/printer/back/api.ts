@@ -34,8 +34,13 @@ export interface PrinterApi {
    * Until this is set, every order's print counts as needed.
    */
   answerNeeds(needOf: NeedOf): void;
-  /** `gap`: a warning for the owner when the slicer found empty layers, above which the model would hang in the air. */
-  job(id: unknown): ({ name: string; kind: 'gcode' | '3mf'; gap?: string } & PlateOf) | null;
+  /**
+   * Returns a sliced file, or null if it was deleted. `gap`: a warning for the owner if the slicer found empty layers,
+   * above which the model would hang in the air. `unsupported`: whether the model lacks supports that it needs.
+   */
+  job(
+    id: unknown,
+  ): ({ name: string; kind: 'gcode' | '3mf'; gap?: string; unsupported?: boolean } & PlateOf) | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;
   /** The owner's printer. `picked` is false while it is only a guess. */

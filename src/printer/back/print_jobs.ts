@@ -14,6 +14,8 @@ export interface PrintJob extends Pick<Sliced, 'kind' | 'name'>, PlateOf {
   dir: string | null;
   /** The slicer's warning about empty layers in the model. */
   gap?: string;
+  /** Whether the slicer found parts with nothing below them, which need supports and have none. */
+  unsupported?: boolean;
 }
 
 const MOST_JOBS = 6;

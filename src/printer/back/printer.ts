@@ -181,8 +181,8 @@ export function register(ctx: ModuleContext): void {
     job(id) {
       const job = jobs.find(id);
       if (!job) return null;
-      const { name, kind, printer, bed, gap } = job;
-      return { name, kind, printer, bed, gap };
+      const { name, kind, printer, bed, gap, unsupported } = job;
+      return { name, kind, printer, bed, gap, unsupported };
     },
     fileStats: sliceStats,
     own() {

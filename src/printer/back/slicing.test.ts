@@ -71,7 +71,8 @@ describe('with the real PrusaSlicer', () => {
       const { seconds, grams, job } = done as { seconds: number; grams: number; job: string };
       expect(seconds).toBeGreaterThan(300);
       expect(grams).toBeGreaterThan(1);
-      expect(api.job(job)).toEqual({ name: 'Dragon-big-small.gcode', kind: 'gcode', printer, bed });
+      const about = { kind: 'gcode', printer, bed, unsupported: false };
+      expect(api.job(job)).toEqual({ name: 'Dragon-big-small.gcode', ...about });
 
       const told = events.map(({ text }) => Number(/(\d+)%$/.exec(text!)?.[1] ?? 0));
       expect(Math.max(...told)).toBeGreaterThan(0);
@@ -231,10 +232,12 @@ const cubeAnd = (model: string, mm: number) =>
 
 test('the owner is warned about an arm that hangs in the air, unless it gets supports', async () => {
   installSlicer();
-  const { slice, file } = withModel();
+  const { slice, file, api } = withModel();
   expect(await slice()).toMatchObject({ ok: true, unsupported: false });
   writeFileSync(file, cubeAnd(box([45, 8, 5]), 10));
-  expect(await slice()).toMatchObject({ ok: true, unsupported: true });
+  const done = await slice();
+  expect(done).toMatchObject({ ok: true, unsupported: true });
+  expect(api.job((done as { job: string }).job)).toMatchObject({ unsupported: true });
   const preset = { printer: 'mk4', supports: 'auto' };
   expect(await slice({ preset })).toMatchObject({ ok: true, unsupported: false });
 });

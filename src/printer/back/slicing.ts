@@ -153,7 +153,8 @@ export class Slicing {
           // A file that an antivirus still reads can't be deleted now. It is deleted with the folder.
           await rm(join(dir, leftover), { recursive: true, force: true }).catch(() => {});
       signal.throwIfAborted();
-      const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed, gap });
+      const madeFor = { printer: preset.printer, bed: printer.bed };
+      const job = this.jobs.add({ file, dir, kind, name, ...madeFor, gap, unsupported });
       const notes = { needs, unsupported, gap, note };
       return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, ...notes };
     } catch (error) {

@@ -62,11 +62,15 @@ export async function sliceFile(id: string): Promise<void> {
 
 interface Slice {
   sliced?: true;
-  /** Whether the print may fail. The note begins with the reason. */
-  isRisky?: boolean;
+  /** Why the print may fail. The note begins with it. */
+  risk?: string;
   /** A message for the seller, e.g. why the file couldn't be sliced. The seller's own slicer can still open it. */
   note: string;
 }
+
+/** Returns the reason why a sliced file's print may fail. Empty if the slicer gave no such warning. */
+export const riskOf = ({ gap, unsupported }: { gap?: string; unsupported?: boolean }): string =>
+  gap ?? (unsupported ? `${UNSUPPORTED}: open it in your slicer to print it with supports.` : '');
 
 export async function sliceNext(id: string, onProgress: OnProgress): Promise<Slice> {
   await changesSaved();
@@ -108,15 +112,14 @@ export async function sliceNext(id: string, onProgress: OnProgress): Promise<Sli
   };
   const answer = await sliceWhenFree(request, onProgress);
   if (!answer.ok) return { note: whyNotSliced(answer, chosen.name) };
-  const { job, grams, seconds, unsupported, gap, note } = answer;
+  const { job, grams, seconds, note } = answer;
   const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
   const sliced = { job, grams, seconds, material };
   orThrow(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
   const settings = unusualSettings(presets.last, needed);
   const settingsNote = settings && `Sliced as last chosen in the 3D Workshop: ${settings}.`;
-  const warning = gap ?? (unsupported && `${UNSUPPORTED}: open it in your slicer to print it with supports.`);
-  const notes = [warning, note, settingsNote].filter(Boolean).join(' ');
-  return { sliced: true, isRisky: Boolean(warning), note: notes };
+  const risk = riskOf(answer);
+  return { sliced: true, risk, note: [risk, note, settingsNote].filter(Boolean).join(' ') };
 }
 
 /** Slices a file. If the slicer is busy with another one, this waits for its end. */

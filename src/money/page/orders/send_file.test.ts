@@ -23,9 +23,9 @@ interface Slice {
 /**
  * Sends a plate that isn't sliced, such as after a restart. Each pattern is the message after one click on "Send".
  * "Hidden": the message on the order's card is replaced by another one. "Deleted": the sliced file is deleted, because
- * others were sliced since.
+ * others were sliced since. "Sliced": the plate was sliced before, such as when the order's file was made.
  */
-test.each<[string, Slice, (RegExp | 'hidden' | 'deleted')[]]>([
+test.each<[string, Slice, (RegExp | 'hidden' | 'deleted' | 'sliced')[]]>([
   ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
   [
     'a part in the air',
@@ -36,6 +36,16 @@ test.each<[string, Slice, (RegExp | 'hidden' | 'deleted')[]]>([
       /^failed: Part of it has nothing below it, .* To print it as it is, send it again\.$/,
       'deleted',
       /^done: Sent to Ruby/,
+      /^done: Sent to Ruby/,
+    ],
+  ],
+  [
+    'a part in the air of a file that was sliced before',
+    { ok: true, unsupported: true, note: ADVICE },
+    [
+      'sliced',
+      /^failed: Part of it has nothing below it, .* send it again\.$/,
+      'deleted',
       /^done: Sent to Ruby/,
     ],
   ],
@@ -70,7 +80,11 @@ test.each<[string, Slice, (RegExp | 'hidden' | 'deleted')[]]>([
   let job: string | null = null;
   const answers: Record<string, () => object> = {
     'money:state': () => state,
-    'money:plate_job': () => ({ job, ...alike, gap: job ? slice.gap : undefined }),
+    'money:plate_job': () => ({
+      job,
+      ...alike,
+      ...(job && { gap: slice.gap, unsupported: slice.unsupported }),
+    }),
     'money:plate_sliced': () => ((job = 'sliced'), {}),
     'printer:presets': () => ({ materials: [{ id: 'abs', name: 'ABS' }], last: checkPreset(slice.last) }),
     'printer:about': () => ({ over: '' }),
@@ -89,6 +103,7 @@ test.each<[string, Slice, (RegExp | 'hidden' | 'deleted')[]]>([
   for (const message of clicks) {
     if (message === 'hidden') ST.work.clear();
     if (message === 'deleted') job = null;
+    if (message === 'sliced') job = 'sliced before';
     if (typeof message === 'string') continue;
     await sendOrder('or1');
     const { is, ...what } = ST.work.get('or1')!;

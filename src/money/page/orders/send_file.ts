@@ -11,7 +11,7 @@ import { isOutdated } from '../../core/made_for.js';
 import { PRINTED, STEPS } from '../../core/orders.js';
 import { isToPrint, nextPlate } from '../../core/plates.js';
 import { slicersHere, usualSlicer } from '../../../printer/page/api.js';
-import { sliceNext } from './make_file.js';
+import { riskOf, sliceNext } from './make_file.js';
 import { orThrow } from './or_throw.js';
 import { runJob, setWork } from './work.js';
 import { back, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
@@ -57,7 +57,8 @@ export async function sendOrder(id: string): Promise<void> {
       orThrow(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await loadJob();
     let { job } = sliced;
-    let warning = (job && warnings.get(job)) ?? sliced.gap;
+    let risk = riskOf(sliced);
+    let warning = (job && warnings.get(job)) ?? risk;
     let advice = '';
     if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
       // Only one plate is sliced in advance, and sliced files are deleted whenever Pelmora starts.
@@ -65,10 +66,11 @@ export async function sendOrder(id: string): Promise<void> {
       ({ job } = await loadJob());
       if (!next.sliced || !job) throw new PlainError(next.note);
       advice = next.note;
-      warning = next.isRisky ? next.note : '';
+      risk = next.risk ?? '';
+      warning = risk && next.note;
       onProgress(`Sending to ${name}…`);
     }
-    if (warning && !shown.startsWith(warning)) {
+    if (warning && !shown.startsWith(risk)) {
       warnings.set(job, warning);
       throw new PlainError(`${warning} To print it as it is, send it again.`);
     }
