@@ -1,4 +1,4 @@
-"""Turning videos, motion videos and game files."""
+"""Commands for turntable videos, animations and game files."""
 
 import os
 

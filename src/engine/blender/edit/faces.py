@@ -191,7 +191,7 @@ def simplify(ids, keep):
         if new is shape:
             continue
         done += 1
-        # Put it on its old height, so that it is flat on the plate.
+        # Keep its old height above the plate, or it would no longer stand on it.
         new.points[:, 2] += shape.points[:, 2].min() - new.points[:, 2].min()
         settle(part, new, parts.palette(part))
     if not done:
@@ -372,7 +372,7 @@ def _need(found, what):
 
 
 def _all_faces(v, e, f):
-    """The given faces, or those whose points are all selected."""
+    """Returns the selected faces `f`, or else those whose points are all selected."""
     if f:
         return f
     chosen = set(v) | {x for edge in e for x in edge.verts}

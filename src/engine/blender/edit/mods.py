@@ -27,7 +27,8 @@ def _mirror(part, s):
     m.merge_threshold = 0.001
     m.use_clip = False
     if not shape.open_edges() and parts.shape(part).open_edges():
-        # Faces that lie exactly in the mirror would tear open. Two whole copies print as one, too.
+        # The surface has torn open, because some of its faces lie exactly in the mirror's plane. So keep both copies
+        # whole. They print as one, too.
         m.use_mirror_merge, m.use_bisect_axis = False, [False] * 3
 
 
@@ -97,11 +98,12 @@ def _thicken(part, s):
 
 
 def _finer(part):
-    """Splits long faces. They can neither bend nor be smoothed: they would fold or shrink."""
+    """Splits long faces, because these can neither bend nor be smoothed: they would fold or shrink."""
     shape = parts.shape(part)
     a, b = (shape.points[i] for i in shape.edges())
     longest = np.linalg.norm(a - b, axis=1).max(initial=0)
-    # A round face has short edges, but it is first split from its middle to its rim.
+    # A round face has only short edges. But when it is split, long ones appear from its middle to its rim, so measure
+    # those as well.
     many = np.flatnonzero(np.repeat(shape.sizes > 4, shape.sizes))
     if len(many):
         face = np.repeat(np.arange(len(shape.sizes)), shape.sizes)[many]
@@ -161,7 +163,7 @@ def _placed(part, how, by):
 
 
 def _deform(part, kind, axis, **settings):
-    """Deforms the part along the axis, from its foot on and around its middle."""
+    """Deforms the part along the axis. The origin is the middle of its lower end."""
     a = 'xyz'.index(axis) if axis in ('x', 'y', 'z') else 2
     points = parts.shape(part).points
     low, high = points.min(0), points.max(0)

@@ -34,8 +34,8 @@ def slants(m):
 
 
 def worked_in(part, m):
-    """A part has a place, a rotation and a size, but can't be slanted. So everything except the place is applied to
-    its points. Returns the matrix that is left."""
+    """Applies a slanting matrix to the points of the part, because a part itself only has a place, a rotation and a
+    size. Returns the rest of the matrix, which is the place."""
     turn = m[:3, :3].T
     f = parts.facts(part)
     for level in range(f.get('levels', {'count': 1})['count'] - 1):

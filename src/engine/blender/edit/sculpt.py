@@ -82,7 +82,7 @@ def sculpt_cleanup(id, do):
         shape = shape.faces_kept(keep[label])
     if do in ('smooth', 'all'):
         if shape.open_edges():
-            # Sides that only lie on each other would come apart.
+            # Connect sides that only lie on each other. Smoothing would pull them apart.
             whole = closed(shape)
             shape = shape if whole.open_edges() else whole
         # Refine the shape first. With only a few points, smoothing would change the whole form.

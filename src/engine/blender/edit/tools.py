@@ -22,8 +22,8 @@ def thinner(size, a):
 
 
 def deformed(points, kind, axis, amount, low, high):
-    """`axis` is the direction in which the shape is long. `amount` is in degrees over its whole length for bending
-    and twisting, and the factor at the far end for taper and stretch."""
+    """Returns the deformed points. `axis`: the direction in which the shape is long. `amount`: for bending and
+    twisting, the degrees over its whole length; for taper and stretch, the factor at the far end."""
     a = 'xyz'.index(axis)
     c = thinner(high - low, a) if kind == 'bend' else (a + 2) % 3
     b = 3 - a - c
@@ -113,7 +113,7 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
         out = np.eye(3)[(a + 1) % 3]
         b, c = (a + 1) % 3, (a + 2) % 3
         part = radians(min(abs(angle) / (count if full else count - 1), 180))
-        # Neighbors would first meet at their inner corners.
+        # Without a given radius, keep neighbors apart. They would first meet at their inner corners.
         free = size[b] / 2 + 2 + (size[c] + 2) / 2 / np.tan(part / 2)
         center = middle - out * (radius or max(free, size[b] / 2 + 5))
         moves = []

@@ -203,7 +203,7 @@ LASTING = ('hole', 'support', 'mini')
 
 
 def unset(part):
-    """Removes the settings of a part that has become more than they describe."""
+    """Removes the settings of a part, because it has become more than they describe."""
     kind = parts.facts(part)['kind']
     if kind not in FIGURE:
         kind = kind if kind in LASTING else 'mesh'

@@ -109,7 +109,7 @@ def views(pdf, group, title, name, page, total):
         shape = simpler(shape, MOST_FACES / len(shape.sizes))
     low, high = shape.points.min(0), shape.points.max(0)
     shape.points = shape.points - (low + high) / 2
-    x, y, z = size = high - low
+    x, y, z = high - low
     w, h = pdf.size
     room_w, room_h = w - 2 * EDGE - 58, h - 2 * EDGE - 52
     scale = next((s for s in SCALES if (x + y) * s <= room_w and (z + y) * s <= room_h), SCALES[-1])
@@ -141,7 +141,7 @@ def views(pdf, group, title, name, page, total):
         k = min((free_w * 2 + y * scale - 16) / span[0], (free_h * 1.6 + y * scale - 8) / span[1], 4 * scale)
         middle = (seen.reshape(-1, 2).min(0) + seen.reshape(-1, 2).max(0)) / 2
         pdf.lines((seen - middle) * k + (right, top), 0.22)
-    numbers(pdf, group, size)
+    numbers(pdf, group)
 
 
 def measure(pdf, x, y, length, scale, upright=False):
@@ -164,7 +164,7 @@ def measure(pdf, x, y, length, scale, upright=False):
         pdf.text(x, y - 4 if length * scale < 14 else y + 1.2, words, 3, 'center')
 
 
-def numbers(pdf, group, size):
+def numbers(pdf, group):
     """Lists an exact part's own settings in the corner."""
     exact = parts.facts(group[0]).get('exact') if len(group) == 1 else None
     if not exact or exact['kind'].startswith('hw_'):

@@ -9,7 +9,7 @@ from wire import Refused
 from .kinds import KINDS, build
 
 PLA_ONCE, PLA_OFTEN = 4.0, 2.0
-"""How far PLA may be stretched, in percent: a few times, and again and again."""
+"""How far PLA may be stretched, in percent: if it happens a few times, and if it happens again and again"""
 
 
 LEAST_PLAY = {'hinge': 0.2, 'ball': 0.05}

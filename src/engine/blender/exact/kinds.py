@@ -286,7 +286,8 @@ def clip(held, wide, thick, open, screw):
 
 
 def hinge_radius(thick):
-    """A little more than the thickness of the leaves, so that they don't rub when folded."""
+    """Returns the radius of the hinge. It is a little more than the thickness of the leaves, so that they don't rub
+    when folded."""
     return max(thick + 0.2, 3.2)
 
 

@@ -16,7 +16,7 @@ from wire import Refused
 from .shared import pieces
 from .shared.answer import form_values, file_entry, model, parted
 
-TINT, INK = '#4f86c6', '#ffffff'
+TINT = '#4f86c6'
 
 
 def run(params, out, say):

@@ -29,7 +29,8 @@ def run(params, out, say):
     say('Building the letters')
     options, deep, shape = {'top': 1.0, 'foot': 0.5}, 16, art
     if p.style == 'balloon':
-        # In small letters, thick cushions would look like tubes.
+        # Limit the depth by the width of the strokes, because thick cushions would look like tubes in small
+        # letters.
         stroke = 2 * area(art) / sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in art)
         deep = min(7, 0.55 * stroke)
         options = {'lift': dome(deep), 'top': 0.3 * deep, 'foot': 0.5, 'grid': 0.7}

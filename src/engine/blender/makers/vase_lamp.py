@@ -91,7 +91,7 @@ def run(params, out, say):
         if wider:
             tip += ' It is wider than you asked for, so that a bulb and your hand fit in.'
     else:
-        # The slicer makes it hollow. The picture shows the printed vase.
+        # The slicer makes the vase hollow, so the picture shows it with its wall.
         show = [made(p.wall)]
         tip = (
             'Slice it in vase mode (spiral vase).'

@@ -15,7 +15,7 @@ from .shared.answer import form_values, file_entry, file_name, mm, only_files
 from .shared.light import lightened, painted, smooth_normals
 
 MOST = 220_000
-"""The most triangles. They give a page of about 6 MB, which can still be sent by mail."""
+"""Limit for the number of triangles. It gives a page of about 6 MB, which can still be sent by mail."""
 PAGE = os.path.join(os.path.dirname(__file__), 'shared', 'viewer.html')
 
 

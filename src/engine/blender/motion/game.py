@@ -18,7 +18,7 @@ def write(levels, tex, normal, scale, ids):
     low, top = whole.points.min(0), whole.points.max(0)
     middle = [*((low + top) / 2)[:2], low[2]]
     figure = any(parts.facts(p)['kind'] == 'figure' for p in chosen)
-    # Only figures show something larger than themselves. Everything else has its real size already.
+    # Only a figure is smaller than what it shows. Everything else has its real size already.
     factor = TALL / (top[2] - low[2]) if scale == 'life' and figure else 0.001
     files = []
     for level in ('full', 'medium', 'light'):
@@ -33,7 +33,7 @@ def joined(chosen):
     """Returns all parts as one surface, and the objects whose colors are baked onto it: each part that came with a
     picture, and one that holds all others."""
     whole = surface.merged([parts.shape(p, True) for p in chosen])
-    # This can't be undone. It needn't be, because the model is a copy.
+    # This changes the parts for good. That does no harm, because the model is a copy.
     flat_paint.in_faces([p for p in chosen if flat_paint.pictures(p)])
     pictured = [p for p in chosen if textures.KEY in p.data and parts.untouched(p)]
     palette, shapes = [], []

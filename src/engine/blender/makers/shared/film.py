@@ -15,8 +15,8 @@ from . import pictures
 
 FPS = 24
 LONGEST = 11 * 60
-"""How many seconds rendering a video may take. On slow computers, its later frames are smaller and rougher.
-"""
+"""Time limit for rendering a video, in seconds. On slow computers, its later frames are smaller and
+rougher."""
 ROUGHEST = 0.12
 
 

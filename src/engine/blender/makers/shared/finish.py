@@ -68,12 +68,12 @@ def neon(region, deep, name):
     return [(region, 0, deep, f'{name} back', {'foot': 0.4}), (tube, deep, deep + 1.4, name, {'top': 0.7})]
 
 
-def dressed(part, look, color=None, even=False):
+def dressed(part, look, even=False):
     """Replaces the part's materials. `even`: flat faces reflect like flat ones, up to their rounded edges.
     Letters look livelier without that."""
     names = [colors.of(m) for m in part.data.materials]
     for i, old_color in enumerate(names):
-        part.data.materials[i] = material('matte' if old_color == DARK else look, color or old_color)
+        part.data.materials[i] = material('matte' if old_color == DARK else look, old_color)
     if even:
         part.modifiers.new('even', 'WEIGHTED_NORMAL').weight = 100
     return part

@@ -71,7 +71,7 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     rim = (part >= 0) & (widest(part, 1, np.minimum) < part)
     size, length = (np.bincount(part[where], minlength=count) for where in (part >= 0, rim))
     touching = np.bincount(part[rim & widest(dark, soft + 2, np.maximum)], minlength=count)
-    # The part fills a hole in the dark art.
+    # Parts that fill a hole in the dark art touch it almost all around.
     enclosed = touching > 0.7 * length
     out = enclosed & (not holes)
     if not dark.any():
@@ -122,7 +122,7 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
 
     # Compares the art that would be lost on this background with what would be lost without the background.
     inside = on > 0.82 * around
-    # Art lies across its background and has it on both sides. Letters have their shadow on only one side.
+    # Count only art that has the background on both sides. Letters have their shadow on only one side.
     over = ~inside & (across > np.maximum(0.5 * on, 0.08 * around))
     seen = np.bincount(ground, length - touching, count)
     long = over[a] & (around[a] > 0.35 * seen[ground[p]])

@@ -17,8 +17,8 @@ def around(rows, margin=0.0):
     return (*(p.min(0) - margin).tolist(), *(p.max(0) + margin).tolist())
 
 
-def svg(path, rows, title='', box=None):
-    x0, y0, x1, y1 = box or around(rows, 0.5 if any(r[2] != 'fill' for r in rows) else 0)
+def svg(path, rows, title=''):
+    x0, y0, x1, y1 = around(rows, 0.5 if any(r[2] != 'fill' for r in rows) else 0)
     w, h = x1 - x0, y1 - y0
     point = lambda p: f'{p[0] - x0:.3f} {y1 - p[1]:.3f}'
     out = [

@@ -20,7 +20,8 @@ FLOORS = {
 
 
 def photo(chosen, path, background, view, wide, high, samples=64, zoom=1.0, more=None):
-    """Takes a photo of parts that stand on this floor."""
+    """Takes a photo of parts that stand on a table or floor. `background`: a key of FLOORS. `more(studio)`
+    may add other objects."""
     LOOKS['table ' + background] = FLOORS[background]
 
     def lights(studio):

@@ -111,7 +111,7 @@ SPAN = 400
 """The kit works on a fixed grid, but a drawing's units may be tiny or huge. So each shape is scaled to this
 size while it is processed."""
 STEP = 30
-"""The time that one element takes, as a number of points"""
+"""In the limit MOST_POINTS, each element counts as much as this number of points, because it takes as long"""
 MOST_DASHES = 2000
 """The most dashes in a line. Finer ones would run together in print, so the line is drawn solid."""
 MOST_DRAWN = 600_000
@@ -712,7 +712,8 @@ def outline(e, tag, page):
         if not rx or not ry:
             return []
         return [(np.stack([n('cx') + rx * np.cos(a), n('cy') + ry * np.sin(a)], 1), True)]
-    # Percentages refer to the page, not to the rectangle, so `w` and `h` are only replaced after this.
+    # Percentages refer to the page, not to the rectangle. So read all values before `w` and `h` become its
+    # size.
     x, y, rx, ry, w, h = (n(name) for name in ('x', 'y', 'rx', 'ry', 'width', 'height'))
     rx, ry = rx or ry, ry or rx
     rx, ry = min(rx, w / 2), min(ry, h / 2)
