@@ -163,7 +163,7 @@ describe('a model in the editor', () => {
       when(at, () => session.bridge!.proc!.kill('SIGKILL'));
       expect((await session.apply(base, [box(10)])).parts, at).toHaveLength(base + 1);
     }
-    // The same goes for a new engine that dies before it is ready.
+    // A new engine that dies before it is ready is replaced as well.
     session.bridge!.kill();
     const { start } = Bridge.prototype;
     vi.spyOn(Bridge.prototype, 'start').mockImplementationOnce(function (this: Bridge) {

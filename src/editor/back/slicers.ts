@@ -21,7 +21,7 @@ interface Slicer extends SlicerView {
   entry?: RegExp;
   /** Its Flatpak ids, separated by |. */
   flatpak?: string;
-  /** The form of 3MF that it reads best. Left out means `ranges`, because no slicer separates the parts of that. */
+  /** The form of 3MF that it reads best. Left out means `ranges`, which no slicer splits into separate parts. */
   form?: Form;
 }
 

@@ -59,7 +59,7 @@ export async function moveIn(from: string, to: string, waits?: readonly number[]
       await rm(part, { force: true }).catch(() => {});
     }
   }
-  // If this fails, the file is removed later, with the work folder.
+  // If the temporary file can't be removed now, it is removed later, with the work folder.
   await rm(from, { force: true }).catch(() => {});
   return true;
 }

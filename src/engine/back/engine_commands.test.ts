@@ -610,7 +610,7 @@ test('a house with a wall between its rooms is one solid, and a sheet on it does
     const f = readStl(readFileSync(file('house.stl')));
     return new Set(Array.from({ length: f.length / 3 }, (_, i) => f.subarray(3 * i, 3 * i + 3).join())).size;
   };
-  // Some programs write faces in either direction.
+  // Some programs write faces that look inwards, so turn some of them.
   for (const some of [0, 3, 4]) {
     const turned = [...next.slice(0, some), ...(some ? ['5 6 8 7'] : [])];
     const faces = sides.map((f) => (turned.includes(f) ? f.split(' ').toReversed().join(' ') : f));

@@ -29,8 +29,8 @@ export function solid(rgba: Uint8Array, w: number, h: number): Uint8Array {
   const least = SMALLEST * w * h;
   if (translucent < least) return rgba;
 
-  // Per pixel: the alpha of a pixel that the design covers completely (`full`), and of one that it doesn't cover at
-  // all (`none`).
+  // For each pixel, the alpha that it would have if the design covered it completely (`full`), and if the design
+  // didn't cover it at all (`none`).
   const full = new Uint8Array(w * h).fill(255);
   const none = new Uint8Array(w * h);
   const cover = (level: Uint8Array, { pixels, edge }: Part) => {
