@@ -73,7 +73,7 @@ const nets = (...ranges: string[]) => {
   return found;
 };
 
-/** An address is of the first kind here whose ranges contain it. */
+/** The address ranges of each kind. If an address is in several, the first kind counts. */
 const NETS: readonly [AddressKind, BlockList][] = [
   ['blocked', nets('0.0.0.0/8', '224.0.0.0/3', '::/128', 'ff00::/8', '64:ff9b::/96')],
   ['loopback', nets('127.0.0.0/8', '::1/128')],
@@ -106,8 +106,8 @@ type Lookup = (host: string) => Promise<{ address: string }[]>;
 const system: Lookup = (host) => lookup(host, { all: true, verbatim: true });
 
 /**
- * Looks up a host name once. All connections of an operation then use this IP address. Every address that the name leads
- * to is checked, so that it can't send a call to a machine that isn't allowed.
+ * Looks up a host name once. All connections of an operation then use the returned IP address. The name may lead to
+ * several addresses. They are checked here, so that no call can reach a machine that isn't allowed.
  */
 export async function resolveTarget(
   host: string,

@@ -69,7 +69,7 @@ async function start(
         flow_cali: false,
         vibration_cali: true,
         layer_inspect: false,
-        // With `true`, a printer without an AMS stops.
+        // The AMS is a filament changer. With `true`, a printer that has none stops.
         use_ams: false,
         ams_mapping: [],
         profile_id: '0',

@@ -35,7 +35,7 @@ export function sameHostLink(link: unknown, target: ConnectionTarget): CameraLin
 /** A picture from the first of the printer's camera links that gives one. */
 export async function cameraPicture({ target, secret }: Link, links: readonly unknown[]): Promise<Picture> {
   const named = links.flatMap((link) => sameHostLink(link, target) ?? []);
-  // Several printers may share a computer. If this printer's camera is another one, the first camera shows their print.
+  // Several printers may share a computer. If this one names another camera, the first camera shows another printer.
   const fallback = named.length === 0 || named.some(isFirst) ? [FIRST_CAMERA] : [];
   const found = [...links, ...fallback].flatMap((link) => {
     const camera = sameHostLink(link, target);

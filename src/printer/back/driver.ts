@@ -22,7 +22,7 @@ export interface Sending {
    * Stop is refused, so that no printer starts after its owner has read "Stopped."
    */
   commit: () => void;
-  /** Whether the printer can take a print. A printer that was just started may still report that it is ready. */
+  /** Whether the printer can take a print. Its state alone isn't enough: right after a start, it may still be "Ready". */
   isFree: (status: PrinterStatus) => boolean;
 }
 

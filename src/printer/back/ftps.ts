@@ -125,7 +125,7 @@ export function ftpsRemove(
   });
 }
 
-/** 226 means that the transfer is complete. Some printers answer 250, which means that any command succeeded. */
+/** 226 means that the transfer is complete. Some printers answer 250 instead, the general code for success. */
 const stored = ({ code }: Reply) => code === 226 || code === 250;
 const unconfirmed = () => new UserError("The printer didn't confirm the file. Try again.");
 

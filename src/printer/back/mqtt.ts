@@ -6,7 +6,7 @@ import { LAN_USER, WRONG_CODE } from './ftps.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
-/** MQTT 3.1.1, as much of it as a printer's message service needs. */
+/** A packet of MQTT 3.1.1. This file implements only what the printers' message service needs. */
 interface Packet {
   type: number;
   flags: number;

@@ -5,7 +5,7 @@ const DAY = 24 * 60 * 60_000;
 /** How long a printer keeps a file after it was printed, and how long if it was never started. */
 const KEEP_PRINTED = 7 * DAY;
 const KEEP_UNUSED = 30 * DAY;
-/** The newest files stay on each printer, however old they are. */
+/** How many of the newest files stay on each printer, however old they are. */
 const NEWEST = 20;
 const MOST_AT_ONCE = 20;
 

@@ -203,7 +203,7 @@ export class PrinterOperations {
       const { state, printing, print, file } = await this.statusOf(link, driver);
       if (state === 'Busy' || (printing && !print?.own && !file)) return;
       const queue = (await driver.queue?.(link)) ?? [];
-      const files = old().filter((file) => !queue.includes(file));
+      const files = old().filter((name) => !queue.includes(name));
       await driver.remove(link, { files, onRemoved: (name) => void removed.push(name), signal });
     };
     try {

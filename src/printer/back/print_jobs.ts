@@ -55,7 +55,7 @@ export class PrintJobs {
     return sweepWorkFolders('', this.root);
   }
 
-  /** Doesn't return a promise, because Pelmora is quitting and wouldn't wait for it. */
+  /** Deletes all folders synchronously, because Pelmora is quitting and wouldn't wait for a promise. */
   dropAll(): void {
     for (const dir of this.folders)
       try {

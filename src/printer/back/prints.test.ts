@@ -176,7 +176,7 @@ test('a printer that was removed and saved again keeps its print', () => {
   const print = begin(prints, 'order');
   expect(prints.see('again', printing(bare(print)), START).print).toEqual({ id: print.id, own: true });
   expect(prints.all()).toMatchObject([{ printer: 'again', seen: true, ended: null }]);
-  // It also keeps its files.
+  // Pelmora also knows which files are still on it, and removes those that nobody needs.
   const canceled = prints.newPrint(PRINTER, 'canceled.gcode', { order: 'order', plate: '2' });
   prints.keep(canceled);
   expect(oldFiles(prints.on('again'), () => 'dropped')).toEqual([canceled.file]);

@@ -12,7 +12,7 @@ import { isUnclear } from '../core/status.js';
 const MOST_PRINTS = 3000;
 /** How long a printer may go on reporting that it is idle after it was told to start a print. */
 const STARTING_MS = 90_000;
-/** By this time, a printer that is printing reports the right file, and no longer the one before. */
+/** This long after a start, a printer reports the new file, and no longer the one before. */
 const SHOWS_FILE_MS = 30_000;
 /** How often the progress of a print is saved. */
 const SAVE_PROGRESS_MS = 10 * 60_000;
@@ -52,7 +52,10 @@ export class Prints {
     ));
   }
 
-  /** The prints whose files may be on that printer, oldest first. It may be one that was removed and saved again. */
+  /**
+   * The prints whose files may be on that printer, oldest first. Prints of removed printers count, too, because this may
+   * be one of them that was saved again.
+   */
   on(printer: string): Print[] {
     const all = this.all();
     const ids = [...new Set(all.map((print) => print.printer))];
@@ -230,7 +233,7 @@ export class Prints {
     return { ...status, print: { id: run, own: false } };
   }
 
-  /** Saves at times what the printer is at, so that Pelmora still knows this print and its progress after a restart. */
+  /** Saves which print the printer is at, so that Pelmora still knows it and its progress after a restart. */
   private saveRun(printer: string, run: string | null, now: number): void {
     const { run: before, at } = this.savedRuns.get(printer) ?? { run: null, at: 0 };
     if (before === run && (run === null || Math.abs(now - at) < SAVE_PROGRESS_MS)) return;

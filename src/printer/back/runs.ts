@@ -3,7 +3,7 @@ import { amount, fields, number, text } from '../../base/core/read.js';
 import type { PrinterStatus } from '../core/channels.js';
 
 const MINUTE = 60_000;
-/** When nobody has asked a printer for this long, it may be at another print, unless the last one was to take longer. */
+/** After this long without a status, a printer may be at another print, unless its last one was to take longer. */
 const FORGOTTEN = 60 * MINUTE;
 /** Printers that are printing are asked more often than this. */
 const JUST_NOW = 5 * MINUTE;
@@ -45,7 +45,7 @@ export class Runs {
     return Object.fromEntries(this.last);
   }
 
-  /** The name on the printer of a file that is being printed. Null if nobody prints it. */
+  /** Returns the file's name on the printer for a print's id. Null if no printer was last seen at that print. */
   fileOf(id: unknown): string | null {
     return [...this.last.values()].find((run) => run.id === id)?.file ?? null;
   }

@@ -13,9 +13,12 @@ import {
   type MaterialType,
 } from '../core/tables.js';
 
-/** Marlin's start and end lines. The prime line stays on small plates, and beside a model that nearly fills its plate. */
+/**
+ * Marlin's start and end lines. They begin with a prime line, which fills the nozzle. It has to stay on small plates, and
+ * beside a model that nearly fills its plate.
+ */
 function marlin([, depth]: Size, room: number) {
-  // The line is nearly 1 mm wide. Draw it in the middle of a narrow free strip. In a wider one, a skirt often runs there.
+  // The line is nearly 1 mm wide. A narrow free strip has it in the middle. In a wider one, the skirt may run there.
   const x = room < EDGE_ROOM + 1 ? Math.round(5 * room) / 10 : 5;
   const back = Math.min(120, depth - 20);
   const start = [

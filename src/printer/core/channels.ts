@@ -208,9 +208,9 @@ export interface PrinterCalls {
       grams: number | null;
       /** What the model needs and this slice doesn't have, such as vase mode. */
       needs: SliceNeed[];
-      /** The slicer says that it needs supports, and it has none. */
+      /** Whether parts of the model have nothing below them, and get no supports. */
       unsupported: boolean;
-      /** What the slicer says of a gap in the model. */
+      /** A warning for the owner if the slicer found empty layers, above which the model would hang in the air. */
       gap?: string;
       note: string | null;
     }

@@ -30,7 +30,7 @@ export function needsOfStl(bytes: Uint8Array): SliceNeed[] {
 }
 
 function isFlat(f: TriList): boolean {
-  // On a closed surface, the normals of all triangles add up to zero. That spares most models the slow check below.
+  // On a closed surface, the triangles' normals, weighted by area, add up to zero. So most models skip the slow check.
   const sum = [0, 0, 0];
   let area = 0;
   for (let i = 0; i < f.length; i += 9) {

@@ -8,7 +8,7 @@ export interface Print {
   id: string;
   /** The id of a saved printer. */
   printer: string;
-  /** The file's name on the printer. Each file sent gets its own; only a print that is started again there shares it. */
+  /** The file's name on the printer. Each upload gets a new one. A print that is started again there keeps it. */
   file: string;
   /** The file's name as the owner knows it. */
   name: string;

@@ -145,7 +145,7 @@ interface Material {
   bed: number;
   /** Grams per cubic centimeter. Without it, the slicer reports that a print weighs 0 g. */
   density: number;
-  /** Whether the fan that cools the print always runs, and its lowest and highest speed in percent. */
+  /** Whether the print is cooled, and PrusaSlicer's `min_fan_speed` and `max_fan_speed` in percent. */
   isCooled: boolean;
   fan: readonly [least: number, most: number];
 }

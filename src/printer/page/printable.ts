@@ -5,7 +5,7 @@ import type { Printable, SavedModel } from '../core/printable.js';
 
 const ASK_AGAIN_MS = 60_000;
 
-/** By the path of an STL file, null until it was looked at. Files never change: a model's new version gets new ones. */
+/** The answer for each STL file, by its path. Null until it comes. Files never change: a new version gets new ones. */
 const answers = new Map<string, Printable | null>();
 let asking: Promise<unknown> = Promise.resolve();
 on(PRINTER_CHOSEN, () => answers.clear());

@@ -41,18 +41,20 @@ export class WatchBook {
     const [month, date] = [monthKey(), dayKey()];
     const { owed } = this;
     const [spend, ...otherMonths] = countsAt('month', month, months.map(spendOf), { month, ...NOTHING }).map(
-      (saved) => ({
-        month: saved.month,
-        cost: saved.cost + owed.cost,
-        checks: saved.checks + owed.checks,
-        inTok: saved.inTok + owed.inTok,
-        outTok: saved.outTok + owed.outTok,
+      (counts) => ({
+        month: counts.month,
+        cost: counts.cost + owed.cost,
+        checks: counts.checks + owed.checks,
+        inTok: counts.inTok + owed.inTok,
+        outTok: counts.outTok + owed.outTok,
       }),
     );
-    const [day, ...otherDays] = countsAt('date', date, days.map(dayOf), { date, checks: 0 }).map((saved) => ({
-      date: saved.date,
-      checks: saved.checks + owed.today,
-    }));
+    const [day, ...otherDays] = countsAt('date', date, days.map(dayOf), { date, checks: 0 }).map(
+      (counts) => ({
+        date: counts.date,
+        checks: counts.checks + owed.today,
+      }),
+    );
     const book: Book = {
       v: 1,
       settings: cleanSettings(settings),

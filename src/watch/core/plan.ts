@@ -2,14 +2,21 @@ import type { Seen } from './judge.js';
 import type { PrecheckResult } from './precheck.js';
 import type { Verdict } from './verdict.js';
 
-/** When pictures are taken, and when they go to the AI. In milliseconds, except `perHour`. */
+/** Times in milliseconds, except `perHour`. */
 export const TIMING = Object.freeze({
+  /** How often a picture is taken while the printer prints. */
   frame: 20_000,
+  /** How often the printer is asked for its status. */
   status: 60_000,
+  /** How often the AI checks a picture. */
   ai: 180_000,
+  /** The shortest time between two checks, after a sudden change. */
   minGap: 45_000,
+  /** How soon after a bad check another one has to confirm it. */
   confirm: 60_000,
+  /** For how long a picture that stays the same isn't checked again. */
   maxSkip: 900_000,
+  /** The most checks of a printer in an hour. */
   perHour: 30,
 });
 
@@ -74,7 +81,7 @@ export function longestSkip(answer: LastAnswer, seen: Seen, isReachable: boolean
   return isClear || ownerKnows(seen) ? TIMING.maxSkip : 0;
 }
 
-/** How soon after a check a sudden change may cause the next one. If that happens often, later, to save checks. */
+/** How soon after a check a sudden change may cause the next one. Frequent changes wait longer, to save checks. */
 export function flagGap({ aiTimes }: CheckSchedule): number {
   const early = aiTimes.filter((at, i) => at - aiTimes[i - 1]! < TIMING.ai).length;
   return early < TIMING.perHour - HOUR / TIMING.ai ? TIMING.minGap : TIMING.ai;

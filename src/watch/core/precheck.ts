@@ -3,6 +3,7 @@ export const PW = 160;
 export const PH = 120;
 
 const EDGE_T = 64;
+/** Thresholds: `noiseAbs` is a share of the picture, `noiseRel` a factor, and the others are gray values up to 255. */
 export const T = Object.freeze({ same: 1.5, sameAi: 2.5, dark: 14, noiseAbs: 0.05, noiseRel: 1.6, big: 42 });
 
 export type Frame = Uint8Array | Uint8ClampedArray;

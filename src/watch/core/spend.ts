@@ -42,7 +42,7 @@ export function ratesFor(provider: string, rates?: Partial<Rate> | null): Rate &
   return { ...rateFor(MODELS[isProvider(provider) ? provider : 'anthropic'][0]!)!, known: false };
 }
 
-/** Dollars for an hour of printing: with many unchanged pictures, as usual, and with many sudden changes. */
+/** Dollars for an hour of printing. `low`: many pictures stay the same. `high`: there are many sudden changes. */
 export function perHour(
   provider: string,
   rates?: Partial<Rate> | null,

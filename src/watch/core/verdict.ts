@@ -1,4 +1,4 @@
-/** What the AI may say about a camera picture, and what the watch makes of it. */
+/** What the AI may answer about a camera picture. */
 export const STATUS = Object.freeze(['ok', 'warning', 'failed'] as const);
 export const REASONS = Object.freeze([
   'none',

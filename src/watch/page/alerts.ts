@@ -125,7 +125,7 @@ function announce({ id, name }: TargetView, alert: Alert): void {
   );
 }
 
-/** After this many looks in a row that showed nothing, the owner hears of it. Most are 20 seconds apart. */
+/** After this many looks in a row that showed nothing, the owner gets a notice. Most are 20 seconds apart. */
 const MOST_BLIND_LOOKS = 30;
 const HANGS = 'The camera keeps sending the same picture. Turn it off and on again.';
 

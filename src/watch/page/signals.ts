@@ -6,7 +6,7 @@ import { PAUSE_WORDS } from '../core/spend.js';
 import { WORDS } from '../core/verdict.js';
 import { isEarlier, looked, redraw, runs, ST, targets, watched, whenDrawn } from './state.js';
 
-/** What the office shows of the watch while its window is closed: two banners, and a dot on its button. */
+/** What the office shows while the window of Print watch is closed: two banners, and a dot on its button. */
 
 const alertBanner = h('div.watch-banner.on-night#pwBanner', { role: 'alert' });
 const pauseBanner = h('div.watch-banner#pwPause', { role: 'status' });

@@ -21,7 +21,7 @@ import type { Status, Verdict } from '../core/verdict.js';
 
 export type WatchTab = 'printers' | 'history' | 'settings';
 
-/** What the watch knows. It stays while the dialog is closed, and ends with the page. */
+/** The state of Print watch. It is kept while the dialog is closed, and lost with the page. */
 export const ST = {
   open: false,
   tab: 'printers' as WatchTab,

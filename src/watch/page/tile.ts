@@ -92,7 +92,7 @@ function picture(target: TargetView): Drawn {
   );
 }
 
-/** An alert moves its tile to the top of the list. This scrolls along. */
+/** Scrolls to the tile of a new alert, which moves to the top of the list. */
 function bringUp(box: HTMLElement | null): void {
   if (box) setTimeout(() => box.closest('.watch-tile')?.scrollIntoView({ block: 'start' }));
 }
