@@ -395,7 +395,7 @@ function faults(computers: readonly Computer[]): string[] {
 
 /** `values`: the last values that were typed without knowing each other. */
 function faultsOf(order: ShopOrder, what: string, values: readonly string[]): string[] {
-  const doubts = [...Object.values(order.doubts ?? {}), ...doubtsOf(order)].join();
+  const doubts = JSON.stringify([order.doubts, doubtsOf(order)]);
   if (what === 'status') {
     const places = values.map((value) => WAY.indexOf(value));
     const isMade = values.some((value) => !['new', 'file', 'told', 'cancelled'].includes(value));

@@ -239,16 +239,22 @@ export interface ShopOrder {
   /** When the seller typed each field, the last time at the end (see `editTimes`). */
   written?: Record<string, number[]>;
   /**
-   * Questions that only the seller can answer, such as which of two notes is right. Once a question is settled, its
-   * text is empty.
+   * Questions that only the seller can answer, by what they are about, such as "file" or "note 1790000000000". Once a
+   * question is settled, its text is empty.
    */
-  doubts?: Record<string, string>;
+  doubts?: Record<string, Doubt>;
   /**
    * Everything that had been done to the order when it was removed. If another computer has done more to it, the
    * order comes back.
    */
   forgone?: string[];
 }
+
+/**
+ * A question as text, or the value that another computer had for a field. The key of such a value has the field and
+ * the time at which the value was typed.
+ */
+export type Doubt = string | { otherValue: string };
 
 /** What other features may read about an order. */
 export interface OrderSummary {

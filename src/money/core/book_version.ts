@@ -9,7 +9,9 @@ import type { Currency } from './moneycalc.js';
  * doesn't know the member: it would drop it, and sync the book without it. The new version makes it leave the book
  * alone.
  */
-const SINCE: Record<Exclude<MemberOrValue, InVersion35>, number> = {};
+const SINCE: Record<Exclude<MemberOrValue, InVersion35>, number> = {
+  'doubts.otherValue': 36,
+};
 
 /** The version of the shop's book that this Pelmora writes. */
 export const BOOK_VERSION = Math.max(35, ...Object.values<number>(SINCE));

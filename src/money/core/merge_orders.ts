@@ -1,8 +1,7 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
-import type { OrderFile, ShopOrder } from './book.js';
-import type { OrderForm } from './channels.js';
+import type { Doubt, OrderFile, ShopOrder } from './book.js';
 import { isCanceledAndMade, isCanceledByHand, mergeSteps, type Step } from './history.js';
 import { mergePrintFiles } from './merge_print_files.js';
 import { pickKey } from './match.js';
@@ -10,29 +9,11 @@ import { isFinished, isStep, isSummaryLine, type OrderItem, type StockLine } fro
 import { isReprintOf } from './plate_id.js';
 import { finishingBasis, FINISHING, isOrderFinished, lastPrintOf } from './stock_entries.js';
 import { editTimes } from './edits.js';
+import { doubtText, fieldOf, FIELD_WORDS } from './other_value.js';
 import { AMOUNTS, typedDiscount, type Numbered } from './same_order.js';
 
 /** The order as each of the two computers has it. */
 type Sides = readonly [ShopOrder, ShopOrder];
-
-/**
- * The seller's word for each field of an order form. If both computers typed a value, the later one stays, and a
- * doubt tells the seller about the other. Fields with an empty word are merged without a doubt.
- */
-const FIELD_WORDS: Record<string, string> = {
-  items: 'items',
-  note: 'note',
-  date: 'date',
-  buyer: 'buyer',
-  tracking: 'tracking number',
-  shipping: 'shipping',
-  tax: 'sales tax',
-  discount: 'discount',
-  feesOverride: 'fees',
-  source: '',
-  ref: '',
-  offsite: '',
-} satisfies Record<keyof Omit<OrderForm, 'id' | 'settled'>, string>;
 
 const OTHER_FILE =
   'Another computer has printed this order from another file. Compare the pieces with the order before you ship it.';
@@ -106,7 +87,7 @@ function asShopOrder(order: Numbered): ShopOrder {
     used: fields(used),
     ...(byHand !== undefined && { byHand: list(byHand) }),
     ...(doubts !== undefined && {
-      doubts: Object.fromEntries(Object.entries(fields(doubts)).map(([key, doubt]) => [key, text(doubt)])),
+      doubts: Object.fromEntries(Object.entries(fields(doubts)).filter(([, doubt]) => doubt !== null)),
     }),
     ...(forgone !== undefined && { forgone: list(forgone) }),
   } as unknown as ShopOrder;
@@ -169,7 +150,7 @@ function mergedEdits(
       .flatMap((side) => Object.entries(side.doubts ?? {}))
       .filter(([doubt]) => !replacedKnowingly.has(doubt))
       // A settled doubt is an empty text. It comes last, so that it replaces the other side's open one.
-      .sort(([, x], [, y]) => y.length - x.length || (x < y ? -1 : 1)),
+      .sort((x, y) => compare(worthOfDoubt(...x), worthOfDoubt(...y))),
   );
   const written: Record<string, number[]> = {};
   for (const field of new Set(
@@ -183,7 +164,7 @@ function mergedEdits(
       );
       if (at === undefined || at === editTimes(best, field).at(-1) || !FIELD_WORDS[field] || !value) continue;
       const doubt = `${field} ${at}`;
-      if (!replacedKnowingly.has(doubt)) doubts[doubt] ??= otherHad(field, value);
+      if (!replacedKnowingly.has(doubt)) doubts[doubt] ??= { otherValue: value };
     }
     const times = new Set(sides.flatMap((side) => editTimes(side, field)));
     const withoutDoubts = [...times]
@@ -194,22 +175,19 @@ function mergedEdits(
   return { written, doubts };
 }
 
-const otherHad = (field: string, value: string): string =>
-  `Another computer had the ${FIELD_WORDS[field]} "${value}".`;
-
 /** Returns the questions about an order that only the seller can answer. */
 export function doubtsOf(order: {
-  doubts?: Readonly<Record<string, string>>;
+  doubts?: ShopOrder['doubts'];
   history: readonly Step[];
   file?: OrderFile | null;
 }): string[] {
-  // If both computers typed the same value, there's nothing to ask.
-  const sameValues = Object.keys(FIELD_WORDS).map((field) => otherHad(field, shown(fields(order)[field])));
   const printed = (order.file?.plates ?? []).filter(({ state }) => state === 'printed').map(lastPrintOf);
   const doubts = Object.entries(order.doubts ?? {}).flatMap(([key, doubt]) => {
     const isReprinted =
       doubt === LOOKS_FAILED && !printed.some((print) => key.startsWith(printWatchKey(print)));
-    return doubt && !isReprinted && !sameValues.includes(doubt) ? [doubt] : [];
+    // If both computers typed the same value, there's nothing to ask.
+    const isSameValue = typeof doubt === 'object' && doubt.otherValue === shown(fields(order)[fieldOf(key)]);
+    return doubt && !isReprinted && !isSameValue ? [doubtText(key, doubt)] : [];
   });
   return [...new Set([...(isCanceledAndMade(order.history) ? [MADE] : []), ...doubts])];
 }
@@ -311,6 +289,11 @@ const refundInDiscount = ({ refunded = 0, discount, discountTyped = discount }: 
 const worthOfLines = (lines: readonly StockLine[]): Worth => [
   lines.reduce((sum, { amount }) => sum + amount, 0),
   canonical(lines as unknown as Json),
+];
+
+const worthOfDoubt = (key: string, doubt: Doubt): Worth => [
+  -doubtText(key, doubt).length,
+  doubtText(key, doubt),
 ];
 
 const isBlank = (value: unknown): boolean =>

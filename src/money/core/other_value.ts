@@ -1,16 +1,47 @@
+import type { Doubt } from './book.js';
 import type { OrderForm } from './channels.js';
+
+/**
+ * The seller's word for each field of an order form. If both computers typed a value, the later one stays, and a
+ * doubt tells the seller about the other. Fields with an empty word are merged without a doubt.
+ */
+export const FIELD_WORDS: Readonly<Record<string, string>> = {
+  items: 'items',
+  note: 'note',
+  date: 'date',
+  buyer: 'buyer',
+  tracking: 'tracking number',
+  shipping: 'shipping',
+  tax: 'sales tax',
+  discount: 'discount',
+  feesOverride: 'fees',
+  source: '',
+  ref: '',
+  offsite: '',
+} satisfies Record<keyof Omit<OrderForm, 'id' | 'settled'>, string>;
 
 const TEXTS = ['date', 'buyer', 'note', 'tracking'];
 const AMOUNTS = ['shipping', 'tax', 'discount', 'feesOverride'];
 
+/** Returns the field of a doubt about two values: "note" for the key "note 1790000000000". */
+export const fieldOf = (key: string): string => key.split(' ')[0]!;
+
+/** Returns a doubt as the seller reads it. Empty if it is settled. */
+export const doubtText = (key: string, doubt: Doubt): string =>
+  typeof doubt === 'string'
+    ? doubt
+    : `Another computer had the ${FIELD_WORDS[fieldOf(key)]} "${doubt.otherValue}".`;
+
 /**
- * Returns the value that another computer had, so that the seller can take it over with one click. It's read from the
- * doubt's text, which quotes the whole value.
+ * Returns the value that another computer had, so that the seller can take it over with one click. `shown`: the
+ * doubt as the seller reads it. Null if it isn't about such a value.
  */
-export function otherValue(doubt: string, words: string): OrderForm | null {
-  const [field = ''] = doubt.split(' ');
-  const value = /^[^"]*"(.*)"\.$/s.exec(words)?.[1];
-  if (value === undefined) return null;
-  if (TEXTS.includes(field)) return { [field]: value };
-  return AMOUNTS.includes(field) ? { [field]: Number(value) } : null;
+export function otherValue(doubts: Readonly<Record<string, Doubt>> = {}, shown: string): OrderForm | null {
+  for (const [key, doubt] of Object.entries(doubts)) {
+    if (typeof doubt === 'string' || doubtText(key, doubt) !== shown) continue;
+    const field = fieldOf(key);
+    if (TEXTS.includes(field)) return { [field]: doubt.otherValue };
+    if (AMOUNTS.includes(field)) return { [field]: Number(doubt.otherValue) };
+  }
+  return null;
 }

@@ -15,7 +15,7 @@ import { FINISHING, isOrderFinished, stockUsedByPlates } from './stock_entries.j
 const UPGRADES: { to: number; upgrade: (book: Fields) => Fields }[] = [
   { to: 1, upgrade: stockAndSalesRenamed },
   { to: 2, upgrade: feesChecked },
-  { to: 35, upgrade: ordersUpgraded },
+  { to: 36, upgrade: ordersUpgraded },
 ];
 
 export const upgradedBook = (book: Fields): Fields =>
@@ -28,7 +28,7 @@ export const upgradedBook = (book: Fields): Fields =>
 export const versionOf = ({ v }: Fields): number => (Number.isInteger(v) && Number(v) >= 0 ? Number(v) : 0);
 
 /** Whether synced records of this version still have orders in an old form. */
-export const hasOldOrders = (version: unknown): boolean => typeof version === 'number' && version < 35;
+export const hasOldOrders = (version: unknown): boolean => typeof version === 'number' && version < 36;
 
 /** Version 0 had `stock` for spools, and `sales` for orders. */
 function stockAndSalesRenamed({ stock, sales, ...book }: Fields): Fields {
@@ -90,7 +90,8 @@ function ordersUpgraded(book: Fields): Fields {
  * Sync has put orders of versions 2 to 4 into one book. So an order's own fields tell what it lacks, not the book's
  * version.
  */
-export const upgradedOrder = (order: unknown): Fields => withEntries(withPlates(fields(order)));
+export const upgradedOrder = (order: unknown): Fields =>
+  withOtherValues(withEntries(withPlates(fields(order))));
 
 /** Up to version 2 a print file was a single plate. Only the order's step told how its print went. */
 function withPlates(order: Fields): Fields {
@@ -140,6 +141,16 @@ function withEntries(order: Fields): Fields {
   if (!isOrderFinished(today)) return today;
   const printed = stockUsedByPlates(today).map((line) => ({ ...line, amount: -line.amount }));
   return { ...today, used: { ...used, [FINISHING]: [...(list(taken) as StockLine[]), ...printed] } };
+}
+
+/** Up to version 35, the value that another computer had was stored within a sentence. */
+function withOtherValues(order: Fields): Fields {
+  if (!isRecord(order.doubts)) return order;
+  const doubts = Object.entries(order.doubts).map(([key, doubt]) => {
+    const otherValue = /^Another computer had the [a-z ]+ "(.*)"\.$/s.exec(text(doubt))?.[1];
+    return [key, otherValue === undefined ? doubt : { otherValue }];
+  });
+  return { ...order, doubts: Object.fromEntries(doubts) as Fields };
 }
 
 const nameToday = (name: string): string => name.replace(/^sent /, 'file ');

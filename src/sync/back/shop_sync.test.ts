@@ -7,6 +7,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { OrderForm } from '../../money/core/channels.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { SHOP_BOOK } from '../../money/core/data.js';
+import { doubtsOf } from '../../money/core/merge_orders.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { item, type Rec } from '../core/records.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
@@ -193,7 +194,7 @@ test('the amount typed last wins even if it is the old one, and the order shows 
   good(await openShop(a.dir).calls.order_save({ id, shipping: 0 }));
   const { board } = await syncBoth(a, b);
   expect(board[0]).toMatchObject({ shipping: 0 });
-  expect(Object.values(board[0]!.doubts ?? {}).join()).toContain('"7.00"');
+  expect(doubtsOf(board[0]!)).toEqual(['Another computer had the shipping "7.00".']);
 });
 
 test("a correction wins over the other computer's text, even if that computer's clock is an hour ahead", async () => {
@@ -437,7 +438,7 @@ test('an order whose items were changed on both computers asks about them', asyn
     );
   const [vase] = (await syncBoth(a, b)).board;
   expect(vase!.items[0]!.qty).toBe(3);
-  expect(Object.values(vase!.doubts!)).toEqual(['Another computer had the items "2 x Vase".']);
+  expect(doubtsOf(vase!)).toEqual(['Another computer had the items "2 x Vase".']);
   expect(readdirSync(b.docs)).toEqual([]);
 });
 

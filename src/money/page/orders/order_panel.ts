@@ -101,8 +101,7 @@ function doubtsPart(order: OrderView): Drawn {
         : 'Changed on two computers',
     ),
     doubts.map((doubt) => {
-      const [key = ''] = Object.entries(order.doubts ?? {}).find(([, one]) => one === doubt) ?? [];
-      const other = otherValue(key, doubt);
+      const other = otherValue(order.doubts, doubt);
       return el(
         'div.row',
         { key: doubt },
