@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, readFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { unzipEntry } from '../../base/back/unzip.js';
@@ -78,23 +78,31 @@ test('letters stay on top of a tag, and each color gets its filament, for an ope
   const obj = await keep({ files: [files.obj] });
   expect(unzipEntry(readFileSync(obj), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
 
-  // A plate with two tags, a coin in another color, and two models that can take any filament on the plate.
+  // A plate with two tags, a coin in another color, and three models that can take any filament on the plate.
   const all = { op: 'delete', ids: parts.map(({ id }) => id) } as unknown as Edit;
   const coin = await session.save(base, [all, box([20, 20, 2], [0, 0, 1], '#facc15')]);
   const design = { op: 'part', part: 'journal_stencil', params: {}, plate: true } as unknown as Edit;
   const stencil = await session.save(base, [all, design]);
+  const organizer = makers.find(({ id }) => id === 'organizer')!;
+  const grid = await session.send({
+    cmd: 'studio',
+    recipe: 'organizer',
+    params: { ...sanitize(organizer, { kind: 'gridfinity_base' }), color_chosen: false },
+    out: mkdtempSync(join(dir, 'grid')),
+  });
   const plain = join(dir, 'own.stl');
   copyFileSync(coin.files.stl!, plain);
   const models = [
     { stl: files.stl, colored: files.obj, name: 'Tag', count: 2 },
     { stl: coin.files.stl, name: 'Coin', count: 1 },
     { stl: stencil.files.stl, name: 'Stencil', count: 1 },
+    { stl: (grid.model as { stl: string }).stl, name: 'Grid', count: 1 },
     { stl: plain, name: 'Own', count: 1 },
   ];
   const params = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200, spacing: 5, rotate: true, models };
   const plate = await session.send({ cmd: 'studio', recipe: 'batch_plate', params, out: dir });
   const { path } = (plate.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
-  expect(printedBy(path)).toMatchObject({ objects: 5, height: open.height, tools: [0, 1, 2, 3] });
+  expect(printedBy(path)).toMatchObject({ objects: 6, height: open.height, tools: [0, 1, 2, 3] });
   expect(unzipEntry(readFileSync(path), '3D/3dmodel.model')!.toString()).not.toContain('Filament 5');
 });
 

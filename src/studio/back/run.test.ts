@@ -206,6 +206,14 @@ it('checks the content of a picture, and saves a valid one with the result', asy
   expect(asked.at(-1)!.params.image).toMatch(/input\.svg$/);
   expect(readFileSync(asked.at(-1)!.params.image as string, 'utf8')).toContain('fill=" red"');
   expect((await run({ recipe: 'stencil', params: { source: 'text', text: 'HOME' } })).ok).toBe(true);
+  expect(asked.at(-1)!.params.color_chosen).toBe(false);
+  for (const [key, value] of [
+    ['color', '#ff0000'],
+    ['as_sold', true],
+  ] as const) {
+    await run({ recipe: 'stencil', params: { source: 'text', text: 'HOME', [key]: value } });
+    expect(asked.at(-1)!.params.color_chosen).toBe(true);
+  }
   expect(await send('packaging')).toBe('ok');
   expect(asked.at(-1)!.params).not.toHaveProperty('image');
 

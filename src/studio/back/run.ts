@@ -19,7 +19,7 @@ import * as photo from '../../photo/back/api.js';
 import { whyMissing } from '../../sync/back/api.js';
 import { grab, imageTo3d, paidFor, running as builds } from '../../threed/back/api.js';
 import { CREDIT_USD } from '../../threed/core/meshy_price.js';
-import { ONE_RUN, type MakerDescriptor, type StudioResult } from '../core/channels.js';
+import { ONE_RUN, type MakerDescriptor, type MakerField, type StudioResult } from '../core/channels.js';
 import { makeQr } from '../core/qr.js';
 import type { RecipeReply } from '../core/recipe_reply.js';
 import { sanitize, takesPicture, type Values } from '../core/values.js';
@@ -158,6 +158,13 @@ class Work {
     const names = await readdir(this.dir).catch(() => ['unknown']);
     if (names.every((name) => name === 'tiles' || name.startsWith('input.')))
       await rm(this.dir, { recursive: true, force: true }).catch(() => {});
+  }
+
+  /** A sold piece has the color that its buyer or the seller has chosen, even if it is the form's default. */
+  private isColorChosen(): boolean {
+    const isChanged = ({ type, key, default: usual }: MakerField) =>
+      type === 'color' && this.values[key] !== usual;
+    return fields(this.request.params).as_sold === true || this.maker.fields.some(isChanged);
   }
 
   private throwIfStopped(): void {
@@ -336,6 +343,7 @@ class Work {
           ...safe,
           paper: usualPaper(ctx.app.locale()),
           decimal_comma: hasDecimalComma(ctx.app.locale()),
+          color_chosen: this.isColorChosen(),
         },
         out: dir,
         ...(open != null && { open }),

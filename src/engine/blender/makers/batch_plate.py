@@ -216,19 +216,20 @@ def own_color(path):
 
 
 def as_it_came(path):
-    """Whether a project has only Library designs with their original colors."""
+    """Whether a project has only Library designs and pieces from the 3D Studio whose colors nobody has chosen."""
     if not os.path.isfile(path):
         return False
     with bpy.data.libraries.load(path, link=True) as (source, loaded):
         loaded.objects = source.objects
-    designs = [(parts.facts(o), parts.palette(o)) for o in loaded.objects if parts.KEY in o]
+    made = [(parts.facts(o), parts.palette(o)) for o in loaded.objects if parts.KEY in o]
     for library in list(bpy.data.libraries):
         bpy.data.libraries.remove(library)
-    return bool(designs) and all(
-        'design' in f
+    return bool(made) and all(
+        palette == f.get('any_color')
+        or 'design' in f
         and palette == f.get('made', [palette])[-1]
         and not any(re.fullmatch('#[0-9a-fA-F]{6}', str(v)) for v in f['design']['params'].values())
-        for f, palette in designs
+        for f, palette in made
     )
 
 

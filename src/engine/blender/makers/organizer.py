@@ -25,7 +25,7 @@ def run(params, out, say):
     p = form_values(params)
     say('Building it')
     title, bodies, tip, options = KINDS[p.kind](p)
-    return model(out, bodies, title, tip, say, **options)
+    return model(out, bodies, title, tip, say, colored=params.get('color_chosen', True), **options)
 
 
 def cells(p):

@@ -64,6 +64,7 @@ def run(params, out, say):
         files=files,
         look='logo',
         shot={'view': (10, 62)},
+        colored=params.get('color_chosen', True),
     )
 
 

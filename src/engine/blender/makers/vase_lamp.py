@@ -108,6 +108,8 @@ def run(params, out, say):
         show=show,
         shot={'view': (20, 10 if shade else 26), 'flat': p.faceted},
         needs=['vase_mode'] if solid else [],
+        # A lamp shade has to stay light.
+        colored=shade or params.get('color_chosen', True),
     )
 
 

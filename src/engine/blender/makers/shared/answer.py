@@ -130,7 +130,8 @@ def model(
     - `show`: what the picture shows instead of `bodies`
     - `shot`: more options for the picture, see `pictures.of_parts`
     - `built`: the same bodies, assembled
-    - `colored`: if there are several colors, also save a 3MF with all of them
+    - `colored`: if there are several colors, also save a 3MF with all of them. False if nobody has chosen the
+      colors: on a plate with other models, the piece then takes a filament that is there anyway
     - `plates`: the files for each print, if one print isn't enough
     - `needs`: 'vase_mode' or 'solid_infill', if the bodies print correctly only with that slicer setting
     - `doubt`: the sentence of the summary that warns of a possible misprint. For a buyer's piece, the seller
@@ -148,6 +149,8 @@ def model(
         made = parted(bodies, needs)
         if built:
             note_places(made, bodies, built)
+        for part in [] if colored else made:
+            parts.note(part, any_color=parts.palette(part))
     else:
         pictures.of_parts(parts.solid(), preview, look, **shot)
     if say:
