@@ -92,7 +92,7 @@ export function withPrintEntry(
  * Returns the order with entries for printed plates whose entry is missing or empty. It's empty if the order's item
  * was linked to its product only after the print.
  */
-export const withPrintedPlates = (book: ShopBook, order: ShopOrder): ShopOrder =>
+const withPrintedPlates = (book: ShopBook, order: ShopOrder): ShopOrder =>
   (order.file?.plates ?? [])
     .filter((plate) => plate.state === 'printed' && !order.used[lastPrintOf(plate)]?.length)
     .reduce((after, plate) => withPrintEntry(book, after, plate), order);
@@ -131,7 +131,7 @@ export function asEarlierFile(order: ShopOrder): Pick<ShopOrder, 'used'> & Pick<
   const pieces: EarlierFile['pieces'] = {};
   for (const id of new Set(items.flatMap(({ productId }) => productId ?? []))) {
     const { now, held } = countsOfProduct(order, id);
-    // An order that wasn't finished may ask for more pieces than were printed.
+    // For an unfinished order, its printed plates tell how many pieces were made. It may ask for more than that.
     const made = thousandths(isOrderFinished(order) ? now.printed : held * printedPart);
     if (made > 0) pieces[id] = { made, sent: isSent ? now.fitted : 0 };
   }

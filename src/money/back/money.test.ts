@@ -167,7 +167,7 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   await move(noted.id, 'done');
   expect(await left()).toEqual([1000, 980, 900]);
 
-  // The color of its letters stays.
+  // The buyer's color replaces the recipe's main filament. The letters stay white.
   expect((await sell('', { variations: 'Primary color:Black' })).spools).toEqual([[white, black]]);
   expect((await sell('', { variations: 'Color:Black' })).spools).toEqual([[white, spool]]);
 
@@ -462,7 +462,8 @@ test('each size of a listing stays linked to the product that was chosen last, e
   await say(await sell('Size:Medium'), large);
   expect(await sizes()).toEqual([large, small, large]);
 
-  // An item that the seller has unlinked is only linked again when they choose a product for such items.
+  // If the seller has said that an item has no product, it's only linked again when they add or choose one for such
+  // items.
   const other = await sell('Size:Small');
   await say(other, null);
   good(await shop.calls.product_save({ id: small, price: 9 }));

@@ -21,7 +21,10 @@ export function pacer(tell: (pct: number) => void = () => {}): Pace {
   };
 }
 
-/** Returns the pace for a part of the work, from one share of the whole to another. */
+/**
+ * Returns the pace for a part of the work. For the second half, from 0.5 to 1, a share of 0.5 counts as 0.75 of the
+ * whole.
+ */
 export function part(pace: Pace, from: number, to: number): Pace {
   return (share) => pace(from + share * (to - from));
 }

@@ -24,7 +24,7 @@ export function lowStock(book: ShopBook): LowStockItem[] {
     book[kind].flatMap((item): LowStockItem[] => {
       const lowAt = item.lowAt ?? (kind === 'spools' ? book.settings.lowGrams : book.settings.lowCount);
       const left = leftOf(item);
-      // Stock isn't low if there's enough of the same name, such as another roll.
+      // Stock isn't low if there's enough other stock with the same name, such as another roll.
       const isSame = (one: Spool | StockItem) => nameKeyOf(kind, one) === nameKeyOf(kind, item);
       if (left > lowAt || book[kind].some((one) => leftOf(one) > lowAt && isSame(one))) return [];
       return [{ kind, id: item.id, name: nameOf(item), left, unit: kind === 'spools' ? 'g' : 'pcs', lowAt }];

@@ -15,9 +15,9 @@ const LABEL_LEAD = 3 * 86_400_000;
 export type Remark =
   /** The seller has typed a sale of the same day and price without an order number. It may be this order. */
   | 'maybe typed'
-  /** Canceled in the file, while a printer is at work on it. */
+  /** The file has the order as canceled, but a printer is at work on it. */
   | 'still printing'
-  /** Shipped in the file, while some of its plates are unprinted. */
+  /** The file has the order as shipped, but some of its plates are unprinted. */
   | 'half printed'
   /** Shipped within the last three days, but not printed here: perhaps only its label was bought. */
   | 'maybe only labeled'

@@ -202,7 +202,7 @@ describe('in the shop', () => {
   let shop: ReturnType<typeof openShop>;
   beforeEach(() => void (shop = openShop()));
 
-  /** Returns something about each order, by its number. */
+  /** Returns a value for each order, by the last three digits of its number. */
   const book = async <T>(look: (order: Awaited<ReturnType<typeof all>>[number]) => T) =>
     Object.fromEntries((await all()).map((order) => [order.ref.slice(-3), look(order)]));
   const all = async () => good(await shop.calls.orders()).orders;
@@ -344,12 +344,12 @@ describe('in the shop', () => {
     expect(await warnings(corrected)).not.toContain('than your book');
     expect(await known()).toMatchObject({ codes: [ava], note: '' });
 
-    // Where the offer isn't saved, the code was read with the next word.
+    // Without its offer, the code was read together with the next word.
     shop = openShop();
     await shop.bringIn(sample(ITEMS).replace(ava, `${ava.replace('-', ' - ')}-thanks`));
     expect(await warnings(ITEMS)).not.toContain('than your book');
 
-    // A code that was cut off may be for any name.
+    // A code that was cut off may be for any name, so the seller is warned.
     shop = openShop();
     await shop.bringIn(ITEMS);
     expect(await warnings(sample(ITEMS).replace(ava, 'QX1-TYE5-0'))).toContain('than your book');
