@@ -222,7 +222,7 @@ def dragon_claw_gauntlet(p):
 def layered_pauldron_set(p):
     R = p.wide / 2
 
-    def lame(i, name='Steel', tint=None, edge=0.0, v0=0.0, v1=1.0, grow=0.0):
+    def lame(i, name='Steel', tint=None, v0=0.0, v1=1.0, grow=0.0):
         def f(u, v):
             w = v0 + (v1 - v0) * v
             a = np.radians(-192 + 204 * u)

@@ -281,7 +281,7 @@ def spectacles(w, size, shape, thick, c=None):
     return out, rim
 
 
-def lenses(w, rim, c, thick=0.04):
+def lenses(w, rim, c):
     out = []
     mid = rim.mean(0)
     rows = [
@@ -525,7 +525,7 @@ def mustache_handlebar(w, size, curl):
     return out
 
 
-def beard(w, long, wide, sideburns=True, fullness=1.0):
+def beard(w, long, wide, fullness=1.0):
     """A soft mass along the jaw with pointed locks on top. The mouth stays free."""
     s, fig = w.scalp, w.fig
     m = fig.spec['mouth']

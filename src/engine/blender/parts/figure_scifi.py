@@ -346,8 +346,7 @@ def plasma_whip(w, length, grip):
     return out
 
 
-# Jetpacks and other gear for the back
-# ------------------------------------------------------------------------
+# Gear for the back -----------------------------------------------------------------------------------------
 
 
 def flame(at, r, long, c1, c2, how='chest'):

@@ -48,7 +48,6 @@ def rim(outline, r=1.2, thick=1.8):
 
 def emblem(kind, at, r, z=0.0):
     """Returns raised emblems as solids on the face of the shield."""
-    np.linspace(0, 2 * np.pi, 40, endpoint=False)
     if kind == 'star':
         t = np.linspace(0, 2 * np.pi, 10, endpoint=False)
         o = np.stack([np.sin(t), np.cos(t)], 1) * np.where(np.arange(10) % 2, 0.42, 1)[:, None] * r

@@ -84,7 +84,7 @@ def laces(w, f, top_, color_, count=3):
     check('laces', 'Laces'),
     choice('cut', 'Cut', 'low', low='Low', high='High'),
 )
-def sneakers(w, sole_=None, laces_=None, cut='low', **k):
+def sneakers(w, cut='low', **k):
     f, s, top_ = shoe(w, 1.4, 1.24 if cut == 'low' else 1.8)
     out = [s, *sole(w, f, k['sole'])]
     p = w.fig.L[2] * (1, 1, 0) + (0, 0.3, top_ - 0.6)

@@ -24,7 +24,6 @@ WHITE, GOLD = '#f4f1ea', '#d8a93a'
 def scarf(w, thick, stripes):
     f = w.cloth(2.2, low=w.z(0.1), high=w.neck + 9, arm=0.4)
     s = w.size * thick
-    w.neck + 0.6
     P, way = w.neckline(w.cloth(1.9, low=w.z(0.1), high=w.neck, arm=0.4))
     a = np.linspace(0, 2 * np.pi, len(P), endpoint=False)
     out = [

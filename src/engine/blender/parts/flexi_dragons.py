@@ -226,7 +226,7 @@ def twin_head_flexi_dragon(p):
     return merged(out + a.bodies())
 
 
-def flat_wings(a, share, size, skin, bone, back=0.35):
+def flat_wings(a, share, size, skin, bone):
     """Wings that lie spread on the print bed. Each is joined to the body at the shoulder."""
     x, y, d, r = a.at(share)
     q = size / 80

@@ -58,7 +58,7 @@ def mini_frog_set(p):
 
 def duck(k, coat, beak, wing):
     a = bird(k, coat, coat, beak, disc=False, bill=(4.6, 4.2, 1.6))
-    wings(a, 1, 0.72, wing, 19)
+    wings(a, 0.72, wing, 19)
     a.add(1, f.rod(a.spot(0.92, 0, 0, 7), a.spot(1, 6, 0, 13), 4.6, 1.6))
     return a.bodies()
 

@@ -26,7 +26,6 @@ def mini(
     paws=5.5,
     colors=None,
     tall=0.95,
-    paw_turn=1.0,
 ):
     """A lying animal with its head in front."""
     a = Critter(spine, radii, cuts, k, 'Body', coat, tall, colors=colors)
@@ -271,7 +270,7 @@ def mini_bear(p):
     return a.bodies()
 
 
-def wings(a, i, share, color, long=17.0, wide=6.0, name='Wings'):
+def wings(a, share, color, long=17.0, wide=6.0, name='Wings'):
     """Folded wings on both sides of the body."""
     x, y, d, r = a.at(share)
     for s in (-1, 1):

@@ -416,9 +416,7 @@ def wizard_spire_tower(p):
     return flat, tower + dice + moved(hat_, 0, 0, p.high - 2.4)
 
 
-def tower_body(
-    wide, high, name, tint, trim_name, trim, tray_name, tray, floor, extra=None, sides=72, mod=None, rim=13.0
-):
+def tower_body(wide, high, name, tint, trim_name, trim, tray_name, tray, floor, extra=None, rim=13.0):
     """Builds a tower with its gate, ramps and tray in one piece. Also returns its radius."""
     r, t = wide / 2, 3.0
     w = wide - 2 * t

@@ -140,8 +140,8 @@ def score_tracker_dial(p):
 def life_counter_spinner(p):
     k = p.wide / 96
     r = 25.5 * k
-    # The wheels stick out of the case, so that a thumb reaches them.
     high = 64 * k
+    # The wheels stick out at both sides of the case, so that a thumb reaches them.
     x = 27 * k
     form = rect(96 * k, high, 9 * k)
     axles = both(move(circle(4), x, 0))

@@ -70,7 +70,7 @@ def star_map_plaque(p):
     return scrapless(bodies)
 
 
-def word_on_plank(p, word, deep, plank, plank_tint, tint, front=None):
+def word_on_plank(p, word, deep, plank_tint, tint, front=None):
     """A word with a foot that slips into a separate plank. `front`: region on the front of the plank."""
     x0, y0, x1, _ = box(word)
     wide = x1 - x0
@@ -116,7 +116,7 @@ def mr_mrs_sign(p):
     word = {'mrmrs': 'Mr & Mrs', 'mrsmr': 'Mrs & Mr', 'mrmr': 'Mr & Mr', 'mrsmrs': 'Mrs & Mrs'}[p.pair]
     front = text(p.name, 9, 'montserrat', fit=(p.long * 0.7, 10), spacing=2)
     return word_on_plank(
-        p, text(word, 60, p.font, fit=(p.long - 16, 80), thick=1), 12, None, p.base, p.letters, front or None
+        p, text(word, 60, p.font, fit=(p.long - 16, 80), thick=1), 12, p.base, p.letters, front or None
     )
 
 

@@ -36,7 +36,7 @@ def weed(x, y, z, high=60.0, color='#4f9a4d', count=5):
     return out
 
 
-def rim_clip(glass, wide, drop=26.0, thick=3.6):
+def rim_clip(glass, drop=26.0, thick=3.6):
     """A hook over the glass as seen from the side. The inside of the tank is at x < 0, its top edge at y = 0."""
     g = glass + 0.5
     return stroke(
@@ -87,7 +87,7 @@ def fish_feeding_ring(p):
         {'Ring': p.ring},
     )
     # The ring slides on a rod that hangs from the glass.
-    side = union(rim_clip(p.glass, 16), stroke([(-2, 2), (-12, 2)], 4))
+    side = union(rim_clip(p.glass), stroke([(-2, 2), (-12, 2)], 4))
     clip = cake(
         [
             (soften(side, 0, 1.5), 0, 14, 'Arm', {'top': 0.8, 'foot': 0.5}),
@@ -189,7 +189,7 @@ def aquarium_tube_clips(p):
     # The ring for the hose is drawn from above, the hook over the glass from the side. So the clip consists
     # of two bodies.
     hook = cake(
-        [(soften(rim_clip(p.glass, 14), 0, 1), 0, 14, 'Clip', {'top': 0.6, 'foot': 0.4})], {'Clip': p.clip}
+        [(soften(rim_clip(p.glass), 0, 1), 0, 14, 'Clip', {'top': 0.6, 'foot': 0.4})], {'Clip': p.clip}
     )
     side = from_side(hook, 14)
     grip = diff(circle(t + wall), circle(t), polygon([(0, 0), (-3 * t, -4.2 * t), (3 * t, -4.2 * t)]))

@@ -1,5 +1,8 @@
-"""Lists every part that can be built. The files in FOLDERS describe their parts with `part`; they are found
-automatically."""
+"""Finds the parts of the Library: designs, and clothes and other parts for figures.
+
+Each part is a function in one of the files of this folder. It is registered with `part`, and returns bodies:
+closed meshes with a name and a color. kit/README.md explains how to write a part.
+"""
 
 import inspect
 import re
@@ -16,8 +19,6 @@ from .settings import clean, meant
 PARTS = {}
 STARTER_SHAPES = {}
 BROKEN = {}
-FOLDERS = ('parts', 'figure/parts')
-KINDS = ('design', 'wear', 'attach', 'hold', 'base')
 
 
 class UnknownPart(ValueError):
@@ -45,8 +46,8 @@ def part(
     holds=None,
     fits='',
 ):
-    """Registers the function below it as a part. The function takes the settings as `p.key` and returns
-    bodies as they print.
+    """Registers the function below it as a part. The function gets `p`, with the chosen value of each setting
+    under the setting's key. It returns the bodies in the position in which they print.
 
     It may also return (bodies, show). `show` are the bodies for the picture, for example assembled or lit. If
     they take long to build, `show` is a function that returns them, because an owner who moves a slider
@@ -56,8 +57,8 @@ def part(
     - `size`: function of `p` that returns the promised (x, y, z) in mm, with None for a length that isn't
       promised. `npm run parts -- check` compares the part with it.
     - `thin`: share of the walls that may be thinner than 0.75 mm, for gear teeth and the like
-    - `moves`: for joints that print in place, the number of separate pieces, including those that joints
-      link; a number or a function of `p`
+    - `moves`: for parts with joints that print in place, how many pieces the print consists of. Pieces that
+      a joint links count separately. A number, or a function of `p`.
     - `nested`: the pieces lie inside each other, as in a puzzle
     - `play`: least gap between any two pieces, in mm; gear teeth need less
     - `holds`: whether the part is filled with soil or water and so mustn't have a hole below its rim. By
@@ -122,11 +123,9 @@ def starter(id, name, cat):
 
 def families():
     """Yields the module name and the path of every file in this folder."""
-    root = Path(__file__).parent.parent
-    for folder in FOLDERS:
-        for path in sorted((root / folder).glob('*.py')):
-            if path.stem != '__init__':
-                yield f'{folder.replace("/", ".")}.{path.stem}', path
+    for path in sorted(Path(__file__).parent.glob('*.py')):
+        if path.stem != '__init__':
+            yield f'parts.{path.stem}', path
 
 
 def load(word=None):
@@ -199,7 +198,7 @@ def catalogue():
 
 def lettering(part):
     """Returns the font that a design uses for its words, if no setting chooses it. Previews that are drawn
-    without the engine use this font."""
+    without the engine use this font. It is read from the source code of the design's function."""
     words = next((r['key'] for r in part.settings if r['type'] == 'text'), None)
     if part.kind != 'design' or words is None or any(r['key'] == 'font' for r in part.settings):
         return {}

@@ -498,7 +498,7 @@ def tavern_furniture_set(p):
     look={'tilt': 26, 'turn': 26},
 )  # fmt: skip
 def scifi_crates_barrels(p):
-    def box(w, d, h, mark=True):
+    def box(w, d, h):
         out = [block('Crates', p.hull, w - 1.6, d - 1.6, h)]
         out += [
             block('Edges', p.dark, 3.4, 3.4, h + 0.6, 0.8, (x * (w / 2 - 1.5), y * (d / 2 - 1.5), 0), top=0.4)

@@ -28,8 +28,8 @@ def barrel(r, high, swell):
 
 
 def groove(region, high, grow=1.0, name=None, steps=10, slack=0.0):
-    """Cake layers whose outline is widest at half the height. If they cut a hole, the piece inside can't fall
-    out.
+    """Returns layers for `cake` that make the region widest at half the height. If they cut a hole, the piece
+    inside can't fall out.
 
     A step must be smaller than the gap. Otherwise it touches the neighboring piece one layer higher.
     """

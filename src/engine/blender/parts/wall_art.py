@@ -260,7 +260,7 @@ def topo_relief_art(p):
     )
 
 
-def ridge(w, y, rough, seed, soft=0.0):
+def ridge(w, y, rough, seed):
     """The region below a line of mountains."""
     rng = np.random.default_rng(seed)
     line, gap = np.array([y + rng.uniform(-1, 1) * rough for _ in range(3)]), rough
