@@ -18,10 +18,13 @@ import type { Look, Surface } from './surface.js';
  * part      one thing in the model with an id, a name and colors, such as a box, a text or a hat
  * surface   a part's points and triangles; `places` has the x, y and z of each point
  * look      one color or material on a surface
+ * skin      a picture that lies on a part, as a surface of its own
  * object    parts that touch, and so are printed as one
  * piece     a part that was cut off from another one, to be printed by itself
  * hole      a block that shows where a hole will be; it isn't printed, and disappears when it is cut out
  * mini      a figure with everything that it wears, as one printable part on a base
+ * ware      one tile of the Library: a design, a part for a figure, or a shape to start with
+ * bed       the size of the printer's build plate: width, depth and height
  * step      the model after one change, which Undo can go back to
  * snapshot  a step as the engine has it (`snap` is its number)
  */
