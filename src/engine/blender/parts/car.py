@@ -465,7 +465,7 @@ def initial_tow_hitch_cover(p):
 )
 def strap_bar_phone_mount(p):
     w, t, r = p.phone - 0.4, p.thick + 0.4, p.bar / 2
-    # Seen from the end: jaws that squeeze the phone, and a saddle below them for the handlebar.
+    # The mount as seen from its end: jaws that squeeze the phone, and a saddle below them for the handlebar.
     jaws = soften(
         union(
             stroke(

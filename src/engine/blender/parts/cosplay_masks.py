@@ -53,7 +53,8 @@ def crusader_bucket_helm(p):
             * (0.95 + 0.06 * np.sin(np.pi * np.clip(u * 1.04, 0, 1)) - 0.1 * np.clip((u - 0.62) / 0.38, 0, 1))
         )
 
-    # The top of the head touches the lid, with a little foam in between. The eyes are halfway down a head.
+    # The top of the wearer's head touches the lid of the helmet, with a little foam in between. The eyes are
+    # halfway down the head.
     eye = h - 5 - 0.65 * p.wide
     slits = [move(rect(62, 8, 3), s * 43, eye) for s in (-1, 1)]
     holes = [
@@ -123,14 +124,14 @@ def crusader_bucket_helm(p):
 )
 def scifi_visor_helmet(p):
     k = (p.wide / 2 + 4) / 100
-    # The length is limited to what fits on a printer.
+    # Limit the length of the helmet to what fits on a printer.
     deep = min(p.wide + NOSE, 231) / 192
     R, H = 100.0, 232.0
 
     def radius(z):
         t = np.clip((z - 112) / 120, -1, 1)
         upper = R * np.sqrt(np.clip(1 - np.clip(t, 0, 1) ** 2.2, 0, 1))
-        # The lower part is hardly narrower, because a head must fit through.
+        # The lower part of the helmet is hardly narrower than the middle, because a head must fit through.
         lower = R * (1 - 0.02 * np.clip(-t, 0, 1) ** 1.6)
         return np.where(z > 112, upper, lower)
 

@@ -808,8 +808,8 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall},
     )
-    # The hole is as far above the nest as the gable allows. With a lower one, chicks would fall out and cats
-    # could reach in.
+    # The entrance hole is as far above the nest as the gable allows. With a lower one, chicks would fall out
+    # and cats could reach in.
     wide, door_z = int(p.hole) / 2, h + 4
     hole = move(circle(wide), 0, door_z)
     frame = diff(offset(hole, 7), hole)

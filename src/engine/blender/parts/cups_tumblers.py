@@ -362,7 +362,7 @@ def name_lid_charm(p):
             )
         )
     art, lines = drawing(p.icon, b * 1.9)
-    # The stem of the eyelet reaches into every drawing, even between a cat's ears.
+    # The eyelet has a stem that reaches into the charm, even between a cat's ears.
     eye = union(move(circle(3.6), 0, b * 0.95 + 1.4), stroke([(0, 0), (0, b * 0.95 + 1.4)], 4))
     charm = cake(
         [

@@ -70,7 +70,8 @@ def under_desk_drawer(p):
     )
     front = diff(move(rect(w + 22, h + 3, 5), 0, (h + 3) / 2), grip)
     drawer += stand(cake([(front, 0, 4, 'Drawer', {'top': 1.4})], {'Drawer': p.drawer}), 0, -d / 2 + 0.6)
-    # Wings along both edges run in the rails. The wall below them slants outwards at 45 degrees.
+    # Wings along both edges of the drawer run in the rails. Below the wings, the wall of the drawer slants
+    # outwards at 45 degrees.
     wing = polygon([(w / 2 - 1, h - 9), (w / 2 + 5, h - 3), (w / 2 + 5, h), (w / 2 - 1, h)])
     drawer += [
         b.moved(0, d / 2) for b in stand(cake([(both(wing), 0, d - 4, 'Drawer')], {'Drawer': p.drawer}))
@@ -237,7 +238,8 @@ def monitor_top_shelf(p):
 def mouse_bungee(p):
     h, c = p.high, p.cable / 2
     k = h / 105
-    # Seen from the side: a snail whose neck is the spring. The cable clips into its feelers.
+    # The holder as seen from the side: a snail whose neck is a spring. The mouse cable clips into its
+    # feelers.
     t = np.linspace(0, 2 * np.pi * 2.1, 70)
     q = (4 + 21 * t / t[-1]) * k
     coil = np.column_stack([18 * k + q * np.cos(t + 2.7), 36 * k + q * np.sin(t + 2.7)])
@@ -787,7 +789,7 @@ def router_wall_shelf(p):
 def vertical_laptop_dock(p):
     slots = [p.laptop + 1.2] + ([p.second + 1.2] if p.second > 1 else [])
     h, rib = 62.0, 16.0
-    # Seen from the front end: a hill on each side of every slot.
+    # The dock as seen from its front end: a hill on each side of every slot.
     x, rooms, hills = 0.0, [], [(0, h)]
     for i, s in enumerate(slots):
         rooms.append((x + rib / 2 + s / 2, s))

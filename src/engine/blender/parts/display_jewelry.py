@@ -370,16 +370,16 @@ def branch_jewelry_tree(p):
     fits='Cushion, Stand',
 )
 def pillow_watch_stand(p):
-    # An oval with the same circumference as the strap. For such an oval, that is about 3.1 times the sum of
-    # its half axes.
+    # The cushion is an oval with the same circumference as the watch's strap. For such an oval, that is about
+    # 3.1 times the sum of its half axes.
     a = p.wrist / 2 / np.pi * 1.18
     b = p.wrist / np.pi - a
     w, h = p.wide, p.high
     oval = circle(a, squash=b / a)
     hollow = circle(a - 7, squash=(b - 7) / (a - 7))
     tilt = 38
-    # Two prongs reach into the wall of the cushion from below, so that it can't roll. The strap has room
-    # between them.
+    # Two prongs of the stand reach into the wall of the cushion from below, so that it can't roll. The strap
+    # has room between them.
     low = lambda a, b: box(inter(spin(circle(a, squash=b / a), tilt), move(rect(10, 200), 6, -100)))[1]
     core = circle(a - 5, squash=(b - 5) / (a - 5))
     pocket = diff(spin(move(rect(10.8, 200), 6, -108), -tilt), core)

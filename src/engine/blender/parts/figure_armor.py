@@ -201,7 +201,7 @@ def helmet_knight(w, size, visor, plume):
             34,
         )
         p, f = solid.lathe(np.maximum(prof, (0.002, -9)) * (s, 1), 56)
-        # Pull the front forwards to a ridge.
+        # Pull the front of the helmet forwards to a ridge.
         t = np.clip(-p[:, 1] / 1.2, 0, 1) ** 2
         p = p * (1, 1 + 0.10 * 1, 1) + np.stack(
             [

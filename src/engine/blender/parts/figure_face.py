@@ -122,7 +122,7 @@ def hair_bun(w, size, buns, fringe):
         way_ = unit((x, 0.55 if not x else 0.2, 0.9))
         r = 0.36 * size * (1 if not x else 0.86)
         c = s.on([way_], r * 0.62)[0]
-        # A rope wound into a ball.
+        # The bun is a rope of hair wound into a ball.
         t = np.linspace(0.02, 0.98, 90)
         u = unit(np.cross(way_, (1, 0.1, 0)))
         v = np.cross(way_, u)
@@ -204,7 +204,7 @@ def hair_afro(w, size):
         ball = r - 1.0 - k - 0.06 * np.clip((close - 0.975) / 0.025, -1, 1)
         d = np.minimum(ball, sc.f(Q.astype('f')) - 0.1)
         az = np.degrees(np.arctan2(np.abs(Q[:, 0]), -Q[:, 1]))
-        # Keep the face free. The opening gets wider further out.
+        # Leave the face free of hair. The opening gets wider towards the outside.
         face_ = np.interp(az, [0, 40, 62, 84, 100, 180], [0.56, 0.5, 0.2, -0.3, -0.62, -0.72])
         return smax(d, (face_ - Q[:, 2]) * 0.75, 0.16) * fig.w
 

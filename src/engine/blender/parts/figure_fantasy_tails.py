@@ -114,7 +114,7 @@ def tail_mermaid(w, length, fin):
     top, low = w.z(0.26), 9.0
     skin, torso = fig.skin('leg', 'shin'), fig.skin('torso')
     hip = w.z(0.0)
-    # From the knees down, the legs merge into one and fade out.
+    # From the knees down, the legs merge and fade out, so that only the tail is left.
     legs = lambda P: skin(P) + 0.3 * np.maximum(0.72 * hip - np.asarray(P)[:, 2], 0)
 
     def f(P):
@@ -124,7 +124,7 @@ def tail_mermaid(w, length, fin):
         half = fig.L[0][0] * (1 - 0.5 * u) + fig.spec['legr'][0] * (1 - 0.5 * u**1.3) + 1.5
         deep = fig.spec['legr'][0] * (1 - 0.38 * u**1.3) + 2.4
         q = np.sqrt((P[:, 0] / half) ** 2 + ((P[:, 1] - 0.8) / deep) ** 2)
-        # Above the hips, only the waist matters.
+        # Above the hips, this shape ends and the torso continues it.
         d = (q - 1) * np.minimum(half, deep) + 0.9 * np.maximum(P[:, 2] - hip, 0)
         d = smax(d, 1 - P[:, 2], 1.0)
         d = smin(d, smin(torso(P), legs(P), 6) - 1.6, 4)

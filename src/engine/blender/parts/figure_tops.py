@@ -14,8 +14,8 @@ WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
 
 
 def top(w, fit, length, sleeve, base=1.9, hem=0.04, neck=0.0, trim=None, flare=1.0, cuff=2.0, collar=True):
-    """A shirt with sleeves and their bands. Returns its field, its pieces, and the heights of its lower and
-    upper edge."""
+    """A shirt with sleeves and their bands. Returns its shape as a field, its pieces, and the heights of its
+    lower and upper edge."""
     low = w.z(0.42 + (hem - 0.42) * length)
     grow = base + (fit - 1) * (1.4 if fit > 1 else 0.9)
     high = w.neck - neck

@@ -93,7 +93,8 @@ def flexi_rattlesnake(p):
         )[0]
         a.out.append(one.turned('z', np.degrees(d)).moved(x, y, a.height(x, y) - 2.2))
     for i in range(4):
-        # The rattle continues the curl. If it were straight, it would merge with the coil around it.
+        # The rattle continues the curl of the snake. If it were straight, it would merge with the coil around
+        # it.
         far = 3 + i * 4.2
         a.out.append(
             soft(

@@ -479,7 +479,7 @@ def hex_tile_frames(p):
     tiles = [move(ngon(6, R, flat=False), *at(*c)) for c in centres]
     field = offset(union(*[offset(t, 0.05, sharp=True) for t in tiles]), 0.35)
     far = f * (n - 0.5) + 13
-    # The big hexagon is rotated by 30 degrees compared to the tiles.
+    # The outer hexagon of the frame is rotated by 30 degrees compared to the tiles.
     outer = soften(ngon(6, far / 0.866), 5, 0)
     ring_ = diff(outer, field)
     # One sixth of the frame, from corner to corner. A bulb at one end clicks into the next piece.

@@ -48,7 +48,7 @@ def lidded_token_trays(p):
     w, d, h = p.wide, p.deep, p.high
     outer, inner = rect(w, d, 6), rect(w - 4, d - 4, 4)
     scoop = lambda x, y, q: (h - 6) * (1 - np.sqrt(np.clip(1 - (1 - np.clip(q / 11, 0, 1)) ** 2, 0, 1))) * 0.8
-    # A bead on the long sides clicks into the lid.
+    # A bead on the long sides of the tray clicks into the lid.
     snap = lambda by: inter(diff(offset(outer, by), inner), rect(w * 0.4, 999))
     tray = cake(
         [
@@ -360,7 +360,7 @@ def sleeved_card_tray(p):
 def card_shuffle_stand(p):
     w, h = {'standard': (68, 91.5), 'poker': (62, 91.5), 'mini': (49, 71.5)}[p.kind]
     deep = p.count * 0.33 + 8
-    # Seen from the front: two slopes that fall towards the middle, where the halves meet.
+    # The stand as seen from the front: two slopes that fall towards the middle, where the halves meet.
     lean = np.tan(np.radians(16))
     side = polygon(
         [

@@ -629,8 +629,8 @@ def scifi_reactor_tower(p):
     look={'tilt': 24, 'turn': 22},
 )  # fmt: skip
 def collapsible_dice_tower(p):
-    # The rings slide up until their leaning walls touch. They then still overlap by `lap` mm, which is enough
-    # even if the walls print slightly thin.
+    # The rings of the tower slide up until their leaning walls touch. They then still overlap by `lap` mm,
+    # which is enough even if the walls print slightly thin.
     t, play, h, lap = 2.0, 0.6, p.high, 16
     # The tower has eight sides. Wall and clearance are measured across its flat sides, radii to its corners.
     # So divide by 0.924, the cosine of 22.5 degrees.

@@ -55,7 +55,7 @@ def raised_bed_corner(p):
     if p.top == 'flat':
         layers += [(rect(peg - 0.6, peg - 0.6, 3), h, h + 11, 'Corner', {'top': 1})]
     out = cake(layers, {'Corner': p.corner})
-    # On high corners, the ball is smaller: most printers can print up to 250 mm high.
+    # The ball on top is smaller on high corners, because most printers can print only up to 250 mm high.
     r = min(w * 0.5, (244 - h) / 2.3)
     if p.top == 'ball':
         out.append(

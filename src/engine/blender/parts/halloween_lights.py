@@ -434,7 +434,8 @@ def pumpkin_lamp_shell(p):
         )
 
     far = lambda q: np.hypot(q[:, 0], q[:, 1])
-    # The lid is a plug that widens upwards. So it can't fall in, and both parts print without supports.
+    # The lid of the pumpkin is a plug that widens upwards. So it can't fall in, and both parts print without
+    # supports.
     plug = lambda q: np.maximum(far(q) - 33 - (q[:, 2] - 62), 62 - q[:, 2]) * 0.7
     room = lambda q: np.maximum(
         np.maximum(f.grown(body, -wall)(q), 3 - q[:, 2]), (far(q) + q[:, 2] - 98) * 0.7

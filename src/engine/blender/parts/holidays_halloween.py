@@ -594,7 +594,7 @@ def halloween_door_sign(p):
     plate = circle(r)
     region, lines = drawing(p.icon, r * 0.86)
     long = max(len(p.top), 8)
-    # The text is below the two holes in the edge.
+    # The text is below the two holes at the upper edge of the sign.
     top = r - 9.5
     high = top * min(0.187, 2.9 / long)
     above = lettering(p.top, top - high, high, 'luckiest-guy') if p.top.strip() else []

@@ -461,7 +461,7 @@ def stocking_holder(p):
         ],
         {'Foot': SNOW},
     )
-    # The hook runs in a groove under the foot and then down along the edge of the mantel.
+    # The hook runs in a groove under the holder's foot and then down along the edge of the mantel.
     r = p.reach
     hook = stroke(
         [
@@ -1107,7 +1107,8 @@ def advent_drawer_tree(p):
         from_front += [
             lathe('Knob', p.star, [(0, 2), (r * 0.14, 2), (r * 0.2, 6), (0, 7.4)], 20).moved(0, -r * 0.68)
         ]
-        # On wide cups, the walls lean inwards below the face. Otherwise the face would sag between them.
+        # The drawers of this calendar are round cups. On wide cups, the walls lean inwards below the face,
+        # which would otherwise sag between them.
         lean = max(r - 20, 0)
         inside = [(r - 2 - lean, 0.5), (r - 2, 0.5 - lean), (r - 2, -p.deep + 4)]
         sleeve = lathe('Cups', p.one, [*inside, (r - 0.5, -p.deep + 4), (r - 0.5, 0.5)], 56)

@@ -157,7 +157,7 @@ def double_sided_hanging_clock(p):
     plate = stroke([(far + 2, -top - 8), (far + 2, top + 16)], 10)
     hang = union(move(rect(12, 22), 0, top - 11), move(rect(22, 5), 0, top - 20.4))
     arm = cake([(union(soften(union(bar, scroll, plate), 0, 1.5), hang), 0, 10, 'Case', {'top': 1})], tints)
-    # The plate of the arm sits in a groove, with the screws next to it.
+    # The end plate of the arm sits in a groove of this wall plate, with the screws next to it.
     flange = cake(
         [
             (move(rect(36, 2 * top + 46, 8), 0, 4), 0, 8, 'Case', {'top': 1}),
@@ -274,7 +274,7 @@ def floating_photo_frame(p):
     w, h = {'small': (102, 152), 'square': (100, 100), 'instant': (54, 86)}[p.photo]
     if p.turn == 'wide':
         w, h = h, w
-    # Turning a square photo makes no difference. Instead, its frame gets broader at the bottom, as on
+    # A square photo looks the same when it is turned. Instead, its frame gets broader at the bottom, as on
     # posters.
     low = 10 if p.photo == 'square' and p.turn == 'wide' else 0
     inner = rect(w + 2 * p.gap, h + 2 * p.gap)

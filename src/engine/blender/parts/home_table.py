@@ -384,7 +384,8 @@ def y2k_bubble_lamp(p):
         near = np.clip(np.round(local / s + (n - 1) / 2), 0, n - 1) - (n - 1) / 2
         return np.linalg.norm(local - near * s, axis=1) - r
 
-    # One room inside, and a hollow in each bubble around it. Thin walls between them would only block light.
+    # The inside is one hollow that reaches into each bubble. Walls between the bubbles would only block
+    # light.
     hollow = f.cube((0, 0, 33), (60, 60, 82), 3)
     core = f.blend(0, f.grown(bubbles, -3.7), hollow)
     # An inner wall closes the gaps where four bubbles meet.

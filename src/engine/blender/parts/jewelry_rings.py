@@ -104,7 +104,7 @@ def elastic_link_bracelet(p):
     letters = singly(p.text.replace(' ', ''))[:n]
     start = (n - len(letters)) // 2
     flat, up = [], []
-    # The cords run through two tunnels. The tile above each tunnel bridges only 2 mm.
+    # The elastic cords run through two tunnels in each tile. Above each tunnel, the tile bridges only 2 mm.
     section = soften(rect(w, h), 1.6, 0)
     tunnels = union(*[move(rect(w + 4, 1.8), 0, s * h * 0.28) for s in (-1, 1)])
     for i in range(n):

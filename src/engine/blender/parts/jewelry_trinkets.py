@@ -152,7 +152,8 @@ def flower_hair_stick(p):
     month = {'lotus': '7', 'daisy': '4', 'rose': '6'}[p.kind]
     layers = [(stick, 0, 4.6, 'Stick', {'top': 1.6, 'foot': 0.8})]
     layers += [([a * s for a in spin(r[0], 90)], r[1] + 2.4, r[2] + 2.4, r[3], *r[4:]) for r in bloom(month)]
-    # Parts of the flower that stick out next to the stick reach down to the print bed.
+    # Where the flower is wider than the stick, it reaches down to the print bed, so that it needs no
+    # supports.
     layers.insert(
         1,
         (
@@ -390,7 +391,7 @@ def clog_shoe_charms(p):
             ],
             {name: tint, 'Details': p.lines},
         )
-        # A neck, and a head that squeezes through the hole of the shoe.
+        # The stud has a neck, and a head that squeezes through the hole of the shoe.
         r = p.hole / 2
         stud = lathe(
             name,
@@ -454,7 +455,8 @@ def initial_cufflinks(p):
             {'Face': p.face, 'Letter': p.ink},
         )
         neck = lathe('Face', p.face, [(0, 2), (3.4, 2), (2.3, 3.4), (2.3, 12.4), (0, 12.4)], 32)
-        # A bean-shaped bar. Its lower side rises at 45 degrees, so that it needs no supports.
+        # The cufflink ends in a bean-shaped bar. Its lower side rises at 45 degrees, so that it needs no
+        # supports.
         bean = tube(
             'Face',
             p.face,
@@ -491,7 +493,8 @@ def initial_cufflinks(p):
 )
 def text_tie_clip(p):
     l, h = p.long, p.high
-    # Seen from above: the front bar, a bend at one end, and the back bar that presses against the front bar.
+    # The tie clip as seen from above: the front bar, a bend at one end, and the back bar that presses against
+    # the front bar.
     bow = union(
         stroke([(0, 0), (l, 0)], 2.4),
         stroke(

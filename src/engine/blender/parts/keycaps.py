@@ -646,7 +646,8 @@ def coiled_cable_display_stand(p):
         )
         for s in (-1, 1)
     ]
-    # The rod prints lying down, slightly flattened. Standing on its end, it would fall over.
+    # The rod that holds the cable prints lying down, slightly flattened. Standing on its end, it would fall
+    # over.
     bar = grounded(moved(turned(bar, 'y', 90), -n / 2 - 5.5, 0, r * 0.7))
     lying = moved(bar, 0, 0, high + 5 - r * 0.7)
     return joined + moved(bar, 0, 40), joined + lying + [coil] + ends

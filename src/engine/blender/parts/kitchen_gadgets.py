@@ -403,7 +403,7 @@ def level_measuring_spoons(p):
         handle = soften(union(stroke([(0, 0), (r + p.handle, 0)], 13), cup_), 0, 5)
         word = move(text(label, 6.4, 'montserrat', fit=(p.handle - 16, 7)), r + p.handle / 2 - 1, 0)
         end = move(circle(2.4), r + p.handle, 0)
-        # The cups print upside down, so that rims and handles lie flat on the print bed. That is why the
+        # The spoons print upside down, so that rims and handles lie flat on the print bed. That is why the
         # labels are recessed into this side.
         one = cake(
             [

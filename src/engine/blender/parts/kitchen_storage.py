@@ -234,7 +234,8 @@ def can_dispenser(p):
 )
 def undershelf_mug_hooks(p):
     s = p.shelf
-    # Seen from the side, with the front on the left: two arms clamp the shelf, and a mug hangs below.
+    # The hook as seen from the side, with the front on the left: two arms clamp the shelf, and a mug hangs
+    # below.
     arm = stroke([(48, s + 2.2), (0, s + 2.8), (-2.6, s), (-2.6, 0), (0, -2.7), (62, -2.4)], 5)
     # The hook is open to the front and wide enough for the thickest handle of a mug.
     hook = stroke(curve([(56, -3.6), (55, -24), (45, -42), (30, -45), (18, -37), (15, -27)]), [7, 6.5, 5])

@@ -179,7 +179,7 @@ def skull_study_model(p):
     if p.base:
         line = [(0, 0), (11, 0), (11.4, 0.5), (11, 1.4), (10.4, 1.8), (0, 1.8)]
         out.append(lathe('Base', p.stand, line, 72).scaled(k))
-    # The neck supports the skull, which would fall backwards on its jaw alone.
+    # A neck supports the skull. On its jaw alone, the skull would fall backwards.
     neck = lathe('Neck', p.stand if p.base else p.bone, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40)
     out.append(neck.moved(0, 3.4, 0 if p.base else -1).scaled(k))
     return out

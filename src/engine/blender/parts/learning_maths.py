@@ -180,7 +180,8 @@ def platonic_solids_set(p):
         flat += [one.moved(x, y)]
         if p.stands:
             low = one.points[one.points[:, 2] < 0.01][:, :2]
-            # The number is in front of the solid and of the part that bulges out above its foot.
+            # The number on the stand is in front of the solid, even of the part that bulges out above the
+            # foot.
             at = min(-p.wide * 0.44, low[:, 1].min() - 6.4)
             foot = soften(union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, at)), 0, 3)
             turn = np.argsort(np.arctan2(*(low - low.mean(0)).T[::-1]))

@@ -54,7 +54,7 @@ def continent_puzzle(p):
     for name, tint in tints.items():
         whole = shift(soften(land(name, s), 0.9, 0.6))
         holes += whole
-        # Put the knob where the land is widest.
+        # Put the knob of each puzzle piece where the land is widest.
         inner = whole
         while len(offset(inner, -0.8)):
             inner = offset(inner, -0.8)

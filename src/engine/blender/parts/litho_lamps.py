@@ -198,7 +198,7 @@ def litho_cube_lamp(p):
 )
 def litho_lantern_6(p):
     h = p.high
-    # The side of a hexagon is as long as its radius. The photos end well before the corners. Otherwise
+    # The side of a hexagon is as long as its radius `R`. The photos are 11 mm narrower than a side. Otherwise
     # nothing would be left to hold the inner sides of the posts.
     R = p.side + 11
     apothem = R * np.cos(np.pi / 6)
@@ -418,7 +418,8 @@ def spiral_lamp_shade(p):
     profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
     out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]
     if p.fits == 'e27':
-        # Each spoke ends in the wall, whose distance varies with the waves.
+        # Each spoke of the lamp holder ends inside the wall. The wall is wavy, so the spokes may differ in
+        # length.
         ends = [wave(np.radians(120 * i), top - 1.8, h - 1.5) for i in range(3)]
         spokes = [spin(move(rect(end, 7), end / 2), 120 * i) for i, end in enumerate(ends)]
         holder = diff(union(circle(25), *spokes), circle(20.8))
@@ -716,8 +717,8 @@ def led_name_sign(p):
         ],
         {'Face': p.face, 'Sides': p.side},
     )
-    # The back lies on the sides and reaches slightly between them. Small ribs jam there, so that it doesn't
-    # drop off.
+    # The back of the sign lies on the sides of the letters and reaches slightly between them. Small ribs jam
+    # there, so that it doesn't drop off.
     inner = offset(room, -0.3)
     ribs = []
     for line in inner:

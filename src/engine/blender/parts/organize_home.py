@@ -93,7 +93,8 @@ def gravity_aa_battery_dispenser(p):
     d, l = (14.6, 51) if p.size == 'aa' else (10.6, 45)
     w, h, t = 3.4 * d + 10, p.high, 3.0
     lane = d + 1.6
-    # Seen from the front. Batteries point to the viewer and roll from shelf to shelf.
+    # The dispenser as seen from the front. The ends of the batteries point to the viewer, and they roll from
+    # shelf to shelf.
     shell = soften(rect(w, h), 8, 0)
     room = offset(shell, -t)
     step = lane + 7
@@ -183,7 +184,7 @@ def phone_watch_buds_charging_station(p):
     w, d = 188.0, 92.0
     base = rect(w, d, 14)
     px, wx, by = -48.0, 52.0, -12.0
-    # Phone and earbuds are high enough for a standard plug below them. The cable comes in from the front.
+    # Phone and earbuds stand so high that a standard plug fits below them. The cable comes in from the front.
     up = 26.0
     groove = move(rect(84, p.phone + 4.4), px, by)
     dish_ = move(rect(p.buds, 26, 10), wx, -27)

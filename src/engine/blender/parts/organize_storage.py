@@ -455,7 +455,7 @@ def tiered_spice_drawer_insert(p):
     look={'tilt': 16, 'turn': -20},
 )
 def bin_lip_pantry_labels(p):
-    # The round ends reach beyond the plate, so make the plate shorter.
+    # The round ends of the label add to its length, so make the plate between them shorter.
     l = p.long / 1.128
     h = l * 0.4
     parts, labels = [], []
@@ -486,7 +486,7 @@ def bin_lip_pantry_labels(p):
                 {'Labels': p.plate, 'Words': p.ink},
             )
         )
-    # The clips print separately, on their sides. Behind the labels, they would hang in the air.
+    # The clips of the labels print separately, on their sides. Behind the labels, they would hang in the air.
     flat = [
         b
         for i, one in enumerate(labels)

@@ -371,7 +371,7 @@ def travel_toothbrush_case(p):
     wall, lap = 1.8, 12.0
     low, high = p.long * 0.56 + 4, p.long * 0.44 + 4
     outer = offset(inner, 2 * wall + PLAY)
-    # Both halves print standing. The neck of the lower half slides into the cap and clicks in.
+    # Both halves of the case print standing. The neck of the lower half slides into the cap and clicks in.
     snap = lambda by: inter(offset(inner, wall + by), rect(10, 99))
     body = cake(
         [
@@ -546,7 +546,7 @@ def pill_organizer_week(p):
     window = offset(
         inter(diff(circle(r - 4), circle(9)), pie(R * 2, 90 - each / 2 + 2, 90 + each / 2 - 2)), -0.6
     )
-    # This slot lets the edge of the lid flex behind the bead. Otherwise the bead couldn't leave a notch.
+    # This slot lets the edge of the lid flex behind its bead. Otherwise the bead couldn't leave a notch.
     spring = stroke(arc(r - 2.4, 238, 302), 1)
     lid = cake(
         [

@@ -175,8 +175,8 @@ def cash_gift_tube(p):
 def cavity_insert_tray(p):
     w, d, h = p.wide - 0.6, p.deep - 0.6, p.high
     r, bar = min(p.jar / 2 + 0.5, w / 2 - 2.4, d / 2 - 2.4), p.bar + 1
-    # There must be walls around the round and the square compartment. If they don't fit, leave out the square
-    # one.
+    # The tray has a round and a square compartment, and both need walls around them. If the tray is too small
+    # for that, leave out the square one.
     side, back = min(5, (w - 2 * r - bar) / 3), min(6, (d - bar) / 2)
     if min(side, back) < 2.4:
         bar = 0
@@ -258,7 +258,7 @@ def cavity_insert_tray(p):
 )
 def box_corner_guards(p):
     a, t = p.reach, p.wall
-    # Three triangles that meet in a corner. Honeycomb holes in the floor save plastic.
+    # The guard consists of three triangles that meet in a corner. Honeycomb holes in the floor save plastic.
     floor = soften(polygon([(0, 0), (a + t, 0), (0, a + t)]), 2, 0)
     walls = diff(floor, move(rect(2 * a, 2 * a), t + a, t + a))
     cells = union(
@@ -485,8 +485,8 @@ def gift_bow(p):
     )
 
     def loop(long, lift, wide, name, tint, sharp=0.26):
-        """A drop-shaped band drawn from the side that leans upwards. Its lower half leans outwards by less
-        than 45 degrees."""
+        """A loop of the bow: a drop-shaped band that leans upwards. Its lower half leans outwards by less
+        than 45 degrees, so that it needs no supports."""
         t = np.linspace(0, 1, 40)
         x = long * np.sin(np.pi * t) ** 0.8
         z = long * sharp * np.sin(2 * np.pi * t) * -1

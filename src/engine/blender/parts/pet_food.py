@@ -397,7 +397,8 @@ def ball_thrower(p):
     )
     arm = stroke([(-p.long / 2 + 14, 0), (-p.long / 2 + 80, 0), (x - r * 0.55, 0)], [28, 25, 20])
     name = text(p.name, 13, 'luckiest-guy', fit=(min(84, x + p.long / 2 - r - 40), 15))
-    # The arm ends where the ball begins. At the height of the arm, the ball is narrower than at its middle.
+    # The arm ends where the ball begins. It is lower than the middle of the ball, so the ball is narrower
+    # there.
     free = np.sqrt(r**2 - (centre[2] - 9) ** 2)
     foot = cake(
         [

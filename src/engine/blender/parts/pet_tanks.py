@@ -312,8 +312,8 @@ def glass_clip_filter_bracket(p):
     look={'tilt': 14, 'turn': 28},
 )
 def honeycomb_shrimp_tower(p):
-    # Each cell is a six-sided tube with corners at the top and the bottom, so that it bridges nothing. The
-    # tower prints lying on its back.
+    # Each cell of the tower is a six-sided tube with corners at the top and the bottom, so that the printer
+    # has nothing to bridge. The tower prints lying on its back.
     a = p.cell / 2 / np.cos(np.pi / 6) + 1.2
     step, up_ = np.sqrt(3) * a, 1.5 * a
     cells = []

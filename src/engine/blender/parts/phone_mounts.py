@@ -157,8 +157,8 @@ def phone_vent_mount(p):
         (spots, 1.2, 1.2 + deep, None),
         (spots, 1.2 + deep, 99, None),
     ]
-    # The claws are thick at their roots, because each layer there carries the force when a hand tilts the
-    # phone off.
+    # The claws are thick at their roots, which carry the whole force when a hand tilts the phone off the
+    # mount.
     g = p.louver / 2
     claw = polygon(
         [

@@ -443,8 +443,8 @@ def moss_pole(p):
     out = [*pole, *rim, lathe('Pole', p.pole, plug, 60)]
     flat = list(out)
     if p.spike:
-        # The spike consists of two blades that slot into each other. They are long enough to hold a pole full
-        # of wet moss in loose soil.
+        # The spike of the pole consists of two blades that slot into each other. They are long enough to hold
+        # a pole full of wet moss in loose soil.
         a, b = r - 2.8, r + 0.8
         blade = polygon(
             [(-a, 20), (a, 20), (a, 0), (b, 0), (b, -6), (5, -95), (-5, -95), (-b, -6), (-b, 0), (-a, 0)]

@@ -307,7 +307,8 @@ def leaf_trinket_dish(p):
 def pegboard_hook_assortment(p):
     # The hook gets taller with its length. Otherwise the same tool would bend a long hook down.
     w = 5.2 * max(1, np.sqrt(p.reach / 45 * 6 / p.thick))
-    # Seen from the side, with x into the room and y up. The board is behind x = 0 and 6.4 mm thick.
+    # The hook as seen from the side, with x into the room and y up. The board is behind x = 0 and 6.4 mm
+    # thick.
     back = stroke([(w / 2, 28), (w / 2, -4)], w, 'flat')
     # The holes are 6.35 mm wide. The upper peg is part of a circle, so that it can swing in through the thick
     # board.
@@ -358,7 +359,7 @@ def pegboard_hook_assortment(p):
     look={'tilt': 16, 'turn': 26},
 )
 def name_phone_stand(p):
-    # Seen from the side: x to the back, y up.
+    # The stand as seen from the side, with x to the back and y up
     foot = 78 + p.slot
     side = polygon(
         [

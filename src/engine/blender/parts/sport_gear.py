@@ -486,7 +486,7 @@ def racket_wall_mount(p):
         (move(circle(4.8), 0, -14), 3, 99, None),
     ]
     out = cake(body, {'Mount': p.mount})
-    # The prongs lean upwards slightly and end in a knob.
+    # The prongs that hold the racket lean upwards slightly and end in a knob.
     for s in (-1, 1):
         x = s * (g / 2 + 9.4)
         path = curve([(x, 0, 3), (x, 0.6, 10 + d * 0.5), (x, 7, 6 + d)], 8)

@@ -43,7 +43,7 @@ def handheld_console_cradle(p):
     slots = [move(rect(22.6, 4.4, 0.6), (i - (n - 1) / 2) * 25, y0 + 12) for i in range(n)]
     lip = move(rect(w - 16, 7, 3), 0, -3.6)
     plug = move(rect(26, 16, 4), 0, t / 2)
-    # An angled plug leans with the console. Its cable leaves 14 mm below the console.
+    # Leave 14 mm below the console for the cable of an angled plug, which leans with the console.
     up = 14
     layers = [
         (plan, 0, up + 4, 'Cradle', {'top': 2.4, 'foot': 0.8}),

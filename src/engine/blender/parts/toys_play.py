@@ -155,7 +155,7 @@ def bubble_wand(p):
 )
 def mini_catapult(p):
     k = p.long / 92
-    # Seen from the side: x to the front, y up.
+    # The frame of the catapult as seen from the side, with x to the front and y up
     side = union(
         rect(92, 9, 2),
         move(polygon([(-4, 0), (16, 0), (12, 50), (3, 50)]), -2, 2),
@@ -805,7 +805,8 @@ def desk_pinball_board(p):
     look={'tilt': 24, 'turn': 44},
 )
 def mini_hoop_shooter(p):
-    # The court reaches below the spoon. Otherwise, pressing the spoon would tip it over.
+    # The base plate (the court) reaches below the spoon. Otherwise, pressing the spoon would tip the toy
+    # over.
     lines = union(ring(rect(142, 54, 6), 1.6), diff(circle(12), circle(10.6)), rect(1.6, 54))
     court = cake(
         [

@@ -81,7 +81,8 @@ def belt_clip_hex_bit_strip(p):
     scallop = soften(union(*[move(circle(8.2), x) for x in spots], rect(wide - 14, 13)), 0, 2)
     flat = 6.35 / 2 + p.grip
     seat = ngon(6, flat / np.cos(np.pi / 6))
-    # Slim ribs on every second side pinch the bit. Otherwise it would fall out when the owner bends down.
+    # Slim ribs on every second side of the hexagonal hole pinch the bit. Otherwise it would fall out when the
+    # owner bends down.
     ribs = inter(seat, union(*[spin(move(circle(0.5), flat + 0.25), a) for a in (30, 150, 270)]))
     body = [
         (scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}),
