@@ -108,7 +108,7 @@ def cup_holder_plug_tray(p):
     ]
     slot = move(rect(min(84, w - 26), 13, 3), 0, d * 0.3)
     a, b = p.low / 2 - 0.5, max(p.high, p.low) / 2 - 0.5
-    # The rim of the plug fits into a groove below the tray.
+    # The plug for the car's cup holder has a rim, which fits into this groove below the tray.
     groove = diff(circle(b + 0.2), circle(b - 2.8))
     tray = cake(
         [
@@ -322,8 +322,8 @@ def horn_tie_down_cleat(p):
     posts = union(*[stroke([(s * L * 0.1, z), (s * L * 0.16, 5)], 14) for s in (-1, 1)])
     foot = move(rect(L * 0.98, 8, 3), 0, 4)
     region = soften(inter(union(horns, posts, foot), move(rect(999, 999), 0, 499.5)), 0, 6)
-    # The screws go in from above, through the horns. The upper part of each hole is wide enough for the
-    # screw's head and the screwdriver.
+    # The screws go in from above, through the horns of the cleat. The upper part of each hole is wide enough
+    # for the screw's head and the screwdriver.
     holes = [
         q
         for s in (-1, 1)

@@ -938,7 +938,7 @@ def crystal_spike_tiara(p):
         tint, name = (p.crystal, 'Crystals') if i % 2 == 0 else (p.second, 'Second crystals')
         one = crystal(name, tint, size, h, 6, 0.32).turned('z', i * 23).turned('x', 5)
         lean = one.turned('y', i * 14 / m)
-        # Tilt each point away from the face and to its own side.
+        # Tilt each crystal away from the face and to its own side.
         out.append(lean.moved(r * np.cos(np.radians(a)), r * np.sin(np.radians(a)), 1.4))
         if i % 2:
             out.append(

@@ -390,7 +390,7 @@ def guitar(w, size, kind, neck):
     put = lambda q: front(q, (0, 0.6 * s, z))
     body = solid.slab(o, -deep / 2 * s, deep / 2 * s, 0.9 * s, (0, -6 * s))
     out = [w.hold(put(body))]
-    # The hand holds the neck.
+    # The hand holds the neck of the guitar.
     out.append(w.hold(solid.sweep([(0, 0, z + 4 * s), (0, 0, 16 * s)], (1.55, 1.3), 12, up=(1, 0, 0)), neck))
     head = np.array([(-1.5, 0), (1.5, 0), (2.5, 7), (1.4, 8.6), (-1.4, 8.6), (-2.5, 7)]) * s
     out.append(w.hold(front(solid.slab(head, -0.9, 0.9, 0.3), (0, 0, 15 * s)), neck))

@@ -671,8 +671,8 @@ def collapsible_dice_tower(p):
         for one in rings
     ]
     deck = ngon(8, r0 + 12)
-    # The tray has no rim in front of the gate. There, the first die would stop in the doorway and block the
-    # others.
+    # The tray has no rim in front of the gate. With a rim there, the first die would stop in the doorway and
+    # block the others.
     way = move(rect(1.3 * r0, 30), 0, -0.924 * (r0 + 12))
     base = cake(
         [

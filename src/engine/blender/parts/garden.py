@@ -275,8 +275,8 @@ def butterfly_feeder(p):
             for i in range(n)
         ]
     )
-    # Each petal rises to its tip like a shallow dish. The three strings are spread around it, because
-    # otherwise the sugar water would tip out.
+    # Each petal rises to its tip like a shallow dish. The feeder hangs from three strings that are spread
+    # around it, so that the sugar water doesn't tip out.
     strings = [360 * round(i * n / 3) / n for i in range(3)]
     holes = union(*[spin(move(circle(2.2), r * 0.88), a) for a in strings]) if p.hang == 'hang' else []
     layers = [

@@ -438,8 +438,8 @@ def stocking_holder(p):
     outline_ = soften(shape('tree', w * 1.3, w * 1.25), 1.5, 2)
     low = outline_[0][:, 1].min()
     letter = move(text(p.letter, w * 0.3, 'luckiest-guy', fit=(w * 0.34, w * 0.3)), 0, -w * 0.14)
-    # The holder is filled with weight. How much the hook can carry depends on this weight, and on how far it
-    # is behind the edge of the mantel.
+    # The holder is filled with sand or screws. The heavier the filling is, and the further it is behind the
+    # edge of the mantel, the more the hook can carry.
     deep = 60
     front = cake(
         [

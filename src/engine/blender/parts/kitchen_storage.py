@@ -400,7 +400,8 @@ def recipe_card_box(p):
     crossed = union(spoon, spin(wires, -28))
     art = [a * k for a in crossed]
     base += stand(cake([(art, 0, 1.8, 'Art', {'top': 0.4})], {'Art': p.art}), 0, -d / 2 + 0.4, h * 0.45)
-    # The lid prints upside down. The groove that holds a card is deep, so it shows as a bar on the inside.
+    # The lid prints upside down. The groove on its top, which holds a recipe card, is so deep that it shows
+    # as a bar on the inside.
     lid = cake(
         [
             (rect(w + 2 * t + 0.6, d + 2 * t + 0.6, 10), 0, 15, 'Lid', {'top': 1.2}),

@@ -1,4 +1,4 @@
-"""Math to hold: fractions, base ten, shapes and counting."""
+"""Math toys: fractions, base ten, shapes and counting."""
 
 import numpy as np
 from kit.cake import cake

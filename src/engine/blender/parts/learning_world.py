@@ -441,8 +441,8 @@ def solar_system_set(p):
 
 
 def craters(rng, count, reach, wide):
-    """Returns a function of (x, y) for the heights of a ground with craters. A younger crater replaces the
-    ground below it."""
+    """Returns a function of (x, y) for the height of a surface with craters. Where craters overlap, only the
+    youngest one shows."""
     sizes = np.sort(wide[0] + (wide[1] - wide[0]) * rng.random(count) ** 3.2)[::-1]
     found = []
     for s in sizes:

@@ -526,7 +526,7 @@ def litho_book_lamp(p):
         leaf = moved(page + cover, s * (w / 2 + 4.2))
         flat += leaf
         show += [b.turned('z', s * 24) for b in stand(leaf, 0, 1.6, h / 2 + 4.5)]
-    # The spine holds both halves at their angle.
+    # The spine of the book holds both halves at their angle.
     slot = cake(
         [
             # The spine is thick enough to stay upright while it prints.

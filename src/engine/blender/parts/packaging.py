@@ -416,8 +416,8 @@ def ribbon_dispenser(p):
     )
     a = l / p.slots
     wide = min(a - 6, 40)
-    # The slots are at most as wide as the ribbon on a reel that fits. The upper edge of a wider slot would
-    # sag.
+    # The slots for the ribbon are at most as wide as the widest ribbon whose reel fits. The upper edge of a
+    # wider slot would sag while printing.
     holes = [
         move(rect(min(a - 3.6, 39), 3, 1.2), (i - (p.slots - 1) / 2) * a, r * 0.6) for i in range(p.slots)
     ]

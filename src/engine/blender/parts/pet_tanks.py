@@ -253,8 +253,8 @@ def glass_clip_filter_bracket(p):
     # `spring`: thickness of the clip around the pipe, which holds the pipe at its height.
     t, g, spring = p.pipe / 2 - 0.1, p.glass + 0.6, 2 + 0.08 * p.pipe
     far = p.reach + t
-    # Drawn from above and printed upside down: the arm and the ring lie on the print bed, and the hooks rise
-    # from them.
+    # The bracket is drawn from above and prints upside down: the arm and the ring lie on the print bed, and
+    # the hooks rise from them.
     ring = diff(circle(t + spring), circle(t), polygon([(0, 0), (-2.6 * t, -4 * t), (2.6 * t, -4 * t)]))
     arm = diff(
         union(

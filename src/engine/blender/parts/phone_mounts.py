@@ -40,8 +40,8 @@ WATER = '#8fc1cf'
 def phone_tripod_clamp(p):
     w, t, H = p.wide, p.thick, p.largest + 8
     z = 16.0
-    # The back of the clamp is a rail, with the foot and its lip below. A second jaw slides on the rail in a
-    # sleeve. The phone leans against this sleeve, `rest` mm in front of the rail.
+    # The back of the clamp is a rail, with the foot and its lip below. The sleeve of the upper jaw slides on
+    # the rail. The phone leans against this sleeve, `rest` mm in front of the rail.
     rest = 5.0
     # The rail begins above the slot for the tripod nut, because the nut slides in from behind.
     rail = [block('Frame', p.frame, 20, 7, H + 4, 1.5, (0, 3.5, z - 4))]

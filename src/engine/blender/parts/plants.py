@@ -76,7 +76,8 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
         high / 2,
         2,
     )
-    # Straight bars between the slots in the floor. They bridge the cup when it prints upside down.
+    # Straight slots, which leave straight bars in the floor of the basket. When it prints upside down, the
+    # printer can bridge such bars.
     rays = inter(circle(low * 0.84), union(*[move(rect(99, 4.4), 0, y) for y in np.arange(-56, 57, 8)]))
     return side + cake([(circle(low - 0.2), 0, 2, name), (rays, -1, 9, None)], {name: tint})
 

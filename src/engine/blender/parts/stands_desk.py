@@ -315,7 +315,8 @@ def earbud_case_dock(p):
         [
             (outer, 0, h, 'Dock', {'top': 5, 'foot': 1}),
             (slot, 10, 99, None),
-            # Without its tip, an angled plug is 9 to 11 mm high. The whole tip must reach into the case.
+            # An angled plug is 9 to 11 mm high without its tip. It goes into this recess below the case, so
+            # that the whole tip reaches into the case.
             (rect(13, 9, 2), -1, 99, None),
             (move(rect(13, 99), 0, 45), -1, 9, None),
         ],

@@ -34,7 +34,7 @@ from .stands_desk import TOP, screen
     look={'tilt': 18, 'turn': 28, 'wall': True},
 )
 def monitor_webcam_shelf(p):
-    # Leave room for the head of the screw behind the monitor, between the legs.
+    # Leave room behind the monitor, between the legs of the shelf, for the head of the camera's screw.
     s, w = p.screen + 0.4, p.wide
     d = max(p.deep, s + 35)
     # The plate prints upside down, with its legs up. The slot for the screw is in the middle.

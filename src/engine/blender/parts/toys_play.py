@@ -127,8 +127,8 @@ def bubble_wand(p):
     )
     if not p.dish:
         return wand
-    # The dish for the soap has room for a part of the stick. Otherwise the rim next to the stick would stay
-    # dry.
+    # The dish for the soap also has room for a part of the stick. Otherwise the rim of the wand would stay
+    # dry next to the stick.
     bowl = offset(soften(union(outer, stroke([(0, low), (0, low - 30)], 14)), 6, 10), 7)
     dish = cake(
         [(bowl, 0, 13, 'Grip', {'top': 1, 'foot': 1}), (offset(bowl, -2.2), 2, 99, None)], {'Grip': p.grip}
@@ -709,7 +709,7 @@ def zen_garden_rake_set(p):
 )
 def desk_pinball_board(p):
     high, w = p.long, p.long * 0.6
-    # The top has no corners, so that the ball runs out of its lane along the curve.
+    # The upper end of the board is round, so that the ball runs out of its lane along the curve.
     outer = union(move(rect(w, high - w / 2, 5), 0, -w / 4), move(circle(w / 2), 0, high / 2 - w / 2))
     inside = offset(outer, -3)
     lane = w / 2 - 3 - 12.5

@@ -335,8 +335,8 @@ def padded_tool_battery_caddy(p):
         [(outer, 0, wall, 'Caddy', {'top': 1.4, 'foot': 1}), (bays, t, 99, None), (window, -1, 9, None)],
         {'Caddy': p.caddy},
     )
-    # The handle prints lying down and is pushed into pockets at both ends. A battery is lifted over the wall
-    # and leaves below the handle, to the front or the back.
+    # The handle prints lying down and is pushed into pockets at both ends. To take a battery out, the owner
+    # lifts it over the wall and pulls it out below the handle, to the front or the back.
     half, top = wide / 2, wall + p.high + 13
     bow = soften(
         union(
