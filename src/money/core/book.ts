@@ -12,9 +12,9 @@ import type { EarlierFile, MadePiece } from './counts.js';
  * 1. It comes in: the seller types it, or imports an orders file from a marketplace. Each item is linked to a
  * product, whose recipe says what one piece takes from stock.
  * 2. It gets a print file: its pieces, laid out on plates.
- * 3. When a print ends, it enters what its plate used: all of it, or the part that was printed. That filament is gone
- * for good.
- * 4. Finishing the order enters what it needs beyond its prints: parts, packaging, and filament if no printer has
+ * 3. When a print ends, the order gets an entry with what the plate used: all of it, or the part that was printed.
+ * That filament is gone for good.
+ * 4. Finishing the order adds an entry for what it needs beyond its prints: parts, packaging, and filament if no printer has
  * reported a print.
  * 5. Going back a step, canceling or removing the order takes the entry for finishing away. The entries of prints
  * stay.
@@ -37,12 +37,12 @@ export type Source = keyof typeof SOURCES;
 
 export interface ShopSettings {
   currency: string;
-  /** The price of electricity, the printer's watts, and the percentage of prints that fail. */
+  /** The price of a kWh, the printer's power in watts, and the percentage of prints that fail. */
   kwh: number;
   power: number;
   failure: number;
   labourRate: number;
-  /** The price per kilo of filament whose spool isn't known anymore. */
+  /** The price of a kilo of filament whose spool isn't in the book. */
   priceKg: number;
   lowGrams: number;
   lowCount: number;
@@ -51,8 +51,8 @@ export interface ShopSettings {
 }
 
 /**
- * Grams or pieces that were added, by the refill's id. A negative one is what an order had printed that was removed
- * long ago (see `withoutOldest`).
+ * Grams or pieces that were added to stock, by the refill's id. A negative amount was used by a removed order that the
+ * book doesn't keep anymore (see `withoutOldest`).
  */
 export type Refills = Record<string, number>;
 
@@ -84,7 +84,7 @@ export interface StockItem {
 /** Stock that was removed. The costs of sales that used it are still worked out from this. */
 export interface GoneStock {
   id: string;
-  /** The same for all stock of one name (see `nameKeyOf`). */
+  /** A key that all stock of the same name has in common (see `nameKeyOf`). */
   like: string;
   /** Only for a spool. */
   material?: Material;
@@ -131,7 +131,7 @@ export interface Plate {
   stl: string | null;
   /** The same pieces with their colors, for the seller's own slicer. */
   colored: string | null;
-  /** The id of the printer module's job. It's valid until Pelmora closes. */
+  /** The id under which the printer module has the sliced file. It's valid until Pelmora closes. */
   sliced: string | null;
   name: string;
   grams: number | null;
@@ -202,7 +202,7 @@ export interface ShopOrder {
   giftWrap: number;
   /** The discount as the seller typed it. `discount` also includes refunds that came later. */
   discountTyped?: number;
-  /** How much of `discount` was paid back to the buyer. Missing if no orders file has told. */
+  /** How much of `discount` was paid back to the buyer. Missing if no orders file contained it. */
   refunded?: number;
   /** The price of all items of a marketplace's order, before the seller first changed them. */
   soldFor?: number;

@@ -9,7 +9,7 @@ test.each([
   ['one that was refunded and left out', '', 1, 0, 38, 0],
   ['one made by hand in a late parcel', '', 1, 0, 3, 1],
 ])(
-  'for %s ("%s"), %i sold and %i made, refunded %i, each is %i',
+  'for %s ("%s"), with %i sold, %i made and %i refunded, each item is %i pieces',
   (_what, variations, qty, count, refunded, each) => {
     const item = { productId: 'a', name: 'Clip', variations, qty, total: 38 };
     const file = {

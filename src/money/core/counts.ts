@@ -1,7 +1,7 @@
 import { refundLeft, wantedOf, type OrderItem, type Refunded } from './orders.js';
 import { parseVariations } from './variations.js';
 
-/** An item of an order, as far as it decides how many pieces are made. */
+/** The fields of an order's item that decide how many pieces are made for it. */
 export interface SoldItem {
   productId?: string | null;
   name?: string;
@@ -78,17 +78,18 @@ export function countsOfProduct(
   const sent = earlier.map((one) => one.sent);
   // Pieces of earlier files that weren't sent yet. They go into the next parcel.
   const waiting = earlier.slice(sent.findLastIndex(Boolean) + 1).map(({ made }) => made);
-  // If more pieces were made than sold, the items may be sets. Then their sizes explain one of these numbers.
+  // If more pieces were made than items sold, the items may be sets, such as "Set of 3". Then one of these numbers is
+  // the number of pieces in all sets.
   const made = [held, held + sumOf(waiting), ...earlier.map((one) => one.sent || one.made)];
   const sets = isFirstFile && held <= sold ? undefined : piecesInSets(ofProduct, made);
 
-  // Pieces that the file lacks were canceled if at least half of their price was refunded.
+  // Pieces that the file lacks were canceled if more than half of their price was refunded.
   const price = sumOf(ofProduct.map(({ total = 0 }) => total));
   const isLeftOut = isFirstFile && refundLeft(order) > ((1 - held / sold) * price) / 2;
   // The file may hold fewer pieces than were ordered, because some were ready before or are made by hand.
   const ordered = sets ? sumOf(sets) : isLeftOut ? Math.min(held, sold) : sold;
   const printed = isFirstFile ? ordered : held;
-  // A piece that broke passes its parts on to the next one, so these aren't counted twice.
+  // If a piece broke before it was sent, the new one gets its parts, such as magnets. So these aren't counted twice.
   const fitted = Math.max(sent.some(Boolean) ? held : ordered, ...waiting);
   const boxes = (pieces: number) => Math.min(sold, pieces);
   return {
@@ -128,8 +129,8 @@ function piecesHeld({ items = [], file }: SoldOrder, ofProduct: readonly SoldIte
 }
 
 /**
- * Returns how many pieces each item is if its choices explain one of these sums, such as "Set of 3". A recipe says
- * only what one piece takes.
+ * Returns how many pieces each item is if the items are sets, such as "Set of 3", and the pieces in all sets add up to
+ * one of these `sums`.
  *
  * If an order has sets of several sizes, their numbers all stand in the same place of the text.
  */

@@ -38,12 +38,12 @@ test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
   ['a name in the note', { note: CODE }],
   ['another number of pieces', { items: [{ ...vase, qty: 3 }, sign] }],
   ['a canceled piece', { items: [{ ...vase, canceled: 1 }, sign] }],
-  ['a refund that may stand for one', { refunded: 5 }],
+  ['a refund that may be for a canceled piece', { refunded: 5 }],
   ['another product', { items: [{ ...vase, productId: 'cup' }, sign] }],
   ['another 3D file', {}, { ...BOOK, products: [product('vase', '/x/other/model.stl')] }],
   ['another filament', {}, { ...BOOK, products: [product('vase', null, 'petg')] }],
   [
-    'a name in the note of what is made once more',
+    'a name in the note while a sent order is made again',
     { note: CODE, status: 'shipped', file: { ...FILE!, again: true } },
   ],
 ])('%s outdates the file', (_what, order, book) => {
@@ -51,9 +51,9 @@ test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
 });
 
 test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
-  ['a name in the note of what is sent', { note: CODE, status: 'shipped' }],
+  ['a name in the note of a sent order', { note: CODE, status: 'shipped' }],
   ['more words in the note', { note: 'Thank you! And 2 hugs' }],
-  ['a product for what was made from a code', { items: [vase, { ...sign, productId: 'cup' }] }],
+  ['another product for an item that was made from a code', { items: [vase, { ...sign, productId: 'cup' }] }],
   ['a product that was removed', { items: [{ ...vase, productId: null }, sign] }, { ...BOOK, products: [] }],
   [
     'the same file in another place, as on a second computer',
@@ -61,10 +61,10 @@ test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
     { ...BOOK, products: [product('vase', 'D:\\Models\\vase\\model.stl')] },
   ],
   [
-    'another filament once it prints',
+    'another filament once all plates are on a printer',
     { file: { ...FILE!, plates: [plate('printing')] } as ShopOrder['file'] },
     { ...BOOK, products: [product('vase', null, 'petg')] },
   ],
-])('%s does not', (_what, order, book) => {
+])('%s does not outdate the file', (_what, order, book) => {
   expect(changed(order, book)).toBe(false);
 });

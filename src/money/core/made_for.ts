@@ -57,7 +57,7 @@ function askedFor(
 }
 
 /** Returns the buyers' codes in a text, and counts such as "2x". Without a code there are no counts either. */
-export const codesAndCountsIn = (text: string): string[] =>
+const codesAndCountsIn = (text: string): string[] =>
   (/qx ?[\dil|]/i.test(text) && text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi)) || [];
 
 const hashOf = (texts: readonly string[]): string =>

@@ -65,8 +65,9 @@ export function productMatcher(products: readonly NamedProduct[]): (item: Listed
 }
 
 /**
- * Returns the products after the seller has said which one such items are from now on. Null: none of them. `mistake`:
- * the product that the seller had picked for this item before, if they correct that now.
+ * Returns the products after the seller has picked one for an item, so that such items are linked to it from now on.
+ * `id`: the picked product, or null for none. `mistake`: the product that the seller had picked for this item before,
+ * if they correct that now.
  */
 export function withItemRemembered(
   products: ShopBook['products'],
@@ -79,8 +80,8 @@ export function withItemRemembered(
   // Other sizes of this listing may be another product. Then only this choice gets a new product, and the listing
   // keeps its own.
   const listingProduct = choice && productMatcher(products)({ ...item, variations: '' });
-  // If the mistake itself linked the whole listing, the listing's name was added right after the choice. It's
-  // corrected, too.
+  // If the earlier pick had linked the whole listing, the listing's name was added to `match` right after the choice.
+  // Then the listing is corrected, too.
   const lastNames = products.find((product) => hasName(product, choice))?.match.slice(-2);
   const isLinkedByMistake =
     listingProduct === mistake && (!lastNames || normKey(lastNames.join()) === normKey(choice + listing));
@@ -108,7 +109,7 @@ export function namesForNewProduct(
 const hasName = ({ match }: NamedProduct, name: string): boolean =>
   match.some((known) => normKey(known) === normKey(name));
 
-/** Returns the products with a name that leads to this one only. Null: the name leads to none. */
+/** Adds a name to the `match` of one product, and removes it from all others. If `id` is null, it's only removed. */
 export function withNameRemembered(
   products: ShopBook['products'],
   id: string | null,

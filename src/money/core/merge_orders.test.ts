@@ -50,7 +50,7 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { status: 'cancelled', byHand: ['status'], asked: [] },
   ],
   [
-    'canceled again by who knew that it was made, while the other still asks',
+    'canceled again by a seller who knew that it was made, while the other computer still asks',
     { ...on('new 1 file', 'printing 2 also', 'cancelled 3'), note: 'Gift' },
     on('new 1 file', 'printing 2', 'cancelled 3', 'cancelled 4'),
     { status: 'cancelled', note: 'Gift', asked: [] },
@@ -105,7 +105,7 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { file: { plates: plates('printed', 'printed', 'printing') }, used: { 0: VASE, 1: VASE } },
   ],
   [
-    'the same plate on its way on each',
+    'the same plate being printed on each',
     { file: { plates: [{ ...plates('printing')[0], print: 'a' }] } },
     { file: { plates: [{ ...plates('printing')[0], print: 'b' }] } },
     { file: { plates: [{ state: 'printing', print: 'b', alsoPrints: ['a'] }] } },
@@ -138,7 +138,7 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { note: 'Eva', asked: ['Another computer had the note "Ava".'] },
   ],
   [
-    'a note that was corrected by who knew it',
+    'a note that was corrected on a computer that knew it',
     { note: 'Ava', written: { note: [5] }, tracking: '94' },
     { note: 'Eva', written: { note: [5, 7] } },
     { note: 'Eva', tracking: '94', asked: [] },

@@ -194,7 +194,10 @@ export function doubtsOf(order: {
 
 const printWatchKey = (print: string) => `print ${print} `;
 
-/** Returns the order with what Print watch saw of a print that another computer had sent. */
+/**
+ * Returns the order after Print watch has looked at a print that another computer had started. If the print seems to
+ * have failed, the seller is asked about it. If it looks good again, that question is settled.
+ */
 export function withPrintWatchResult(
   order: ShopOrder,
   print: string,
@@ -236,7 +239,7 @@ function compare(a: Worth, b: Worth): number {
   return i < 0 ? 0 : a[i]! > b[i]! ? 1 : -1;
 }
 
-/** Ranks a field's value in one side's order: the one that was typed last wins, or else the one that tells more. */
+/** Ranks the value that a field has on one computer. The one typed last wins, or else the one that tells more. */
 function worth(field: string, order: ShopOrder): Worth {
   const value = order[field as keyof ShopOrder];
   const typedAt = (name: string) => editTimes(order, name).at(-1) ?? -1;

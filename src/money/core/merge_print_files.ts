@@ -26,7 +26,8 @@ export function mergePrintFiles(
   if (!a.file || !b.file) return { file: a.file ?? b.file, isOther: false };
   const [winner, loser] = isBetter(b.file, a.file) ? [b, a] : [a, b];
   const { again, ...file } = winner.file!;
-  // `again` ends with the order's next step. If both have the same file, it ended on the computer that lacks it.
+  // `again` is removed with the order's next step. If only one computer has it for the same file, the other one has
+  // taken that step.
   const isStillAgain =
     again === true && (firstPlateId(a.file) !== firstPlateId(b.file) || a.file.again === b.file.again);
   const isRunning = (plate: Plate) => runningPrints(plate, entries).length > 0;
@@ -56,7 +57,7 @@ export function mergePrintFiles(
   };
 }
 
-/** Returns whichever of the two is further, with the prints of both that are still running. */
+/** Returns the plate from the computer that is further with it, and adds all of its prints that are still running. */
 function mergedPlate(plate: Plate, rival: Plate, entries: Entries): Plate {
   const { alsoPrints: _, extra: __, unseen: ___, ...best } = isFurther(rival, plate, entries) ? rival : plate;
   const running = new Set([...runningPrints(plate, entries), ...runningPrints(rival, entries)]);
@@ -73,7 +74,7 @@ function mergedPlate(plate: Plate, rival: Plate, entries: Entries): Plate {
   return withUnseen(merged, unseen.sort()[0]);
 }
 
-/** Whether the first file stays. One that replaced an earlier file counts as begun when the earlier one was. */
+/** Whether the first file stays, and not the second. A file keeps the `begun` of the one that it replaced. */
 function isBetter(a: OrderFile, b: OrderFile): boolean {
   const ranks = (file: OrderFile) => {
     const { begun = Infinity, earlier } = file;

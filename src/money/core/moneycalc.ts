@@ -259,7 +259,7 @@ export const lacksFilament = (
 
 /**
  * Whether a piece costs more than its recipe tells. Removed spools don't matter, because their filament is counted at
- * the usual price.
+ * the price from the settings.
  */
 export const lacksCosts = (cost: PieceCost, spools: readonly unknown[]): boolean =>
   lacksFilament(cost, spools) || cost.missing.some((kind) => kind !== 'spool');

@@ -2,8 +2,9 @@ import type { Doubt } from './book.js';
 import type { OrderForm } from './channels.js';
 
 /**
- * The seller's word for each field of an order form. If both computers typed a value, the later one stays, and a
- * doubt tells the seller about the other. Fields with an empty word are merged without a doubt.
+ * The seller's word for each field of an order form. If both computers typed a value, the later one stays, and the
+ * order asks the seller about the other one (see `ShopOrder.doubts`). Fields with an empty word are merged without a
+ * question.
  */
 export const FIELD_WORDS: Readonly<Record<string, string>> = {
   items: 'items',
@@ -23,18 +24,18 @@ export const FIELD_WORDS: Readonly<Record<string, string>> = {
 const TEXTS = ['date', 'buyer', 'note', 'tracking'];
 const AMOUNTS = ['shipping', 'tax', 'discount', 'feesOverride'];
 
-/** Returns the field of a doubt about two values: "note" for the key "note 1790000000000". */
+/** Returns the field in a key of `doubts`: "note" for "note 1790000000000". */
 export const fieldOf = (key: string): string => key.split(' ')[0]!;
 
-/** Returns a doubt as the seller reads it. Empty if it is settled. */
+/** Returns a question from `doubts` as the seller reads it. Empty if it is settled. */
 export const doubtText = (key: string, doubt: Doubt): string =>
   typeof doubt === 'string'
     ? doubt
     : `Another computer had the ${FIELD_WORDS[fieldOf(key)]} "${doubt.otherValue}".`;
 
 /**
- * Returns the value that another computer had, so that the seller can take it over with one click. `shown`: the
- * doubt as the seller reads it. Null if it isn't about such a value.
+ * Returns the value that another computer had, as a form that saves it: the seller can take it over with one click.
+ * `shown`: the question as the seller reads it. Null if the question isn't about such a value.
  */
 export function otherValue(doubts: Readonly<Record<string, Doubt>> = {}, shown: string): OrderForm | null {
   for (const [key, doubt] of Object.entries(doubts)) {

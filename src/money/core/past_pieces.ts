@@ -136,8 +136,9 @@ export function learnPastPieces(
   // may change, so each of these names finds it.
   const listingNames = ({ sku, listingId, name }: OrderItem) => [sku, listingId, name].filter(Boolean);
   /**
-   * Listings, each with a number of choices, where all of these choices once named a shape. Where "Lily" was sold,
-   * "Rose" is another flower, even if there's a filament of that name.
+   * The names of listings, each with the number of choices that named a shape in some order. An item with this many
+   * choices has no color among them: where "Lily" was sold, "Rose" is another flower, even if there's a filament of
+   * that name.
    */
   const shapeListings = new Set<string>();
   const keysOf = (item: OrderItem, chosen: string) =>

@@ -31,7 +31,7 @@ export const runningPrints = (
  * Returns what an order took from stock, by cause. Like all functions here, it also reads orders as another computer
  * sent them.
  */
-export const stockEntries = (order: object): Record<string, StockLine[]> =>
+const stockEntries = (order: object): Record<string, StockLine[]> =>
   fields(fields(order).used) as Record<string, StockLine[]>;
 
 export const stockUsedBy = (order: object): StockLine[] => Object.values(stockEntries(order)).flat();

@@ -95,7 +95,7 @@ const withRemoved = (book: Fields): Fields => ({
   orders: [...list(book.removed), ...list(book.orders)],
 });
 
-/** Whether these records were sent before orders held their own entries of stock. */
+/** Whether these records have orders in an old form, because an earlier version of Pelmora sent them. */
 export const areOutdated = (records: ReadonlyMap<string, { value: Rec }>): boolean =>
   hasOldOrders(records.get('book/version')?.value.v);
 
@@ -108,8 +108,8 @@ export function converted(records: ReadonlyMap<string, { value: Rec }>): Map<str
 }
 
 /**
- * Of the orders with these `keys` in `from`, those that `others` has as well. The marketplace's order number shows
- * that, because their ids may differ.
+ * Returns those of the `keys` whose orders are in both `from` and `others`. Orders are the same if they have the same
+ * marketplace's order number. Their ids may differ.
  */
 export function ordersInBoth(
   keys: Iterable<string>,
