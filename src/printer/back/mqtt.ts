@@ -95,7 +95,7 @@ export async function bambuMqtt<T>(
   let packets: Packet[] = [];
   let reports: Report[] = [];
   let broken: UserError | null = null;
-  /** Each of these checks whether what it waits for is there. They are called whenever something arrives. */
+  /** The callbacks of everybody who waits for a packet or a report. All are called whenever something arrives. */
   const waits = new Set<() => void>();
   const look = () => [...waits].forEach((wait) => wait());
 

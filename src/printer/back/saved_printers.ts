@@ -37,7 +37,7 @@ export interface PrinterRecord {
   kind: PrinterKind;
   /** An id of PRINTERS. */
   model: string;
-  /** The size that the owner measured, if the model is OTHER. */
+  /** The size that the owner measured, for a printer that isn't in PRINTERS (the model OTHER). */
   plate?: Size;
   host: string;
   /** Null when the owner typed none. */
@@ -59,7 +59,7 @@ interface Saved {
   v: 1;
   printers: PrinterRecord[];
   preset?: unknown;
-  /** The size that the owner measured last, for OTHER. */
+  /** The size that the owner measured last, for a printer that isn't in PRINTERS. */
   plate?: unknown;
   /** The id of the saved printer that was chosen last. */
   mine?: unknown;

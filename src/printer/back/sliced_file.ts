@@ -14,7 +14,7 @@ const INFO = 'Metadata/slice_info.config';
 const tenth = (grams: number) => Math.round(grams * 10) / 10;
 const hex = (color: string | undefined) => /^#[0-9a-f]{6}/i.exec(color ?? '')?.[0].toLowerCase() ?? null;
 
-/** Reads the print time and the filament from any slicer's file. Only its two ends are read, so large files are fast. */
+/** Reads the print time and the filament from any slicer's file. Never reads the whole file, so large ones are fast. */
 export function sliceStats(path: string): SliceStats {
   if (/\.3mf$/i.test(path)) return bambuStats(path);
   const { head, tail } = endsOf(path);

@@ -22,7 +22,7 @@ export interface Print {
   removed?: boolean;
   /** It waits in the printer's own queue, and the printer will start it by itself. */
   queued?: boolean;
-  /** The printer has reported that it is printing it. */
+  /** Whether the printer has reported this print since it was started. */
   seen: boolean;
   /** Print watch saw it fail on camera, and the owner hasn't said otherwise. The printer itself can't tell. */
   looksFailed?: boolean;

@@ -4,7 +4,7 @@ import type { PrinterState, PrinterStatus } from './channels.js';
 export const isUnclear = ({ state }: Pick<PrinterStatus, 'state'>): boolean =>
   state === 'Not connected to the printer' || state === 'Busy';
 
-/** Everything that isn't given is null: the printer doesn't report it. */
+/** Completes a status. Fields that aren't in `more` are null, because the printer doesn't report them. */
 export function statusOf(state: PrinterState, more: Partial<PrinterStatus> = {}): PrinterStatus {
   return {
     state,

@@ -30,7 +30,7 @@ export interface WatchTarget {
 }
 
 export interface WatchSettings {
-  /** Empty means the first one that has a key. */
+  /** The AI that checks the pictures. Empty means the first AI that has a key. */
   provider: VisionAi | '';
   /** In dollars a month. */
   cap: number;

@@ -69,7 +69,7 @@ export const afresh = (seen: Seen, now: number): Seen => ({
   stopWanted: false,
 });
 
-/** Takes in what the printer reports. */
+/** Returns what is known about the print after the printer has reported its status. */
 export function afterStatus(before: Seen, status: Pick<Seen, 'print' | 'paused'>, now: number): Seen {
   const { looks, statusAt, print, paused } = before;
   const seen = { ...before, ...status, statusAt: now };
@@ -79,7 +79,7 @@ export function afterStatus(before: Seen, status: Pick<Seen, 'print' | 'paused'>
   return { ...seen, since: now, looks: looks === 'failed' ? 'recheck' : looks === 'suspect' ? 'new' : looks };
 }
 
-/** Takes in the AI's verdict. `alert` is true if the print has failed and the owner doesn't know yet. */
+/** Returns what is known after a check. `alert` is true if the print has failed and the owner doesn't know yet. */
 export function afterCheck(
   before: Seen,
   verdict: Verdict | null,

@@ -49,7 +49,7 @@ function showAlert(): void {
 function showPause(): void {
   const { paused, settings, open: isOpen } = ST;
   if (!paused || paused.hidden || isOpen) return draw(pauseBanner);
-  // Below the alert, which may stay for hours. The owner has to see both, because nothing is watched meanwhile.
+  // Show this below the alert, which may stay for hours. The owner has to see both, because the AI checks are paused.
   const { offsetTop, offsetHeight } = alertBanner;
   pauseBanner.style.top = offsetHeight ? `${offsetTop + offsetHeight + 8}px` : '';
   const { why } = paused;
