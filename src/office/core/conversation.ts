@@ -32,8 +32,8 @@ export function history(item: InboxItem): string {
 }
 
 /**
- * Names of the conversation's files that the agent no longer gets, because a restart has removed them from
- * memory.
+ * Names of the conversation's files that the agent no longer gets. Files are kept in memory only (job_memory.ts),
+ * so a restart removes them.
  */
 export function missingFiles(item: Pick<InboxItem, 'files'>, files: readonly { name: string }[]): string[] {
   return item.files.filter((name) => !files.some((file) => file.name === name));

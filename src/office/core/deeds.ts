@@ -71,7 +71,7 @@ export const cameAfter = ({ at }: Pick<InboxItem, 'at'>, asked: number): boolean
 
 /**
  * The result that a change starts from. It is looked up when the job runs, so that changes build on each other:
- * if the owner asks twice for a change of the same picture, the second one starts from the result of the first.
+ * if the owner asks for a second change before the first one is done, the second starts from the first's result.
  */
 export function startOf(
   inbox: readonly InboxItem[],

@@ -12,7 +12,10 @@ const PAPERS =
 const PAPER_TITLE = `(?:\\S+ ){0,2}(?:${PAPERS})(?: (?:for|#)[^\\n.!?:]*)?[ \\t*]*(?:\\n|$)`;
 const TITLES_PAPER = new RegExp(`^(?:#{1,6} |\\*\\*)?${PAPER_TITLE}`, 'i');
 export const titlesPaper = (line: string): boolean => TITLES_PAPER.test(line);
-/** A text is a paper if its first line names one, or a later heading, as below "**Problems**". */
+/**
+ * Matches a text that is a paper or contains one. Its first line names a paper, or a later heading does, such as
+ * "## Corrected estimate" below a list of problems.
+ */
 const PAPER = new RegExp(
   `^\\W*[^\\n]{0,40}\\b(?:${PAPERS})\\b[^\\n]{0,40}(?:\\n|$)|\\n(?:#{1,6} |\\*\\*)${PAPER_TITLE}`,
   'i',

@@ -179,7 +179,7 @@ function repairTeam(value: unknown, type: BusinessType): Record<string, TeamEntr
   return team;
 }
 
-/** The list prices in earlier versions, which didn't save `listed`. */
+/** List prices that earlier versions put into `rates`. Those versions didn't save `listed`. */
 const FILLED_IN: OfficeState['settings']['listed'] = {
   'claude-sonnet-5-5': [3, 15],
   'claude-opus-5-5': [5, 25],

@@ -60,8 +60,8 @@ export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined
  * whether the schedule ran.
  */
 function runDays({ ranOn, ranBefore = [], created }: Schedule, today: string) {
-  // If the clock was set back to before the schedule was made, that day counts as a run. The schedule is then
-  // no more due than one that ran before the change.
+  // If the clock was set back to a day before the schedule was made, the schedule counts as one that ran on the
+  // day it was made. countsAt() then treats today as a day on which it ran.
   const last = ranOn ?? (dayKey(created) > today ? dayKey(created) : '');
   const days = [last, ...ranBefore].map((day) => ({ day, ran: true }));
   return countsAt('day', today, days, { day: today, ran: false });

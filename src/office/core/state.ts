@@ -3,6 +3,7 @@
  * - owner: the person who uses Pelmora.
  * - agent: an AI worker. The desks "01" to "16" are always filled, and their roles depend on the kind of business. The
  *   hires "17" and "18" join later.
+ * - Master Office: the room of agent 13 on the map, with the owner's desk. Agents bring finished work there.
  * - job: a task that was given to an agent, with its files and options (job.ts).
  * - result: what came of a job, as an item of the Inbox. A failed job has one too.
  * - conversation: a text result with the follow-ups to it.

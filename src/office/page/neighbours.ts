@@ -111,7 +111,7 @@ interface PhoneLink {
   syncPhones(): Promise<void>;
 }
 
-/** These four are also page globals, for scripts that can't import this module. */
+/** These four are stored as page globals. The photo tools use the 3D Studio's. */
 const GLOBALS = {
   workshop: 'PLM_WS',
   studio: 'PLM_STUDIO_API',

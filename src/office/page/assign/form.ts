@@ -21,7 +21,7 @@ export const taskBox = h('textarea.input#task', {
 export const pictureUse = h(
   'select.input',
   { 'aria-label': 'This picture' },
-  // The default, because Meshy sees only the picture and none of the task's words.
+  // The default, because Meshy sees only the picture. Of the task's words, it would use nothing but the size.
   h('option', { value: 'design' }, 'Use it as a reference and design the model'),
   h('option', { value: 'meshy' }, 'Turn it into a 3D model (Meshy)'),
 );

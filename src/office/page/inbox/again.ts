@@ -75,7 +75,7 @@ async function sendBack(
   );
 }
 
-/** Tries a failed task again. Its Inbox entry is removed only once the new try has started. */
+/** Tries a failed task again. Its Inbox entry stays if the agent can't take the task now. */
 export function retry(item: InboxItem): void {
   if (item.studio && neighbours.studio?.again) {
     void neighbours.studio.again(item);

@@ -2,8 +2,8 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { isThumb } from '../../core/thumb.js';
 
 /**
- * Thumbnails of pictures that haven't been in view yet. A thumbnail is a long data URL, so it is set only when
- * its picture comes into view.
+ * The thumbnail of each picture in the list. A thumbnail is a long data URL, so the picture gets it only when it
+ * comes into view.
  */
 const waiting = new WeakMap<Element, string>();
 

@@ -70,7 +70,7 @@ export class Walkers {
     for (const [depth, agent] of byDepth.entries()) {
       const walker = this.shown.get(agent.id) ?? this.add(agent.id);
       const { style } = walker.place;
-      // Setting it to the same value is skipped, because the browser lays out the whole page for each change.
+      // Set it only if it differs, because the browser lays out the whole page each time it is set.
       if (style.zIndex !== String(depth)) style.zIndex = String(depth);
       const leg = [agent.state, agent.seg, agent.pause > 0, waves(agent)].join(' ');
       if (leg !== walker.leg) go(agent, walker);

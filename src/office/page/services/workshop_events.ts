@@ -28,8 +28,8 @@ declare global {
 }
 
 /**
- * Longest wait for a model's picture, in milliseconds. Normally it takes seconds. If the picture arrived before
- * the model was saved here, it doesn't arrive again.
+ * Longest wait for a model's picture, in milliseconds. Normally it takes seconds. But if the picture arrived
+ * before modelSaved() began to wait for it, only this limit ends the wait.
  */
 const PICTURE_LIMIT = 130_000;
 

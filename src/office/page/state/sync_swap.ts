@@ -5,7 +5,10 @@ import { A, IDS } from '../room/agents.js';
 import { S, saving } from './office.js';
 import { isAtWork } from './under_way.js';
 
-/** Ids of dialogs that may be open during a reload: they hold no unsaved input. */
+/**
+ * Ids of dialogs that may be open during a reload. `obOffer`, the offer of a first 3D print, has no input. For
+ * Settings, sync itself checks whether something was typed there (src/sync/page/swap.ts).
+ */
 const HARMLESS = ['obOffer', 'settings'];
 
 /** Whether this office is unused: setup was never finished and the Inbox is empty. */

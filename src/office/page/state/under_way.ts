@@ -28,8 +28,8 @@ export const isAtWork = (): boolean =>
 
 /**
  * Registers work that isn't an agent's job. Until the returned function is called, "Working now" lists the
- * work, closing and restarting ask first, and sync waits. If the page closes anyway, the next start tells the
- * owner.
+ * work, closing and restarting ask first, and sync waits. If the page closes anyway, the next start puts
+ * `work.lost` into the Inbox.
  */
 export function atWork(work: Work): () => void {
   const id = uid();

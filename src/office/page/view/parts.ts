@@ -15,7 +15,7 @@ export function taskFold(item: InboxItem): Drawn {
   return el('details.fold', { key: item.uid }, el('summary', 'Task'), el('p.vw-task', item.task, files));
 }
 
-/** The conversation before the latest answer, folded. */
+/** The conversation before the latest answer, in a section that the owner can open. */
 export function threadFold(item: InboxItem, agent: string): Drawn {
   const turns = item.turns ?? [];
   if (!turns.length) return null;

@@ -17,8 +17,8 @@ export interface Said {
 }
 
 /**
- * The text to copy or save: the answer without the agent's notes to the owner. Sources are added if the text
- * cites them, or if all of it is for the owner.
+ * The text to copy or save: the answer without the agent's notes to the owner. A text for others never gets the
+ * list of sources. A text for the owner gets it, unless it has separate notes and cites no source.
  */
 function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
