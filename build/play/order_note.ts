@@ -31,6 +31,8 @@ export class Note {
    * because the file only knows of the first parcel.
    */
   isReopened = false;
+  /** Whether a plate was sent to a printer or marked as printed. The order then uses stock once it has shipped. */
+  isBegun = false;
   plates: Plate[] = [];
   /** How many pieces the print file makes, and for which state of the order it was made (see `asked`). */
   held = 0;
@@ -91,7 +93,7 @@ export class Note {
   /** Called when an orders file says that the order was shipped. */
   ship(): void {
     if (!isOpen(this.step) || this.isReopened) return;
-    this.isOurs ||= this.printed + this.wasted > 0;
+    this.isOurs ||= this.isBegun;
     this.step = 'shipped';
   }
   /**

@@ -187,6 +187,7 @@ export const room: Room = async () => {
           jobs.push({ print, note, plate });
           onPrint(print);
           note.waste(plate);
+          note.isBegun = true;
           Object.assign(plate, { state: 'printing', print: id });
           note.step = 'printing';
           return `prints plate ${note.plates.indexOf(plate) + 1}`;
@@ -216,6 +217,7 @@ export const room: Room = async () => {
           if (word === 'printed' || plate.state === 'printing') plate.part = 1;
           if (word === 'todo' && plate.print) note.waste(plate);
           if (word === 'todo') Object.assign(plate, { part: 0, print: '' });
+          note.isBegun ||= word === 'printed';
           plate.state = word;
           note.look(true);
           return `has plate ${place + 1} ${word}`;
