@@ -9,24 +9,24 @@ import type { EarlierFile, MadePiece } from './counts.js';
  * used. Each order keeps its own entries of what it used (`ShopOrder.used`), like a bookkeeper's ledger.
  *
  * The life of an order:
- * 1. It comes in: the seller types it, or imports an orders file from a marketplace. Each item is linked to a
- * product, whose recipe says what one piece takes from stock.
+ * 1. It comes in: the seller types it, or imports an orders file from a marketplace. Each item is linked to a product,
+ *    whose recipe says what one piece takes from stock.
  * 2. It gets a print file: its pieces, laid out on plates.
- * 3. When a print ends, the order gets an entry with what the plate used: all of it, or the part that was printed.
- * That filament is gone for good.
- * 4. Finishing the order adds an entry for what it needs beyond its prints: parts, packaging, and filament if no printer has
- * reported a print.
- * 5. Going back a step, canceling or removing the order takes the entry for finishing away. The entries of prints
- * stay.
- * 6. If something breaks or gets lost, the order gets another print file. It remembers the pieces of the earlier
- * file, and what they used.
+ * 3. When a print ends, the order gets an entry with what the plate used: all of it, or the part that was printed. That
+ *    filament is gone for good.
+ * 4. Finishing the order adds an entry for what it needs beyond its prints: parts, packaging, and filament if no
+ *    printer has reported a print.
+ * 5. Going back a step, canceling or removing the order takes the entry for finishing away. The entries of prints stay.
+ * 6. If something breaks or gets lost, the order gets another print file. It remembers the pieces of the earlier file,
+ *    and what they used.
  *
  * The words for it:
  * - Seller: the owner of the shop. Buyer: their customer.
  * - Item: one line of an order. Piece: one thing that a buyer gets. An item such as "Set of 3" is several pieces.
  * - Plate: the pieces that are printed together. Print: one run of a plate on a printer.
  * - Print file: all plates made for an order.
- * - Code: the text "QX1-…" that tells what a buyer wants on a personalized piece. Design: what it is made from.
+ * - Code: the text "QX1-…" that tells what a buyer wants on a personalized piece. Design: what it is made from. Offer:
+ *   designs that are sold together (see `src/personalize/core/offer.ts`).
  * - Used: taken from stock. Needs: what would be taken from stock.
  * - Finished: at a step where the order has taken everything that it needs.
  * - Doubt: a question about an order that only the seller can answer.
@@ -239,8 +239,9 @@ export interface ShopOrder {
   /** When the seller typed each field, the last time at the end (see `editTimes`). */
   written?: Record<string, number[]>;
   /**
-   * Questions that only the seller can answer, by what they are about, such as "file" or "note 1790000000000". Once a
-   * question is settled, its text is empty.
+   * Questions that only the seller can answer, such as which of two notes is right. The key says what a question is
+   * about: "file", or "note 1790000000000" for the note that was typed at that time. A settled question is an empty
+   * text.
    */
   doubts?: Record<string, Doubt>;
   /**
@@ -250,10 +251,7 @@ export interface ShopOrder {
   forgone?: string[];
 }
 
-/**
- * A question as text, or the value that another computer had for a field. The key of such a value has the field and
- * the time at which the value was typed.
- */
+/** The text of a question; or the value that another computer had, from which `doubtText` makes the question. */
 export type Doubt = string | { otherValue: string };
 
 /** What other features may read about an order. */

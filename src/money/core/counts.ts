@@ -60,8 +60,8 @@ export const piecesOfEarlierFiles = (
   (file?.earlier ?? []).flatMap(({ pieces }) => pieces[productId ?? ''] ?? []);
 
 /**
- * Returns how many pieces of a product an order takes: `now` for its current print file, and `all` with those of
- * earlier files. The current file may hold only what broke or got lost.
+ * Returns how many pieces of a product were printed, got their parts and were packed for an order: `now` for its
+ * current print file, and `all` with those of earlier files. The current file may hold only what broke or got lost.
  *
  * `held`: pieces in the current file. `of`: how many pieces each item of this product is.
  */

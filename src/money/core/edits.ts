@@ -1,5 +1,4 @@
 import { fields, list } from '../../base/core/read.js';
-import type { ShopOrder } from './book.js';
 
 /**
  * Returns when the seller typed a field of an order, the last time at the end. Returns `[0]` if the time isn't known.
@@ -11,7 +10,10 @@ export function editTimes(order: object, field: string): number[] {
   return times.length === 0 && list(byHand).includes(field) ? [0] : times;
 }
 
-type Written = Pick<ShopOrder, 'written' | 'doubts'>;
+interface Written {
+  written?: Record<string, number[]>;
+  doubts?: Record<string, unknown>;
+}
 
 /** Returns the order after the seller has typed these fields. Typing a field also settles the doubts about it. */
 export function withEdits<O extends Written>(order: O, names: readonly string[], now: number): O {

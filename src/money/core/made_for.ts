@@ -129,7 +129,7 @@ export const materialsOf = (items: readonly OrderItem[], book: Filaments): strin
 ];
 
 /**
- * Whether plates of these materials are right for pieces that need those. A plate without a material fits if all
+ * Whether an order's plates are made for the materials that its pieces need. A plate without a material fits if all
  * pieces need the same one.
  */
 function isPrintedIn(needed: readonly string[], plates: readonly string[]): boolean {

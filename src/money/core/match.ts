@@ -125,7 +125,7 @@ export function withNameRemembered(
   );
 }
 
-/** Returns the products after the name was removed from the `match` of all others. */
+/** Removes a name from the `match` of all products except this one. */
 export const withoutNameElsewhere = (
   products: ShopBook['products'],
   id: string | null,
@@ -167,8 +167,8 @@ export const isUntouched = ({ status, file }: { status?: unknown; file?: unknown
  * Returns a function that finds the product of an order's item again, after the names of products have changed.
  * `changed`: the ids of these products, or null if the seller said that a name leads to none.
  *
- * An item keeps its product if the seller picked it for this very item, or if the order is being made already. The
- * latter may change if the seller takes back an earlier answer: `correctedAt` is when they gave that.
+ * An item keeps its product if the seller picked it for this very item, or if the order is being made already. But if
+ * the seller corrects an earlier pick, orders that were linked by it change, too. `correctedAt`: the time of that pick.
  */
 export function productRelinker(
   before: readonly NamedProduct[],

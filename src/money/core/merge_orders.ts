@@ -12,7 +12,7 @@ import { editTimes } from './edits.js';
 import { doubtText, fieldOf, FIELD_WORDS } from './other_value.js';
 import { AMOUNTS, typedDiscount, type Numbered } from './same_order.js';
 
-/** The order as each of the two computers has it. */
+/** One order as each of two computers has it. */
 type Sides = readonly [ShopOrder, ShopOrder];
 
 const OTHER_FILE =
@@ -25,8 +25,8 @@ export const LOOKS_FAILED =
 /**
  * Merges one order as two computers have it. The result is the same in whichever order any number of computers merge:
  * each field takes the value that was typed last, or else the one that tells most, and the order remembers which
- * values were replaced. So no earlier version of the order is needed to compare with. What only the seller can decide
- * is added to `doubts`.
+ * values were replaced. So no earlier version of the order is needed to compare with. Questions that only the seller
+ * can answer are added to `doubts`.
  */
 export function mergeOrders(a: Numbered, b: Numbered): ShopOrder {
   const sides: Sides = [asShopOrder(a), asShopOrder(b)];
@@ -53,7 +53,8 @@ export function mergeOrders(a: Numbered, b: Numbered): ShopOrder {
     forgone: forgone.length > 0 ? [...new Set(forgone.flat())].sort() : undefined,
   });
 
-  // If both have an entry for the same cause, the later one in this list stays: the one that used more.
+  // If both computers have an entry for the same print, the last one in the list stays. So the list is sorted by how
+  // much was used.
   const entries = Object.fromEntries(
     sides
       .flatMap((side) => Object.entries(side.used))
@@ -93,7 +94,7 @@ function asShopOrder(order: Numbered): ShopOrder {
   } as unknown as ShopOrder;
 }
 
-/** Adds a refund that only the other side knows to a discount that the seller typed. */
+/** Returns the discount. If the seller typed it, a refund that only the other computer knows is added. */
 function mergedDiscount(
   sides: Sides,
   best: ShopOrder,
@@ -106,10 +107,7 @@ function mergedDiscount(
   return { discount: typedDiscount(best, fromFile), discountTyped };
 }
 
-/**
- * Returns the items of the better side, each with the product that the seller picked for it last. They may have
- * picked it on the other computer.
- */
+/** Returns the items of `best`, each with the product that the seller picked last for it, on whichever computer. */
 function itemsWithLatestProducts(sides: Sides, best: ShopOrder): OrderItem[] {
   const other = otherThan(best, sides);
   const othersProducts = new Map(other.items.map((item) => [pickKey(item), item.productId]));
@@ -127,8 +125,8 @@ function itemsWithLatestProducts(sides: Sides, best: ShopOrder): OrderItem[] {
 }
 
 /**
- * Merges when the seller typed each field. If both computers typed one without knowing the other's value, the value
- * that is replaced becomes a doubt.
+ * Merges the times at which the seller typed each field, and the questions to the seller. If a field was typed on both
+ * computers, and neither knew the other's value, the value that is replaced becomes a question.
  */
 function mergedEdits(
   sides: Sides,
@@ -149,7 +147,7 @@ function mergedEdits(
     sides
       .flatMap((side) => Object.entries(side.doubts ?? {}))
       .filter(([doubt]) => !replacedKnowingly.has(doubt))
-      // A settled doubt is an empty text. It comes last, so that it replaces the other side's open one.
+      // A settled question is an empty text. It comes last, so that it replaces the other computer's open one.
       .sort((x, y) => compare(worthOfDoubt(...x), worthOfDoubt(...y))),
   );
   const written: Record<string, number[]> = {};
@@ -219,7 +217,7 @@ export function withPrintWatchResult(
 function validEntries(merged: ShopOrder, entries: ShopOrder['used'], sides: Sides): ShopOrder['used'] {
   const isValid = (cause: string) =>
     cause !== FINISHING &&
-    // The seller said that this plate was printed, and took it back.
+    // The seller said that this plate was printed, but then wanted it printed again.
     !merged.file?.plates.some(({ id }) => isReprintOf(id, cause));
   const used = Object.fromEntries(Object.entries(entries).filter(([cause]) => isValid(cause)));
   const order = { ...merged, used };
@@ -230,7 +228,7 @@ function validEntries(merged: ShopOrder, entries: ShopOrder['used'], sides: Side
   return isOrderFinished(order) && finishing ? { ...used, [FINISHING]: finishing } : used;
 }
 
-/** Ranks a value. The first part that differs decides. */
+/** What a value is worth when two are compared. The first part that differs decides. */
 type Worth = readonly (number | string)[];
 
 /** Returns a positive number if the first is worth more, like a sort function. */
@@ -244,7 +242,8 @@ function worth(field: string, order: ShopOrder): Worth {
   const value = order[field as keyof ShopOrder];
   const typedAt = (name: string) => editTimes(order, name).at(-1) ?? -1;
   const ranks = (): Worth => {
-    // A refund may have been taken off any of the amounts. So all that weren't typed have to come from the same side.
+    // A refund may have been taken off any of the amounts. So all that weren't typed have to come from the same
+    // computer.
     if ((AMOUNTS as readonly string[]).includes(field))
       return [
         typedAt(field),
@@ -302,7 +301,7 @@ const worthOfDoubt = (key: string, doubt: Doubt): Worth => [
 const isBlank = (value: unknown): boolean =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
 
-/** Returns a field's value as a doubt shows it to the seller. */
+/** Returns a field's value as a question shows it to the seller. */
 function shown(value: unknown): string {
   if (Array.isArray(value))
     return value.map((item) => `${Number(fields(item).qty) || 1} x ${text(fields(item).name)}`).join(', ');

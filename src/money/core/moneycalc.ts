@@ -171,8 +171,8 @@ export function num(
 }
 
 /**
- * Works out the numbers of the Price calculator. Don't change the order of the operations, because the last digits
- * depend on it.
+ * Works out the same as the Price calculator of the 3D Studio (`src/engine/blender/makers/print_cost.py`). Don't change
+ * the order of the operations, because the results have to be equal to the last digit.
  */
 export function printCost(
   input: unknown,
@@ -248,9 +248,9 @@ export function costOf(piece: PieceCost, counts: Counts): CostParts & { total: n
 }
 
 /**
- * Whether a recipe probably lacks its filament. A product that is cut or sewn needs none: it has parts, and no print
- * time. In a shop that also prints, it needs manual work as well. A print with a key ring alone would look the same
- * otherwise.
+ * Whether a recipe probably lacks its filament. A product that is cut or sewn needs none. Its recipe has parts and no
+ * print time, and in a shop with filament also manual work. Without the last condition, a print whose recipe only has
+ * its key ring would count as sewn.
  */
 export const lacksFilament = (
   { grams, hours, minutes, parts }: PieceCost,
@@ -337,8 +337,8 @@ export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBrea
 }
 
 /**
- * Takes a partial refund off an order's amounts. It's added to the discount as far as the items cost that much. The
- * rest is taken off the shipping and the gift wrap.
+ * Takes a partial refund off an order's amounts. It's added to the discount, up to the price of the items. The rest is
+ * taken off the shipping and the gift wrap.
  */
 export function lessRefund(items: number, paid: Paid, refund: number): Paid {
   const off = (most: number) => {
@@ -377,7 +377,8 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   }
   const charged = { shipping: pos(order.shipping, highest), giftWrap: pos(order.giftWrap, highest) };
   const off = pos(pos(order.discount, highest) - paidBackFor(order));
-  // If a typed discount is higher than the price of the items, the rest is taken off the shipping.
+  // If a typed discount is higher than the price of the items, the rest is taken off the shipping and the gift
+  // wrap.
   const over = order.byHand?.includes('discount') ? off - sales : 0;
   const { shipping, giftWrap } =
     over > 0 ? lessRefund(sales, { ...charged, discount: sales }, over) : charged;

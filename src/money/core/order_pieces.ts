@@ -6,6 +6,8 @@ import { refundForPieces, wantedIn, type OrderItem, type Refunded } from './orde
 import type { PastPieces, PastPiecesOf } from './past_pieces.js';
 import { designFor, parseVariations } from './variations.js';
 
+/* What an item, a piece, a code and a design are is explained at the top of `book.ts`. */
+
 interface Order extends Refunded {
   items: readonly OrderItem[];
   note: string;
@@ -70,7 +72,7 @@ interface ItemGroup extends OrderItem {
   /** Whether the seller has said that such an item without a code gets no name. */
   isNameless: boolean;
   /**
-   * Whether it is several lines of the order. The code of one may have been pasted twice, and that of another
+   * Whether these are several lines of the order. Then the code of one may have been pasted twice, and that of another
    * forgotten.
    */
   isSplit: boolean;
@@ -166,7 +168,7 @@ function groupsOf(
   return groups;
 }
 
-/** Returns the pieces with equal ones put together. */
+/** Adds up the counts of equal pieces. */
 function added(pieces: readonly WantedPiece[]): WantedPiece[] {
   const byKey = new Map<string, WantedPiece>();
   for (const piece of pieces) {
@@ -202,7 +204,10 @@ const aboutNewDesign = ({ design }: Pick<StandingCode, 'design'>): string =>
 const aboutCount = (group: ItemGroup): string =>
   `${soldAs(group)} was ordered ${group.qty === 1 ? 'once' : `${group.qty} times`}. Which pieces are for it?`;
 
-/** The refund for canceled pieces, and half a cent for rounding. The seller needn't be asked what it was for. */
+/**
+ * Returns the price of canceled pieces, and half a cent for rounding. The seller needn't be asked what a refund up to
+ * this amount was for.
+ */
 const priceOfCanceled = (items: Order['items']): number =>
   items.reduce((sum, { qty, total, canceled = 0 }) => sum + (total * canceled) / qty, 0.005);
 

@@ -120,8 +120,8 @@ const lessons = new WeakMap<PastOrder, Lesson[]>();
 const MADE_TO_WORDS = /personali[sz]|custom|\bnames?\b/i;
 
 /**
- * Learns from past orders, the oldest first, what the shop's items were made as. `isOffering`: the shop has offers for
- * personalized pieces. `filaments`: the names of its filaments.
+ * Learns from past orders what the shop's items were made as. If two orders differ, the later one in the list counts.
+ * `isOffering`: the shop has offers for personalized pieces. `filaments`: the names of its filaments.
  */
 export function learnPastPieces(
   orders: readonly PastOrder[],

@@ -52,7 +52,7 @@ export function stockInUse(stock: Stock, kind: StockKind, id: string): string | 
 
 /**
  * Returns the stock that a recipe's line probably took from on an earlier day. It's needed for the costs of sales
- * that didn't enter what they used.
+ * without entries of what they used.
  */
 export function stockInUseOn(day: string, stock: Stock, kind: StockKind, id: string): string | undefined {
   if (stock[kind]?.some((item) => item.id === id)) return id;

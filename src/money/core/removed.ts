@@ -19,7 +19,7 @@ function changesOf(order: object): string[] {
       list(times).map((at) => `${field} ${Number(at)}`),
     ),
     ...Object.keys(fields(used)),
-    // An edit that lost against another computer's is only left as a doubt.
+    // An edit that was replaced by another computer's is only noted in `doubts`.
     ...Object.keys(fields(doubts)).filter((doubt) => /^[a-z]+ \d/i.test(doubt)),
   ];
 }

@@ -30,7 +30,7 @@ export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): str
   return number && source !== 'manual' ? `${source}:${number}` : '';
 }
 
-/** Returns the key in an order's doubts which notes that the seller has taken out a buyer's code. */
+/** Returns the key in an order's `doubts` which notes that the seller has removed a buyer's code from the order. */
 export const removedCodeKey = (code: string): string => `code ${fnv1a(code).toString(36)}`;
 export const isCodeRemoved = ({ doubts = {} }: Pick<ShopOrder, 'doubts'>, code: string): boolean =>
   removedCodeKey(code) in doubts;
@@ -41,7 +41,7 @@ export function knowsMore(a: Amounts, b: Amounts): boolean {
   if (fee(a) !== fee(b)) return fee(a);
   const by = (amount: 'refunded' | 'discount' | 'shipping') =>
     (Number(a[amount]) || 0) - (Number(b[amount]) || 0);
-  // Older books don't tell the refund, but have it in the discount. A lower shipping alone may come from a file
+  // Older books lack `refunded`, but include the refund in the discount. A lower shipping alone may come from a file
   // without that column.
   const areRefundsKnown = typeof a.refunded === 'number' && typeof b.refunded === 'number';
   return ((areRefundsKnown && by('refunded')) || by('discount') || by('shipping')) > 0;

@@ -43,15 +43,15 @@ export function stockUsedByPlates(order: object): StockLine[] {
 }
 
 /**
- * Whether an order has taken all the stock that it needs. That isn't so while something is printed once more after it
- * was sent.
+ * Whether an order has taken all the stock that it needs. An order that was sent counts as unfinished while something
+ * is printed once more for it.
  */
 export function isOrderFinished(order: object): boolean {
   const { status, file } = fields(order);
   return isStep(status) && isFinished(status) && fields(file).again !== true && !isRemoved(order);
 }
 
-/** Returns what decides about the entry for finishing an order. While this stays the same, the entry stays valid. */
+/** Returns what the entry for finishing an order depends on. While this stays the same, the entry stays valid. */
 export const finishingBasis = (order: object): string =>
   [
     ...list(fields(order).items).map((item) => `${text(fields(item).productId)} ${Number(fields(item).qty)}`),

@@ -119,7 +119,7 @@ function withEntries(order: Fields): Fields {
   const used: Record<string, StockLine[]> = {};
   const pieces: Record<string, EarlierFile['pieces']> = {};
   for (const [name, value] of Object.entries(fields(prints))) {
-    // The seller said that this plate was printed, and took it back.
+    // The seller said that this plate was printed, but then wanted it printed again.
     if (plates.some(({ id }) => isReprintOf(id, name))) continue;
     const lines = list(value) as StockLine[];
     const isPiece = ({ id }: StockLine) => name.startsWith('sent ') && id.startsWith('pd');

@@ -99,7 +99,7 @@ const withRemoved = (book: Fields): Fields => ({
 export const areOutdated = (records: ReadonlyMap<string, { value: Rec }>): boolean =>
   hasOldOrders(records.get('book/version')?.value.v);
 
-/** Converts such records to today's form. Returns only those that have another form now. */
+/** Converts such records to today's form. Returns only the version and the orders: all others have the same form. */
 export function converted(records: ReadonlyMap<string, { value: Rec }>): Map<string, Rec> {
   const today = new Map<string, Rec>([['book/version', { v: BOOK_VERSION }]]);
   for (const [key, { value }] of records)
