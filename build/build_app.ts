@@ -10,7 +10,7 @@ import { tracers } from './tracers.js';
 export const ROOT = join(import.meta.dirname, '..');
 /** PELMORA_DIST names another output folder inside the project, so that several builds can run at once. */
 export const DIST = resolve(ROOT, process.env.PELMORA_DIST ?? 'dist');
-/** Its modification time is when the last complete build began. */
+/** A file in the output folder. Its modification time is when the last complete build began. */
 const STAMP = '.built';
 export const BUILT_STAMP = join(DIST, STAMP);
 /** Builds are written here first, so that a failed build leaves the last good one in place. */

@@ -53,7 +53,7 @@ const firstNames = [...lexicon.firstNames];
 const lastNames = [...lexicon.names];
 const firstNamesThatAreWords = firstNames.filter(lexicon.isWord);
 const lastNamesThatAreWords = lastNames.filter(lexicon.isWord);
-/** "Austin", "Chelsea" */
+/** First names that are also names of places or brands, such as "Austin" and "Chelsea". */
 const firstNamesOfThings = firstNames.filter((name) => lexicon.things.has(name));
 
 /**
@@ -89,7 +89,7 @@ const someFirstName = () =>
     [0.08, () => anyOf(lastNames)],
     [0.08, inventedName],
   ]);
-/** "Bart de Wit" */
+/** Words between a first and a last name, as in "Bart de Wit". */
 const PARTICLES = ['de', 'van', 'van der', 'van den', 'von', 'de la', 'del', 'da', 'di', 'el', 'al', 'st.'];
 const someLastName = () =>
   pick([
@@ -128,7 +128,7 @@ const houseNumber = () =>
 const someStreet = () =>
   pick([
     [0.4, () => anyOf(streets!)],
-    // "14 salem"
+    // Streets that are named after a place, as in "14 salem".
     [0.05, () => anyOf(training.things)],
     [0.2, () => anyOf(lastNames)],
     [0.1, () => anyOf(lastNamesThatAreWords)],
@@ -144,7 +144,7 @@ function homeLike(given: string): string {
   const rue = /^\d+(?: bis)? (rue|avenue|cours|place|quai|chemin|allée|bd|route|impasse) /i.exec(given)?.[1];
   if (rue)
     return `${houseNumber()} ${random() < 0.5 ? 'rue' : rue} ${random() < 0.7 ? anyOf(rues!) : anyOf(lastNames)}`;
-  // "on ridgeview", "at deer hollow"
+  // Streets without a house number, as in "on ridgeview" and "at deer hollow".
   if (/^\p{L}+(?: \p{L}+)?$/u.test(given) && !/str(?:aße)?$/i.test(given))
     return anyOf(streets!) + (given.includes(' ') ? ` ${anyOf(sorts)}` : '');
   if (/\p{L}\D* \d+\w?$/u.test(given) && !/\b(?:apt|suite|highway|road|box|h|hwy|unit|flat)\b/.test(given))
@@ -164,7 +164,7 @@ const otherWords = training.questions
   .match(/\b[a-z]{4,}\b/g)!
   .filter((word) => !streets!.includes(word));
 const plurals = otherWords.filter((word) => /[^sui]s$/.test(word));
-/** "12 chairs", "40 yard dumpster" */
+/** Numbers with the words after them, such as "12 chairs" and "40 yard dumpster". They aren't addresses. */
 const quantities = training.questions.flatMap((line) => line.match(/\b\d+ \p{Ll}+(?: \p{Ll}+)?/gu) ?? []);
 /** Replaces some of the numbers, and some of the things that they count. */
 const withOtherNumbers = (text: string) =>

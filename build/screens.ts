@@ -14,7 +14,7 @@ export const SCREENS: Record<string, (page: Page) => Promise<unknown>> = {
       await page.locator('#task').fill(task);
       await page.locator('#send').click();
     }
-    // By then the answers have arrived and the agents are walking to the owner with them.
+    // After 3.5 seconds, the answers have arrived and the agents are walking to the owner with them.
     await page.waitForTimeout(3500);
   },
   inbox: (page) => tab(page, 'Inbox'),

@@ -13,7 +13,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.reload();
   const title = (words: string) => page.locator('#obTitle', { hasText: words }).waitFor();
   const guide = () => page.locator('#obTip').isVisible();
-  /** Waits until the ring is around this button, the button can be clicked, and the tip doesn't cover it. */
+  /** Waits until the guide's ring is around this button, the button can be clicked, and no text covers it. */
   const pointsAt = (name: string) =>
     expect
       .poll(() =>
@@ -63,7 +63,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.keyboard.press('Enter');
   await page.getByText('Nice! Your design changes in a moment.').waitFor();
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Next');
-  /** Whether the tip leaves the bottom line of the Workshop visible. */
+  /** Whether the guide's text leaves the bottom line of the Workshop visible. */
   const free = () =>
     page.evaluate(() => {
       const foot = document.querySelector('.ws-foot')!.getBoundingClientRect();
@@ -125,7 +125,7 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByText('in PrusaSlicer, pick your printer').waitFor();
   await page.getByRole('button', { name: 'Finish' }).click();
 
-  // With unsaved work, closing Pelmora would ask a question.
+  // Saves the model. Otherwise Pelmora would ask about unsaved work when the test closes it.
   await page.getByRole('button', { name: 'Save as new version' }).click();
   await page.getByText(/^Saved as version/).waitFor();
 });

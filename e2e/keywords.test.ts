@@ -30,7 +30,7 @@ test('phrases with their numbers become a listing that can be edited and copied'
   await searches.fill('400');
   await box.getByLabel('Listings for red panda toy').fill('1k');
   await box.getByText('Strong').waitFor();
-  // The page is also reloaded after a crash and by sync.
+  // Reloads the page, as happens after a crash or a sync. What was typed must still be there.
   await page.reload();
   await page.locator('#agentSel').selectOption('08');
   await page.getByRole('button', { name: 'Keyword and price research' }).click();

@@ -44,7 +44,7 @@ test('an owner sets up the office, gets a task done and walked over, and has it 
   expect(sent).toHaveLength(1);
   expect(sent[0]!.raw.toString()).toContain('gate valve,49');
 
-  // The result can be read while the agent is still on the way with it.
+  // The result can be read while the agent is still walking to the owner with it.
   const working = page.locator('.working');
   await working.getByText('Bringing it to you').waitFor();
   await page.getByRole('tab', { name: 'Inbox' }).click();

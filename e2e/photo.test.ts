@@ -59,7 +59,7 @@ test('a photo of a product becomes a cut-out and a white listing photo, in a pag
   const root = tempDir();
   const outside = server.add('secret', Buffer.from('x')).urls[0]!;
   const entry = server.add('ort.wasm.min.mjs', Buffer.from(runtime(outside)));
-  // Larger than the Chromium host can transfer in one piece.
+  // A model that is too large for Chromium to transfer in one piece.
   const model = server.add('u2netp.onnx', Buffer.alloc(80 << 20));
   const io = { size: [64, 64], post: 'minmax' };
   const packs = {
@@ -111,8 +111,8 @@ test('a photo of a product becomes a cut-out and a white listing photo, in a pag
 });
 
 /**
- * A runtime whose networks are a single expression that is applied to each pixel. As with the real one, the page
- * can't be used again after a network has failed.
+ * Stands in for the neural network runtime. Its networks are functions that are applied to each value of the picture.
+ * As with the real runtime, the page can't be used again after a network has failed.
  */
 const TINY = `
 export const env = { wasm: {} };
@@ -183,7 +183,7 @@ test.each([
   expect(Math.abs(alone.width - 320)).toBeLessThan(30);
 });
 
-/** Returns each tile at four times its size, in a single color that depends on the tile's values. */
+/** Stands in for the neural network runtime. It enlarges each tile four times by repeating its pixels. */
 const ENLARGER = `
 export const env = { wasm: {} };
 export class Tensor {

@@ -4,7 +4,7 @@ import { patiently } from './patience.js';
 const { poll } = expect;
 type Matcher = Record<string, unknown>;
 
-/** Makes `expect.poll` wait with `patiently`, as the steps in the page do. */
+/** Makes `expect.poll` wait with `patiently`, as Playwright's steps do (see `makePatient`). */
 expect.poll = ((...[asked, options]: Parameters<typeof poll>) => {
   const matcher = (path: readonly string[]): unknown =>
     new Proxy(() => {}, {

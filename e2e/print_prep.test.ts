@@ -16,7 +16,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsBtn').click();
   await page.getByRole('button', { name: 'Start an empty model' }).click();
   await page.locator('#workshop.editing').waitFor();
-  // For an empty model, the helper doesn't ask the AI. If the model is still being created, it waits.
+  // The helper doesn't ask the AI about an empty model. If the model is still being created, the helper waits for it.
   await page.locator('#wsHelperBtn').click();
   await page.locator('#hpText').fill('make it 30 mm tall');
   await page.keyboard.press('Enter');
@@ -73,7 +73,7 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   const models = join(app.documents, 'Pelmora', 'Models');
   const [folder] = readdirSync(models);
   expect(readdirSync(join(models, folder, 'model_v2_pieces'))).toHaveLength(12);
-  // A question that was asked during the save doesn't leave the helper waiting.
+  // The helper was given a task while the model was being saved. It must not wait for an answer forever.
   await page.locator('#wsEdit').click();
   await page.getByText('Tell me what to change').waitFor();
 });

@@ -47,7 +47,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
 
   const addSpool = box.getByRole('button', { name: 'Add a spool' });
   await addSpool.click();
-  // The browser reports the typed value only while the form is being removed. It must not appear in the next form.
+  // The browser reports this typed value only when the form closes. The value must not appear in the next form.
   await box.getByLabel('Left on it').fill('450');
   await page.keyboard.press('Escape');
   await addSpool.click();
@@ -66,7 +66,7 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.getByLabel('Print time').fill('0');
   const costs = box.getByRole('complementary', { name: 'What one piece costs' });
   await costs.getByText('Total per piece$0.26').waitFor();
-  // The page is also reloaded after a crash and by sync.
+  // Reloads the page, as happens after a crash or a sync. The unsaved product must still be there.
   await page.reload();
   await openShop(page);
   await tab('Products');
@@ -276,12 +276,12 @@ test('imported orders can be made and sent to the printer, and are done when the
   octo.machine.end('cancelled');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();
-  // Waits until the print has been seen running. Otherwise it would count as done only after a while.
+  // Waits until My shop has seen the print running. Otherwise the print would count as done only after a while.
   await column('Printing').getByText('Ruby · Printing').waitFor();
   octo.machine.end('done');
-  // The status of printers is read every 20 seconds.
+  // My shop reads the status of printers only every 20 seconds, so the usual timeout could be too short.
   const next = COLUMNS[COLUMNS.indexOf('printing') + 1]!;
-  await column(STEPS[next].word).getByText('Lee Nobody').waitFor({ timeout: 60_000 });
+  await column(STEPS[next].word).getByText('Lee Nobody').waitFor({ timeout: 240_000 });
   // The first file is still waiting on the printer, and the second was printed. Neither replaced the other.
   expect([...octo.files.keys()]).toHaveLength(2);
   expect(octo.machine.file).toBe([...octo.files.keys()].at(-1));

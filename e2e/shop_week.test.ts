@@ -221,7 +221,7 @@ test('in a busy week every piece is printed exactly once, even if prints fail or
         if (killed) {
           await killed;
           await app.restart();
-          // Only the record of prints knows about this print.
+          // Pelmora was killed before it noted the print in the order. It finds the print in the record of prints.
           expect(await plates(ref)).toEqual(['printing']);
           await openBoard();
         }

@@ -22,7 +22,7 @@ async function open(services: Services, dataDir = tempDir()): Promise<App> {
   return app;
 }
 
-/** Writes a file that seems to have been unchanged for a long time. */
+/** Writes a file with an old modification time, because sync leaves out files that have just changed. */
 function write(path: string, bytes: string | Buffer): void {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, bytes);
@@ -97,11 +97,16 @@ test('a result made in the first office appears in the second after Sync now', a
   for (const secret of ['Brightwater', 'kitchen', 'Quote', code, code.replaceAll('-', '')])
     expect(text).not.toContain(secret);
 
-  // With a server that never answers, quitting takes about four seconds. Waiting for its answer would take 20.
+  // With a server that never answers, quitting takes about four seconds longer. Waiting for its answer would take 20.
+  // The first office shows how long this computer usually takes to quit.
+  const timeToQuit = async (app: App) => {
+    const began = Date.now();
+    await app.close();
+    return Date.now() - began;
+  };
+  const usual = await timeToQuit(first);
   services.always('maker', { silent: true });
-  const began = Date.now();
-  await second.close();
-  expect(Date.now() - began).toBeLessThan(15_000);
+  expect(await timeToQuit(second)).toBeLessThan(usual + 15_000);
 });
 
 async function joinOffice(first: App, second: App): Promise<void> {

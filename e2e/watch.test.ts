@@ -68,7 +68,8 @@ test("a failing print is stopped, even while other parts of Pelmora read the sam
   expect(await shown()).not.toBe(before);
   expect(ruby.machine.busy).toBe(true);
 
-  // The list of printers and the 3D Workshop also read the printer's status all the time.
+  // Reads the printer's status all the time, as the list of printers and the 3D Workshop do. Print watch must still be
+  // able to stop the print.
   await page.evaluate(async () => {
     const { printers } = (await plm.z48.call('z48:printer:list')) as { printers: { id: string }[] };
     const ask = () => plm.z48.call('z48:printer:status', printers[0]!.id);
@@ -80,7 +81,7 @@ test("a failing print is stopped, even while other parts of Pelmora read the sam
     { options: { body: 'Ruby: The print came loose from the plate. Pelmora stopped the print.' } },
   ]);
 
-  // While a button is busy, it ignores the key, so it is pressed again.
+  // Presses Escape until the window closes, because a busy button ignores the key.
   await expect
     .poll(async () => {
       await page.keyboard.press('Escape');

@@ -7,7 +7,7 @@ import { SPRITES } from '../../src/office/core/sprites.js';
 
 const PAGE = join(import.meta.dirname, '../../src/office/page');
 
-/** Fails after a change to the seats or sheets until `npm run art` has painted them again. */
+/** If the places of people or the sizes of their pictures have changed, this fails until `npm run art` has run. */
 test('the committed pictures have the sizes that the room reckons with', async () => {
   const expected: Record<string, [w: number, h: number]> = { 'assets/plate.webp': [MAP_W, MAP_H] };
   for (const [id, { w, h, cut }] of Object.entries(PEOPLE)) {

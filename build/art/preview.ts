@@ -1,4 +1,5 @@
 // Shows the office with everybody in it, assembled from the finished pictures as on the page:
+//   node --import tsx build/art/preview.ts OUT.png [hired] [walking] [x,y,w,h,scale]
 import { join } from 'node:path';
 import sharp, { type OverlayOptions } from 'sharp';
 import { BASE_IDS } from '../../src/office/core/desks.js';

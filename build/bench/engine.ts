@@ -11,7 +11,7 @@ import { pairs } from './measure.js';
 import { ring } from './models.js';
 
 const RUNS = 3;
-/** `sides` gives a ring with about this many faces (see `ring`). */
+/** The sizes of the rings to measure with. `ring` makes about this many faces from `sides`. */
 const MODELS = [
   { faces: '10,000', sides: 71 },
   { faces: '300,000', sides: 387 },

@@ -21,8 +21,8 @@ const FACET =
   'facet normal 0 0 1\nouter loop\nvertex 0.0 0.0 0.0\nvertex 1.0 0.0 0.0\nvertex 0.0 1.0 0.0\nendloop\nendfacet\n';
 
 /**
- * Checks an STL file of nearly 300 MB, the largest size that can be opened. It is a text file, because of a binary
- * one only the first bytes are checked.
+ * Times the check of an STL file of nearly 300 MB, the largest size that can be opened. The file is written as text,
+ * because only the first bytes of a binary file are checked.
  */
 async function checked(dir: string): Promise<Measured> {
   const path = join(dir, 'large.stl');

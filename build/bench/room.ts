@@ -5,7 +5,7 @@ import { openApp } from '../../e2e/open_app.js';
 import { startServices } from '../../e2e/services/services.js';
 
 const REST = 10_000;
-/** In milliseconds. The agents walk for a little longer than that. */
+/** How long the load is measured while agents walk, in milliseconds. They walk a little longer than that. */
 const WALK = 3000;
 const WALKERS = ['01', '06', '08', '15'];
 const PICTURES = 300;

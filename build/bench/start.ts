@@ -11,7 +11,7 @@ const FIRST_PAINT = `new Promise((done) => new PerformanceObserver((list) =>
 
 interface Start {
   painted: number;
-  /** When the page's scripts have run, so that the owner can click. */
+  /** Milliseconds until the page's scripts have run, so that the owner can click. */
   usable: number;
   calls: number[];
 }

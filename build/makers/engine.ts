@@ -43,15 +43,15 @@ export interface Things {
   dragon: Thing;
   mascot: Thing;
   /**
-   * Its ears are much higher than its head, and its tail reaches as high as its neck, which makes the head hard to
-   * find.
+   * A hare with ears much higher than its head, and a tail as high as its neck. That makes it hard to find the head,
+   * which has to nod on a bobblehead.
    */
   hare: Thing;
-  /** Its back is as high as its neck. */
+  /** A dog whose back is as high as its neck. */
   dog: Thing;
   badge: Thing;
   flower: Thing;
-  /** Too large for any printer. */
+  /** A castle tower that is too large for any printer. */
   giant: Thing;
   land: Record<string, unknown>;
 }

@@ -117,7 +117,8 @@ def ring(reply, job):
 
 
 def fits_bed(job, shapes, turned=True):
-    """`turned`: it is enough that they fit the other way round."""
+    """Returns a fault for each shape that is larger than the printer's bed or isn't a closed solid. With
+    `turned`, a shape may also be turned by 90 degrees to fit."""
     from makers.shared.answer import form_values
     from makers.shared.beds import bed_size
 
@@ -143,7 +144,8 @@ def helmet(reply, job):
     if not p['split']:
         return []
     points = np.concatenate([parts.shape(part, True).points for part in parts.printed()])
-    # Between the ears, an egg below the crown's wall and air.
+    # The head is an ellipsoid. Its top is 8 mm below the top of the helmet, because of the wall and some air.
+    # Only points up to 45 mm above or below its center are checked.
     head = helmet_fit.head_of(form_values(p)) / 2
     away = points - (0, 0, points[:, 2].max() - 8 - head[2])
     near = (np.abs(away[:, 2]) < 45) & (np.linalg.norm(away / head, axis=1) < 1)
@@ -186,7 +188,8 @@ def joined(kind, play):
                 out.append(f'pieces {i + 1} and {j + 1} can not be put together')
             elif (
                 'pegs' in kind
-                # Arms or legs that were cut off next to each other have no face in common.
+                # Only pieces that share a cut face need a joint. Arms that were cut off next to each other
+                # don't share one.
                 and hits(0.07 * sum(sides[::2]) - 0.3 * way)
                 and not any(hits(way * 0.03 + side * (play + 0.3)) for side in sides)
             ):
@@ -232,7 +235,7 @@ def plates(reply, job):
     shapes = every_stl(job, 'plate_*.stl')
     wanted = sum(m['count'] for m in job['params']['models'] if m['name'] == 'Badge')
     out = fits_bed(job, shapes)
-    # A badge is a single shell of known size.
+    # Counts the badges. Each is a single shell, whose length times width is about 989 mm².
     found = 0
     for shape in shapes.values():
         label = shape.shells()
@@ -262,8 +265,8 @@ def sign(reply, job):
     pieces = shape.shells().max() + 1
     if pieces > 1:
         return [f'falls into {pieces} pieces']
-    # The stencil's lines must still be connected after everything thinner than 2.7 mm is removed. Fonts with
-    # fine lines are left out, because they have nothing thicker.
+    # The cake topper's letters must still be connected after everything thinner than 2.7 mm is removed. Only
+    # two fonts with thick lines are checked, because nothing would be left of fine lines.
     firm = offset(sole(shape), -1.35) if job['params']['font'] in ('montserrat', 'luckiest-guy') else []
     share = max(map(area, ([line] for line in firm)), default=1) / max(area(firm), 1)
     return [] if share > 0.9 or not firm else [f'hangs on thin necks: {share:.0%} of it hold together']
@@ -306,8 +309,8 @@ def charm(reply, job):
         body = every_stl(job)['Body.stl']
         top = body.points[:, 2].max()
         end = body.points[body.points[:, 2] > top - 1e-3]
-        # Points next to the axis of the tip, going down into the body. A raised tail may be higher than the
-        # tip.
+        # The head sits on a tip at the top of the body. These points go down next to the tip's axis. Where
+        # they have entered the body, they must stay in it. Otherwise the tip stands on a thin neck.
         r, metal = np.ptp(end[:, 0]) / 0.7, Rays(body)
         beside = [end.mean(0) + (0.7 * r, 0, -z) for z in np.arange(0, 6 * r, 0.1)]
         level, feet = (body.points[body.points[:, 2] < share * top, 0] for share in (1e-4, 0.03))
@@ -338,7 +341,7 @@ def lamp(reply, job):
         return out
     free = 2 * np.hypot(*shape.points[shape.points[:, 2] > 4].T[:2]).min()
     out += [] if free > 69 else [f'takes neither bulb nor hand through {free:.0f} mm']
-    # Wall and holder must still be connected without the lowest 1.5 mm.
+    # The lampshade's wall and the holder for the bulb must also be connected above the lowest 1.5 mm.
     bodies = sorted(solid.pieces(shape), key=lambda one: np.ptp(one.points[:, 2]))
     rest = [slice.halves(one, (0, 0, 1.5), np.array([0, 0, 1.0]))[1] for one in bodies]
     return out + ([] if len(rest) == 1 or solid.overlap(*rest[:2]) else ['hangs on its lowest layers alone'])
@@ -358,7 +361,7 @@ def charged(reply, job):
         return []
     lean = np.radians(p['angle'])
     down, out = Vector((-np.cos(lean), -np.sin(lean), 0)), Vector((-np.sin(lean), np.cos(lean), 0))
-    # The stand is printed on its side.
+    # The file has the stand lying on its side, as it is printed.
     stand = tree(read_stl(reply['model']['stl']))
     rest = stand.ray_cast((-99, 75, 3), (1, 0, 0))[0] + out * (p['phone_t'] / 2)
     seat, below = (stand.ray_cast((*rest[:2], z), down)[3] or 99 for z in (3, p['stand_width'] / 2))

@@ -36,7 +36,8 @@ test.each(['montserrat', 'roboto-slab'])(
     const [topper] = await runMakers([['name_sign', { kind: 'cake_topper', font, text }]]);
     expect(topper!.faults).toEqual([]);
     const points = readStl(readFileSync(topper!.reply.model!.stl!));
-    // Only the "g" has three outlines above each other: the top and the bottom of its bowl, and its tail.
+    // A vertical line crosses each "g" in three places: the top and the bottom of its bowl, and its tail. With two
+    // lines of text, it crosses two of them.
     const counts = Array.from({ length: 130 }, (_, i) => countSections(points, i - 65));
     expect(Math.max(...counts)).toBe(6);
   },
@@ -47,7 +48,7 @@ test('an accent adds only its own shape: the letter keeps its holes', async () =
     ['Asamaria', 'Åsamaria'].map((text) => ['name_sign', { kind: 'cake_topper', font: 'great-vibes', text }]),
   );
   const [plain, accented] = toppers.map(({ reply }) => measured(reply.model!.stl!).volume);
-  // Enough for the ring above the "A" and its stem, but not for a filled hole.
+  // 160 mm³ is enough for the ring above the "A" and its stem, but not for a filled hole.
   expect(accented! - plain!).toBeLessThan(160);
 });
 
@@ -123,7 +124,7 @@ test('letters around a signet ring are not hidden below its plate', async () => 
   let cut = 0;
   for (let i = 0; i < points.length; i += 3) {
     const [x, y, z] = points.slice(i, i + 3) as unknown as [number, number, number];
-    // The floor of the engraved letters, half a millimeter below the outside of the band.
+    // Counts points on the floor of the engraved letters, half a millimeter below the outside of the band.
     if (y > 0 && Math.abs(z - middle) < 1 && Math.abs(Math.hypot(x, y) - 9.95) < 0.05) cut++;
   }
   expect(cut).toBeGreaterThan(20);

@@ -65,9 +65,9 @@ test('a badge printed in one color still shows what is on it', async () => {
   for (const { reply, job } of await runMakers(works)) {
     const points = readStl(readFileSync(reply.model!.stl!));
     const highest = points.reduce((most, z, i) => (i % 3 === 2 ? Math.max(most, z) : most), 0);
-    // On a coaster, the rim is higher than the logo.
+    // The top of the logo. On a coaster it is at 3 mm, because the rim is higher than the logo.
     const top = (job.params.kind === 'coaster' ? 3 : highest) + 0.01;
-    // The heights just below the top, near the middle of the badge.
+    // The heights of all points near the middle of the badge that are less than 0.7 mm below the top.
     const levels = Array.from(points)
       .filter(
         (z, i) => i % 3 === 2 && z < top && z > top - 0.7 && Math.hypot(points[i - 2]!, points[i - 1]!) < 15,
@@ -299,7 +299,7 @@ test('a logo keeps its white and pale parts and its accents, and the result list
   const chin = '<path d="M80 200h140l-70 70z" fill="#fff"/>';
   const fox = await picture('fox', `<path d="M40 40 220 40 220 200 150 270 80 200z" fill="#e8752a"/>${chin}`);
   const heart = await picture('heart', '<circle cx="150" cy="150" r="120" fill="#f7c6d0"/>');
-  // Below large words there are small ones. The dots on their i's must not be removed as specks.
+  // Small words below large ones. The dots on their i's must not be removed as specks.
   const words = await picture(
     'words',
     `<rect width="300" height="300" fill="#fff"/><rect x="10" y="40" width="280" height="60"/>
@@ -344,7 +344,7 @@ test('a logo keeps its white and pale parts and its accents, and the result list
   // Even with less detail, a name below its emblem stays readable.
   const letters = [0, 1, 2].map((i) => `<path d="M${100 + 20 * i} 200h3v3h-3zm0 7h3v20h-3z"/>`).join('');
   const smooth = await picture('smooth', `<circle cx="150" cy="90" r="90"/>${letters}`);
-  // Black words on a badge whose white middle becomes a hole.
+  // A badge with black words on its white middle. The middle becomes a hole, and the words stay.
   const badge = await picture(
     'badge',
     '<circle cx="150" cy="150" r="140" fill="#1c6b3c"/><circle cx="150" cy="150" r="100" fill="#fff"/><path d="M110 120h20v50h-20zm50 0h20v50h-20z"/>',
@@ -356,7 +356,7 @@ test('a logo keeps its white and pale parts and its accents, and the result list
   expect(less!.reply.summary).toContain('7 pieces.');
   expect((await readFile(onWhite!.reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(4);
 
-  // A small brown name next to a large pink shape.
+  // A small brown name keeps its own color next to a large pink shape.
   const strokes = [0, 1, 2, 3, 4].map((i) => `M${110 + 18 * i} 270v18`).join('');
   const name = await picture(
     'name',

@@ -1,9 +1,11 @@
-// Makes the example pictures of Image to SVG and the product photo studio, which work without the 3D engine's makers:
+// Makes the example pictures of "Image to SVG" and the product photo studio. `npm run makers` can't make them, because
+// these two makers don't run in the 3D engine. The built application does the work:
 //   node --import tsx build/makers/photo_cards.ts RUNTIME MODEL.onnx [PHOTO.png]
-// Both are real runs of the built application. RUNTIME is the `dist` folder of the onnxruntime-web package in the version
-// that ai_models.json names, MODEL an ISNet cut-out network; neither belongs into the repository. PHOTO is what photo_scene.py
-// renders (blender -b --factory-startup --python build/makers/photo_scene.py -- PHOTO.png); without it only Image to SVG's
-// picture is made.
+//   RUNTIME     the `dist` folder of the onnxruntime-web package, in the version that ai_models.json names
+//   MODEL.onnx  an ISNet network for cut-outs
+//   PHOTO.png   the photo to cut out. Without it, only the picture of "Image to SVG" is made. This renders the photo:
+//               blender -b --factory-startup --python build/makers/photo_scene.py -- PHOTO.png
+// Don't commit the runtime and the model.
 import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

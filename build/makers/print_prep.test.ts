@@ -138,7 +138,7 @@ test("a helmet's halves have a joint in each block that was made for one", async
 
 test.each([
   ['toadstool_lamp', 'ender3', 4, 'nothing was cut'],
-  // Its strips fit only when turned.
+  // The strips of this growth chart fit only when they are turned.
   ['growth_chart', 'mk4', 5, 'nothing was cut'],
   ['growth_chart', 'mini', 10, '10 pieces.'],
 ])('%s is split for the %s into %i pieces that fit as they lie', async (part, bed, pieces, words) => {
@@ -207,7 +207,7 @@ test('the instructions of a jar end with its lid on, also of one that was made s
   });
   const [whole, smaller, standing, held] = await Promise.all(shapes);
   expect(whole).toBeGreaterThan(1.2);
-  // If sign and stand were still next to each other, this would be longer.
+  // If the sign weren't in its stand, the picture would be taller for its width.
   expect(standing).toBeLessThan(1.55);
   expect(held).toBeGreaterThan(0.7);
   expect(smaller).toBeCloseTo(whole!, 1);

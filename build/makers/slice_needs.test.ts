@@ -57,7 +57,7 @@ test("of the Studio's models, only solid vases and lithophanes need another slic
     ['vase_lamp', { hollow: true, faceted: true }, ''],
     ['vase_lamp', { mode: 'shade' }, ''],
     ['lithophane', {}, 'solid_infill'],
-    // It isn't made for light to shine through, although it is as thin as a lithophane of that size.
+    // A relief isn't made for light to shine through, although it is as thin as a lithophane of the same size.
     ['photo_relief', { width: 200 }, ''],
   ];
   const dirs = await runToFolders(cases.map(([recipe, values]) => [recipe, values]));

@@ -34,7 +34,7 @@ def cubes(bodies, step):
 
 
 def reached(free, wet):
-    """Returns the free cubes of each layer that are connected to a `wet` one."""
+    """Spreads like water within each layer: returns all free cubes that are connected to one in `wet`."""
     wet = free & wet
     rows, columns = runs(free), runs(free.transpose(0, 2, 1))
     before = -1
@@ -46,7 +46,7 @@ def reached(free, wet):
 
 
 def line(a):
-    """Returns all rows in one line, separated by a wall."""
+    """Puts all rows one after another, with a cube between them that isn't free, so that each run ends there."""
     return np.pad(a, ((0, 0), (0, 0), (0, 1))).ravel()
 
 

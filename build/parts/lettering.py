@@ -11,8 +11,8 @@ from parts import registry
 from pieces import Solid
 from wire import Refused
 
+# How deep or high letters must be, in mm. These are two layers. Less isn't visible among the printer's own lines.
 DEEP = 0.4
-"""Two layers, in mm. Less isn't visible among the printer's own lines."""
 SPOTS = 2500
 ENOUGH = 4
 PAIRS = ('Aa', 'Bb'), ('3', '4')

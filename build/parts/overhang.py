@@ -9,17 +9,17 @@ from kit.body import Body, shells
 from pieces import Groups
 
 STEP = 0.5
+# How many cubes a layer may extend beyond the one below. This is a little more than 45 degrees, which printers
+# can do.
 REACH = 2
-"""How many cubes a layer may extend beyond the one below. This is a little more than 45 degrees, which
-printers can do."""
+# The longest gap in mm that a printer can bridge between two supported places.
 BRIDGE = 40.0
-"""The longest gap in mm that a printer can bridge between two supported places."""
+# Areas in midair, in mm². Less than SOME in one layer isn't noticeable. More than WORST in one layer fails, and
+# so does more than MOST in all layers together.
 SOME, WORST, MOST = 40, 100, 220
-"""Areas in midair, in mm². Less than SOME in one layer isn't noticeable. More than WORST in one layer fails,
-and so does more than MOST in all layers together."""
+# The volume in mm³ up to which a piece may start in midair if it is connected higher up. So small a piece droops
+# a little and then joins the rest.
 LUMP = 150
-"""In mm³. A smaller piece may start in midair if it is connected higher up: it droops a little and then joins
-the rest."""
 
 
 def grown(a, by):
@@ -34,8 +34,8 @@ def grown(a, by):
 
 
 def bridged(free, held, slope):
-    """Returns the free cubes on lines with both ends supported. A line runs across the rows and moves `slope`
-    cubes sideways in each."""
+    """Returns the free cubes that a printer can bridge, because they are on a line with both ends supported.
+    The line moves `slope` cubes sideways from row to row."""
     layers, rows, columns = free.shape
     aside = np.round(np.arange(rows) * slope).astype(int)
     i, j = np.arange(rows)[:, None], np.arange(columns)[None] + (aside - aside.min())[:, None]

@@ -17,19 +17,20 @@ const samples = [
     'name_keychain',
     'pet_treat_jar_with_name',
     'flexi_gecko',
-    // Its name is printed upside down.
+    // The name on this dice case is printed upside down.
     'dice_case_7',
     'litho_cylinder_lamp',
-    // The face of this pot could break through to the soil, and this toy's cups have thin rims.
+    // The face on this pot must not cut through the wall to the soil.
     'skull_face_planter',
+    // The cups of this toy have thin rims.
     'kendama',
-    // The lid must not be printed standing on the end of its stalk.
+    // The lid of this lamp must not be printed standing on the end of its stalk.
     'pumpkin_lamp_shell',
-    // The phone that its picture shows must fit.
+    // This clamp must fit the phone that its picture shows.
     'phone_tripod_clamp',
-    // The part that the slot curls around must not start in midair.
+    // The wall of this bowl has a curled slot. The part inside the curl must not start in midair.
     'swirl_slot_yarn_bowl',
-    // The tips of its fins are in a line, and a thin film between them could close the space for the boards.
+    // The tips of this stand's fins are in a line. A thin film between them could close the space for the boards.
     'cutting_board_stand',
   ]),
 ];
@@ -43,7 +44,7 @@ test(
     });
     expect(found).toEqual(Object.fromEntries(samples.map((id) => [id, []])));
   },
-  // Each takes about a second of work, but on a busy machine the engines get only a small share of the time.
+  // A design takes about a second of work, but on a busy machine the engines get only a small share of the time.
   samples.length * 30_000,
 );
 
@@ -123,7 +124,7 @@ from kit.outline import rect
 from pieces import Solid
 
 def newtons(bodies):
-    # The layers separate at 30 N/mm². The ring pulls at the lower end of the pin.
+    # Printed layers separate at 30 N/mm². The ring around the pin pulls at the pin's lower end.
     pin = next(s for s in map(Solid, shells(bodies)) if s.holds((0.1, 0.1, 1)))
     z = np.arange(1.3, 4.7, 0.1)
     r = np.array([pin.tree.ray_cast((0, 0, q), (0.01, 1, 0))[3] for q in z])
@@ -198,7 +199,7 @@ test('a name puzzle with the largest letters fits on a plate, even if one of the
 
 test('the screw of a tripod, which is 4.5 mm long, takes hold of the nut', async () => {
   const points = await corners('action_cam_tripod_adapter', {});
-  // The six corners of the nut. The plate below it also has points there.
+  // The six corners of the nut. `z > 1` leaves out the points of the plate below it.
   const nut = points.filter(({ x, y, z }) => z > 1 && Math.abs(Math.hypot(x, y) - 6.52) < 0.05);
   expect(Math.min(...nut.map(({ z }) => z))).toBeLessThan(2);
 });

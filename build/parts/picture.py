@@ -1,7 +1,13 @@
-"""Draws a part the way all Library pictures are drawn: one light, one lens, one matt plastic.
+"""Renders the Library's picture of a part. All pictures have the same light, lens and plastic.
 
-`look` of a part may hold: tilt (degrees above the horizon), turn (degrees around), dark (lamps: an evening
-backdrop), zoom (1 fills the usual weight), wall (no shadow on the ground: it hangs).
+A part can change its picture with `look`:
+
+    tilt    the camera's angle above the horizon, in degrees
+    turn    the camera's angle around the part, in degrees
+    zoom    how large the part is shown: 1 is the usual size
+    dark    True for lamps: the room is dark
+    wall    True for things that hang on a wall: they get no shadow on the ground
+    facets  True for designs with many flat faces: the edges between the faces are drawn sharp
 """
 
 import math
@@ -14,11 +20,11 @@ from mathutils import Matrix, Vector
 
 LENS = 85
 FAR = 9.0
+# The width of the picture at the object's distance, in scene units.
 FRAME = FAR * 36 / LENS
-"""The width of the picture at the object's distance, in scene units."""
 
+# Each light has a position, a size, a strength and a color.
 LIGHTS = [
-    # from, size, strength, color
     ((-4.2, -4.0, 6.2), 3.4, 520, (1, 0.95, 0.87)),
     ((5.5, -4.5, 2.6), 5, 120, (0.86, 0.92, 1)),
     ((2.5, 5.5, 5.0), 3, 330, (1, 0.97, 0.93)),

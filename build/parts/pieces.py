@@ -11,8 +11,8 @@ from mathutils.bvhtree import BVHTree
 NEAR = 0.8
 JAMMED = 0.15
 UP = Vector((0.0137, 0.0291, 0.9995))
+# How far to pull a piece, in mm, to see whether something holds it.
 REACH = 10.0
-"""How far to pull a piece, in mm, to see whether something holds it."""
 WAYS = [
     Vector(w).normalized() * s
     for w in ((1, 0, 0), (0, 1, 0), (0, 0, 1), (1, 1, 0), (1, -1, 0))
@@ -31,7 +31,7 @@ class Solid:
         self.some = None
 
     def spots(self):
-        """Returns the corners and the centers of the edges."""
+        """Returns the corners of the solid and the centers of its edges."""
         if self.some is None:
             t = self.corners.reshape(-1, 3, 3)
             both = np.concatenate([t, (t + np.roll(t, 1, 1)) / 2], 1)
@@ -201,7 +201,8 @@ def slips(piece, others, reach=REACH):
 
 
 def caged(both):
-    """Returns the size of the outer piece if there are two pieces and one is inside the other."""
+    """Returns the size of the outer piece if there are two pieces and one is inside the other, like a ball in
+    a cage."""
     boxes = [(np.min([s.low for s in p], 0), np.max([s.high for s in p], 0)) for p in both]
     inside = lambda a, b: (a[0] > b[0] - 0.1).all() and (a[1] < b[1]).all()
     if len(boxes) == 2 and (inside(*boxes) or inside(*boxes[::-1])):

@@ -5,8 +5,8 @@ from contextlib import contextmanager
 import numpy as np
 from kit import field
 
+# A ragged rim shorter than this, in mm, isn't noticeable.
 LONG = 12.0
-"""A ragged rim shorter than this, in mm, isn't noticeable."""
 
 
 @contextmanager

@@ -21,9 +21,9 @@ from vessel import filled, leaking
 from wire import Refused
 
 TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
+# The longest build time in seconds. Owners should wait at most two seconds. One more is allowed here, because
+# test machines may be busy.
 SLOW = 3.0
-"""The longest build time in seconds. Owners should wait at most two seconds; one more is allowed here,
-because test machines may be busy."""
 THIN = 0.75
 BED = 256
 
@@ -64,7 +64,7 @@ def checked(part_id, quick=False):
                     if part.kind == 'design':
                         there = pieces(bodies)
                         found += printed(part, bodies, there, now)
-                        # For joints that are printed in place, `joints` counts the pieces.
+                        # For parts with moving pieces, `joints` has counted the pieces already.
                         found += [] if part.moves else grown(lying[0], there[0], as_many(row, first, bodies))
             faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':

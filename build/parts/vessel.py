@@ -4,10 +4,10 @@ import numpy as np
 from cubes import cubes, reached
 
 STEP = 1.0
+# Drain holes in the floor are smaller than this share of the space above them.
 DRAIN = 0.25
-"""Drain holes in the floor are smaller than this share of the space above them."""
+# Gaps between two pieces are smaller than this area in mm².
 WIDE = 100
-"""In mm². Gaps between two pieces are smaller than this."""
 
 
 def filled(part, shown):
@@ -24,7 +24,7 @@ def leaking(bodies):
     edge[:, 1:-1, 1:-1] = False
     outside = reached(~full, edge)
     room = ~full & ~outside
-    # Everything below the plate is outside, so a ring or a tube doesn't count as a vessel.
+    # The air below the plate counts as outside, too. So a ring or a tube doesn't count as a vessel.
     first = int(np.argmax(full.any((1, 2))))
     lost = (room[1:] & outside[:-1])[first:]
     area = lost.sum((1, 2))

@@ -52,8 +52,8 @@ test('an installed copy starts with all its parts, keeps the office through a sh
   const first = await run('win32', dataDir, 'firstStart');
   expect(first).toMatchObject({ code: 0, answer: { found: null, research: { ok: true } } });
   expect(first.log).not.toContain('module');
-  // If the owner has turned it off in Windows under "Startup apps", it stays off until the owner turns it on in
-  // Pelmora.
+  // The owner has turned off Pelmora's start at login in Windows, under "Startup apps". Only turning it on in Pelmora
+  // enables it again. Saving other settings doesn't.
   const loginItems = first.did.filter(([what]) => what === 'login item');
   expect(loginItems).toMatchObject([
     ['login item', { enabled: false }],

@@ -41,7 +41,7 @@ describe('one window', () => {
         { long, inner: [long, { deep: '\0u' }] },
         [undefined, 1, undefined, false],
         { a: 1.5, b: [{}] },
-        // Too long for one message, and with a character at the place where the text is split.
+        // Texts that are too long for one message. One of them is split inside an emoji, which is two characters long.
         ...['', 'x'].map((first) => first + '😀'.repeat(200_000)),
       ];
       const wrong: unknown[] = [];
@@ -52,7 +52,7 @@ describe('one window', () => {
       }
       const [missing, second] = (await api.invoke('echo', undefined, 2)) as unknown[];
       if (missing !== undefined || second !== 2) wrong.push('undefined');
-      // Larger than one message can be.
+      // These bytes don't fit into one message.
       const bytes = Uint8Array.from({ length: 10_000_000 }, (_, i) => (i * 7) % 256);
       const [{ file }] = (await api.invoke('echo', { file: bytes })) as [{ file: Uint8Array }];
       if (!(file instanceof Uint8Array) || file.some((b, i) => b !== bytes[i])) wrong.push('bytes');
@@ -65,8 +65,7 @@ describe('one window', () => {
     const found = await app.page.evaluate(() => ({
       first: window.first.from,
       long: window.first.data.long.length,
-      // Only the script that the page waits for was fetched. A call that had to fetch its answer would be counted,
-      // too.
+      // The page has fetched only its script. If it had also fetched the answer, the count would be 2.
       fetched: window.fetched,
       later: api.sync('first'),
     }));

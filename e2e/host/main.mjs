@@ -43,7 +43,7 @@ host.handle('restart', () => {
 });
 host.handle('hidden', (_from, found) => say('hidden says', JSON.stringify(found)));
 host.handle('open hidden', () => {
-  // Larger than Chromium accepts in one piece.
+  // Chromium doesn't accept a file of this size in one piece.
   const large = join(host.path('userData'), 'large');
   writeFileSync(large, 'first');
   truncateSync(large, 90_000_000);

@@ -88,7 +88,7 @@ function textOf(content: unknown): string {
     .join('\n');
 }
 
-/** Returns a plan of the robot helper. If it can't do what was asked, the plan says so. */
+/** Returns a plan for the 3D Workshop's robot helper, as JSON. The plan says so if the helper can't do the task. */
 function planFor(task: string): string {
   const [wish] = task.split('\n');
   const conn = /magnet/i.test(wish) ? 'magnets' : /peg/i.test(wish) ? 'pegs' : 'none';
@@ -105,7 +105,7 @@ function planFor(task: string): string {
   return JSON.stringify(plan);
 }
 
-/** Returns about the number of tokens that a provider would count. */
+/** Estimates how many tokens a provider would count. */
 export function tokens(value: unknown): number {
   // A picture costs tokens by its size in pixels, not by its bytes.
   const words = JSON.stringify(value).replace(/[\w+/]{2000,}=*/g, 'x'.repeat(4000));

@@ -12,7 +12,7 @@ const refuse = (status: number, type: string, message: string, headers = {}): Re
   body: { type: 'error', error: { type, message }, request_id: 'req_011CTest' },
 });
 
-/** Claude's Messages API. */
+/** Stands in for Claude's Messages API. */
 export const anthropic: Service = {
   name: 'anthropic',
   thinks: true,

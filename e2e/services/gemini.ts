@@ -36,7 +36,7 @@ const WRONG_KEY = refuse(400, 'INVALID_ARGUMENT', 'API key not valid. Please pas
   { '@type': 'type.googleapis.com/google.rpc.ErrorInfo', reason: 'API_KEY_INVALID' },
 ]);
 
-/** Google's Gemini. Texts use its OpenAI-compatible API, pictures and look-ups the native one. */
+/** Stands in for Google's Gemini: its OpenAI-compatible API for texts, its own API for pictures and web look-ups. */
 export const gemini: Service = {
   name: 'gemini',
   thinks: true,

@@ -3,8 +3,8 @@ import { answerRelay } from './relay.js';
 import { answerSync } from './sync.js';
 
 /**
- * The server of Pelmora's maker: usage counts, feedback, error reports, sync, the relay for phones, and updates, of
- * which there are none.
+ * Stands in for the server of the company that makes Pelmora. It takes usage counts, feedback and error reports, and
+ * serves sync and the relay for phones. It never offers an update.
  */
 export const maker: Service = {
   name: 'maker',

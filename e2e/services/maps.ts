@@ -16,7 +16,7 @@ const PLACES: Record<string, object> = {
 const SIDE = 256;
 const WAVES = [9, 17, 35, 71, 139, 283, 569, 1139];
 
-/** The search for places, and the elevation tiles. */
+/** Stands in for two map services: the search for places, and the tiles with the heights of the land. */
 export const maps: Service = {
   name: 'maps',
   env: (url) => ({ PLM_GEOCODE: url, PLM_TERRAIN: `${url}/tiles/` }),

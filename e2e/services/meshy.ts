@@ -12,8 +12,8 @@ const orders = new Orders();
 const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100" width="512">${drawn(vase())}</svg>`;
 
 /**
- * Meshy's image-to-3D service: takes an order, reports its progress and delivers the files. Every picture becomes the
- * demo's vase.
+ * Stands in for Meshy's image-to-3D service: takes an order, reports its progress and delivers the files. Every picture
+ * becomes the same vase.
  */
 export const meshy: Service = {
   name: 'meshy',

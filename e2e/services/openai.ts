@@ -20,7 +20,7 @@ const unknown = (model: string) =>
     `The model \`${model}\` does not exist or you do not have access to it.`,
   );
 
-/** OpenAI's chat completions and pictures. */
+/** Stands in for OpenAI's chat completions and pictures. */
 export const openai: Service = {
   name: 'openai',
   thinks: true,

@@ -10,7 +10,7 @@ const refuse = (status: number, type: string, message: string): Reply => ({
 
 const WRONG_KEY = refuse(401, 'invalid_api_key', 'Invalid API key provided.');
 
-/** Perplexity, which Live Research and "Find me a model" use. */
+/** Stands in for Perplexity, which "Live Research" and "Find me a model" use to search the web. */
 export const perplexity: Service = {
   name: 'perplexity',
   thinks: true,

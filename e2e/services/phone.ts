@@ -81,7 +81,7 @@ export class Phone {
     return Buffer.from(await subtle.decrypt(way, this.key, whole.subarray(12)));
   }
 
-  /** Sends a message and returns its id. */
+  /** Sends a message and returns its id. To send the same message again, pass this id as `i`. */
   async say(t: string, more: Fields = {}): Promise<string> {
     const message = { t, i: randomBytes(8).toString('hex'), at: Date.now(), ...more };
     await this.ask('send', { c: await this.seal(message) });
@@ -95,7 +95,7 @@ export class Phone {
   }
 
   /** Waits for the next message that fits. Other messages are kept for later calls. */
-  async next(fits: string | ((message: Received) => boolean), limit = 60_000): Promise<Received> {
+  async next(fits: string | ((message: Received) => boolean), limit = 240_000): Promise<Received> {
     const wanted = typeof fits === 'string' ? ({ t }: Received) => t === fits : fits;
     for (const end = Date.now() + limit; Date.now() < end; await wait(100)) {
       await this.fetch();

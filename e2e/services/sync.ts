@@ -6,6 +6,7 @@ const MOST_IN_BLOB = 8 * 1024 * 1024;
 const MOST_IN_HEAD = 4 * 1024 * 1024;
 const ID = /^[0-9a-f]{64}$/;
 
+/** Everything that the server keeps for one sync code. docs/sync.md explains "head" and "blob". */
 interface Room {
   version: number;
   head: Buffer;
@@ -16,7 +17,7 @@ interface Room {
 
 const rooms = new Map<string, Room>();
 
-/** Answers requests to the sync service. It rejects everything that the real service would reject. */
+/** Stands in for the sync server. It rejects every request that the real one would reject. */
 export function answerSync({ method, path, headers, raw, body }: Asked): Reply {
   const [, name = '', what = '', id = '', ...more] = path.slice('/sync'.length).split('/');
   const credential = /^Bearer ([\w-]{43})$/.exec(headers.authorization ?? '')?.[1] ?? '';

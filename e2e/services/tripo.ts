@@ -11,7 +11,7 @@ const refuse = (status: number, code: number, message: string): Reply => ({
 const POLLS = 2;
 const orders = new Orders();
 
-/** Tripo's text-to-3D service. */
+/** Stands in for Tripo's text-to-3D service. */
 export const tripo: Service = {
   name: 'tripo',
   env: (url) => ({ PLM_TRIPO: url, PLM_TRIPO_FILES: new URL(url).origin, PLM_TRIPO_POLL: '700' }),

@@ -25,7 +25,7 @@ const PAGES: Record<string, string> = {
   '/news': page('News', 'Our stand at the winter market is open every Saturday in December.'),
 };
 
-/** The website of a small business, from which Pelmora fills in the business profile. */
+/** Stands in for the website of a small business, from which Pelmora fills in the business profile. */
 export const website: Service = {
   name: 'website',
   env: () => ({ PLM_TEST_LOCALSITE: '1' }),

@@ -9,10 +9,10 @@ import { chance } from '../paint/chance.js';
 export interface Piece {
   w: number;
   d: number;
-  /** Its height in pixels, which determines the length of its shadow. */
+  /** The height in pixels, which determines the length of the shadow. */
   h: number;
   draw: (c: Canvas) => void;
-  /** Whether its shadow is oval. */
+  /** Whether the shadow is oval. */
   round?: boolean;
   /**
    * Whether people can walk through it, such as rugs, lamps above a table, or chairs that roll away when somebody
@@ -24,9 +24,7 @@ export interface Piece {
 export interface Placed {
   piece: Piece;
   x: number;
-  /**
-   * Where its front edge is on the floor. Things with a larger y are closer to the viewer and hide those behind them.
-   */
+  /** The front edge on the floor. Pieces with a larger y are closer to the viewer and hide those behind them. */
   y: number;
 }
 

@@ -20,7 +20,7 @@ function pot(c: Canvas, w: number, h: number, color: Material): void {
   c.rect(1, -h - 2, w - 2, 1, PAL.walnut + 1);
 }
 
-/** Broad leaves on stems. */
+/** A plant with broad leaves on stems. */
 export function monstera(color: Material = 'paper', size = 1): Piece {
   return {
     w: 18,
@@ -81,7 +81,7 @@ export function ficus(color: Material = 'brick', tall = 1): Piece {
   };
 }
 
-/** Upright blades. */
+/** A plant with long, upright leaves. */
 export function snakePlant(color: Material = 'navy'): Piece {
   return {
     w: 14,

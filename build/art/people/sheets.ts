@@ -4,7 +4,7 @@ import { HEIGHT, paintStanding, paintWaving, type Step } from './figure.js';
 import type { Person } from './person.js';
 import { paintFromBehind, paintSheetOfWork, paintSide, type Beat } from './turned.js';
 
-/** Wide enough for an arm stretched out to the side. */
+/** The width in which a figure is painted, in pixels. An arm that is stretched out to the side fits in. */
 const WIDE = 120;
 
 const STEPS: Step[] = ['none', 'left', 'none', 'right'];

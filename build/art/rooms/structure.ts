@@ -29,7 +29,7 @@ const FLOORS: Record<Floor['kind'], Texture> = {
     const base = PAL[color] + 5;
     if (y % 9 === 0) return base - 1;
     if (at % length === 0) return base - 1;
-    // Some boards are darker. A few strokes of grain look better than a different color.
+    // Some boards have more dark strokes than others. That looks better than boards of different colors.
     const dark = chance(row, board, 2) < 0.3;
     const stroke = chance(Math.floor((at + y * 5) / 13), y, 3);
     return stroke < (dark && y % 2 === 0 ? 0.42 : 0.04) ? base - 1 : base;

@@ -24,7 +24,7 @@ export interface BambuPrinter {
   machine: Machine;
   network: Network;
   card: FileService;
-  /** If this is off, the printer refuses to start and stop prints for other applications. */
+  /** Whether the printer lets other applications start and stop prints. */
   developerMode: boolean;
   /** "deaf" ignores commands. "silent" obeys them but doesn't answer. */
   mute: 'deaf' | 'silent' | null;
@@ -49,7 +49,8 @@ const WORDS = {
 };
 
 /**
- * A Bambu Lab printer in LAN mode. Like the P1 series, it reports only changes, until it is asked for its full state.
+ * Stands in for a Bambu Lab printer in LAN mode. Like the P1 series, it reports only what has changed, unless it is
+ * asked for its full state.
  */
 export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
   const {
@@ -80,7 +81,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
       });
     if (!printer.mute) messages.report({ ...print, result: 'SUCCESS' });
     const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
-    // The printer has already confirmed the command. If the file is missing or the printer is busy, nothing happens.
+    // The command has been confirmed even if the print can't start, because the file is missing or the printer is busy.
     if (
       print.command === 'project_file' &&
       card.files.get(name)?.includes(text(print.param)) &&

@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 
-/** What all printers have in common: a hot nozzle, and a print that takes some time. */
+/** The state that all stand-in printers have: which file they print, and how much of it is done. */
 export class Machine {
   file: string | null = null;
   state: 'idle' | 'printing' | 'paused' | 'done' | 'cancelled' | 'fault' = 'idle';

@@ -3,15 +3,15 @@ import { formOf, removeFile, startWebPrinter, type WebPrinter, type WebPrinterOp
 interface Options extends WebPrinterOptions {
   /** How long the answer to a stop is delayed by the command that is still running, in milliseconds. */
   answersStop?: number;
-  /** The printer is still heating, so a stop has no effect yet. */
+  /** Whether the printer is still heating. A stop has no effect then. */
   heats?: boolean;
   /** The waiting files of a printer with a queue. A file that is sent while it prints is added here. */
   queue?: string[];
-  /** The printer is switched off, but the computer that runs Klipper is on. */
+  /** Whether the printer is switched off, although the computer that controls it is on. */
   off?: boolean;
 }
 
-/** A Klipper printer with Moonraker. The options can be changed while it runs. */
+/** Stands in for a Klipper printer with Moonraker. Its options can be changed while it runs. */
 export function startMoonraker(options: Options = {}): Promise<WebPrinter> {
   return startWebPrinter(
     options,

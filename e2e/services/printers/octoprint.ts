@@ -7,7 +7,7 @@ import {
   type WebPrinterOptions,
 } from './web.js';
 
-/** OctoPrint with a connected printer. It is as strict as the real one and has its unusual answers. */
+/** Stands in for OctoPrint with a connected printer. It is as strict as the real one. */
 export function startOctoPrint(options: WebPrinterOptions = {}): Promise<WebPrinter> {
   return startWebPrinter(
     options,
