@@ -10,8 +10,8 @@ export interface FolderEntry {
 }
 
 /**
- * Lists a folder. Each entry is examined with `lstat`, because on Windows Node's own listing reports files that
- * OneDrive keeps online as links.
+ * Lists a folder. Each entry is examined with `lstat`, because on Windows Node's own listing reports everything in
+ * OneDrive as links.
  */
 export async function entriesIn(dir: string): Promise<FolderEntry[]> {
   const look = async (name: string) => {

@@ -13,7 +13,7 @@ interface Words {
   tray: string;
   vaultMissing: string;
   printerVault: string;
-  /** Only on a Mac. On Windows, the callers have messages of their own. */
+  /** The message if macOS has refused access to a file. On other systems, the callers have messages of their own. */
   blocked?(what: string): string;
 }
 

@@ -28,8 +28,8 @@ export function useProxy(address: string): void {
 }
 
 /**
- * The agent for a node:http request to the internet, which has to use the proxy. `false` makes Node open a new
- * connection without one.
+ * Returns the agent for a node:http request to the internet, which has to use the proxy if there is one. Without a
+ * proxy, it returns `false`, which makes Node open a new connection.
  */
 export function freshAgent(url: string): http.Agent | false {
   if (!proxy) return false;

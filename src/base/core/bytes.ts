@@ -1,4 +1,4 @@
-/** Both sides have these classes, but core/ is compiled without the types of either. */
+/** Node and browsers both have these classes, but core/ is compiled without the types of either. */
 declare const TextEncoder: new () => { encode(text: string): Uint8Array };
 declare const TextDecoder: new (label?: string) => { decode(bytes: Uint8Array): string };
 

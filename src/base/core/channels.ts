@@ -1,6 +1,6 @@
 /**
  * How a feature declares its calls and events between the page and the back end. Each is declared once, in the
- * feature's core/channels.ts. Both sides take their types from it, so a renamed or misspelt call doesn't compile.
+ * feature's core/channels.ts. Both sides take their types from it, so a renamed or misspelled call doesn't compile.
  *
  * 1. Members of the page global `plm`, listed in shell/core/plm.ts:
  *

@@ -10,7 +10,7 @@ function known(char: string): boolean {
   return RANGES.some(([from, to]) => from <= code && code <= to);
 }
 
-/** Returns the character if a lettering has it, else its letter without the accent, else ''. */
+/** Returns the character if one of the letterings (fonts) has it, else its letter without the accent, else ''. */
 export function drawable(char: string): string {
   if (known(char)) return char;
   const plain = [...char.normalize('NFD').replace(/\p{M}/gu, '')];

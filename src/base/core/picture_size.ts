@@ -56,8 +56,8 @@ function svgSize(text: string): PictureSize | undefined {
 
 /** Returns the picture's size. If the picture can't be used, throws a message for the owner. */
 export function checkPictureSize(bytes: Uint8Array, kind: 'png' | 'jpg' | 'svg'): PictureSize {
-  // PNG and JPG files begin with a byte above 0x7f. Other files aren't measured, because "<svg" may appear in any of
-  // them.
+  // PNG and JPG files begin with a byte above 0x7f. Any other file is refused: imageSize() would take it for an SVG
+  // drawing if it contains "<svg".
   const size = kind === 'svg' || bytes[0]! > 0x7f ? imageSize(bytes) : undefined;
   const unreadable = new PlainError(
     kind === 'svg'

@@ -164,7 +164,7 @@ export interface DesktopHost {
    * false, Pelmora stays open and asks its owner first.
    */
   onSystemQuit(f: () => boolean): void;
-  /** After a call of hold(), Pelmora stays open until quit() is called again. */
+  /** Called once all windows are closed. If `f` calls hold(), the process goes on until quit() is called again. */
   onWillQuit(f: (hold: () => void) => void): void;
   /** Called after a click on the Mac's Dock icon, or on a notification in Windows. */
   onActivate(f: () => void): void;
@@ -223,8 +223,8 @@ export interface DesktopHost {
   /** Returns null if this host doesn't support it. */
   moveToApplications(): boolean | null;
   /**
-   * Makes the system install the checked archive at the next quit. The returned function quits, installs the update,
-   * and starts Pelmora again.
+   * Passes the checked archive to the system, which installs it by the next start at the latest. The returned function
+   * quits, installs the update, and starts Pelmora again.
    */
   takeMacUpdate(archive: string): Promise<() => void>;
 }

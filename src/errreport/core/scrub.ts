@@ -19,7 +19,7 @@ const MODELS: [RegExp, string][] = [
 ];
 const PHONE = /(?<![\w.#]|\d:)\+?\d[\d \t()-]{7,40}\d(?!\w|:|[.#]\w)/g;
 /**
- * A telephone number with dots, such as 555.123.4567. Its groups have at least two digits, which tells it from most
+ * A telephone number with dots, such as 555.123.4567. After the first group, each has at least two digits, unlike in most
  * version numbers.
  */
 const DOTTED_PHONE =

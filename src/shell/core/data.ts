@@ -11,8 +11,8 @@ export const PREFS_FILE = dataFile({
 export const WINDOW = dataFile({ name: 'window.json', largestMiB: 1 });
 
 /**
- * These three files are only useful together: Local State has the key that opens the vault, and device.json has the id
- * of the computer that the secrets belong to.
+ * These three files are only useful together: Local State has the key that decrypts the vault, and device.json has the
+ * id of the computer that some of its secrets belong to, such as the paired phones.
  */
 export const VAULT = dataFile({
   name: 'vault.json',

@@ -30,7 +30,7 @@ function macInstaller(host: Host): Installer {
       restart = await host.takeMacUpdate(file);
     },
     restart: () => restart(),
-    // The system installs the update the next time Pelmora is opened.
+    // Only restart() makes the system start Pelmora. After any other quit, Pelmora has to start itself.
     startsAgain: () => false,
   };
 }

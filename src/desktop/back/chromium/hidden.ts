@@ -29,7 +29,7 @@ export class Hidden extends Page {
       browserContextId,
       hidden: true,
     });
-    // Not earlier, because Chromium crashes if the context of an open page is removed.
+    // The context is removed only after its page, because Chromium crashes if the context of an open page is removed.
     cdp.on<{ targetId: string }>('Target.targetDestroyed', (gone) => {
       if (gone.targetId === targetId) cdp.tell('Target.disposeBrowserContext', { browserContextId });
     });

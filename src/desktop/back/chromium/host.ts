@@ -82,7 +82,8 @@ export function chromiumHost(): DesktopHost {
 
   function browserGone(): void {
     if (ending || windowGone) return;
-    // At a logout, the system ends both processes. The browser may just have been faster, so this is no error.
+    // While Pelmora is quitting, this is no error. At a logout, for example, the system ends both processes, and the
+    // browser may be faster.
     if (!quitting) {
       console.error(
         opened

@@ -1,2 +1,2 @@
-/** A process that ends with this code wants to be started again by whoever started it. */
+/** If Pelmora ends with this exit code, the script that started it (build/launch.ts) starts it again. */
 export const RESTART_CODE = 88;

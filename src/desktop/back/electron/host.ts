@@ -55,7 +55,7 @@ export function electronHost(): DesktopHost {
     ready: () => app.whenReady(),
 
     ...quits,
-    // Not hidden, because the owner is waiting for the window.
+    // Starts without --hidden, because the owner is waiting for the window.
     relaunch: () => app.relaunch({ args: process.argv.slice(1).filter((arg) => arg !== '--hidden') }),
     exit: (code) => app.exit(code),
     onWillQuit: (f) => void app.on('will-quit', (event) => f(() => event.preventDefault())),

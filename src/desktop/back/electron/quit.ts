@@ -15,8 +15,8 @@ export function watchQuits(): void {
   });
   // A Mac's installer closes the windows before it asks to quit, and then starts the new version.
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', begin);
-  // A Mac that shuts down also asks to quit. No question is shown then, because nobody may be there to answer. If
-  // another application stops the shutdown, Pelmora asks again after a minute.
+  // A Mac that shuts down also asks to quit. No question is shown then, because nobody may be there to answer. Another
+  // application may stop the shutdown, so after a minute, a quit shows its question again.
   void app.whenReady().then(() =>
     powerMonitor.on('shutdown', () => {
       agreed = true;

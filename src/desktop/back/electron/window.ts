@@ -14,7 +14,7 @@ export function openWindow(o: WindowOptions): HostWindow {
     icon: o.icon,
     backgroundColor: o.background,
     show: false,
-    // For a start in the tray: the page is hidden from the first moment, so it doesn't draw for nobody.
+    // Otherwise the page would draw while Pelmora starts in the tray, where nobody sees it.
     paintWhenInitiallyHidden: false,
     autoHideMenuBar: true,
     webPreferences: {
@@ -64,7 +64,7 @@ export function openWindow(o: WindowOptions): HostWindow {
   });
   window.on('closed', () => updating || quits.quit());
 
-  /** Not for a full-screen window, because a Mac would leave a black screen in its place. */
+  /** Call this only after leaving full screen. Otherwise a Mac would leave a black screen in place of the window. */
   const hide = () => window.hide();
 
   void window.loadFile(o.page);

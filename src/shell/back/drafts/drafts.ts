@@ -49,7 +49,7 @@ export interface Drafts {
   remove: (dir: string, allowed?: readonly Kind[]) => Promise<Removed>;
   /** Tries again to delete the folders that couldn't be deleted before. */
   sweepPending: () => Promise<Swept>;
-  /** Does the same, and also deletes every draft and unfinished import in the Models folder. */
+  /** Like `sweepPending`, but also deletes every draft and unfinished import in the Models folder. */
   sweepAll: () => Promise<Swept>;
 }
 

@@ -48,8 +48,8 @@ interface Deps {
   /** Called whenever a new office is on the disk. */
   saved?: () => void;
   /**
-   * Called when the last saved office can't be loaded, with the backup that is opened instead, or undefined if there is
-   * none.
+   * Called when the office file is missing or can't be used, with the backup that is opened instead, or undefined if
+   * there is none.
    */
   reopened?: (backup: unknown) => void;
   wait?: Pause;
