@@ -19,8 +19,8 @@ const MODELS: [RegExp, string][] = [
 ];
 const PHONE = /(?<![\w.#]|\d:)\+?\d[\d \t()-]{7,40}\d(?!\w|:|[.#]\w)/g;
 /**
- * A telephone number with dots, such as 555.123.4567. After the first group, each has at least two digits, unlike in most
- * version numbers.
+ * A telephone number with dots, such as 555.123.4567. After the first group, each has at least two digits, unlike in
+ * most version numbers.
  */
 const DOTTED_PHONE =
   /(?<![\w.#]|\d:)(?:\+?\d{1,5}(?:[ .()-]{1,3}\d{2,8}){2,5}|0\d{1,4}\.\d{5,9})(?!\w|[.:#]\w)/g;

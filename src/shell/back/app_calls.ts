@@ -53,8 +53,8 @@ export function answerApp(
     set(given) {
       try {
         const chosen = chosenPrefs(given);
-        // Settings sends all preferences with every save. Only a changed `startAtLogin` is a new choice, which may turn on
-        // a login item that the owner turned off in the system's settings.
+        // Settings sends all preferences with every save. Only a changed `startAtLogin` is a new choice, which may turn
+        // on a login item that the owner turned off in the system's settings.
         const changed = startAtLogin(chosen) !== startAtLogin(file.prefs());
         file.change(chosen);
         applyLoginItem(host, chosen, store, changed);

@@ -14,8 +14,9 @@ import { busyWhile } from './busy.js';
  *         pictureCard({ key: id, picture: url, name, about, onclick: () => show(id) })))),
  *       open && oneOpen({ back: 'All makers', onback: shut, wide: form(open), side: preview(open) }))
  *
- * The shelf is the part with the cards. While one entry is open, the shelf is only hidden, so "back" returns to the same
- * card and scroll position. See kit_screen.ts for a complete example, and add #kit to the office's address to try it.
+ * The shelf is the part with the cards. While one entry is open, the shelf is only hidden, so "back" returns to the
+ * same card and scroll position. See kit_screen.ts for a complete example, and add #kit to the office's address to try
+ * it.
  *
  * `.cards` puts as many cards in a row as fit. `style: '--card: 158px'` sets their minimum width.
  */

@@ -8,8 +8,8 @@ import { launch } from './browser.js';
 const TIME_LIMIT = 60_000;
 
 /**
- * Prints in a separate browser without a window, which ends afterwards. The browser with Pelmora's window can't open this
- * file, because it loads only what `Site` serves.
+ * Prints in a separate browser without a window, which ends afterwards. The browser with Pelmora's window can't open
+ * this file, because it loads only what `Site` serves.
  */
 export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): Promise<Uint8Array> {
   const profile = mkdtempSync(join(temp, 'pelmora-pdf-'));
