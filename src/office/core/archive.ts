@@ -18,8 +18,7 @@ export function archiveItem(item: InboxItem, agentName: string | undefined): Arc
         '\n\n',
       )
     : item.text;
-  // The model's files stay in their folder. Name the folder, because nothing else links to it once the result
-  // has left the Inbox.
+  // The files stay in their folder. Name it, because the archived text has no other link to them.
   const folder = (item.model?.dir ?? item.out?.dir)?.split(/[\\/]/).at(-1);
   const files = folder ? `\n\n**Files:** Models › ${folder}` : '';
   return { at: item.at, agent: agentName || item.id, task: item.task, text: readable(text) + files };

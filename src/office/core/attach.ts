@@ -32,7 +32,7 @@ const BY_EXTENSION: Readonly<Record<string, ReadType>> = {
 
 const TYPES = new Set<string>(Object.values(BY_EXTENSION));
 
-/** For the system's file picker. */
+/** The file extensions that the system's file picker offers, such as ".md,.csv". */
 export const ENDINGS = Object.keys(BY_EXTENSION)
   .map((ending) => `.${ending}`)
   .join();
@@ -50,7 +50,7 @@ export function canAttach(mime: string): boolean {
   return mime.startsWith('text/') || TYPES.has(mime);
 }
 
-/** A picture that Image to 3D can start from. */
+/** Whether a file is a picture that Meshy can turn into a 3D model. */
 export function isPhoto(file: Pick<Attachment, 'mime'>): boolean {
   return file.mime === 'image/png' || file.mime === 'image/jpeg';
 }

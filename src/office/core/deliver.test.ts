@@ -9,8 +9,6 @@ const answer = (text: string, more: Partial<JobResult> = {}): JobResult => ({
   outTok: 5,
   searches: 0,
   cost: 0.01,
-  provider: 'anthropic',
-  model: 'm',
   ...more,
 });
 

@@ -148,8 +148,6 @@ export interface JobResult {
   outTok: number;
   searches: number;
   cost: number;
-  provider: string;
-  model: string;
   rsNote?: string;
   rsHint?: boolean;
   sources?: ResearchSource[];
@@ -170,7 +168,6 @@ export interface RunningJob extends AgentJob {
   figure?: boolean;
   /** Stop was clicked: the next step must not begin. */
   stopAsked?: boolean;
-  result?: JobResult;
 }
 
 export type Point = [x: number, y: number];

@@ -15,9 +15,9 @@ interface ResearchViews {
   isOn(id: string): boolean;
   chipsHtml(item: Pick<InboxItem, 'sources'>): string;
   noteHtml(item: Pick<InboxItem, 'rsNote'>): string;
-  /** With `checked` false the list says that the answer was not checked online. */
+  /** The list of sources. Without any, and with `checked` false, a note that the answer wasn't checked online. */
   listHtml(item: Pick<InboxItem, 'sources'>, checked?: boolean): string;
-  /** Plain text for copies and exports, or empty. */
+  /** The list of sources as plain text, for copies and exports. Returns '' if there are none. */
   plainSources(item: Pick<InboxItem, 'sources'>): string;
   settingsOpen(): Promise<void>;
   /** Saves the section in Settings. Returns '' or an error message; Settings then stays open. */

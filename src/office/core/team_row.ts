@@ -13,7 +13,7 @@ interface TeamRow {
   provider: ProviderId;
   label: string;
   tip: string;
-  /** The owner chose another provider than the main one for this agent. */
+  /** Whether the owner chose another provider than the main one for this agent. */
   own: boolean;
   /** Role, room and skills. */
   about: string;

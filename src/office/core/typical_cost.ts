@@ -63,8 +63,8 @@ export function typicalChange(settings: OfficeSettings, provider: ProviderId): s
 }
 
 /**
- * Lowest usual cost of a 3D build or change, in US dollars. With less money left, the build would stop halfway
- * and its cost would be wasted.
+ * Lowest usual cost of a 3D build or change, in US dollars. It isn't started with less money left, because it
+ * would stop halfway.
  */
 export const least3d = (settings: OfficeSettings, provider: ProviderId, change: boolean): number =>
   costs3d(settings, provider)[0] * (change ? CHANGE : 1);

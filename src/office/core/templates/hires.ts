@@ -14,11 +14,11 @@ export interface Hire {
   seatImg?: string;
   /** The desk front that is drawn over the seated figure. Missing = the one in Office 04. */
   front?: { file: string; at: Point };
-  /** Joins only when the owner turns it on. */
+  /** Whether the hire joins only when the owner turns them on. */
   optIn?: boolean;
-  /** The Business Manager. */
+  /** Whether this hire is the Business Manager. */
   biz?: boolean;
-  /** The business types it is offered to; missing = all. */
+  /** The business types that are offered this hire. Missing = all. */
   templates?: BusinessType[];
 }
 

@@ -10,7 +10,7 @@ export { ROOMS } from '../routes.js';
 export { HIRES } from './hires.js';
 export { MINE } from './shapes.js';
 
-/** In the order in which the owner sees them. */
+/** All kinds of business, in the order in which the owner sees them. */
 const CONTENT: Record<BusinessType, BusinessContent> = {
   contractor,
   printing3d,

@@ -4,7 +4,7 @@ export type Sample = [id: string, title: string, text: string];
 
 export interface BusinessTemplate {
   label: string;
-  /** The sixteen desks. */
+  /** What the agents at the desks "01" to "16" do. */
   agents: Record<string, RoleRow>;
 }
 

@@ -107,8 +107,6 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     ),
     ...used,
     cost: price + (notes.cost ?? 0),
-    provider,
-    model: usedModel,
     // With sources, the AI has searched the web itself, and the note that nothing was looked up would be wrong.
     ...(notes.note && !answer.sources && { rsNote: notes.note }),
     ...((notes.brief || answer.sources) && {
