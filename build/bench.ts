@@ -31,7 +31,7 @@ async function room(): Promise<void> {
   row60('Walking, 99 of 100 pictures', at(pictures, 0.99));
 }
 
-/** `npm run bench -- start cut` runs only these two. */
+/** The benchmarks by name. `npm run bench -- start cut` runs only "start" and "cut". */
 const PARTS: Record<string, () => Promise<void>> = {
   start: () => starts(temp),
   room,

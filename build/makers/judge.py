@@ -79,7 +79,6 @@ def every_stl(job, pattern='*.stl'):
 def ring(reply, job):
     from makers.charm_bobble import loose
     from makers.ring_maker import inside
-    from makers.shared.answer import form_values
 
     asked_ = form_values(job['params'])
     wanted = inside(asked_)
@@ -119,7 +118,6 @@ def ring(reply, job):
 def fits_bed(job, shapes, turned=True):
     """Returns a fault for each shape that is larger than the printer's bed or isn't a closed solid. With
     `turned`, a shape may also be turned by 90 degrees to fit."""
-    from makers.shared.answer import form_values
     from makers.shared.beds import bed_size
 
     bed = np.array(bed_size(form_values(job['params'])))

@@ -17,7 +17,7 @@ BRIDGE = 40.0
 # Areas in midair, in mm². Less than SOME in one layer isn't noticeable. More than WORST in one layer fails, and
 # so does more than MOST in all layers together.
 SOME, WORST, MOST = 40, 100, 220
-# The volume in mm³ up to which a piece may start in midair if it is connected higher up. So small a piece droops
+# The volume in mm³ up to which a piece may start in midair if it is connected higher up. Such a small piece droops
 # a little and then joins the rest.
 LUMP = 150
 

@@ -146,7 +146,7 @@ def assembled(part, params):
     if show:
         faults = fused(bodies, seen)
     else:
-        # Without a separate picture, the piece is used standing as it is printed, so it must not fall over.
+        # The picture shows the part as it is printed. So it also stands like that in use, and must not fall over.
         faults = ['falls over where it stands'] * (not part.look.get('wall') and unbalanced(bodies))
     # Settings may remove things. Only with the settings of the Library's picture must everything be there.
     there = part.fits if params == shown(part) else {b.name for b in seen}

@@ -26,7 +26,7 @@ export const room: Room = async (chance) => {
   const underWay = openUnderWay(data, () => {});
   const faults: string[] = [];
   let markerCount = 0;
-  /** Markers of texts that must not get lost. */
+  /** Markers of texts that must not get lost, such as "task12x". */
   const markers = new Set<string>();
   let removed: string[] = [];
   let keys = KEYS;

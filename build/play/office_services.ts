@@ -10,7 +10,7 @@ type Request = AiRequest & { attachments: Attachment[] };
 interface PendingRequest {
   request: Request;
   kind: 'text' | 'picture' | 'model';
-  /** The marker of the task or wish that the request is for. */
+  /** The marker of the task or wish that the request is for, such as "task12x". */
   marker: string;
   /** The cost that the office expects, in US dollars. */
   cost: number;
@@ -35,13 +35,11 @@ export class Services {
   pending: PendingRequest[] = [];
   billed = 0;
   stopsAtOnce = true;
-  /** Markers of texts that the owner has sent and that no service has received yet. */
+  /** Markers of texts that the owner has sent and that no service has received yet, such as "task12x". */
   readonly requested = new Set<string>();
-  /** The marker of the file attached to a task, by the task's marker. */
+  /** The files that are attached to tasks, by their markers: "task12x" has "file13x". */
   readonly fileOf = new Map<string, string>();
-  /**
-   * Markers of tasks whose web look-up is done. If the answer fails, trying again must not pay for a second look-up.
-   */
+  /** Markers of tasks whose web look-up is paid for. If the answer fails, trying again must not pay for another one. */
   readonly lookedUp = new Set<string>();
 
   constructor(

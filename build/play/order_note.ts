@@ -22,9 +22,7 @@ export class Note {
   isRemoved = false;
   /** Whether it is known which product was sold. Etsy's orders file doesn't say. */
   isNamed = true;
-  /**
-   * Whether the order was finished in My shop. An order that was already shipped when it was imported uses no stock.
-   */
+  /** Whether the order was made in My shop. An order that was already shipped when it was imported uses no stock. */
   isOurs = false;
   /**
    * Whether the order was opened again after it was finished. An orders file then no longer marks it as shipped,

@@ -13,7 +13,7 @@ export class Machine {
     this.look();
     return this.state === 'printing' || this.state === 'paused';
   }
-  /** From 0 to 1. */
+  /** The finished share of the print, from 0 to 1. */
   get progress(): number {
     this.look();
     return this.done;

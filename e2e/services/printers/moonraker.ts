@@ -1,7 +1,7 @@
 import { formOf, removeFile, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
 
 interface Options extends WebPrinterOptions {
-  /** How long the answer to a stop is delayed by the command that is still running, in milliseconds. */
+  /** Milliseconds until the printer answers a stop. It finishes the command that is running first. */
   answersStop?: number;
   /** Whether the printer is still heating. A stop has no effect then. */
   heats?: boolean;
