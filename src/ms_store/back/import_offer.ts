@@ -15,7 +15,7 @@ export const STAGE = '.import-staged';
 export const READY = 'ready.json';
 /** Exists once the owner has answered the offer, so that they aren't asked again. */
 export const MARK = 'store_import.json';
-/** The desktop keeps this file in the data folder while the application runs. */
+/** The desktop host keeps this file in the data folder while Pelmora runs. */
 const RUNNING = 'lockfile';
 
 /** Checks whether there is an office of the downloaded Pelmora to import. Doesn't change anything. */

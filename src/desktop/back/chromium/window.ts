@@ -42,8 +42,8 @@ export class Window extends Page implements HostWindow {
   #before: State = 'normal';
   #focused = false;
   /**
-   * What Chromium's next question about leaving is based on: whether the page refused to be left, and whether it
-   * navigates.
+   * Chromium asks before the page is left. `refused`: the page wants to stay. `navigates`: it is left for another
+   * address or a reload, not because the window closes.
    */
   #leaving = { refused: false, navigates: false };
   #asking = false;
