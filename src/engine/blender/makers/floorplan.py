@@ -48,8 +48,8 @@ def run(params, out, say):
         raise Refused(
             f"That would be {max(meters) * scale / 10:.0f} cm long. Pick a smaller print scale, or check the building's width."
         )
-    # How many mm on the print one meter takes in each direction, measured between the middles of the outer
-    # walls.
+    # For each direction: how many mm of the print one unit of the plan takes. The plan's walls are lines, so
+    # this is measured between the middles of the outer walls.
     k = np.maximum(meters * scale - thick, 1) / span
     shift = (points.min(0) + points.max(0)) / 2
     to = lambda q: (np.asarray(q, float) - shift) * k

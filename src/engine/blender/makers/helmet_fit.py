@@ -65,7 +65,7 @@ def run(params, out, say):
         if least > gap:
             scale = sized(least)
             notes.append(f'It is {least - gap:.1f} mm roomier all around, so that its joints do not press.')
-    # Foam gives way when the head slips through, and so do ears and cheeks.
+    # The neck opening may be slightly narrower than the head, because foam, ears and cheeks give way.
     tight = float(((head[:2] * 0.97) / (inner['neck'] * scale[:2])).max())
     if tight > 1:
         if p.if_tight == 'grow':

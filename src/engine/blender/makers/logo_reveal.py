@@ -41,8 +41,8 @@ def run(params, out, say):
         regions = [bolder(r, 0.7) for _, r in rows]
         layers = []
         for i, (name, region, h) in enumerate(zip(names, regions, heights)):
-            # Only the last millimeter is rounded, and not around the shapes on top, because their upper edges
-            # would sink there.
+            # Round the top only along the outer edge. So this last millimeter also covers the area of the
+            # shapes on top. Otherwise, the surface would sink around them.
             cap = (union(*regions[i:]), h - 1, h, name, {'top': 0.9})
             layers += [(region, 0, h - 1, name, {'foot': 0.5}), cap]
     high = size(logo.ink)[1]

@@ -84,8 +84,8 @@ def tuck_end(p):
     """A reverse tuck end box. Its panels are back, side, front, side. The top closes to the front, and the
     bottom to the back."""
     t = p.thickness
-    # Lines run in the middle of the board. Above and below the content, there are a lid and the flaps under
-    # it.
+    # Each line of the drawing is in the middle of the cardboard's thickness, so the box is larger than its
+    # content. Above and below the content, there also have to be a lid and the flaps under it.
     long, wide, high = p.length + t, p.width + t, p.height + 3 * t
     glue = min(15, wide * 0.8)
     tuck = min(max(wide * 0.28, 9), 16)
@@ -143,8 +143,9 @@ def mailer(p):
     """A roll end box with a front tuck: the side walls have two layers, and the hinged lid has ears."""
     t = p.thickness
     roll = 2 * t + 0.5
-    # Lines run in the middle of the board. Beside the content, there are both layers of a side wall with a
-    # flap between them, and the lid's ear. In front of it, there is the lid's flap.
+    # Each line of the drawing is in the middle of the cardboard's thickness, so the box is larger than its
+    # content. Beside the content, there also have to be both layers of a side wall with a flap between them,
+    # and the lid's ear. In front of it, there is the lid's flap.
     beside = roll + t + 0.5
     long, wide, high = p.length + 2 * beside + t, p.width + 2 * t + 0.5, p.height + t
     net = Net()

@@ -146,7 +146,7 @@ def raking(studio):
 
 def carved(rgb, invert):
     """Returns heights from 0 to 1. A subject in front of a plain background bulges like the portrait on a
-    medal. In any other picture, the large shapes come first, and then their lines."""
+    medal. In any other picture, bright areas are higher than dark ones, or lower with `invert`."""
     rgb = resized(rgb, min(900, max(rgb.shape[:2])))
     gray = blurred(rgb @ (0.299, 0.587, 0.114), 1.0)
     subject = before_ground(rgb)

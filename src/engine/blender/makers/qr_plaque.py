@@ -26,7 +26,7 @@ def run(params, out, say):
     words = text(p.label, p.width * 0.1, fit=(p.width * 0.82, p.width * 0.12)) if p.label.strip() else []
     below = work.size(words)[1] + module * 2.5 if words else 0
     above = 9 if p.hole and p.style == 'flat' else 0
-    # The stand hides the lower edge of the plate.
+    # Add a rim at the lower edge of the plate, because the stand hides that edge.
     rim = 5 if p.style == 'stand' else 0
     high = p.width + below + above + rim
     plate = rect(p.width, high, min(6, p.width * 0.06))

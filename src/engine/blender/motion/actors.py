@@ -123,7 +123,7 @@ class Logo(Still):
         """A path must be visible as a whole. Things that fly or fall in may start outside of the picture."""
         since = {'fly': 1, 'bounce': 0.35, 'assemble': 0.65}.get(self.motion, 0)
         seen = np.concatenate([points, *self.reach(np.linspace(since, 1, 12))])
-        # Ignore everything below the floor, so that the floor stays where it is.
+        # The studio puts its floor at the lowest of these points, so none may be below the model's own floor.
         return np.maximum(seen, (-np.inf, -np.inf, self.floor))
 
     def show(self, t):

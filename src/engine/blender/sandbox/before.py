@@ -62,7 +62,8 @@ class Before:
 
 
 def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=(), lies=True):
-    """True if a part that a step has made can have these facts."""
+    """True if these can be the facts of a part that a step has made with our tools. Otherwise, the step has written
+    them itself."""
     return (
         bool(re.fullmatch('[0-9a-f]{10}', id))
         and name == str(name)[:60]

@@ -91,8 +91,9 @@ def parted(bodies, needs=()):
 
 
 def note_places(made, bodies, built):
-    """Stores with each part its place in the assembled object and its diagonal there, for assembly.py.
-    `bodies`: as they print; `built`: as they belong together."""
+    """Stores where each part belongs in the assembled object, and how long it is there. assembly.py needs
+    both to put the parts together, even if the model was resized. `bodies`: as they print; `built`:
+    assembled."""
     for part in made:
         name = parts.facts(part)['name']
         matrix = way_to(*(next(body for body in group if body.name == name) for group in (bodies, built)))

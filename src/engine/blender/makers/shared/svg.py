@@ -106,7 +106,8 @@ WORDS = {name: f'#{code}' for name, code in zip(NAMES[::2], NAMES[1::2])}
 MOST = 20_000
 """The most shapes. A drawing with more isn't a logo."""
 MOST_POINTS = 3_000_000
-"""The most points of all lines. Elements that are drawn repeatedly count each time."""
+"""Limit for the number of points in all lines together. Elements that are drawn repeatedly count each
+time."""
 SPAN = 400
 """The kit works on a fixed grid, but a drawing's units may be tiny or huge. So each shape is scaled to this
 size while it is processed."""
