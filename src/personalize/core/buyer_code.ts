@@ -57,8 +57,8 @@ function fail(code: CodeError, more: Partial<CodeFailure> = {}): CodeFailure {
   return { ok: false, code, error: CODE_ERR[code] ?? CODE_ERR.format, ...more };
 }
 
-/** The number of options of each choice, in the order in which a code stores the choices. */
-export function optionCounts(_offer: PageOffer, design: PageDesign): number[] {
+/** Returns how many options each choice has, in the order in which a code stores the choices. */
+export function widths(_offer: PageOffer, design: PageDesign): number[] {
   return [
     design.fonts.length,
     ...design.colors.map((slot) => slot.opts.length),
@@ -84,7 +84,7 @@ export function encodeCode(
   const design = Number.isInteger(choice.d) ? offer.designs[choice.d!] : undefined;
   if (!design) return fail('range');
 
-  const counts = optionCounts(offer, design);
+  const counts = widths(offer, design);
   const values = [
     design.fonts.length ? (choice.font ?? 0) : 0,
     ...design.colors.map((_, i) => choice.colors?.[i] ?? 0),
@@ -183,8 +183,9 @@ export function decodeCode(text: unknown, offers: readonly PageOffer[]): Decoded
 }
 
 /**
- * Decodes the choices in a code, but not its texts. Returns null unless the part is exactly one valid choice from the
- * offer.
+ * Decodes the choices in a code, but not its texts. `part` is the third part of the code, such as "VR" in
+ * "QX1-TYE5-VR-Ava_Rose-V5". Returns null if the offer doesn't have these choices, or if something
+ * follows them.
  */
 function readChoice(offer: PageOffer, part: string): { design: PageDesign; choice: BuyerChoice } | null {
   const bits = bitsOf32(part);
@@ -197,7 +198,7 @@ function readChoice(offer: PageOffer, part: string): { design: PageDesign; choic
   const d = next(offer.designs.length);
   const design = offer.designs[d];
   if (!design) return null;
-  const counts = optionCounts(offer, design);
+  const counts = widths(offer, design);
   const values = counts.map(next);
   if (values.some((value, i) => value >= Math.max(1, counts[i])) || bitsTo32(bits.slice(0, at)) !== part)
     return null;
