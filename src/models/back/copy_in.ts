@@ -54,7 +54,7 @@ const BATCH = 20_000;
  */
 export function prepare(src: string, dir: string): CheckedCopy {
   const fmt = knownFormat(src);
-  // These formats can be checked by their first bytes, so a bad file is refused before it is copied.
+  // These formats can be checked without reading the whole file, so a bad file is refused before it is copied.
   const quick = readFile(
     src,
     (file) => fmt === 'ply' || fmt === '3mf' || (fmt === 'stl' && isBinaryStl(file.at(0, 84), file.size)),

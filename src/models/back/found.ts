@@ -9,7 +9,7 @@ import { modelNames } from './model_files.js';
 import { shownTitle } from './title.js';
 
 const PROJECT = /^model(?:_v(\d+))?\.blend$/;
-/** Matches files of a mini or a plate. They have no versions of their own. */
+/** Matches files of a mini (a small copy of a figure) or a plate. They have no versions of their own. */
 const PART = /(?:^plate_\d+|_mini)\.\w+$/i;
 const DATED = /^(\d{4}-\d\d-\d\d) (\d\d)(\d\d) /;
 const AT_ONCE = 32;
@@ -45,8 +45,8 @@ export async function notePieces(dir: string, files: readonly string[]): Promise
 }
 
 /**
- * Returns the newest version of a plate, or null if there is none. The model must still have as many plates as
- * before, or it isn't known which one it is.
+ * Returns the newest version of a plate, or null if there is none. Also returns null if the model now has more or fewer
+ * plates, because then it isn't clear which of them replaces this one.
  */
 export async function newerPlate(plate: string): Promise<Plate | null> {
   const dir = plateFolder(plate);

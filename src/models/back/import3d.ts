@@ -21,6 +21,7 @@ import {
 } from './import_error.js';
 
 /** Checks 3D files before the engine opens them. Only headers and counts are read, not the mesh itself. */
+
 export { EXTS, MAX_BYTES, MAX_FACES, SIMPLIFY_AT } from './import_error.js';
 
 export interface ImportInfo {

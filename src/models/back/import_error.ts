@@ -3,10 +3,6 @@ import { words } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 
-/**
- * Errors about the owner's 3D files. They have to begin with "This file" or similar words, which `nameIt` replaces
- * with the file's name.
- */
 export const MAX_BYTES = 300 * 1024 * 1024;
 export const MAX_FACES = 5_000_000;
 /** If a model has more faces, the owner is asked whether to simplify it. */
@@ -16,6 +12,10 @@ const LABELS = { stl: 'an STL', obj: 'an OBJ', '3mf': 'a 3MF', glb: 'a GLB', glt
 export type Format = keyof typeof LABELS;
 export const EXTS = Object.freeze(Object.keys(LABELS) as Format[]);
 
+/**
+ * Throws an error about the owner's 3D file. Begin the sentence with "This file" or "This model", which `nameIt`
+ * replaces with the file's name.
+ */
 export function refuse(sentence: string): never {
   throw new PlainError(sentence);
 }

@@ -1,4 +1,4 @@
-/** The shell needs to know this folder, but has to start without the importer. So this file doesn't import it. */
+/** The shell asks for this folder, but has to start without loading the importer. So this file doesn't import that. */
 const running = { folder: (): string | null => null };
 
 /** Returns the folder that a running import writes to, or null. */

@@ -37,7 +37,7 @@ export function cleanUnused({
   skipped?: string;
 } {
   const skip = (skipped: string) => ({ deleted: 0, kept: 0, skipped });
-  /** False if it can't be told whether the path exists. */
+  /** Whether the path is known to exist or, if `toExist` is false, known not to exist. False in doubt. */
   const isKnown = (path: string, toExist: boolean) => {
     try {
       return exists(path) === toExist;

@@ -36,6 +36,7 @@ export interface ModelFiles {
   photo?: string | null;
   /** An OBJ with the model's colors, if it has several. */
   obj?: string | null;
+  /** An STL of the model's mini: its figure with everything it wears, as one small printable piece. */
   mini?: string;
   /** A 3MF with the model's colors, if the 3D Studio has made the model. */
   threemf?: string | null;

@@ -4,7 +4,7 @@ import type { ModelResult } from '../../models/core/model.js';
 
 export type NewModel = ModelResult & { name: string };
 
-/** New models without an agent. */
+/** Makes new models without an AI agent: an empty one, or one with a shape to start with. */
 export const STARTERS = {
   newModel: call<(starterId: string, label?: string) => Result<NewModel>>('parts:new-model'),
   newEmpty: call<(label?: string) => Result<NewModel>>('parts:new-empty', (label) =>

@@ -162,8 +162,8 @@ function matchesOf({ known }: Pick<Index, 'known'>, typed: string): Map<string, 
   };
   add(typed, 1);
   for (const name of Object.hasOwn(CALLED, typed) ? CALLED[typed].split(' ') : []) add(stem(name), 0.85);
-  // "book" also matches "bookend", but "cat" doesn't match "catapult". If the typed word isn't in the Library, it
-  // matches every word that begins with it.
+  // "book" also matches "bookend", because "end" is a word, too. But "cat" doesn't match "catapult". If the typed word
+  // isn't in the Library, it matches every word that begins with it.
   const whole = found.size > 0;
   for (const word of known.keys()) {
     const rest = word.length - typed.length;

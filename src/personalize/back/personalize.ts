@@ -69,7 +69,7 @@ export function register(ctx: Context): void {
     try {
       return readState(ctx, await sourceList()).offers.map(pageOffer);
     } catch (error) {
-      // Without the offers only damaged codes are missed, so My shop can go on reading its orders.
+      // My shop can still read its orders. Without the offers, it only misses damaged codes.
       ctx.log('personalize codes', error);
       return [];
     }

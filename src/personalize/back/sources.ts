@@ -4,8 +4,8 @@ import { isTextField, nameShape, type OfferSource, type Setting } from '../core/
 import type { Shape } from '../core/tables.js';
 
 /**
- * The 3D Studio's makers that need only settings. Each value of `kind` is sold as a product of its own, under the
- * name given here.
+ * The makers (tools of the 3D Studio) that need only settings, and no picture or model. Each value of their setting
+ * `kind` is sold as a separate product, under the name given here.
  */
 const MAKERS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   name_sign: {
@@ -111,8 +111,8 @@ export function guessShape(
 ): Shape {
   if (kind === 'design') {
     if (/name_plate|desk_name/.test(ref)) return 'plate';
-    // The last two words of an id name the thing. The category is less reliable: not everything that is listed with
-    // the mugs is a mug.
+    // The last two words of the id count more than the category. Only the id can make the shape a mug, because the
+    // categories with mugs also have other things, such as "wall_mug_peg_rack".
     const [last = '', before = ''] = ref.split('_').reverse();
     const own = lookOf(last) ?? lookOf(before);
     const near = own ?? lookOf(place.toLowerCase());

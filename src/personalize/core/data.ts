@@ -8,7 +8,10 @@ export const OFFERS = dataFile({
   damaged: 'personalized offers',
   backup: 'personalize',
   largestMiB: 16,
-  /** Keeps the offers of both offices, because buyers' codes can't be read without their offer. */
+  /**
+   * Keeps the existing offers when a backup or another office is imported, because buyers' codes can't be read without
+   * their offer.
+   */
   merged(next, here) {
     const known = list(here.offers);
     const ids = new Set(known.map((offer) => fields(offer).id));

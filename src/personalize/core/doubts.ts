@@ -7,8 +7,8 @@ export function hardToRead({ texts, colors: { base, text } }: PreviewOf): boolea
 }
 
 /**
- * Returns warnings for the seller about a piece. Everything that makes pieces has to show them first, and may make a
- * `flagged` row only after the seller has agreed.
+ * Returns warnings for the seller about a piece. Show them before the piece is made. If the row is `flagged`, the piece
+ * may be made only after the seller has agreed.
  */
 export function doubtsOf({ flagWord, mended, unread, preview }: ReadyRow): string[] {
   const doubts: string[] = [];

@@ -32,7 +32,7 @@ export interface Draft extends OfferDraft {
 }
 
 export interface DraftDesign extends DesignDraft {
-  /** Identifies the design even after others were added or removed. */
+  /** Identifies the design in this draft, even after others were added or removed. */
   n: number;
   src: OfferSource;
   /** The size fields as the seller has filled them in. `size` holds only the valid ones. */
@@ -301,7 +301,7 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
     const role = guessRole(field);
     colors[lettersOnly && role === 'base' ? 'accent' : role] ??= String(fixedOf(design, field));
   }
-  // No setting is named like a base color. The first one that doesn't color the text is probably the main color.
+  // If no color is known to be that of the base, the first one that isn't for the text is probably the main color.
   const main = fixedColors.find((one) => guessRole(one) !== 'text');
   if (main && !lettersOnly) colors.base ??= String(fixedOf(design, main));
   const fontField = src.fields.find(isFontField);

@@ -1,6 +1,7 @@
 /**
  * Words of Sell personalized:
- * - source: something that can be sold personalized, such as a Library design, with its settings
+ * - maker: a tool of the 3D Studio, such as the one for rings. It makes a model from the settings in its form
+ * - source: something that can be sold personalized, with its settings: a Library design, or one product of a maker
  * - design: a source as one seller offers it. The seller fixes some settings, and buyers choose the others
  * - offer: designs that are sold together, and a palette of colors. Each offer has one buyer link
  * - buyer link: opens the web page where buyers personalize a piece and get their buyer code

@@ -3,7 +3,7 @@ import type { FieldValue } from '../../studio/core/channels.js';
 import { FONT_IDS } from '../../base/core/fonts.js';
 import { FONTS, type Role, type Shape } from './tables.js';
 
-/** One setting of an OfferSource. Settings of 3D Studio makers and of Library designs both have this form. */
+/** One setting of something that can be sold personalized, such as its text or its color. */
 export interface Setting extends TextRoom {
   key: string;
   label: string;
@@ -22,7 +22,10 @@ export interface Setting extends TextRoom {
   show?: Readonly<Record<string, FieldValue | readonly FieldValue[]>>;
 }
 
-/** One thing that can be sold personalized: a variant of a 3D Studio maker, or a Library design. */
+/**
+ * One thing that can be sold personalized: a Library design, or one product of a maker. Makers are the tools of the 3D
+ * Studio: the one for names makes keychains and signs, for example.
+ */
 export interface OfferSource {
   /** "maker:name_sign:keychain", "design:coffee_mug" */
   key: string;
@@ -32,7 +35,7 @@ export interface OfferSource {
   name: string;
   group: string;
   cat: string;
-  /** The settings that define this variant of a maker, e.g. `{ kind: 'keychain' }`. */
+  /** The settings that make this product different from the maker's others: `{ kind: 'keychain' }` */
   fixed: Record<string, string>;
   fields: Setting[];
   shape: Shape;

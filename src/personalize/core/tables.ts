@@ -1,9 +1,11 @@
 import { FONTS as ALL_FONTS } from '../../base/core/fonts.js';
 import { sysText } from '../../base/core/system_words.js';
+
 /**
  * These tables define the formats of the buyer link and the buyer code. Only append to them, and never move or remove
  * an entry: links and codes that are already in use contain indexes into these tables.
  */
+
 export const VERSION = 1;
 
 /**

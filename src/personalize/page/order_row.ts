@@ -11,8 +11,8 @@ import { own, ST, type MadeState } from './state.js';
 const MOST_PICTURE = 8_000_000;
 
 /**
- * Shows one order with its preview, the buyer's choices and buttons. `only`: no other row can be made, so its button
- * is highlighted.
+ * Shows one order with its preview, the buyer's choices and buttons. `only`: no other row is ready to be made, so its
+ * button is highlighted.
  */
 export function orderRow(row: OrderRow, key: string, only = false): Drawn {
   if (!row.ok)

@@ -73,7 +73,7 @@ function row(draft: Draft, design: DraftDesign, field: Setting): Drawn {
   );
 }
 
-/** Whether buyers may be given this setting. Of the numbers, that's only one length in millimeters for each design. */
+/** Whether buyers may choose this setting. They can choose only one number for each design: a length in millimeters. */
 function mayChoose({ size }: DraftDesign, { key, type, unit }: Setting): boolean {
   return type !== 'number' || (unit === 'mm' && (!size || size.field === key));
 }

@@ -18,15 +18,15 @@ const MAP_CREDIT =
   'Elevation data: Mapzen Terrain Tiles (AWS Open Data); place search © OpenStreetMap contributors';
 const PDF = 'PDF to print or send';
 
-/** Returns the real path of a file that a worker named, or null if it isn't in the job's folder. */
+/** Returns the real path of a file, or null if it isn't in the job's folder. */
 export function inside(dir: string, path: unknown): string | null {
   const real = inDir(dir, path);
   return real && isFile(real) ? real : null;
 }
 
 /**
- * If the worker made nothing, throws an error that can be shown to the owner. `hide` removes the owner's secrets from
- * a text.
+ * Throws an error that can be shown to the owner if a run has made nothing. `hide` removes the owner's secrets from a
+ * text.
  */
 export function checkReply(
   reply: Partial<RecipeReply> | undefined,

@@ -60,7 +60,7 @@ export function stopAll(): void {
   for (const job of jobs.values()) job.stop();
 }
 
-/** Runs one maker. Never throws: a failure is returned, with what the run has cost. */
+/** Runs a maker, one of the 3D Studio's tools. Never throws: a failure is returned, with what the run has cost. */
 export async function run(given: unknown, ctx: RunContext, options: RunOptions): Promise<StudioResult> {
   const request = fields(given);
   const refused = (error: string) => ({ ok: false as const, error });
@@ -96,9 +96,9 @@ export async function run(given: unknown, ctx: RunContext, options: RunOptions):
 
 class Work {
   private dir = '';
-  /** The picture that was sent to Meshy. `paidFor` remembers the model that was paid for under it. */
+  /** The picture that was sent to Meshy. It's the key under which `paidFor` keeps the model that was paid for. */
   private sentPicture = '';
-  /** What the AI was asked. `paidFor` remembers its plan under it. */
+  /** The question to the AI. It's the key under which `paidFor` keeps the AI's plan. */
   private askedPlan = '';
   /** Folders with the owner's models, which the engine has to read. */
   private readonly modelFolders: string[] = [];
@@ -160,7 +160,7 @@ class Work {
       await rm(this.dir, { recursive: true, force: true }).catch(() => {});
   }
 
-  /** A sold piece has the color that its buyer or the seller has chosen, even if it is the form's default. */
+  /** Whether somebody has chosen the color. For a sold piece that is always so, even if it has the form's default. */
   private isColorChosen(): boolean {
     const isChanged = ({ type, key, default: usual }: MakerField) =>
       type === 'color' && this.values[key] !== usual;

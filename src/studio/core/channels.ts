@@ -1,10 +1,11 @@
 /*
  * Words of the 3D Studio:
  *
- * - maker: one of the Studio's tools, such as "Name sign". core/makers/ lists the makers with the fields of their forms.
+ * - maker: a tool of the Studio, such as the one for rings. The owner fills in its form, and it makes a model or other
+ *   files. core/makers/ lists all makers with the fields of their forms.
  * - recipe: a maker's script in the 3D engine. Its name is the maker's id.
- * - run: one use of a maker. Its files go into a new folder, the job's folder.
- * - worker: what makes the files of a run: a recipe, Image to SVG or the photo makers.
+ * - run or job: one use of a maker. Its files go into a new folder, the job's folder.
+ * - worker: the code that makes the files of a run: a recipe, Image to SVG or the photo makers.
  * - photo add-on: what src/photo adds to the forms of the photo makers.
  */
 import type { TextRoom } from '../../base/core/lettering.js';
@@ -37,6 +38,7 @@ export interface MakerField extends TextRoom {
 /** The most models for one run of a maker, and the most copies of each. */
 export const ONE_RUN = { models: 40, copies: 50 } as const;
 
+/** Describes a maker: a tool of the 3D Studio, such as the one for rings, with the fields of its form. */
 export interface MakerDescriptor {
   id: string;
   group: string;

@@ -1,4 +1,4 @@
-/** Web Mercator tiles of 256 pixels. */
+/** Calculates which map tiles to download. The map is in Web Mercator, and its tiles have 256 pixels per side. */
 
 interface Box {
   west: number;

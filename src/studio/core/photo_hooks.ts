@@ -1,6 +1,6 @@
 import type { FieldValue, MakerDescriptor, StudioFile } from './channels.js';
 
-/** What the Studio's page and its photo add-on (the page global PLM_PHOTO) use of each other. */
+/** The interfaces between the 3D Studio's page and its photo add-on, which is the page global PLM_PHOTO. */
 
 /** The part of a maker's form that the add-on reads and writes. */
 export interface PhotoForm {

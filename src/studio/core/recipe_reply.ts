@@ -1,4 +1,7 @@
-/** What a worker gets and returns. Workers are the engine's recipes, Image to SVG and the photo makers. */
+/**
+ * What a worker gets and returns. A worker makes the files when the owner uses a tool of the 3D Studio. It's a script in
+ * the 3D engine (a recipe), Image to SVG or the photo makers.
+ */
 
 export interface StudioJob {
   /** Shows the owner what is going on. */

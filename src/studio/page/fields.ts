@@ -107,7 +107,7 @@ function box({ key, label }: MakerField, look: string, control: Drawn, note?: Dr
 
 function numberBox(field: MakerField, value: FieldValue, id: string, set: Set): Drawn {
   const { label, min = -Infinity, max, step = 1, unit, isMoney, default: usual } = field;
-  // Numbers without a unit are pieces, which have no decimals. Thin layers need three.
+  // A number without a unit counts things, so it has no decimals. Small steps, such as those of layers, need three.
   const decimals = step < 0.1 ? 3 : unit || isMoney || step % 1 ? 2 : 0;
   return numberIn({
     id,

@@ -11,7 +11,7 @@ import { runMaker } from './run_maker.js';
 
 interface Piece {
   stl: string;
-  /** The same model with its colors. */
+  /** A file of the same model with its colors. */
   colored?: string | null;
   name: string;
   count: number;

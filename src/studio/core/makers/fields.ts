@@ -1,8 +1,8 @@
 import type { MakerField } from '../channels.js';
 
 /**
- * Short functions that create the fields in the makers' tables. A field with `show` is visible only while each field
- * named there has one of the given values.
+ * Short functions for the tables in this folder. They create the fields of the makers' forms. A field with `show` is
+ * visible only while each field named there has one of the given values.
  */
 
 type Show = MakerField['show'];
@@ -17,7 +17,7 @@ export const number = (
   show?: Show,
 ): MakerField => ({ key, type: 'number', label, default: value, min, max, step, unit, show });
 
-/** Choices whose values are numbers have to be pairs, because an object would move them to the front. */
+/** If some values are whole numbers, pass pairs: in an object, those would come before all other choices. */
 export const select = (
   key: string,
   label: string,

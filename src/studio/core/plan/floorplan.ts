@@ -124,7 +124,7 @@ function user({ known_width, width_unit, furnished }: Record<string, unknown>): 
 
 /**
  * Reads the AI's answer and returns the plan for the recipe. Lengths are in meters, and the origin is the building's
- * top left corner. Unknown values are undefined.
+ * top left corner. Values that are undefined, and sizes of 0, are unknown.
  */
 function parse(given: unknown) {
   const answer = extractJson(given);

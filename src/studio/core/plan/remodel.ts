@@ -151,7 +151,7 @@ function user(values: Record<string, unknown>): string {
 
 /**
  * Reads the AI's answer and returns the plan for the recipe. Lengths are in meters, and walls are named as in the
- * prompt. Unknown values are undefined.
+ * prompt. Values that are undefined, and room sizes of 0, are unknown.
  */
 function parse(given: unknown) {
   const answer = extractJson(given);
