@@ -72,7 +72,7 @@ export async function changedPieces(plates: readonly string[]): Promise<string[]
   return (await Promise.all(changed)).flat();
 }
 
-/** Returns the files that are on a plate. Without a list of them, the plate itself is the only piece. */
+/** Returns the files that are on a plate. If the folder has no PIECES_FILE, the plate itself is the only piece. */
 async function piecesWith(plate: string): Promise<string[]> {
   const dir = plateFolder(plate);
   const noted = await readFile(join(dir, PIECES_FILE), 'utf8').catch(() => null);

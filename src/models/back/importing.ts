@@ -1,4 +1,4 @@
-/** The shell asks for this folder, but has to start without loading the importer. So this file doesn't import that. */
+/** Tells the shell where an import writes. This is a separate file, so that the shell can start without the importer. */
 const running = { folder: (): string | null => null };
 
 /** Returns the folder that a running import writes to, or null. */

@@ -48,7 +48,7 @@ export interface MakerDescriptor {
   needs?: 'none' | 'image' | 'model' | 'models';
   accept?: 'logo' | 'image' | 'picture';
   output?: 'model' | 'files';
-  /** How long the maker takes, in words. */
+  /** How long the maker takes, in words: "a few seconds" */
   est?: string;
   pre?: 'qr' | 'terrain' | 'meshy' | 'ai_remodel' | 'ai_floorplan';
   /** The maker runs without the 3D engine. */

@@ -46,7 +46,7 @@ export function withPrinter(
   { id, bed }: { id: string; bed: Size },
 ): MakerDescriptor[] {
   const plate: Values = id === OTHER ? { bed: 'custom', ...measures(bed) } : { bed: id };
-  // Pelmora slices for these printers at a speed that takes twice as long as on a fast one.
+  // What Pelmora slices for these printers takes twice as long to print as on a fast one.
   const isSlow = id !== OTHER && PRINTERS[id]?.family === 'fff';
   return makers.map((maker) => {
     const defaults: Values = {

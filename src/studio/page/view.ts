@@ -6,7 +6,7 @@ import type { PhotoForm } from '../core/photo_hooks.js';
 
 /** What the Studio can be opened with. */
 export interface StudioOpenOptions {
-  /** A group of makers. */
+  /** The id of a group of makers to show. */
   tab?: string;
   /** The id of a maker. `params` are the first values in its form. */
   recipe?: string;
