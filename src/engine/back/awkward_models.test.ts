@@ -123,7 +123,7 @@ test('smoothed letters thicken without spikes, and smoothing that would melt the
   await apply({ ...smooth, settings: { rounds: 20, strength: 1 } });
   const before = await high();
   await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 1.2 } });
-  // Moving each point by its adjoining faces alone would add 1.8 mm.
+  // Each point has to move like its neighbors. If it followed only its own faces, spikes would add 1.8 mm.
   expect((await high()) - before).toBeLessThan(1.25);
   const large = await only({ ...box, shape: 'text', text: 'Hello', font: 'pacifico', size: [0, 30, 4] });
   const much = { ...smooth, id: large, settings: { rounds: 100, strength: 1 } };

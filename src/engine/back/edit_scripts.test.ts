@@ -1277,7 +1277,7 @@ test('the next sign on the plate makes room for one that gets longer, with the n
     const { parts } = await apply({ op: 'cad_rebuild', id, values: { wide } });
     return parts.map((part, i) => part.low.map((v, k) => Math.round(v - before.parts[i]!.low[k]!) + 0));
   };
-  // The two signs are 5 mm apart.
+  // The signs are 5 mm apart, and the first one grows to both sides. At a width of 48 mm it doesn't reach the second.
   expect((await moved(48)).slice(1)).toEqual(Array(3).fill([0, 0, 0]));
   expect((await moved(60)).slice(1)).toEqual([[0, 0, 0], ...Array(2).fill([15, 0, 0])]);
 });

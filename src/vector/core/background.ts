@@ -9,8 +9,8 @@ export type BackgroundInfo =
 /** Pixels with less alpha than this are background. */
 export const CLEAR = 128;
 /**
- * The Lab distance up to which a pixel is background is between these two: LEAST for a perfectly even background, and
- * SAME for an uneven one.
+ * Pixels within a certain Lab distance of the background's color are background. This distance is LEAST for a perfectly
+ * even background, and up to SAME for an uneven one.
  */
 export const SAME = 12;
 const LEAST = 6;

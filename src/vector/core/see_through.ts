@@ -57,7 +57,7 @@ export function solid(rgba: Uint8Array, w: number, h: number): Uint8Array {
     } else if (opaque === 0) soft.push({ ...part, pixels: pixels.slice() });
   }
   for (const part of soft) {
-    // A soft part that touches a translucent area of the design belongs to it: two areas overlap there.
+    // A soft part that touches a translucent area of the design is no shadow, but a place where such areas overlap.
     const isInside = !part.isOpen && [...part.edge.keys()].some((pixel) => full[pixel] < 255);
     if (isInside) cover(full, part);
     else if (evenOut(out, part.pixels)) {

@@ -92,7 +92,7 @@ function onward(x: i32, y: i32, back: i32): i32 {
   // Two labels meet as on a chessboard, and only one of them can stay connected. Choose the one with fewer pixels
   // nearby: it is probably a thin line, which would otherwise break.
   if (joinEven && odd === left(x, y, 3)) joinEven = near(even, x, y) <= near(odd, x, y);
-  // Two of the four pixels stay separate. The border turns around the one that is beside it.
+  // Two of the four pixels are connected. The border turns around one of the other two.
   if (joinEven) return back ^ 1;
   return 3 - back;
 }

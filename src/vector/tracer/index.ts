@@ -88,7 +88,7 @@ function readLabels(pixels: usize, width: i32, height: i32): usize {
       while (x < width && load<u32>(line + 4 * <usize>x) === color) x++;
       memory.fill(row.dataStart + <usize>first, <u8>label, <usize>(x - first));
     }
-    // Write whole rows, so that no pixel is overwritten before it has been read.
+    // The labels may overwrite the picture. Write a whole row at a time, after all its pixels have been read.
     const to = framed + stride * <usize>(y + 1);
     store<u8>(to, <u8>borders.OUTSIDE);
     memory.copy(to + 1, row.dataStart, <usize>width);

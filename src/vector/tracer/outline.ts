@@ -540,7 +540,8 @@ function addLoop(): void {
   const isLine = isStraight(longest);
   const half = (to[longest] >> 1) - first;
   addOnEdge(longest, 0, isLine);
-  // The loop starts in the middle of its longest edge, so that middle lies before all other nodes (see `zones`).
+  // The loop starts in the middle of its longest edge. If this edge is straight, all other nodes lie after its middle,
+  // so `zones` counts it for them.
   if (isLine) zone++;
   if (isLine) addLineEnd(longest, half, -1, half);
   else addOnEdge(longest, half, false);

@@ -167,8 +167,8 @@ function narrow(place: i32): bool {
   const r2 = dx * dx + dy * dy;
   if (r2 > farthest) farthest = r2;
   if (r2 <= NEAR * NEAR) return true;
-  // Turn (dx, dy) to both sides, as far as an edge may miss this place. NEAR and `cos` are the sine and cosine of that
-  // angle times the distance. The distance does no harm, because only directions are compared.
+  // Turn (dx, dy) to both sides by the greatest angle at which an edge still passes near this place. NEAR and `cos` are
+  // the sine and cosine of this angle, multiplied by the distance. Only directions are compared, so lengths don't matter.
   const cos = Math.sqrt(r2 - NEAR * NEAR);
   const lx = dx * cos + dy * NEAR;
   const ly = dy * cos - dx * NEAR;

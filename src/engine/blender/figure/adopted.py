@@ -147,8 +147,9 @@ class Adopted:
         if edges is not None:
             for group, bones, far in self.limbs(P, edges):
                 own = np.isin(names, bones)
+                # A large distance keeps the limb's bones from moving other points, and other bones from moving the
+                # limb. Points near its root aren't in `far`, because they also move with the trunk.
                 E[np.ix_(~group, own)] += self.tall
-                # Leave out points near the limb's root, because they also move with the trunk.
                 E[np.ix_(group & far, ~own)] += self.tall
         W = np.clip(1 - (E - E.min(1)[:, None]) / (SOFT * self.tall), 0, 1) ** 2
         up = [self.rig.bones[n][0] for n in names]

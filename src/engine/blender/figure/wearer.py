@@ -49,12 +49,12 @@ BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentac
 WORN = {}
 """The wearable parts by id, with what a figure needs besides their rows in the catalog. `more` may contain:
 
-- `hat`: it presses hair down, a 'helmet' as far as the neck
+- `hat`: hair under it is pressed to the head. With 'helmet', this includes the hair down to the neck
 - `two`: it needs two hands
 - `hand`: the hand that holds it
 - `skirt`: it lies on the lap
 - `tight`: it is a belt
-- `tiptoe`: returns by how many degrees it lifts the heels, from its first setting
+- `tiptoe`: returns, for the part's first setting, by how many degrees the part lifts the heels
 - `bust`: its picture also shows the chest above it
 """
 

@@ -38,11 +38,11 @@ class Line:
     tops: list
     """(x, y) of the tops of the other tall letters, from left to right"""
     pits: list
-    """The room around short tails, which no bar may fill"""
+    """The space around the short tails of letters such as g and y. Bars go around it."""
 
 
 def joined(words, face, wide):
-    """Stacks lines of text, with capitals HIGH mm high. Returns the region, and the pits of the last line.
+    """Stacks lines of text, with capitals HIGH mm high. Returns the region, and the `pits` of the last Line.
 
     Every line but the last gets a shelf on two posts; shelf and posts are `wide` mm thick. The last line
     stands on y = 0. Its letters aren't connected yet: the caller puts them on a bar.

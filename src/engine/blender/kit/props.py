@@ -1,5 +1,5 @@
 """Things that lie in, on or next to a design in its picture, so that its purpose is clear at a glance. They
-are never printed.
+are never printed. For example, this design prints a pot, and its picture shows a plant in it:
 
 return pot, pot + moved(succulent(24), 0, 0, 60)
 """

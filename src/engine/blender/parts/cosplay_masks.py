@@ -773,7 +773,7 @@ def curved_horns_headband(p):
         + [b.mirrored() for b in right]
         + [b.scaled(p.head / 158).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
     )
-    # The horns print lying on their sides. Flatten them slightly there, so that they stick to the print bed.
+    # The horns print lying down. Flatten their undersides slightly, so that they stick to the print bed.
     lying = turned(horn, 'x', 90)
     low, high = extent(lying)
     flat = grounded(moved(lying, 4 - low[0], extent(band)[0][1] - 8 - high[1], -low[2] - 1.5))

@@ -618,7 +618,7 @@ def moon_phase_lamp(p):
         q = R * near * (0.9 if t else 1.06)
         x, y = R * np.cos(a), R * np.sin(a)
         disc = move(circle(q), x, y)
-        # The edge of the shadow is half an ellipse.
+        # On the moon, the line between light and shadow is half an ellipse.
         edge = (
             [
                 (x + np.sign(t) * q * (1 - 2 * abs(t)) * np.cos(b), y + q * np.sin(b))

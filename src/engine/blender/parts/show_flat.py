@@ -305,7 +305,7 @@ def leaf_trinket_dish(p):
     look={'tilt': 16, 'turn': 34},
 )
 def pegboard_hook_assortment(p):
-    # The hook gets taller with its length. Otherwise the same tool would bend a long hook down.
+    # Longer hooks are stronger, or the weight of a tool would bend them down.
     w = 5.2 * max(1, np.sqrt(p.reach / 45 * 6 / p.thick))
     # The hook as seen from the side, with x into the room and y up. The board is behind x = 0 and 6.4 mm
     # thick.

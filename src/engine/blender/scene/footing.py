@@ -149,7 +149,8 @@ def on_plate(shape):
 
 
 def sole(thing):
-    """The height at which most of the thing's lowest part stands."""
+    """Returns the height at which the thing stands. For a text, this is its baseline, although round letters reach
+    slightly below it."""
     shape = min((parts.shape(p, True) for p in solids(thing)), key=lowest)
     z = shape.points[:, 2]
     shell = surface.linked(len(z), *shape.edges())

@@ -110,8 +110,8 @@ def unbroken(out, shape, size):
 
 
 def left_out(shape, out, near):
-    """Flags the faces of open shells that the skin `out` has left out. Most of such a shell is farther than `near`
-    from the skin."""
+    """Returns flags for the faces of open shells that are missing in `out`, the new surface. A shell is missing if most
+    of it is farther than `near` from that surface."""
     torn = shape.torn()
     if not torn.any():
         return torn

@@ -29,7 +29,7 @@ const EDGE_SIDE = 1200;
 const SOLID = 24;
 const LEAST_AREA = 64;
 const FILLED = 225;
-/** Above this sum of its average red, green and blue, a photo is so bright that its product would be lost on white. */
+/** A photo whose average red, green and blue add up to more than this is so bright that it gets a dark background. */
 const BRIGHT = 540;
 /** In bytes. Marketplaces handle photos best up to this size. */
 const MOST_BYTES = 1000 * 1024;
