@@ -16,7 +16,6 @@ export function txt(value: unknown, max: number, keepLines = false): string {
   return typeof value === 'string' ? noLinks(clean(value, max, keepLines)).text.trim() : '';
 }
 
-/** An amount with the sign of its currency, or `unknown` if it's null. */
 export const cash = (amount: number | null, currency = 'USD', unknown = '-'): string =>
   amount === null ? unknown : money(amount, currency);
 

@@ -123,7 +123,7 @@ export function boot(m: Manager): void {
  */
 export function comesAgain(m: Manager, { biz }: JobExtra): boolean {
   if (biz !== 'plan' || !m.isOn) return false;
-  // Without an active schedule, the owner had asked for the plan by hand. It then doesn't run again by itself.
+  // Makes the plan's schedule due again. If none is active, only the owner can start the plan again.
   const plans = m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan' && runsByItself(one));
   for (const plan of plans) {
     plan.lastRun = 0;

@@ -136,8 +136,7 @@ export function linkOrders(
       linked++;
       return { ...item, productId };
     });
-    // Without links to the product, `old` differs from the order as it is now. So the order takes the product's stock
-    // as if it had just been linked.
+    // `old` loses its links to the product, so that `updateStock` sees them as new and takes the product's stock now.
     const old = hasFirstRecipe ? changed.reduce((before, id) => unlinked(before, id!), order) : order;
     const isSame = items.every((item, i) => item === order.items[i]);
     if (isSame && old === order) return order;

@@ -352,7 +352,7 @@ function faults(computers: readonly Computer[]): string[] {
   const last = new Map<string, Deed[]>();
   for (const deed of deeds) {
     const key = `${deed.ref} ${deed.what}`;
-    // The next file repeats what a file told about a removed order, so this may be missing.
+    // A removed order may lack changes that came from an orders file, because the next file repeats them.
     if (!over.has(deed) && deed.what !== 'removed' && !(deed.told && removed.has(deed.ref)))
       last.set(key, [...(last.get(key) ?? []), deed]);
   }
@@ -405,9 +405,9 @@ function faultsOf(order: ShopOrder, what: string, values: readonly string[]): st
     ].filter(Boolean);
   }
   const now = valueOf(order, what);
-  // An order with a single item is the same as in the marketplace's file.
-  const isTold = (value: string) => what === 'items' && !value.includes(', ');
-  return values.every((value) => value === now || isTold(value) || doubts.includes(value))
+  // A single item was typed together with its order. The marketplace's file has the same item, so it can't get lost.
+  const isInFile = (value: string) => what === 'items' && !value.includes(', ');
+  return values.every((value) => value === now || isInFile(value) || doubts.includes(value))
     ? []
     : [`${what} by hand lost`];
 }

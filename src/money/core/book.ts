@@ -268,7 +268,10 @@ export interface OrderSummary {
   money: OrderMoney;
 }
 
-/** Sorted by name, because merging two orders sorts them, too. */
+/**
+ * The fields that `ShopOrder.byHand` may contain, sorted by name as `mergeOrders` sorts them. Otherwise, merged orders
+ * would count as changed.
+ */
 export const HAND_FIELDS = ['date', 'discount', 'items', 'note', 'shipping', 'status', 'tax'] as const;
 type HandField = (typeof HAND_FIELDS)[number];
 

@@ -100,7 +100,7 @@ export interface OrderForm {
   note?: string;
   tracking?: string;
   feesOverride?: number | null;
-  /** The seller has answered the order's doubts. */
+  /** The seller has answered all open questions about the order (`ShopOrder.doubts`). */
   settled?: true;
 }
 

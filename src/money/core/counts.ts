@@ -89,7 +89,7 @@ export function countsOfProduct(
   // The file may hold fewer pieces than were ordered, because some were ready before or are made by hand.
   const ordered = sets ? sumOf(sets) : isLeftOut ? Math.min(held, sold) : sold;
   const printed = isFirstFile ? ordered : held;
-  // If a piece broke before it was sent, the new one gets its parts, such as magnets. So these aren't counted twice.
+  // If a piece broke before it was sent, its magnets and other parts go into the new piece. So they count once.
   const fitted = Math.max(sent.some(Boolean) ? held : ordered, ...waiting);
   const boxes = (pieces: number) => Math.min(sold, pieces);
   return {

@@ -272,7 +272,7 @@ function worth(field: string, order: ShopOrder): Worth {
           items.length,
           items.reduce((sum, { canceled = 0 }) => sum + canceled, 0),
           typedAt('products'),
-          // The stock that a finished order used belongs to the products that it had then.
+          // The products of a finished order win, because it has already used stock for them.
           Number(isFinished(status)),
           items.filter(({ productId }) => productId).length,
         ];

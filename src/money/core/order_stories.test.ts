@@ -95,7 +95,7 @@ function play(basket: readonly Bought[], market: string) {
   );
   const wanted = stories.flatMap((story) => story.wanted);
   return {
-    // Making a product without a 3D file also asks the seller, because it reports the missing file.
+    // A piece with neither a code nor a 3D file can't be made, and the seller is told why. That counts as a question.
     isAsked:
       Boolean(doubt) || pieces.some((one) => one.code === null && !basket[Number(one.productId)]!.hasFile),
     isTrue: made.toSorted().join() === wanted.toSorted().join(),

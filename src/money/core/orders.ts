@@ -138,7 +138,7 @@ export function paidBackFor(order: Sale): number {
   return out > 0.005 && back >= out / 2 ? out : 0;
 }
 
-/** Returns the rest of the refund, without what `paidBackFor` returns. */
+/** Returns the refund without the part for items that the seller has taken out of the order. */
 export const refundLeft = (order: Sale): number =>
   Math.max(0, Math.round(((order.refunded ?? 0) - paidBackFor(order)) * 100) / 100);
 

@@ -18,7 +18,7 @@ export interface PastPieces {
   /** False if the number of pieces was another one the time before. */
   isSure: boolean;
   /**
-   * The designs of the codes that such items were made from, also under the names that `designFor` returns. Null
+   * The designs of the codes that such items were made from, also with what `designFor` adds, as in "Sign, 48 mm". Null
    * stands for the product's own 3D file.
    */
   designs: ReadonlySet<string | null>;
@@ -47,7 +47,7 @@ interface Lesson {
   chosen: string;
   each: number;
   designs: (string | null)[];
-  /** The designs of its codes as `offerDesign` returns them. */
+  /** The designs of its codes, each with the id of its offer (see `offerDesign`). */
   offerDesigns: string[];
 }
 
@@ -103,7 +103,10 @@ function piecesForAll(order: PastOrder, item: OrderItem, sold: OrderItem[], inFi
   return first && later.length === 0 ? first.sent : 0;
 }
 
-/** Returns the name that `designFor` gives a code for this item. `sold`: all items of the same product. */
+/**
+ * Returns the name of a code's design, and how the buyer's choices for this item differ from the code: "Sign, 48 mm"
+ * (see `designFor`). `chosen`: the choices without colors. `sold`: all items of the same product.
+ */
 function designAsChosen(code: StandingCode, item: OrderItem, chosen: string, sold: OrderItem[]): string {
   // If the product was sold in several colors, only a code in the item's own text certainly belongs to it.
   if (sold.length > 1 && !item.codes.includes(code.code)) return designFor(chosen, code);

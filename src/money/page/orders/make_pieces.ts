@@ -70,8 +70,9 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
       decoded.push({ ...piece, row: orThrow(await attempt(personalize.decode(piece.code)), UNREAD).rows[0] });
   }
   const nothingMakeable = !pieces.some(isMakeable);
-  // If no piece can be made, there is nothing to choose from, and `doubt` says what is missing. But after a refund it
-  // may only ask about the money. Then the pieces are returned, and making them fails with the real reason.
+  // If no piece can be made, there is nothing to choose from, and `doubt` says what is missing. But after a refund,
+  // `doubt` may only mention the refund. Then the pieces are returned, and making them throws an error that says what
+  // is missing.
   if (doubt && nothingMakeable && refundForPieces(order) === 0) throw new PlainError(doubt);
   const question = [reprintQuestion(order), doubt].filter(Boolean).join(' ');
   if (!question || nothingMakeable) return decoded;
