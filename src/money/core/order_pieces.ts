@@ -261,7 +261,7 @@ function assignCode(code: StandingCode, groups: readonly ItemGroup[]): boolean {
     groups.find((other) => fits(other, code, code.design)) ??
     // A product with a 3D file and without a code is probably made from the file.
     firstTimes.find(({ own, hasFile }) => own.length > 0 || !hasFile) ??
-    // The offer may have got a new design since.
+    // An item that was always made from a code has none yet. So the code is probably for it, with a new design.
     groups.find(
       (other) => other.past?.designs.has(null) === false && other.own.length === 0 && needsMore(other),
     ) ??
@@ -305,7 +305,7 @@ function isCountUnclear(group: ItemGroup, isCounted: boolean): boolean {
   return !past.isSure || !isFromOnePlace || !isMatch || mayReplace;
 }
 
-/** Returns all pieces that the items could be made as. Where there are too many codes, the last ones count. */
+/** Returns each piece that may be wanted, with its likely count. If there are too many codes, the last ones count. */
 function likelyPieces(group: ItemGroup): WantedPiece[] {
   const { name, productId, own, noted, hasFile, past } = group;
   const need = neededPieces(group);

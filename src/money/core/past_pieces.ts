@@ -41,7 +41,7 @@ type PastOrder = Parameters<typeof refundForPieces>[0] & {
   file: Pick<OrderFile, 'madeFor' | 'again' | 'earlier'> | null;
 };
 
-/** What one order tells about one of its items. */
+/** How an item of a past order was made. `chosen`: the buyer's choices without colors. `each`: pieces per item sold. */
 interface Lesson {
   item: OrderItem;
   chosen: string;

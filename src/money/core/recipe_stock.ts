@@ -34,7 +34,7 @@ export function nameKeyOf(kind: StockKind, item: Named): string {
   return key;
 }
 
-/** Like `nameKeyOf`, by the stock's id. Also finds stock that was removed. */
+/** Returns the `nameKeyOf` of the stock with this id, even if it was removed. */
 export function nameKeyIn({ gone = [], ...stock }: Stock, kind: StockKind, id: string): string {
   const item = (stock[kind] as readonly Item[] | undefined)?.find((one) => one.id === id);
   return item ? nameKeyOf(kind, item) : (gone.find((one) => one.id === id)?.like ?? id);

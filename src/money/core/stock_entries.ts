@@ -51,14 +51,14 @@ export function isOrderFinished(order: object): boolean {
   return isStep(status) && isFinished(status) && fields(file).again !== true && !isRemoved(order);
 }
 
-/** Returns what the entry for finishing an order depends on. While this stays the same, the entry stays valid. */
+/** Returns an order's items and prints as text. While it stays the same, the order's `FINISHING` entry stays valid. */
 export const finishingBasis = (order: object): string =>
   [
     ...list(fields(order).items).map((item) => `${text(fields(item).productId)} ${Number(fields(item).qty)}`),
     ...stockUsedByPlates(order).map(({ id, amount }) => `${id} ${amount}`),
   ].join();
 
-/** Returns an order without the entry for finishing it. */
+/** Returns an order without its `FINISHING` entry. */
 export function withoutFinishing<O extends object>(order: O): O {
   const { [FINISHING]: _, ...used } = stockEntries(order);
   return { ...order, used };
