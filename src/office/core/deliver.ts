@@ -20,8 +20,8 @@ export function failedItem(id: string, job: AgentJob, now: number, text: string,
 }
 
 /**
- * What an answer says about its web sources. Missing members are set to undefined on purpose: they clear those
- * of the answer before.
+ * What an answer says about its web sources. Missing members are set to undefined on purpose, to clear the
+ * values of the previous answer.
  */
 const sourcesIn = ({ sources, checked, rsNote, rsHint }: JobResult) => ({ sources, checked, rsNote, rsHint });
 
@@ -32,8 +32,8 @@ export function textItem(id: string, job: AgentJob, now: number, result: JobResu
 
 export function addTurn(item: InboxItem, ask: string, now: number, result: JobResult): void {
   const { text, cost } = result;
-  // An answer without sources of its own may still cite [1]. It then means the pages of the answer before, so
-  // these are kept.
+  // An answer without sources of its own may still cite [1]. That is a source of the previous answer, so keep
+  // those sources.
   const keptSources = !result.sources &&
     /\[\d{1,2}\]/.test(text) && { sources: item.sources, checked: item.checked };
   const last = item.turns?.at(-1);

@@ -13,7 +13,10 @@ const SOURCE =
 const UNIT =
   /^(?:[–-]\[?\d+\]?)?(?:"| ?(?:[%×]|in\)|(?:x|[cm]?m|inch(?:es)?|ft|feet|oz|lbs?|k?g|m[lL]|pieces?|pcs|percent|(?:business |working )?days?|weeks?|months?|years?|hours?|minutes?|Tage?n?|Wochen?|Stunden?|jours?|semaines?|heures?|días?|semanas?|horas?)\b))/;
 
-/** An open quote before a source. The `"` after the source then closes the quote, and isn't an inch mark. */
+/**
+ * Matches a quote that is still open before a "[2]". In `"Prices rose [2]"`, the last `"` closes the quote, and [2]
+ * is a source. In `a [2]" pipe`, the `"` means inches, and the owner has to fill in the number.
+ */
 const QUOTED = /(?:^|[\s(*_—–])"[^"]*$/;
 
 /** Removes source marks. They are for the owner: a customer's letter, a post or a listing must not have a "[1]". */

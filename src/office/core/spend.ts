@@ -44,8 +44,9 @@ export interface Spent extends Partial<Tokens> {
   /** US dollars. */
   cost: number;
   agent?: string;
-  /** The counter of the month that this belongs to, and the number of calls. */
+  /** The counter in `MonthlyUsage` that the cost is added to as well. */
   counter?: 'watch' | 'helper' | 'rs';
+  /** How many calls to add to that counter. Missing = 1. */
   calls?: number;
 }
 

@@ -196,8 +196,9 @@ export interface Schedule {
   created: number;
   /** Time of the last start in milliseconds. 0 = never. */
   lastRun: number;
-  /** Local date (YYYY-MM-DD) on which the schedule last ran by itself, and other such dates. */
+  /** Local date (YYYY-MM-DD) on which the schedule last ran by itself. */
   ranOn?: string;
+  /** Other recent dates of this kind. If the clock is set back to one, the schedule doesn't run again. */
   ranBefore?: string[];
   paused?: boolean;
   /** The schedule came with a backup, and doesn't run until the owner agrees. */

@@ -26,7 +26,7 @@ export interface OfficeActions {
   showResult(uid: string): void;
   /**
    * Opens the Assign tab, chooses this agent and puts the cursor in the task box. `task` fills the box. `extra`
-   * is what that task was started with before.
+   * has the options with which that task was started before.
    */
   chooseAgent(id: string | null, task?: string, extra?: JobExtra): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;

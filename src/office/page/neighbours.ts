@@ -111,7 +111,7 @@ interface PhoneLink {
   syncPhones(): Promise<void>;
 }
 
-/** These four are stored as page globals. The photo tools use the 3D Studio's. */
+/** These four are stored as page globals. The photo tools read PLM_STUDIO_API. */
 const GLOBALS = {
   workshop: 'PLM_WS',
   studio: 'PLM_STUDIO_API',

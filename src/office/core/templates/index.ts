@@ -35,7 +35,7 @@ export const TEMPLATES = each<BusinessTemplate>(({ label, agents }) => ({ label,
 export const typeOf = ({ type }: { type?: unknown }): BusinessType =>
   Object.hasOwn(TEMPLATES, String(type)) ? (type as BusinessType) : 'contractor';
 
-/** The agents' first assignment right after setup. */
+/** The team's first tasks, which setup hands out. */
 export const STARTER = each<Starter[]>(({ starter }) =>
   starter.map(([id, title, task]) => [id, title, task + MINE]),
 );

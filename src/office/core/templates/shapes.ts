@@ -10,7 +10,7 @@ export interface BusinessTemplate {
 
 /** Everything that one kind of business starts from. */
 export interface BusinessContent extends BusinessTemplate {
-  /** The first assignment after setup, in this order; each task is sent with MINE at its end. */
+  /** The team's first tasks, which setup hands out in this order. STARTER adds MINE to the end of each. */
   starter: Starter[];
   /** Finished examples shown before any AI key is connected; "{biz}" is the business's name. */
   samples: Sample[];

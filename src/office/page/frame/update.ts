@@ -19,7 +19,7 @@ let ready = '';
 /** Whether the line shows a message about updates, which a newer one may replace. */
 let aboutUpdates = false;
 
-/** Shows a message about anything else in the same line. */
+/** Shows a message that isn't about updates in `appLine`. */
 export function sayInApp(message: string, isError = false): void {
   aboutUpdates = false;
   write(message, isError);

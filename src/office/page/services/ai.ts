@@ -52,8 +52,7 @@ const ai = {
   /** Adds one call to this month's usage and returns its price. */
   count(used: Used, provider: string, kind?: 'watch' | 'helper'): number {
     const [inTok, outTok] = [used.inTok || 0, used.outTok || 0];
-    // Print watch's answers include their price, because it also knows one for providers without a price in
-    // Settings.
+    // Print watch has already calculated the cost, with the list price if Settings has none for the provider.
     const price = used.cost ?? cost(inTok, outTok, 0, provider, used.model);
     addToMonth({ cost: price, inTok, outTok, counter: kind === 'watch' ? 'watch' : 'helper' });
     return price;

@@ -2,7 +2,7 @@ import { h } from '../../../base/page/dom.js';
 
 const TIP = 'Tools for selling: personalized orders, product photos, cut files, your shop and Print watch';
 
-/** Repeats the tools' dots and badges on the Tools button, because their own are hidden with the menu. */
+/** Repeats the tools' dots and badges on the Tools button, because the menu hides the tools' own buttons. */
 export function makeDots(button: HTMLElement) {
   const watch = h('span.dot#toolsWatchDot', { hidden: true, 'aria-hidden': 'true' });
   const shop = h('span.badge.warn#toolsShopDot', { hidden: true, 'aria-hidden': 'true' });
