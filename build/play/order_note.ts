@@ -32,14 +32,13 @@ export class Note {
   /** Whether a plate was sent to a printer or marked as printed. The order then uses stock once it has shipped. */
   isBegun = false;
   plates: Plate[] = [];
-  /** How many pieces the print file makes, and for which state of the order it was made (see `asked`). */
+  /** How many pieces the print file makes. */
   held = 0;
+  /** The value of `asked` when the print file was made. If `asked` has changed since, the file is out of date. */
   heldFor = '';
-  /**
-   * How many pieces each replaced print file made, and how many pieces' worth of filament went into those and into
-   * failed prints.
-   */
+  /** How many pieces each replaced print file has made. */
   earlier: number[] = [];
+  /** The filament that went into replaced print files and failed prints, counted in pieces. */
   wasted = 0;
 
   constructor(public sale: Sale) {}

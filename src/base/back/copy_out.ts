@@ -16,7 +16,7 @@ export const DELAYS = [150, 300, 600, 1200, 2400];
  */
 export const PATIENT = [...DELAYS, 5000, 5000, 5000, 5000, 5000];
 
-/** Copies a file to a folder of the owner's, completely or not at all. Replaces an existing file. */
+/** Copies a file to one of the owner's folders, completely or not at all. Replaces an existing file. */
 export async function copyOut(from: string, to: string, waits: readonly number[] = DELAYS): Promise<void> {
   const part = `${to}.part`;
   try {

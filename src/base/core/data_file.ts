@@ -6,8 +6,8 @@ const MiB = 1024 * 1024;
 export const SYNCED = ['office', 'shop', 'uses'] as const;
 
 /**
- * Where an imported file comes from. A backup may be a stranger's; another installation on this computer is the
- * owner's.
+ * Where an imported file comes from. A backup may come from a stranger. Another installation on this computer belongs
+ * to the owner.
  */
 export type Origin = 'backup' | 'installation';
 

@@ -1,4 +1,4 @@
-/** The messages between the page's port and the Chromium host. */
+/** The messages between the page (chromium_port.ts) and the Chromium host. */
 
 /** The origin of the window's own page. No server listens there, because the host answers the requests itself. */
 export const PAGE_ORIGIN = 'https://pelmora.test';

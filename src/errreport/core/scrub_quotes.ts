@@ -16,7 +16,7 @@ const PAIRS = ['„“', '„”', '‚‘', '""', '``', '“”', '‘’', '«
 /** A quotation without its end, because the text was cut off. */
 const OPEN_ENDED = /(["'`“‘«„‚»])[^"'`”’»“‘«\n]{300,}$/gm;
 
-/** Removes quoted text, because it may be the owner's. Names from our own code are kept. */
+/** Removes quoted text, because the owner may have written it. Names from our own code are kept. */
 export function scrubQuotes(text: string): string {
   const left = text.replace(SINGLE, (all: string, inside: string, at: number, whole: string) => {
     const before = whole.slice(Math.max(0, at - 40), at);

@@ -249,7 +249,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       const thisRun = run;
       clickSoon(() => {
         if (run !== thisRun || run?.step !== 'design' || look().busy) return null;
-        // The owner has asked for the keychain, so it may replace their search.
+        // The owner has clicked "Use the Name keychain", so this may clear what they typed into the Library's search.
         if (!present(keychain())) openGiftsShelf(true);
         return keychain();
       });

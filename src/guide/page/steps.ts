@@ -1,7 +1,6 @@
 import type { Size } from '../../models/core/model.js';
 import type { Seen } from './see.js';
 
-/** The five numbered steps, in order. */
 export const STEPS = ['printer', 'library', 'design', 'change', 'print'] as const;
 /** `saved`: there is no slicer on this computer, so the print file was saved instead. */
 export type Step = (typeof STEPS)[number] | 'saved' | 'done';

@@ -25,9 +25,9 @@ export interface PrinterApi {
   /** Calls the listener when an order's print was sent, started or ended. It may be called twice for the same change. */
   onPrint(listener: (print: Print) => void): void;
   /**
-   * Calls the listener when a print that this computer didn't send looks failed or fine. For one that it did send, the
-   * listener only hears that it looks fine after all, because another computer may have noted the failure. `file` is the
-   * name on the printer, which ends with the print's id.
+   * Calls the listener when a print looks failed on camera, or fine after all. If this computer has sent the print, the
+   * listener is only called for "fine", because another computer may have noted the failure. `file` is the name on the
+   * printer, which ends with the print's id.
    */
   onOthersLook(listener: (file: string, failed: boolean) => void): void;
   /**

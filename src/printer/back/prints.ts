@@ -68,8 +68,8 @@ export class Prints {
   }
 
   /**
-   * Calls the listener when a print that isn't in this record looks failed, or fine after all. For a print that is in it,
-   * the listener only hears that it looks fine after all. `file` is the file's name on the printer.
+   * Calls the listener when a print looks failed on camera, or fine after all. For prints in this record, the listener
+   * is only called for "fine". `file` is the file's name on the printer.
    */
   onOthersLook(listener: (file: string, failed: boolean) => void): void {
     this.othersListeners.push(listener);

@@ -6,8 +6,9 @@ import { weld } from '../../editor/core/weld.js';
 const LAYER = 0.2;
 
 /**
- * Whether a model has joints that print in place. Nearly all of such a model is pieces that stand on the plate and
- * interlock, so it has more of these pieces than separate outlines from above. The rest is small, such as eyes or wings.
+ * Whether a model has joints that print in place. Nearly all of such a model is separate pieces that stand on the plate
+ * and interlock. Seen from above, interlocked pieces share one outline, so there are fewer outlines than pieces. The
+ * rest of the model is small, such as eyes or wings.
  */
 export function hasJoints(f: TriList): boolean {
   const { tri, nv } = weld(f);

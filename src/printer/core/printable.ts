@@ -2,11 +2,11 @@ import type { Measures, ModelFiles } from '../../models/core/model.js';
 import type { SliceNeed } from './needs.js';
 
 export interface Printable {
-  /** Why it won't print well when Pelmora slices it. */
+  /** Why the model won't print well when Pelmora slices it. */
   needs: SliceNeed[];
-  /** By how much it is too large for the printer, as in "59 mm too wide". Empty when it fits. */
+  /** By how much the model is too large for the printer, as in "59 mm too wide". Empty when it fits. */
   over: string;
-  /** Its loose pieces reach beyond the plate, but fit once they are laid out anew. */
+  /** The model's loose pieces reach beyond the plate, but fit once they are laid out anew. */
   spread?: boolean;
 }
 

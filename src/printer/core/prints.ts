@@ -32,10 +32,10 @@ export interface Print {
   ended: { how: PrintEnd; at: number; progress?: number | null } | null;
 }
 
-/** It was started, and isn't known to be over. */
+/** Whether the print was started and isn't known to be over. */
 export const isUnderWay = ({ started, ended }: Print): boolean => started !== null && !ended;
 
-/** It is being printed, or will be without anybody doing anything. */
+/** Whether the print is under way, or the printer will start it by itself. */
 export const isComing = (print: Print): boolean =>
   isUnderWay(print) || (print.queued === true && !print.ended);
 

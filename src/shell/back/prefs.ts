@@ -54,7 +54,10 @@ function readKnown(data: DataFolder): Fields | null {
   }
 }
 
-/** Whether other computers may have this office. While the file can't be read, the answer is yes, to be safe. */
+/**
+ * Whether other computers may share this office. True while the file can't be read: callers then spare files that may
+ * belong to another computer.
+ */
 export const maySync = (data: DataFolder): boolean => (readKnown(data) ?? { sync: true }).sync === true;
 
 /** The preferences that the page may change. Starting at login is saved under both of its names. */

@@ -12,9 +12,9 @@ export interface Seen {
    * - "dismissed": the owner knows that it failed, and decides what to do.
    */
   looks: 'new' | 'fine' | 'suspect' | 'failed' | 'recheck' | 'failed earlier' | 'dismissed';
-  /** When it last looked bad. */
+  /** When the print last looked bad. */
   badAt: number;
-  /** Pictures from before this time say nothing about it. */
+  /** Pictures from before this time say nothing about the print. */
   since: number;
   /** The print that the printer is at, and whether it is paused. Null for a webcam on its own. */
   print: string | null;
@@ -23,7 +23,7 @@ export interface Seen {
   statusAt: number;
   /** The owner clicked "Stop the print", but that hasn't reached the printer yet. */
   stopWanted: boolean;
-  /** The owner said that it is fine. Until the AI agrees, a failure only raises an alert and doesn't stop the print. */
+  /** The owner said that the print is fine. Until the AI agrees, a failure raises an alert but doesn't stop it. */
   vouched: boolean;
 }
 

@@ -222,7 +222,7 @@ export function dismiss(id: string): void {
   const rt = run(id);
   if (openAlert(id)) {
     rt.seen = leave(rt.seen);
-    // Check it soon: if the owner has fixed it, it is watched again as soon as it looks fine.
+    // Check the print soon. If the owner has fixed the problem, Print watch can watch for the next one.
     rt.sched = { ...rt.sched, lastAi: 0 };
   }
   putAway(id);

@@ -57,7 +57,7 @@ export const ST = {
 
 export interface Alert {
   at: number;
-  /** The print that it is about. Null for a webcam on its own. */
+  /** The print that the alert is about. Null for a webcam on its own. */
   print: string | null;
   verdict: Verdict;
   /** Null if nobody has tried to stop the print. */
@@ -181,7 +181,10 @@ export function openAlert(id: string): Alert | null {
 /** Notes that the owner has seen the alerts, so that they don't come back after a restart. */
 export const looked = (id: string): unknown => attempt(back.looked(id));
 
-/** Tells the record of prints. Otherwise, My shop would count a failed print as done once the printer has finished it. */
+/**
+ * Notes in the record of prints whether a print has failed. Otherwise, My shop would count a failed print as done once
+ * the printer has finished it.
+ */
 export const tellRecord = (print: string | null | undefined, failed: boolean): unknown =>
   print && attempt(printer.looks_failed(print, failed));
 

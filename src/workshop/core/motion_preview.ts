@@ -17,7 +17,7 @@ const WAYS: Readonly<Record<string, Vec>> = {
   back: [0, 1, 0.3],
 };
 
-/** `t` runs from 0 to 1. `size` is the model's diagonal. `out` leads from the model's middle to the part's. */
+/** `t` runs from 0 to 1. `size` is the model's diagonal. `out` leads from the model's middle to the part's middle. */
 export function positionAt(
   motion: ViewMotion,
   t: number,

@@ -85,7 +85,7 @@ function openDialog(asks: boolean): void {
   open.hidden = !asks;
   show.hidden = asks;
   cancel.textContent = asks ? 'Cancel' : 'Close';
-  // The 3D Studio may have asked, so the dialog has to open above it.
+  // The owner may have clicked in the 3D Studio. The dialog has to open above the Studio's window then.
   openOver(box);
 }
 

@@ -67,15 +67,15 @@ export function chromiumHost(): DesktopHost {
   }
 
   /**
-   * Ends the process, because the window is gone. A feature may hold the quit here; it then continues when quit() is
-   * called again.
+   * Ends the process, because the window is gone. If a feature delays that, the process ends only when quit() is called
+   * again.
    */
   function finish(): void {
     if (ending) return;
     windowGone = true;
     let held = false;
     for (const f of willQuit) f(() => (held = true));
-    // After a quit was held, the next one starts from the beginning, as in Electron.
+    // After a delay, the next quit() calls all listeners again, as in Electron.
     ending = quitting = !held;
     if (ending) void Promise.resolve(session?.end()).then(() => process.exit(exitCode));
   }

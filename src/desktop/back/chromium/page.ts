@@ -148,7 +148,7 @@ export class Page implements HostPage {
     for (const f of this.#loading) f();
   }
   protected closed(): void {}
-  /** Handles the port's messages that are meant for the host itself. */
+  /** Handles messages of the page's `BridgePort` that are meant for the host itself. */
   protected noticed(message: FromPage, _from: Caller): void {
     if (message[0] === 'camera') this.answer(message[1], null);
   }

@@ -7,7 +7,7 @@ export interface Reply {
   body: Uint8Array;
 }
 
-/** Larger files are fetched in pieces by the page's port, because Chromium ends if a reply is longer than 78 MB. */
+/** The page fetches larger files in pieces, because Chromium ends if a reply is longer than 78 MB. */
 const LARGE = 64 << 20;
 const RANGE = /^bytes=(\d+)-(\d+)$/;
 

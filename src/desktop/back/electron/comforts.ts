@@ -24,7 +24,6 @@ export function addEditMenu(page: WebContents): void {
   });
 }
 
-/** Ctrl or Command with +, - and 0. */
 export function addZoomKeys(page: WebContents): void {
   page.on('before-input-event', (event, { type, key, control, meta, alt }) => {
     if (type !== 'keyDown' || !(control || meta) || alt) return;

@@ -32,7 +32,7 @@ export function pageOf(window: BrowserWindow): HostPage {
   };
 }
 
-/** Returns the path of the preload script, which contains this host's port and the bridge. */
+/** Returns the path of the preload script, which contains Electron's `BridgePort` and the bridge script. */
 export function preload(bridge: string): string {
   return bridge.replace(/\.js$/, '.electron.cjs');
 }

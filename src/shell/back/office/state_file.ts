@@ -191,7 +191,7 @@ export function openStateFile(
 
     expected() {
       finish();
-      // After a damaged file, load() does more than return the file.
+      // If the file was damaged at the last load, load() may return the backup instead.
       const usual = !keepBackup && !copyOwed && existsSync(path());
       return usual ? { answer: { from: 'file', here: here?.() }, member: 'data', file: path() } : null;
     },

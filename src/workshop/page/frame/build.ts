@@ -27,7 +27,7 @@ export interface Build extends Job {
   glb: Uint8Array | null;
   /** The last picture that the agent has checked its work by: a PNG in base64. */
   check: string;
-  /** The label of that picture, if it isn't the agent's own: a photo of the owner's, or a figure from Meshy. */
+  /** The caption of `check`, if the picture isn't the agent's check but the owner's picture or Meshy's model. */
   checkLabel?: string;
   stopping: boolean;
   end: { ok: boolean; words: string; done?: BuildDone } | null;

@@ -23,7 +23,7 @@ const DEEPEST = 6;
 
 function litFromBehind(surface: Surface): Surface {
   const { colors, looks, places } = surface;
-  // The color with the most triangles is the picture's. A frame or a foot has far fewer, and stays as it is.
+  // The color with the most triangles belongs to the picture. A frame or a foot has far fewer, and stays as it is.
   const counts = looks.map(() => 0);
   for (const look of colors) counts[look]++;
   const pictureLook = counts.indexOf(Math.max(...counts));
@@ -77,7 +77,10 @@ function averaged(deep: Float32Array, tris: Uint32Array): Float32Array {
 }
 
 let last: { parts: readonly Part[]; lit: readonly Part[] } = { parts: [], lit: [] };
-/** Returns the same list for the same parts. The view takes a new list for a change. */
+/**
+ * Returns the parts as `litPart` shows them. If none has changed, it returns the same array as last time, because the
+ * view redraws the model for a new one.
+ */
 export function litParts(parts: readonly Part[]): readonly Part[] {
   const now = parts.map(litPart);
   if (parts !== last.parts || now.some((part, i) => part.surface !== last.lit[i].surface))

@@ -1,4 +1,4 @@
-/** After a wheel event that only a mouse can cause, all others count as the mouse's too for this many milliseconds. */
+/** Milliseconds after a wheel event that only a mouse can cause. All wheel events in this time count as mouse events. */
 const SAME_TURN = 500;
 /** When the last event came that only a mouse can cause. */
 let mouseAt = -Infinity;
