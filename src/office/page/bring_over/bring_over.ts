@@ -104,7 +104,7 @@ async function storeFirstRun(): Promise<boolean> {
   const offer = await plm.store.importCheck().catch(() => null);
   if (offer?.imported) {
     const sync = await plm.sync.status().catch(() => null);
-    // The sync code is stored with the keys, which were replaced.
+    // The owner has to type the sync code again: it was stored with the keys, which were replaced.
     const code =
       sync?.state === 'code'
         ? ' Sync stands still until you type its code again: open Settings › Sync across computers.'

@@ -107,7 +107,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     ),
     ...used,
     cost: price + (notes.cost ?? 0),
-    // With sources, the AI has searched the web itself, and the note that nothing was looked up would be wrong.
+    // An answer with sources comes from an AI that has searched the web itself. The note would say the opposite.
     ...(notes.note && !answer.sources && { rsNote: notes.note }),
     ...((notes.brief || answer.sources) && {
       sources: notes.sources ?? answer.sources ?? [],

@@ -20,7 +20,7 @@ function isTyping(): boolean {
   const at = document.activeElement;
   if (!document.hasFocus()) return false;
   if (at instanceof HTMLTextAreaElement) return at.value !== '';
-  // Fields in dialogs don't count here. busy() checks dialogs itself, and the sync code is typed in one.
+  // Input fields in dialogs don't count here. busy() checks dialogs itself, and the sync code is typed in one.
   return (
     at instanceof HTMLInputElement &&
     TEXT_INPUTS.includes(at.type) &&
