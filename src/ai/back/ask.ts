@@ -21,7 +21,7 @@ const TEST_ANSWER = 1000;
 const SEARCHES =
   '\n\nWhen you search the web, search for the thing only: no names of people, no addresses, phone numbers or order numbers.';
 
-/** Every text request to an AI provider goes through this class. */
+/** Sends text requests to the AI providers. Only Live Research sends its own, in `src/research/back/send.ts`. */
 export class Providers {
   readonly post: Post;
   readonly gemini: Gemini;

@@ -127,7 +127,7 @@ async function unlessRefused<T>(answer: Promise<T>): Promise<T | undefined> {
     return await answer;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    // This is how Google refuses a search with a free key.
+    // Google refuses a search with a free key by reporting that a quota is exceeded.
     if (error.limit?.spent || !ENDS_TASK.includes(error.kind)) return undefined;
     throw error;
   }

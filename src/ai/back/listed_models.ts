@@ -18,7 +18,7 @@ export interface ModelUsed<T> {
   from?: string;
 }
 
-/** The discontinued models, each with the time when the provider first refused it. */
+/** The discontinued models, each with the time when the provider last refused it. */
 type Ended = Record<string, number>;
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 

@@ -12,8 +12,8 @@ export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
 const THOUGHTS = 6000;
 
 /**
- * Returns the token limit for an answer: what the caller asked for plus room for thinking, or `most` if that is
- * lower.
+ * Returns the token limit for an answer: what the caller asked for plus room for thinking, but never above `most`.
+ * Without a usable number from the caller, returns `most`.
  */
 export function answerCap(asked: number | undefined, most: number): number {
   const small = asked !== undefined && Number.isInteger(asked) && asked >= 50;

@@ -5,7 +5,7 @@ import { PROV, type Model } from './providers.js';
 const standingIn = (when: Model['standsIn']): readonly string[] =>
   MODELS.gemini.filter((model) => PROV.gemini.models[model]!.standsIn === when);
 export const GEM_FLASH = standingIn('always');
-/** Lighter and faster; never used to build 3D models. */
+/** Lighter and faster models, which are never used to build 3D models. */
 export const GEM_LITES = standingIn('not in 3D');
 export const GEM_LITE = GEM_LITES[0]!;
 export const GEM_DEFAULT = GEM_FLASH[0]!;

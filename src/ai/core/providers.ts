@@ -262,7 +262,7 @@ const TABLE = {
     speaks: 'chat',
     cap: 'max_tokens',
     models: {
-      // Peak-hour prices.
+      // DeepSeek's prices at peak hours.
       'deepseek-flash': { name: 'DeepSeek Flash', price: [0.3, 1.2] },
       'deepseek-v4-pro': { name: 'DeepSeek V4 Pro', price: [1.32, 3.96] },
     },

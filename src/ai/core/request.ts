@@ -21,7 +21,7 @@ export interface AiRequest {
   attachments?: Attachment[];
   /** The agent may search the web. */
   web?: boolean;
-  /** A lower limit for the answer, for short structured replies. */
+  /** A lower token limit for the answer, for short structured replies. */
   maxTokens?: number;
 }
 
@@ -53,9 +53,9 @@ export const CUT_NOTE = '[The answer hit the length limit. Send it back and ask 
 export const NO_SEARCH_NOTE =
   "[Web search wasn't available for this request, so this answer is from what the agent already knows.]";
 
-/** What a task usually uses, for estimates. */
+/** The tokens that a task usually uses, for estimates. */
 export const TEXT_TASK = { inTok: 4_000, outTok: 1_500 };
-/** The same with web search. The pages that the AI reads take far more tokens than the task. */
+/** What a task with web search usually uses. The pages that the AI reads take far more tokens than the task. */
 export const WEB_TASK = { inTok: 25_000, outTok: 3_000, searches: 3 };
 
 /** A failure also reports tokens if the request failed or was stopped after the provider began to bill it. */

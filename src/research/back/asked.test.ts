@@ -162,7 +162,7 @@ it.each([
     '"Harlan Roofing in Boise. Ask for [name]". Research the company.',
   ],
   ['Who are the competitors of Northwind Dental?', 'Who are the competitors of Northwind Dental?'],
-  // So can trees, dogs and cakes. Others are named after the place they come from.
+  // Trees, dogs and cakes can have people's names, too. Other things are named after the place they come from.
   [
     'What do groomers charge for a Jack Russell? Jack Russell wants Douglas fir, Belgian chocolate and a Stanley knife',
     'What do groomers charge for a Jack Russell? [name] wants Douglas fir, Belgian chocolate and a Stanley knife',

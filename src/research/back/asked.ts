@@ -12,8 +12,8 @@ import { changeTyped } from './own_words.js';
 
 declare const checked: unique symbol;
 /**
- * A text that may be sent to a research service. Only asked() creates one, and postJSON() refuses any other text that
- * an owner typed.
+ * A text that may be sent to a research service. Only asked() creates one. A call of postJSON() with any other text
+ * that an owner typed doesn't compile.
  */
 export type Asked = string & { readonly [checked]: true };
 

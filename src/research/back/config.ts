@@ -34,7 +34,10 @@ export interface ResearchConfig extends Counted {
   hinted: boolean;
 }
 
-/** Reads the file again for each request. A new day or month is only saved with the next change. */
+/**
+ * Reads the file again for each request. When a new day or month begins, its counts are only saved with the next
+ * change.
+ */
 export class ConfigFile {
   /** Counts that couldn't be saved yet. */
   private unsaved: Counted | null = null;

@@ -47,7 +47,7 @@ export async function perplexityLookup(
   }
 }
 
-/** Reads the responses of both APIs. */
+/** Reads a response of Perplexity's current API or of its older one. */
 export function parseAnswer(data: unknown): PerplexityLookup {
   if (!isRecord(data))
     throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");

@@ -44,7 +44,7 @@ function mayBeAddress(text: string, before: string, { isWord }: Lexicon): boolea
 const SURELY = new RegExp(
   `\\b\\d+[a-z]? (?:(?!${LITTLE}\\b)[\\p{L}\\d'’.]+ ){1,3}?` +
     `(?:${STREETS})\\b|` +
-    // "Berliner Allee 102", "rua das Flores 120"
+    // Streets whose number comes last: "Berliner Allee 102", "rua das Flores 120".
     '\\b\\p{L}{3,}er (?:allee|platz|stra(?:ß|ss)e|str\\.?|weg) \\d+[a-z]?\\b|' +
     '\\b(?:avenida|calle|rua) (?:\\p{L}+ ){1,3}\\d+\\b',
   'giu',

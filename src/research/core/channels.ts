@@ -13,8 +13,9 @@ export interface ResearchStatus {
   perTask: number;
   perDay: number;
   usedToday: number;
-  /** Whether a research key is saved. `gemini` is the same for the Gemini key. */
+  /** Whether a research key is saved. */
   key: boolean;
+  /** Whether a Gemini key is saved. */
   gemini: boolean;
   /** The service that a lookup would use now, or null if no lookup is possible. */
   via: Via | null;

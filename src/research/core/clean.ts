@@ -9,7 +9,7 @@ export function cleanText(value: unknown, most = 3000): string {
     .slice(0, 2 * most + 200)
     .replace(/<[^<>]*>/g, ' ')
     .replace(UNSEEN, '')
-    .replace(/={3,}/g, '==') // only brief() may write lines with three
+    .replace(/={3,}/g, '==') // only brief() may write lines with "==="
     .replace(/[ \t]+/g, ' ')
     .replace(/ ?\n ?/g, '\n')
     .replace(/\n{3,}/g, '\n\n')

@@ -1,7 +1,7 @@
 export const CHECK = 'Check the license on the page.';
 
 interface Licence {
-  /** Such as "CC BY-SA", or empty. */
+  /** The license, such as "CC BY-SA", or an empty string. */
   code: string;
   note: string;
   /** Whether prints may be sold. Missing if only the model's page can tell. */

@@ -19,7 +19,7 @@ export interface FoundModel {
   domain: string;
   title: string;
   snippet: string;
-  /** Such as "CC BY-SA", or empty. */
+  /** The license, such as "CC BY-SA", or an empty string. */
   licence: string;
   licenceNote: string;
   sell?: boolean;

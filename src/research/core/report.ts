@@ -60,7 +60,10 @@ export function topicsFor(type: BusinessType): Topic[] {
 
 export type WeeklyReport = Schedule & { research: NonNullable<Schedule['research']> };
 
-/** The same on every synced computer, so that they don't each write a report. */
+/**
+ * The id of the weekly report's schedule. It is the same on all synced computers, so that only one of them writes the
+ * report.
+ */
 export const REPORT_UID = 'weekly-report';
 
 export function isReport(schedule: Schedule): schedule is WeeklyReport {

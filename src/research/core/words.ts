@@ -28,7 +28,7 @@ export interface Word {
   /**
    * What is known about the word, in letters and signs. "KFW^" is a known thing (K), a first name (F) and an English
    * word (W) that begins with a capital (^).
-   * - L: a last name
+   * - L: a last name or a rare first name
    * - s, z: a first or a last name with an "s" at its end, as in "olivers" and "henleys"
    * - ’: followed by "'s"
    * - X: unknown, or YX if the text is probably in another language
@@ -54,14 +54,14 @@ export const isSign = (small: string): boolean => !/^[\p{L}\d]/u.test(small);
 
 function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   if (isSign(small)) return small[0]!;
-  // "2019", "22a", "5th", "14k"
+  // Numbers, such as "2019", "22a", "5th" and "14k".
   if (/^(?:19|20)\d\d$/.test(small)) return '#year';
   if (/^\d/.test(small)) return `#${/^\d+[a-f]?$/.test(small) ? small.length : small.replace(/\d+/g, '')}`;
-  // "e24", "f-150", but not "mike92"
+  // Codes, such as "e24" and "f-150", but not "mike92".
   if (/^\p{L}{1,3}-?\d/u.test(small)) return '#code';
   const plain = plainLetters(small);
   const name = firstNames.has(plain) ? 'F' : names.has(plain) ? 'L' : '';
-  // "olivers mum", "the henleys"
+  // Names with an "s" at the end, as in "olivers mum" and "the henleys".
   const withoutS = name !== 'F' && plain.endsWith('s') ? plain.slice(0, -1) : '';
   const ending = firstNames.has(withoutS) ? 's' : names.has(withoutS) ? 'z' : '';
   return `${name}${small.length === 1 || isWord(small) ? 'W' : ''}${ending}` || 'X';
@@ -73,7 +73,7 @@ export function wordsOf(text: string, lexicon: Lexicon): Word[] {
     /\[\w+\]|\b\d+(?:[.,]\d+)+\p{L}*|\b\p{Lu}\.(?= ?\p{Lu})|[\p{L}\p{M}\d]+(?:[’'-][\p{L}\p{M}\d]+)*|\0+|\x01+(?:[ ,]*\x01+)*|[^\s\p{L}\p{M}\d]/gu,
   );
   const words = Array.from(found, ({ 0: all, index: from }) => {
-    // "i've", "jack'll"
+    // Removes the ending of words such as "i've" and "jack'll".
     const word = all.replace(/(?<=.)['’](?:s|m|d|ve|ll|re)$/i, '');
     const small = isSign(word) ? word[0]! : word.toLowerCase();
     const capitals = /^\p{Lu}{2,}$/u.test(word) ? '^^' : /^\p{Lu}/u.test(word) ? '^' : '';

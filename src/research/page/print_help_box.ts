@@ -146,8 +146,8 @@ export function printHelpBox(live: Live): () => void {
 }
 
 /**
- * Creates a list of printers or materials. Selects what the owner last saved elsewhere, but never replaces a choice
- * made here with the same old one.
+ * Creates a list of printers or materials. If the owner saves another printer or material elsewhere, it is selected
+ * here, too. Until then, a choice that was made here stays.
  */
 function picker(what: 'printer' | 'material') {
   const select = h('select', h('option', { value: '' }, 'Not sure / other'));

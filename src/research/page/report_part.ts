@@ -118,7 +118,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     );
   }
 
-  /** Keeps what the owner has already chosen in the form. */
+  /** Draws the form. Keeps what the owner has already chosen in it. */
   function renderForm(): void {
     fill(
       about,

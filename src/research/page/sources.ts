@@ -29,7 +29,7 @@ export function linkButton(
   return h(what, { type: 'button', title, 'data-web': url });
 }
 
-/** The sources in one row. */
+/** Returns the sources as a row of buttons. */
 export function chips(sources?: ResearchSource[]): HTMLElement | undefined {
   const list = safeSources(sources);
   if (!list.length) return undefined;

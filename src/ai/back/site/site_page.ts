@@ -21,7 +21,7 @@ export interface Reading {
 }
 
 export interface Page {
-  /** After all redirects. */
+  /** The page's address after all redirects. */
   url: URL;
   html: string;
 }
