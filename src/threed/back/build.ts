@@ -11,7 +11,6 @@ import {
   Bridge,
   Refusal,
   sceneFaces,
-  sceneSize,
   survive,
   type EngineCommand,
   type EngineReply,
@@ -214,7 +213,7 @@ export abstract class ModelBuild {
     const { ok } = await this.send({ cmd: 'glb', path: this.pathOf('live.glb'), units: 'mm' });
     if (ok) {
       const glb = await readFile(this.pathOf('live.glb'));
-      this.emit({ type: 'model', glb, faces, size: sceneSize(scene), blend: this.pathOf(PROJECT) });
+      this.emit({ type: 'model', glb, faces, blend: this.pathOf(PROJECT) });
     }
     await this.saveProject();
   }

@@ -28,7 +28,7 @@ export interface Turn {
   calls: ToolCall[];
   /** The reply reached the length limit. */
   cut: boolean;
-  /** The service returned no reply, for example because it couldn't parse the AI's tool call. */
+  /** The service broke off the reply before any tool call, for example because it couldn't parse the AI's call. */
   lost?: boolean;
 }
 

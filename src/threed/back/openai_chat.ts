@@ -42,7 +42,10 @@ export class OpenAIChat implements Chat {
     this.messages.push({ role: 'user', content: words });
   }
 
-  /** Tool results can't have pictures in this format. They are sent right after, as if the owner had attached them. */
+  /**
+   * Adds the results of tool calls. They can't contain pictures in this format, so the pictures follow in a message of
+   * their own, as if the owner had attached them.
+   */
   results(results: ToolResult[], note?: string): void {
     for (const { id, text: content } of results)
       this.messages.push({ role: 'tool', tool_call_id: id, content });

@@ -5,7 +5,7 @@ import { FIGURES } from '../core/data.js';
 
 /** Orders are kept for two days, because Meshy deletes finished models after three. */
 const KEPT_MS = 2 * 24 * 3_600_000;
-/** An order is given up after this many tries: it may itself be why they fail. */
+/** After this many tries, a new order is placed, because the old one may be the reason why they failed. */
 const MAX_TRIES = 4;
 
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;

@@ -64,7 +64,8 @@ test('a keychain is built step by step, a refused step is repaired, and all file
   const shown = events.map((event) => JSON.stringify({ ...event, glb: '', png: '', preview: '', files: '' }));
   expect(shown.join('\n')).not.toMatch(/blender|bpy|rect\(/i);
 
-  // The cost grows at every turn, and the total is what the provider counted. The first event announces the likely cost.
+  // The first event announces the likely cost. Then the cost grows at every turn, and the total is what the provider
+  // counted.
   const told = events.filter((event) => event.type === 'usage');
   expect(told[0]).toMatchObject({ cost: 0, mayCost: expect.closeTo(0.0345) });
   const costs = told.slice(1).map(({ cost }) => cost);
@@ -338,14 +339,14 @@ test("a build doesn't end before the AI has seen all pictures that it asked for"
   const end = { id: 'end', function: { name: 'finish', arguments: '{}' } };
   const calls = [step, ...looks, end, { ...end, id: 'again' }];
   const reply = (...sent: object[]) => ({ body: { choices: [{ message: { tool_calls: sent } }] } });
-  // It is also told about a step that has failed.
+  // The AI is also told about a step that has failed.
   services.next('grok', reply(...calls), reply(stepOf('1 / 0'), looks[0]!, end), reply(looks[0]!, end));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ type: 'done' });
   expect(JSON.stringify(services.requests[1]!.body).match(/data:image\/png/g)).toHaveLength(4);
   // Nothing has changed since then, so another look doesn't delay the end.
   expect(services.requests).toHaveLength(3);
 
-  // It is told about a step that couldn't be parsed, even though nothing has changed since its last look.
+  // The AI is told about a step that couldn't be parsed, even though nothing has changed since its last look.
   const unread = { ...step, function: { ...step.function, arguments: '{"code' } };
   services.next('grok', reply(step, looks[0]!), reply(end, unread, looks[0]!), reply(end));
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
@@ -356,7 +357,8 @@ test("a build doesn't end before the AI has seen all pictures that it asked for"
   expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ finished: true });
   expect(services.requests).toHaveLength(10);
 
-  // So is an AI with a failed call in every reply. Its summary isn't used, because it describes changes that were never made.
+  // An AI with a failed call in every reply is stopped, too. Its summary isn't used, because it describes changes that
+  // were never made.
   const told = { ...end, function: { name: 'finish', arguments: '{"summary":"A red dragon."}' } };
   services.next('grok', reply(step, looks[0]!), ...Array<object>(10).fill(reply(step, unread, told)));
   const summary = "Here's the model as far as the agent got.";
