@@ -107,7 +107,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     ),
     ...used,
     cost: price + (notes.cost ?? 0),
-    // An answer with sources comes from an AI that has searched the web itself. The note would say the opposite.
+    // If the answer has sources, the AI has searched the web itself. Leave out the note that nothing was looked up.
     ...(notes.note && !answer.sources && { rsNote: notes.note }),
     ...((notes.brief || answer.sources) && {
       sources: notes.sources ?? answer.sources ?? [],
