@@ -218,7 +218,7 @@ test('parts that overlap are cut as one body, and the peg fits its hole', async 
 test("a peg ends where its piece gets too narrow for the peg's hole", async () => {
   const id = await only({ ...box, shape: 'cone', size: [40, 40, 20] });
   const { parts } = await apply({ op: 'cut', ids: [id], at: [0, 0, 12], normal: [0, 0, 1], join: 'pegs' });
-  // At a height of 16 mm the cone is only as wide as the peg.
+  // The peg must end well below 16 mm, where the cone is only as wide as the peg.
   expect(parts[0]!.high[2]).toBeLessThan(15);
 });
 

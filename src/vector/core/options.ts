@@ -26,7 +26,10 @@ interface Detail {
   /** The smallest piece that is kept, as a share of the picture and in mm² of the finished design. */
   speckRel: number;
   speckMm2: number;
-  /** These three decide what the main tracer takes for a corner. Explained at `plm_trace`. */
+  /**
+   * The outline gets a corner where it turns by at least `corner` degrees between long edges, or `splice` degrees
+   * between shorter ones. `plm_trace` explains `length`.
+   */
   corner: number;
   length: number;
   splice: number;

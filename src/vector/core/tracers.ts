@@ -14,7 +14,10 @@ export interface TracedShape {
 }
 
 export interface TraceSettings {
-  /** These three decide what the main tracer takes for a corner. Explained at `plm_trace`. */
+  /**
+   * The outline gets a corner where it turns by at least `corner` degrees between long edges, or `splice` degrees
+   * between shorter ones. `plm_trace` explains `length`.
+   */
   corner: number;
   length: number;
   splice: number;

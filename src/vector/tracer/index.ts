@@ -289,7 +289,7 @@ function put(value: f64): void {
   answer[end++] = value;
 }
 
-/** Returns the index of a half's i-th curve, counted in the direction of the half. */
+/** Returns the index of the i-th curve of a half (a piece in one of its two directions), counted in that direction. */
 function curveAt(half: i32, i: i32): i32 {
   const piece = pieces[half >> 1];
   return (half & 1) === 0 ? piece.first + i : piece.end - 1 - i;

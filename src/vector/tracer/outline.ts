@@ -596,7 +596,7 @@ export function add(x: Int32Array, y: Int32Array, count: i32, closed: bool): voi
   }
 }
 
-/** Adds a speck that is too small to fit, exactly along its pixels. */
+/** Adds the outline of a speck that is too small for curves, exactly along its pixels. */
 function addSteps(): void {
   startX = atX = <f64>px[0];
   startY = atY = <f64>py[0];

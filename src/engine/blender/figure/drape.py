@@ -6,8 +6,7 @@ import numpy as np
 ROOM = 2.4
 """Distance between skin and cloth in mm."""
 SQUEEZED = 0.8
-"""Thickness in mm of the layer into which points of a skirt are pushed out of a leg. They keep their order
-there."""
+"""Skirt points inside a leg are pushed out into a layer of this thickness, in mm, and keep their order in it."""
 
 
 def draped(fig, moves, names, W, rest, P):

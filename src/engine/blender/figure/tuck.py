@@ -22,8 +22,8 @@ FREE = ('head', 'hand', 'fing', 'tip', 'thumb')
 
 
 def tucked(fig, rows, tail=False):
-    """Returns where the points of each (part, points) go in the rest pose. The figure comes first, then what
-    it wears, the innermost first. `tail`: both legs are in one fish's tail."""
+    """Returns the new points of each part in the rest pose. `rows`: (part, points) of the figure, then of what it
+    wears, the innermost first. `tail`: both legs are in one fish's tail."""
     shapes = []
     for o, P in rows:
         s = parts.shape(o, plain=True)

@@ -344,7 +344,7 @@ class Critter:
             q = p[:, :2] - link[:2]
             return q[:, 0] * c + q[:, 1] * s, np.abs(q[:, 1] * c - q[:, 0] * s)
 
-        # A leg may reach past the cut, next to the neighboring piece.
+        # A cut goes only through the body. A leg beside it may reach past the cut.
         past = lambda v, r: 2 * np.maximum(v - r * 1.1 - 0.5, 0)
 
         def field(p):

@@ -45,7 +45,7 @@ def ledge(name, tint, wide, deep, high, holes=(), thick=5.0, radius=10.0, cheeks
 
 
 def on_side(bodies):
-    """Lays bodies that `side` has made on their side to print, so that the layers follow their curves."""
+    """Turns bodies from `side` so that they print lying on their drawn outline. The layers then follow its curves."""
     return on_plate(turned(bodies, 'y', 90))
 
 

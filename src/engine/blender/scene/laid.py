@@ -19,7 +19,7 @@ GAP = 8
 NEAR = 0.15
 SMALL = 0.3
 """Share of the largest thing's volume. Things that are smaller than this are laid flat like pieces, even if
-they were never cut off. An example is a sign that misses its wall."""
+they were never cut off. An example is a sign that doesn't quite touch its wall."""
 APART = 'apart'
 
 

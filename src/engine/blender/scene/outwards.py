@@ -9,7 +9,7 @@ import numpy as np
 from . import surface
 
 SPIKE = 2.0
-"""How many times as far as its faces a sharp corner may move."""
+"""A sharp corner moves at most this many times as far as its faces."""
 CALM = 1e-3
 """A small weight that pulls each point towards the mean normal of its faces. Without it, faces that look
 almost the same way would send their common corner far off to the side."""

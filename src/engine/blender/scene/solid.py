@@ -69,7 +69,8 @@ def remeshed(shape, size):
 
 
 def closed_rooms(shape, around, size):
-    """The free space in a solid that the skin `around` it covers, even if several solids enclose it together."""
+    """Returns the cavities of a solid, or None. `around` is its new surface, which has none. Several solids may enclose
+    a cavity together."""
     from .mend import inside_out
 
     found = voxels.rooms(shape, around, size)
