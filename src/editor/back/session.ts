@@ -106,7 +106,7 @@ export class EditSession {
     throw new Refusal(reply);
   }
 
-  async ensureEngine(): Promise<void> {
+  async ensure(): Promise<void> {
     if (this.closed) throw new PlainError(CLOSED);
     if (this.bridge && !this.bridge.dead) return;
     this.loaded = NONE;
@@ -133,7 +133,7 @@ export class EditSession {
   /** Loads a snapshot into the engine, unless it is loaded already. */
   async goTo(base: unknown): Promise<void> {
     const path = this.projectFile(base);
-    await this.ensureEngine();
+    await this.ensure();
     if (this.loaded === base) return;
     this.loaded = NONE;
     await this.send({ cmd: 'edit_open', path });
@@ -205,7 +205,7 @@ export class EditSession {
       ownFolder(this.work);
       const openModel = async () => {
         this.nextSnapshot = 0;
-        await this.ensureEngine();
+        await this.ensure();
         return this.snapshot(await this.send({ cmd: 'edit_open', path: this.src }));
       };
       return survive(openModel, () => this.closed);

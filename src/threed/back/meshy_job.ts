@@ -16,7 +16,7 @@ interface MeshyOptions extends BuildOptions {
 
 /** Image to 3D: Meshy makes a model from a picture, and the engine scales it to its size in millimeters. */
 export class MeshyJob extends ModelBuild {
-  private currentStep: { n: number; label: string; meshy?: true } | null = null;
+  private cur: { n: number; label: string; meshy?: true } | null = null;
 
   constructor(private readonly job: MeshyOptions) {
     super(job);
@@ -30,8 +30,8 @@ export class MeshyJob extends ModelBuild {
     try {
       await this.fromPicture();
     } catch (error) {
-      if (this.currentStep)
-        this.emit({ type: 'step', ...this.currentStep, state: 'error', tripo: true, error: plain(error) });
+      if (this.cur)
+        this.emit({ type: 'step', ...this.cur, state: 'error', tripo: true, error: plain(error) });
       throw error;
     }
   }
@@ -93,12 +93,12 @@ export class MeshyJob extends ModelBuild {
     const { meshyKey, image } = this.job;
     this.nextStep('Sending your picture to Meshy', 'Sending the picture');
     const sculpting = () => {
-      if (!this.currentStep?.meshy)
+      if (!this.cur?.meshy)
         this.nextStep('Meshy is turning the picture into a 3D model', 'Sculpting in Meshy', true);
     };
     const onProgress = (progress: number) => {
       sculpting();
-      this.emit({ type: 'step', ...this.currentStep!, state: 'running', tripo: true, progress });
+      this.emit({ type: 'step', ...this.cur!, state: 'running', tripo: true, progress });
     };
     const mayPay = (dollars: number) => {
       if (this.overBudget(dollars)) return false;
@@ -134,9 +134,9 @@ export class MeshyJob extends ModelBuild {
   }
 
   private nextStep(label: string | null, status?: string, meshy?: true): void {
-    if (this.currentStep) this.emit({ type: 'step', ...this.currentStep, state: 'ok' });
-    this.currentStep = label === null ? null : { n: ++this.stepNo, label, ...(meshy && { meshy }) };
+    if (this.cur) this.emit({ type: 'step', ...this.cur, state: 'ok' });
+    this.cur = label === null ? null : { n: ++this.stepNo, label, ...(meshy && { meshy }) };
     if (status) this.status(status);
-    if (this.currentStep) this.emit({ type: 'step', ...this.currentStep, state: 'running' });
+    if (this.cur) this.emit({ type: 'step', ...this.cur, state: 'running' });
   }
 }

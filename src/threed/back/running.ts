@@ -23,7 +23,7 @@ export function countStudio(count: () => number): void {
 /** The agents' running builds, and what all builds have spent since Pelmora started. */
 export class RunningBuilds {
   private readonly jobs = new Map<string, Running>();
-  private spentByEnded = 0;
+  private ledgerDone = 0;
 
   get count(): number {
     return this.jobs.size;
@@ -41,15 +41,15 @@ export class RunningBuilds {
   }
 
   end(id: string): void {
-    this.spentByEnded += this.jobs.get(id)?.cost() ?? 0;
+    this.ledgerDone += this.jobs.get(id)?.cost() ?? 0;
     this.jobs.delete(id);
   }
 
   /** Returns a function that tells how many dollars all other builds have spent since this call. */
   othersSpent(job: Running): () => number {
-    const before = this.spentByAll();
+    const before = this.ledger();
     const own = job.cost();
-    return () => Math.max(0, this.spentByAll() - before - (job.cost() - own));
+    return () => Math.max(0, this.ledger() - before - (job.cost() - own));
   }
 
   stop(id: unknown): void {
@@ -66,8 +66,8 @@ export class RunningBuilds {
     for (const job of this.jobs.values()) (job.kill ?? job.stop).call(job);
   }
 
-  private spentByAll(): number {
-    return [...this.jobs.values()].reduce((sum, job) => sum + job.cost(), this.spentByEnded);
+  private ledger(): number {
+    return [...this.jobs.values()].reduce((sum, job) => sum + job.cost(), this.ledgerDone);
   }
 }
 
