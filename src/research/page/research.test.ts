@@ -125,7 +125,7 @@ it('also counts the cost of failed lookups, and explains a failure only if that 
   expect(await research.lookup('01', job, 'job1')).toBeUndefined();
 });
 
-it('suggests only once to turn it on', async () => {
+it('suggests only once to turn on Live Research', async () => {
   status = { ...status, on: false, via: null };
   await research.refresh();
   expect(await research.lookup('01', job, 'job1')).toEqual({ hint: true });
@@ -156,7 +156,7 @@ it('shows only web links, with their titles as plain text, and says next to a li
   row.remove();
 });
 
-it('is turned on by the first key, and off by its switch', async () => {
+it('turns on Live Research with the first key, and turns it off with its switch', async () => {
   status = { ...status, on: false, key: false, via: null };
   const read = research.settingsOpen();
   // The key is pasted before the saved settings have been loaded.
@@ -173,7 +173,7 @@ it('is turned on by the first key, and off by its switch', async () => {
   expect(status.on).toBe(false);
 });
 
-it('is turned on by Save after a successful test of the saved key', async () => {
+it('turns on Live Research with Save after a successful test of the saved key', async () => {
   status = { ...status, on: false, via: null };
   await research.settingsOpen();
   press('#rsSet', 'Test');
