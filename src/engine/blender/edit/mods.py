@@ -53,8 +53,8 @@ def soft(part):
 
 
 MOUTH = 1.0
-"""In mm. If the middle of an opening is farther than this from its rim, the opening is meant to be there. A vase has
-one, a crack doesn't."""
+"""In mm. If the middle of an opening is farther than this from its rim, it is meant to be there, as in a vase. A
+narrower opening is a crack."""
 
 
 def uncracked(part):

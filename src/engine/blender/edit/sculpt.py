@@ -44,7 +44,8 @@ def evened(shape, size):
 
 
 def divided(part, size):
-    """Splits faces without changing the shape. Everything on the part stays, except what is stored for each point."""
+    """Splits faces without changing the shape or its colors. Sculpting levels and strokes are deleted, because they are
+    stored for each point."""
     shape = parts.shape(part, True)
     check_size(shape, size)
     new = refine.refined(shape, size)

@@ -1,4 +1,4 @@
-"""Keeps the scene as it was before a step, to undo the step if it fails and to clean up after it if it succeeds."""
+"""Keeps the scene as it was before a build step, to undo the step if it fails, and to clean up after it if not."""
 
 import os
 import re

@@ -1,5 +1,5 @@
-"""Checks that are only possible while a step runs. Blender itself doesn't check what it gets: a wrong index, or an
-object that was deleted, makes it read or write memory that now holds something else."""
+"""Checks that are only possible while a build step runs. Blender itself doesn't check what it gets: a wrong index, or
+an object that was deleted, makes it read or write memory that now holds something else."""
 
 from types import BuiltinMethodType, SimpleNamespace
 

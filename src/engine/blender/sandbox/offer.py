@@ -1,4 +1,4 @@
-"""Everything that a build step can use without an import."""
+"""Everything that a build step, a script by an AI, can use without an import."""
 
 import math
 from dataclasses import replace
@@ -158,7 +158,8 @@ def remove(name):
 
 
 def take(name):
-    """Returns a part of the model as bodies, where it stands. Its separate pieces stay separate."""
+    """Returns a part of the model as a list of `Body`, in the model's coordinates. Pieces that print separately still
+    do after `put`."""
     found = named(str(name))
     if not found:
         raise Refused(f'There is no part called {name}.')

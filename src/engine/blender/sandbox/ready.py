@@ -1,4 +1,5 @@
-"""Ready-made things for build steps: the Library's designs, animals and people."""
+"""Ready-made things for build steps, the scripts in which an AI builds a model: the Library's designs, animals and
+people."""
 
 import re
 
@@ -48,7 +49,8 @@ def usable(row):
 
 
 def setting(row):
-    """Shows the key that a step has to write. From the label "knob color" an AI would make up `knob_color`."""
+    """Describes a setting by its key and its values. If it were listed by its label, such as "knob color", the AI would
+    guess the key `knob_color`."""
     if row['type'] == 'number':
         values = f'{row["min"]}..{row["max"]}'
     elif row['key'] == 'font':

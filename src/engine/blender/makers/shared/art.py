@@ -12,7 +12,8 @@ STRONG = 0.26
 WHITE, PALE = 0.96, 0.08
 """Anything lighter than WHITE counts as white. Against white, a difference of PALE is enough."""
 NOISE = 0.08
-"""If a pixel's own lightness differs by more than this from that of its reduced color, it keeps its own"""
+"""Smaller differences in lightness between a pixel and its reduced color are noise. With a larger one, the pixel
+keeps its own lightness."""
 LIGHTNESS = np.array((0.299, 0.587, 0.114))
 EDGE = 3
 """Width in pixels of the edge between two colors, where they are mixed"""

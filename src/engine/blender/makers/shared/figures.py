@@ -11,7 +11,8 @@ from wire import Refused
 from .pieces import whole
 
 UNEVEN = 0.025
-"""How much higher than the lowest foot another one may end, as a share of the figure's height"""
+"""How far above the lowest foot other feet may end, as a share of the figure's height. What ends higher, such as a
+hand, isn't a foot."""
 READABLE = 2.8
 """The least height of readable capitals on an upright face, in mm. Letters on a level face need more, because
 the nozzle draws their outlines."""

@@ -110,8 +110,8 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
         stroke = linked(count, np.r_[np.arange(count), one[both]], np.r_[stroke, other[both]])
     on, across = (np.bincount(art[where], minlength=len(bulk)) for where in (free, between))
 
-    # Letters hide most of the stroke below them and extend far beyond it. A belt doesn't, and neither do a
-    # bee's stripes.
+    # A stroke of color is the background of letters if they hide most of its outline and extend far beyond it.
+    # A bee isn't the background of its stripes, because most of its outline is visible.
     beside, letter = np.divmod(np.unique(stroke[p] * len(bulk) + a), len(bulk))
     beyond = np.bincount(beside, (around - on)[letter], count)
     hidden, shown = (np.bincount(stroke, of, count) for of in (touching, length - touching))

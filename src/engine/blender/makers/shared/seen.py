@@ -79,7 +79,7 @@ def even(alpha):
 
 
 def unlike(rgba):
-    """Returns a color for the background that the logo doesn't have. White may be one of the logo's own
+    """Returns a color for the background that doesn't occur in the logo. White may be one of the logo's
     colors."""
     solid = rgba[rgba[..., 3] > 0.9][:, :3]
     if not len(solid):
