@@ -56,7 +56,7 @@ export interface SavedDesign extends DesignDraft {
   pfont?: string;
   /** Only for the preview: the colors that buyers can't choose. */
   pcolors: { role: Role; hex: string }[];
-  /** Only for the preview: the texts that the seller has fixed. */
+  /** Only for the preview: the seller's own texts, which buyers can't change. */
   ptext?: string;
 }
 

@@ -264,15 +264,15 @@ export function fromHash(link: unknown): string {
   return /(?:^|&)o=([A-Za-z0-9_-]*)/.exec(fragment)?.[1] ?? '';
 }
 
-/** `words` are the texts that the seller has fixed, one for each design. */
+/** `words`: for each design, the seller's own texts, which buyers can't change. The preview shows them. */
 export function linkFor(offer: unknown, buyerPage = BUYER_PAGE, words: readonly string[] = []): string {
   const shown = words.some(Boolean) ? `&w=${b64enc(toUtf8(words.join('\n')))}` : '';
   return `${buyerPage}#o=${packOffer(offer)}${shown}`;
 }
 
 /**
- * Reads the texts that the seller has fixed from a link, one for each design. They are only for the preview, and
- * aren't part of the encoded offer because its format can't change.
+ * Reads the seller's own texts from a link, one for each design. They are only for the preview, and aren't part of the
+ * encoded offer because its format can't change.
  */
 export function wordsIn(link: unknown): string[] {
   const [, packed] = /&w=([\w-]{1,4000})/.exec(String(link ?? '').slice(0, 16_000)) ?? [];
