@@ -25,7 +25,7 @@ interface Counted extends Day, Month {
   otherMonths: Month[];
 }
 
-/** The owner's settings and the counts. */
+/** The owner's settings, and how many lookups were made and what they cost. */
 export interface ResearchConfig extends Counted {
   on: boolean;
   useGemini: boolean;

@@ -28,7 +28,7 @@ const STREETS =
   'street|st|avenue|ave|road|rd|lane|ln|drive|dr|court|ct|boulevard|blvd|way|terrace|ter|parkway|pkwy';
 const STREET = new RegExp(`\\b(?:${STREETS})\\b`, 'i');
 
-/** Whether a text that looks like an address can be one. Sorts out "84 and", "pack n play" and "a 1964 gibson". */
+/** Whether a text that looks like an address can be one: "84 and", "pack n play" and "a 1964 gibson" can't. */
 function mayBeAddress(text: string, before: string, { isWord }: Lexicon): boolean {
   // "In Maple Grove" means a town, and "on Maple Grove" a street.
   const isTown = /\bin $/i.test(before) && !/\d/.test(text) && !STREET.test(text);

@@ -23,8 +23,8 @@ const PASTED = /\n\nPaste [^\n]* below:\n/;
 const GREETS =
   /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto) ?:|hallo|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao)(?![\p{L}-])/iu;
 /**
- * A statement before a question, which is typical of customers. "Hi Ann!" followed only by questions is from the
- * owner.
+ * Matches a sentence with another one behind it, as in a customer's message. "Hi Ann!" is too short to match, so a
+ * question right after it counts as the owner's.
  */
 const TELLS = /[^.?!\n]{12}[.?!] +\S/;
 /** Finds the sentences of a letter that say what its writer wants. The rest is private and isn't sent. */

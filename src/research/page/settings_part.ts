@@ -51,7 +51,7 @@ export function settingsPart(live: Live) {
     ),
   );
 
-  /** The status that the section shows. Tells which settings the owner has changed. */
+  /** The settings as last loaded. Only those that the owner has changed since are saved. */
   let shown = live.status;
 
   function show(): void {

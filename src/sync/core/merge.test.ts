@@ -6,7 +6,7 @@ import { item, sameMarks, type Item, type Marks, type Rec } from './records.js';
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16);
 const itemOf = (value: Rec) => item(value, digest);
 
-/** A computer with its records and its base. It syncs with the head as a real one does. */
+/** A computer that syncs as a real one does. records.ts explains words such as base and head. */
 class Computer {
   records = new Map<string, Item>();
   base = new Map<string, Marks>();

@@ -192,7 +192,8 @@ test('Tripo adds a sculpted part to the scene, even if it is busy for a while, a
     });
   }
 
-  // At the next try, the AI is told about the paid part. It gets the part even though the first download fails.
+  // The last part was paid for, but never arrived. The next build tells the AI about it. Its first download fails, so
+  // the AI asks for it again, and it isn't paid for twice.
   services.requests.length = 0;
   const there = {
     body: { data: { status: 'success', output: { model_url: `${services.url}/tripo/files/model.glb` } } },
