@@ -111,7 +111,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned,
     .slice(before.length, before.length + text.length)
     .replace(/\0+(?: \0+)*|\x01+(?: \x01+)*/g, (gone, at: number) => {
       const was = text.slice(at, at + gone.length);
-      // A town can only be at the end, because a street is followed by its town.
+      // With more text behind it, as in "12345 Juniper, Austin", it's a street and not a town.
       const isLast = at + gone.length === text.length;
       return isPlace(was, gone, kind) || (kind === 'area' && isLast && isTown(was, lexicon)) ? was : gone;
     })

@@ -161,8 +161,8 @@ def mesh_get(part, path):
         shape = surface.read(found[f'level {levels["now"]}'])
     else:
         shape = parts.shape(found, plain=True)
-    # Split large faces into the same triangles as everywhere else. A picture lies a hair above the surface, and
-    # would partly sink into differently split faces.
+    # Order the corners so that the page splits faces into the same triangles as the engine. Pictures lie just above
+    # the surface, and would partly sink into other triangles.
     quad, rings = shape.quads()
     corners = shape.corners.copy()
     corners[shape.starts()[quad][:, None] + [0, 1, 2, 3]] = rings

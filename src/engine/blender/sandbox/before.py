@@ -1,4 +1,4 @@
-"""Keeps the scene as it was before a build step, to undo the step if it fails, and to clean up after it if not."""
+"""Keeps the scene as it was before a build step, to undo a step that fails and to clean up after one that succeeds."""
 
 import os
 import re
