@@ -120,8 +120,8 @@ export class AnthropicChat implements Chat {
   }
 
   private async send(signal: AbortSignal): Promise<Fields> {
-    const { answer, model } = await useModel(this.options.provider, this.model, (one) =>
-      this.sendTo(one, signal),
+    const { answer, model } = await useModel(this.options.provider, this.model, (candidate) =>
+      this.sendTo(candidate, signal),
     );
     if (model !== this.model) this.options.onModel?.((this.model = model));
     return answer;

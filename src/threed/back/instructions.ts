@@ -98,9 +98,9 @@ export async function firstMessage(
   const files = await readable(attached);
   const pictures = files.filter(({ mime }) => IMAGE_TYPES.includes(mime));
   const texts = files.filter(({ mime }) => TEXT_TYPES.test(mime));
-  const odd = files.find((file) => !pictures.includes(file) && !texts.includes(file));
-  if (odd) {
-    const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That file';
+  const unsupported = files.find((file) => !pictures.includes(file) && !texts.includes(file));
+  if (unsupported) {
+    const name = unsupported.name ? `"${unsupported.name.slice(0, 60)}"` : 'That file';
     throw new PlainError(
       `The 3D designer can use PNG or JPG pictures and text files. ${name} can't be used here: describe what's in it instead.`,
     );

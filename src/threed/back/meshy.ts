@@ -36,21 +36,21 @@ export async function mfetch(
 ): Promise<Fields> {
   const { ok, status, body } = await ask('meshy', path, key, { ...options, timeout: REQUEST_MS });
   if (ok) return body;
-  const said = (text(body.message) || text(body.error)).slice(0, 200);
-  throw new ServiceError(refusal(status, said), { status });
+  const message = (text(body.message) || text(body.error)).slice(0, 200);
+  throw new ServiceError(refusal(status, message), { status });
 }
 
-function refusal(status: number, said: string): string {
-  const words = said ? `: ${said.replace(/\.$/, '')}` : '';
+function refusal(status: number, message: string): string {
+  const words = message ? `: ${message.replace(/\.$/, '')}` : '';
   if (status === 401) return 'Your Meshy key was rejected. Check it in Settings.';
-  if (status === 402 || /credit|balance|insufficient/i.test(said))
+  if (status === 402 || /credit|balance|insufficient/i.test(message))
     return `Your Meshy account is out of credits. Add credits at ${ACCOUNT}, then try again.`;
-  if (/content|moderat|nsfw|sensitive|inappropriate|prohibited|polic(y|ies)|copyright/i.test(said))
+  if (/content|moderat|nsfw|sensitive|inappropriate|prohibited|polic(y|ies)|copyright/i.test(message))
     return 'Meshy refused that picture because of its content rules. Try another picture.';
-  if (/\b(country|region)\b/i.test(said))
+  if (/\b(country|region)\b/i.test(message))
     return "Meshy isn't offered in your country. The 3D designer can build your model instead.";
-  if (status === 403 && (!said || /plan\b|subscri|upgrade|\bpro\b/i.test(said)))
-    return `Meshy refused the request. Meshy's API needs a paid Meshy plan (Pro or higher): upgrade at ${ACCOUNT}, then try again.${said && ` (${said})`}`;
+  if (status === 403 && (!message || /plan\b|subscri|upgrade|\bpro\b/i.test(message)))
+    return `Meshy refused the request. Meshy's API needs a paid Meshy plan (Pro or higher): upgrade at ${ACCOUNT}, then try again.${message && ` (${message})`}`;
   if (status === 403) return `Meshy refused the request${words}.`;
   if (status === 429)
     return "Meshy is busy or you're sending too many models at once. Try again in a minute.";

@@ -113,10 +113,10 @@ export class OpenAIChat implements Chat {
       [PROV[provider].cap]: MAX_TOKENS,
       ...(waysOf(provider, model).thinksNotWithTools && { reasoning_effort: 'none' }),
     });
-    const { answer, model } = await useModel(provider, this.model, (one) =>
+    const { answer, model } = await useModel(provider, this.model, (candidate) =>
       provider === 'gemini'
-        ? gemini.turn(key, body(one), { signal, onWait })
-        : post(url, headers, body(one), { provider, timeoutMs: TURN_MS, signal }),
+        ? gemini.turn(key, body(candidate), { signal, onWait })
+        : post(url, headers, body(candidate), { provider, timeoutMs: TURN_MS, signal }),
     );
     if (model !== this.model) onModel?.((this.model = model));
     return answer;

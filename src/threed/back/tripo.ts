@@ -26,12 +26,12 @@ export async function tripoFetch(
   throw new ServiceError(refusal(status, text(body.message) || text(body.error)), { status });
 }
 
-function refusal(status: number, said: string): string {
+function refusal(status: number, message: string): string {
   if (status === 401) return 'Your Tripo key was rejected. Check it in Settings.';
-  if (status === 402 || /credit|balance/i.test(said))
+  if (status === 402 || /credit|balance/i.test(message))
     return 'Your Tripo account is out of credits. Add credits at platform.tripo3d.ai.';
   if (status === 429) return 'Tripo is busy or rate limited. Try again in a minute.';
-  return `Tripo returned an error${said ? `: ${said.replace(/\.$/, '')}` : ` (${status})`}.`;
+  return `Tripo returned an error${message ? `: ${message.replace(/\.$/, '')}` : ` (${status})`}.`;
 }
 
 interface Mesh {
