@@ -180,8 +180,8 @@ function checkScene(doc: Fields): number {
 }
 
 /**
- * Returns how many points the phone has to process. For lines and points, which have no triangles, this includes what
- * is drawn.
+ * Returns how many points the phone has to process: the vertices, and also the drawn points of lines and single
+ * points, because the limit for triangles doesn't include those.
  */
 function checkPrimitive(primitive: Fields, accessors: unknown): number {
   const attributes = fields(primitive.attributes);

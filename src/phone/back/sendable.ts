@@ -173,7 +173,7 @@ function titleFor({ title }: Fields, path: string): string {
   return cleanTitle(title) || cleanTitle(titleOf(modelFolder(path)).replace(/[-_]+/g, ' '));
 }
 
-export function safeName(title: string): string {
+function safeName(title: string): string {
   const name = title
     .replace(/[\\/:*?"|.]+/g, ' ')
     .replace(/\s+/g, ' ')

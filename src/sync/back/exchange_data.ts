@@ -81,7 +81,8 @@ export async function exchangeData(
     }
     const found = room.items(file.store);
     const isOutdated = file.store === 'shop' && areOutdated(found);
-    // Old stock records can be converted only with all orders at hand, because those say how much was used.
+    // All orders have to be converted together. The shop has a single version: once that is today's, orders that
+    // couldn't be read would never be converted.
     if (isOutdated && room.unread('shop')) continue;
     const there = isOutdated ? convert(found) : found;
     for (let tries = 1; ; tries++) {

@@ -12,7 +12,7 @@ import { sha256 } from './secrets.js';
 
 const UNANSWERED_CHANGES_KEPT = 20;
 const VERSIONS_KEPT_PER_RECORD = 12;
-/** An older copy may bring removed records back. */
+/** Removed records are remembered, because an older copy of the data would bring them back. */
 const REMOVED_RECORDS_KEPT_PER_STORE = 500;
 /**
  * Stands for "removed" among a record's versions. It has no fields, so it has nothing in common with any
@@ -287,8 +287,9 @@ export function openMemory(dir: string, room: string, host: () => string, renew:
       const ownChange = changesInHead[host()];
       const ownStep = steps.find((step) => step.kind === 'head' && step.id === ownChange);
       if (ownStep) finish(ownStep);
-      // This computer doesn't know the change: it never made it, or so long ago that it's forgotten. A forgotten
-      // change was made to an older version of the head than the last one seen.
+      // The head may have a change under this computer's id that isn't known here. Either it's foreign (see
+      // `handleForeignChange`), or this computer made it so long ago that it has forgotten it. A forgotten change was
+      // made to an older version of the head than the last one seen.
       const isUnknown =
         ownChange !== undefined &&
         ownChange !== lastChanges.get(host()) &&

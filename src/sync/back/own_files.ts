@@ -104,8 +104,8 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
         if (sameMarks(marks, other?.marks)) continue;
         for (const fileKey of namedIn(value, other?.value)) {
           const shared = there.get(fileKey);
-          // Names with a date and a random tag are never given twice. Unless the head has this very file, only other
-          // names can clash.
+          // Two computers never give the same name with a date and a random tag. A model with such a name can only
+          // clash if the head already has this file.
           const mayClash = shared ?? wordsIn(modelOf(fileKey)) === modelOf(fileKey);
           if (!mayClash || isShared(fileKey) || !isFile(pathOf(fileKey))) continue;
           if (!shared) notInHead.add(modelOf(fileKey));

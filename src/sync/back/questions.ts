@@ -76,10 +76,10 @@ export function openQuestions(): Questions {
       return { side, kinds };
     },
     answer(choice, memory) {
-      const { side, removes: goesOn } = ANSWERS[choice];
+      const { side, removes } = ANSWERS[choice];
       if (!held[side].size) return false;
       for (const [key, heldStore] of held[side]) {
-        if (goesOn) confirmed[side].add(key);
+        if (removes) confirmed[side].add(key);
         // With a base that equals neither side, the record counts as changed where it still exists. So it comes back
         // on the other side.
         else memory.note({ [heldStore]: new Map([[key, { kept: 'true' }]]) });

@@ -18,7 +18,7 @@ import { openService } from './service.js';
 import { openSession, type Session } from './session.js';
 import { Trouble } from './trouble.js';
 
-export interface SyncOptions {
+interface SyncOptions {
   DATA: () => string;
   /** Documents/Pelmora. */
   docsRoot: () => string;

@@ -1,6 +1,6 @@
 /**
- * The two synced folders: Documents/Pelmora and the Library photos. A file's key begins with one, as in
- * `docs/notes.md`.
+ * The two synced folders: `docs` is Documents/Pelmora, and `photos` the Library photos. A file's key begins with one,
+ * as in "docs/Models/lamp/model.stl".
  */
 type Root = 'docs' | 'photos';
 

@@ -127,12 +127,9 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 /**
  * When an office joins: whether its version of an Inbox result has work that the shared version lacks, and isn't just
  * an older state of it.
- *
- * Follow-ups are never removed, and version numbers only go up. So a follow-up that the shared version lacks is
- * such work, and so is a higher version number. With equal numbers, both computers may have made their own
- * version of a model.
  */
 function hasNewWork(here: Item, there: Item): boolean {
+  // Follow-ups are never removed, but the owner can edit their answers. So they are compared by their times.
   const turns = ({ value }: Item) => list(value.turns).map((turn) => fields(turn).at);
   const sharedTurns = turns(there);
   if (turns(here).some((turn) => !sharedTurns.includes(turn))) return true;
@@ -141,7 +138,9 @@ function hasNewWork(here: Item, there: Item): boolean {
   const differs = (field: string) => here.marks[field] !== there.marks[field];
   // New photos change the picture of the same model, so a new picture alone doesn't mean another model.
   const isOtherModel = differs('model') && differs('thumb');
+  // If these photos show another model, they mustn't be added to the shared version. So both versions are kept.
   const hasMoreShots = SHOTS.some((field) => field in here.marks && !(field in there.marks));
+  // Each save of a model gets a higher version number. With equal numbers, both computers may have saved one.
   return newerBy > 0 || (isOtherModel && (newerBy === 0 || hasMoreShots));
 }
 

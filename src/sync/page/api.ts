@@ -5,5 +5,5 @@ const update = ({ on }: SyncState) => void (isShared = on);
 plm.sync.onStatus(update);
 plm.sync.status().then(update, () => {});
 
-/** Returns a sentence such as "Kept on this PC only". While sync is on that isn't true, and `otherwise` is returned. */
+/** Returns `promise`, such as "Kept on this PC only". While sync is on, that isn't true, and it returns `otherwise`. */
 export const staysHere = (promise: string, otherwise = ''): string => (isShared ? otherwise : promise);
