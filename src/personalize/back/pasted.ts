@@ -117,8 +117,8 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
     design: read.ok ? read.design.name : '',
     ...(read.ok && {
       size: read.design.sizes[read.choice.size],
-      // The first color is compared with the color in the listing. So if the buyer couldn't pick the color of the piece
-      // itself, the color of its text must not take the first place.
+      // The first color is compared with the color in the listing. If the offer has a single color for the piece itself,
+      // the color of its text must not take the first place.
       colors: pickedColors(read.offer, read.choice).flatMap(
         (color, _i, [first]) => (first && color?.name) || [],
       ),
