@@ -129,7 +129,7 @@ export abstract class ModelBuild {
       await this.fail(error);
     } finally {
       await this.bridge?.quit();
-      await rm(this.pathOf('live.glb'), { force: true }).catch(() => {});
+      await rm(this.f('live.glb'), { force: true }).catch(() => {});
     }
   }
 
@@ -146,7 +146,8 @@ export abstract class ModelBuild {
   private get dir(): string {
     return whereNow(this.options.dir, this.options.inModels);
   }
-  protected pathOf(name: string): string {
+  /** Returns the path of a file in the model's folder. */
+  protected f(name: string): string {
     return join(this.dir, name);
   }
 
@@ -181,9 +182,7 @@ export abstract class ModelBuild {
   /** Starts a new engine and opens the model as it was last saved. */
   protected async reviveEngine(toSave = false): Promise<void> {
     await this.startEngine(toSave);
-    const reply = await this.send(
-      this.isSaved ? { cmd: 'open', path: this.pathOf(PROJECT) } : { cmd: 'reset' },
-    );
+    const reply = await this.send(this.isSaved ? { cmd: 'open', path: this.f(PROJECT) } : { cmd: 'reset' });
     if (!reply.ok) throw new Refusal(reply);
   }
 
@@ -210,16 +209,16 @@ export abstract class ModelBuild {
     const scene = await this.send({ cmd: 'scene' });
     const faces = sceneFaces(scene);
     if (!faces) return;
-    const { ok } = await this.send({ cmd: 'glb', path: this.pathOf('live.glb'), units: 'mm' });
+    const { ok } = await this.send({ cmd: 'glb', path: this.f('live.glb'), units: 'mm' });
     if (ok) {
-      const glb = await readFile(this.pathOf('live.glb'));
-      this.emit({ type: 'model', glb, faces, blend: this.pathOf(PROJECT) });
+      const glb = await readFile(this.f('live.glb'));
+      this.emit({ type: 'model', glb, faces, blend: this.f(PROJECT) });
     }
     await this.saveProject();
   }
 
   private async saveProject(): Promise<boolean> {
-    const path = this.pathOf(PROJECT);
+    const path = this.f(PROJECT);
     const { ok } = await this.send({ cmd: 'blend', path });
     // The engine has renamed the previous file to .blend1.
     await rm(`${path}1`, { force: true }).catch(() => {});
@@ -233,7 +232,7 @@ export abstract class ModelBuild {
    * Pelmora write to the folder, but not the engine.
    */
   protected async trySaving(): Promise<void> {
-    const path = this.pathOf('trial.blend');
+    const path = this.f('trial.blend');
     const reply = await this.send({ cmd: 'blend', path });
     await rm(path, { force: true }).catch(() => {});
     if (!reply.ok) throw new Refusal(reply, NOT_SAVED);
@@ -295,7 +294,7 @@ export abstract class ModelBuild {
   private async photo(): Promise<string | null> {
     if (this.stopped) return null;
     this.status('Taking a photo of the model');
-    const path = this.pathOf('photo.png');
+    const path = this.f('photo.png');
     const look = { look: 'studio', view: 'hero', size: 1024, samples: 48 };
     const ended = () => this.bridge?.kill();
     this.signal.addEventListener('abort', ended);
@@ -320,7 +319,7 @@ export abstract class ModelBuild {
       error: plain(error),
       usage: { ...this.usage },
       cost: this.cost(),
-      files: this.isSaved ? { dir: this.dir, blend: this.pathOf(PROJECT) } : null,
+      files: this.isSaved ? { dir: this.dir, blend: this.f(PROJECT) } : null,
       ...(stopped && { stopped }),
       ...(this.paidFor() && { kept: true }),
     });

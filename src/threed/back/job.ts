@@ -332,13 +332,13 @@ export class Job extends ModelBuild {
     const name = `look_${++this.looks}.png`;
     const { ok, error, edges } = await this.sendWithRetry(() => ({
       cmd: 'preview',
-      path: this.pathOf(name),
+      path: this.f(name),
       view,
       size: 768,
       samples: LOOK_SAMPLES,
     }));
     if (!ok) return failed(error || 'Nothing to look at yet.');
-    const image = await readFile(this.pathOf(name), 'base64');
+    const image = await readFile(this.f(name), 'base64');
     this.emit({ type: 'preview', png: image, view });
     this.unseen ||= this.dirty;
     this.dirty = false;
@@ -395,7 +395,7 @@ export class Job extends ModelBuild {
         this.signal,
       );
       this.charge(mesh.credits);
-      const path = this.pathOf(`sculpt_${n}.glb`);
+      const path = this.f(`sculpt_${n}.glb`);
       await download(mesh.url, path, this.signal);
       const place = list(input.location).map(number);
       const placed = await this.send({

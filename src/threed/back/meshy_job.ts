@@ -43,16 +43,14 @@ export class MeshyJob extends ModelBuild {
         'Meshy needs a PNG or JPG picture. Save the picture as PNG or JPG and send it again.',
       );
     this.emit({ type: 'preview', png: image.data, view: 'picture', label: 'Started from your picture' });
-    const file = this.pathOf('meshy.glb');
+    const file = this.f('meshy.glb');
     const model = await this.fromMeshy();
     await grab(model.glb, file, 300, this.signal);
     await this.showThumb(model.thumb);
     if (this.stopped) throw new ServiceError('Stopped.', { stopped: true });
 
     const size = sizeFrom(task);
-    this.nextStep(
-      `Sizing it for print: ${size.mm} mm ${size.fit === 'height' ? 'tall' : 'on its longest side'}`,
-    );
+    this.step(`Sizing it for print: ${size.mm} mm ${size.fit === 'height' ? 'tall' : 'on its longest side'}`);
     await this.startEngine();
     this.status('Sizing the model');
     await this.send({ cmd: 'reset' });
@@ -66,7 +64,7 @@ export class MeshyJob extends ModelBuild {
     });
     if (!reply.ok) throw new Refusal(reply, "The 3D engine couldn't open Meshy's model. Try again.");
     await this.pushModel();
-    this.nextStep(null);
+    this.step(null);
 
     const sides = sceneSize(reply)?.map(Math.round).join(' × ') ?? size.mm;
     this.summary = [
@@ -91,10 +89,10 @@ export class MeshyJob extends ModelBuild {
 
   private async fromMeshy(): Promise<MeshyModel> {
     const { meshyKey, image } = this.job;
-    this.nextStep('Sending your picture to Meshy', 'Sending the picture');
+    this.step('Sending your picture to Meshy', 'Sending the picture');
     const sculpting = () => {
       if (!this.cur?.meshy)
-        this.nextStep('Meshy is turning the picture into a 3D model', 'Sculpting in Meshy', true);
+        this.step('Meshy is turning the picture into a 3D model', 'Sculpting in Meshy', true);
     };
     const onProgress = (progress: number) => {
       sculpting();
@@ -123,7 +121,7 @@ export class MeshyJob extends ModelBuild {
 
   private async showThumb(url: string | null): Promise<void> {
     if (!url || this.stopped) return;
-    const png = await grab(url, this.pathOf('meshy_thumb.png'), 20, this.signal).catch(() => null);
+    const png = await grab(url, this.f('meshy_thumb.png'), 20, this.signal).catch(() => null);
     if (png)
       this.emit({
         type: 'preview',
@@ -133,7 +131,8 @@ export class MeshyJob extends ModelBuild {
       });
   }
 
-  private nextStep(label: string | null, status?: string, meshy?: true): void {
+  /** Ends the current step and begins the next one. */
+  private step(label: string | null, status?: string, meshy?: true): void {
     if (this.cur) this.emit({ type: 'step', ...this.cur, state: 'ok' });
     this.cur = label === null ? null : { n: ++this.stepNo, label, ...(meshy && { meshy }) };
     if (status) this.status(status);
