@@ -77,7 +77,7 @@ describe('pairing', () => {
     priv: pc.getPrivateKey().toString('base64url'),
   };
 
-  /** What the phone's page does with the QR code. */
+  /** Makes the claim that a phone sends after it has scanned the QR code. */
   function phone(room = record.room) {
     const ecdh = createECDH('prime256v1');
     const phonePub = ecdh.generateKeys().toString('base64url');

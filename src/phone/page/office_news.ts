@@ -56,7 +56,7 @@ export function tellPhones(office: OfficeApi) {
 
   return {
     stateSoon: sendSoon,
-    /** Called with whether any phone is open. */
+    /** `now`: whether Pelmora is open on any phone. */
     phonesOpen(now: boolean): void {
       const opened = now && !isPhoneOpen;
       isPhoneOpen = now;

@@ -27,7 +27,7 @@ import type { Room } from './room.js';
 
 export type AskAnswer = 'no-window' | 'busy' | 'applied' | 'stale';
 /**
- * Asks the page whether its office can be replaced, and if so calls `apply`. That returns 'applied' if it wrote the
+ * Asks the page whether its office can be replaced, and if so calls `apply`, which returns 'applied' if it wrote the
  * file, and 'stale' if it didn't.
  */
 export type AskPage = (apply: () => 'applied' | 'stale') => Promise<AskAnswer>;

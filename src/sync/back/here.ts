@@ -2,7 +2,7 @@ import { realPath } from '../../base/back/in_dir.js';
 import { PLAT } from '../../base/back/platform.js';
 import type { Here, Place } from '../core/portable.js';
 
-/** `docs`: Documents/Pelmora. `photos`: the Library photos. */
+/** Finds the synced folders on this computer. `docs` is Documents/Pelmora, `photos` the Library photos. */
 export function hereIn(docs: () => string, photos: () => string): Here {
   const placesOf = (name: Place['name'], path: () => string): Place[] => {
     try {

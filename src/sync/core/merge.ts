@@ -55,8 +55,8 @@ interface Merged {
 
 /**
  * Merges two versions of a record that both changed since `base`. Without a base, this computer is just joining
- * the shared office, perhaps with an old backup. Then the shared version stays as it is, and only gets photos
- * that it lacks.
+ * the shared office, perhaps with an old backup. Then the shared version stays as it is, except that it gets photos
+ * that it lacks, and newer work of this computer is kept as a copy. Orders and stock are merged even then.
  */
 export function merge(key: string, base: Marks | undefined, here: Item, there: Item): Merged {
   const kind = kindOf(key);
