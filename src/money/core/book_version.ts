@@ -37,8 +37,8 @@ type WordsIn<T extends string> = T extends `${infer One} ${infer More}` ? One | 
 type InVersion35 = { [Name in keyof Version35]: `${Name}.${WordsIn<Version35[Name]>}` }[keyof Version35];
 
 /**
- * The members and values of version 35. Never change this list. Versions 5 to 34 were never in a file: only synced
- * shops had such numbers.
+ * The members and values of version 35. Never change this list. No Pelmora made books of versions 5 to 34, but sync has
+ * saved some (see `usedStockTaken`).
  */
 interface Version35 {
   book: 'alerted fees gone orders packaging parts products settings spools v';

@@ -6,7 +6,7 @@ import type { EarlierFile } from './counts.js';
 import { FEE_DEFAULTS } from './fees.js';
 import { isMade, isStep, type StockLine } from './orders.js';
 import { isReprintOf } from './plate_id.js';
-import { FINISHING, isOrderFinished, stockUsedByPlates } from './stock_entries.js';
+import { FINISHING, isOrderFinished, stockUsedBy, stockUsedByPlates, thousandths } from './stock_entries.js';
 
 /**
  * How shop books of earlier versions are brought up to date, from the oldest upgrade to the newest. A book goes
@@ -15,6 +15,7 @@ import { FINISHING, isOrderFinished, stockUsedByPlates } from './stock_entries.j
 const UPGRADES: { to: number; upgrade: (book: Fields) => Fields }[] = [
   { to: 1, upgrade: stockAndSalesRenamed },
   { to: 2, upgrade: feesChecked },
+  { to: 35, upgrade: usedStockTaken },
   { to: 36, upgrade: ordersUpgraded },
 ];
 
@@ -76,6 +77,30 @@ function feesChecked(book: Fields): Fields {
     };
   }
   return { ...book, fees };
+}
+
+/**
+ * Takes the stock that orders used. Version 4 didn't know the orders' entries: if its computer had no book yet, sync
+ * saved the book of a later version there as version 5 to 34, with all of that stock still in it.
+ */
+function usedStockTaken(book: Fields): Fields {
+  if (versionOf(book) < 5) return book;
+  const lines = [...list(book.orders), ...list(book.removed)].flatMap((order) => stockUsedBy(fields(order)));
+  const taken = (kind: StockLine['kind'], left: string) =>
+    list(book[kind]).map((value) => {
+      const item = fields(value);
+      const own = lines.filter((line) => line.kind === kind && line.id === item.id);
+      return {
+        ...item,
+        [left]: thousandths(own.reduce((rest, line) => rest - line.amount, Number(item[left]))),
+      };
+    });
+  return {
+    ...book,
+    spools: taken('spools', 'grams'),
+    parts: taken('parts', 'qty'),
+    packaging: taken('packaging', 'qty'),
+  };
 }
 
 function ordersUpgraded(book: Fields): Fields {
