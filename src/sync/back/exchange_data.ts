@@ -109,7 +109,7 @@ export async function exchangeData(
   }
   return round;
 
-  /** Converts the head's shop to today's form of records, and the base with it. */
+  /** Converts shop records that an earlier Pelmora saved in the head, and updates the base to match. */
   function convert(found: ReadonlyMap<string, Item>): Map<string, Item> {
     const there = new Map(found);
     const base = new Map<string, Marks | null>();
