@@ -248,7 +248,10 @@ function order(ago: number, now: number): ShopOrder {
 
 const [KEYCHAIN] = demoOffers().offers.at(-1)!.designs;
 
-/** Marks the keychains as made from buyers' personalization codes. */
+/**
+ * Returns what the items were made from. The keychains have the design of the newest order's codes. Otherwise the shop
+ * would ask whether these codes are the right ones.
+ */
 function made(items: readonly OrderItem[]): MadeFor {
   return {
     note: '',

@@ -19,7 +19,7 @@ export function madeForPieces(order: Asking, pieces: readonly WantedPiece[], pro
   const countOf = (product: string, all: readonly (OrderItem | WantedPiece)[]) =>
     all.reduce((sum, one) => sum + (keyOf(one) !== product ? 0 : 'qty' in one ? one.qty : one.count), 0);
   const items = wantedIn(order.items);
-  // If the numbers differ, one product's code may have been counted for another.
+  // If a product has more or fewer pieces than were ordered, a code may have been counted for the wrong product.
   const isEven = items.every((item) => countOf(keyOf(item), items) === countOf(keyOf(item), pieces));
   const codedProducts = new Set(pieces.filter(({ code, count }) => code !== null && count > 0).map(keyOf));
   const isProductSure = ({ code, ...piece }: WantedPiece): boolean =>

@@ -151,8 +151,8 @@ export function isSoldAs(
 }
 
 /**
- * Returns the key under which an order's `written` notes when the seller picked an item's product. `isNone`: the key
- * for saying that it has none.
+ * Returns the key in an order's `written` for the time when the seller picked an item's product. `isNone`: the key for
+ * the time when they said that the item has none.
  */
 export const pickKey = (
   { name, variations }: Pick<OrderItem, 'name' | 'variations'>,
@@ -181,7 +181,8 @@ export function productRelinker(
 ) => string | null {
   const findBefore = productMatcher(before);
   const find = productMatcher(products);
-  // Only `match` counts here. A product that is renamed to another one's former name doesn't take over its orders.
+  // Finds products only by the names in their `match`. If a product gets a name that another one had before, the other
+  // one keeps its orders.
   const findRemembered = productMatcher(products.map((product) => ({ ...product, name: '' })));
   const idsBefore = new Set(before.map(({ id }) => id));
   const ids = new Set(products.map(({ id }) => id));
@@ -191,8 +192,8 @@ export function productRelinker(
     const saidNoneAt = editTimes(order, pickKey(item, true)).at(-1) ?? 0;
     if (!ids.has(productId ?? '')) {
       const found = find(item);
-      // If the seller said that the item has no product, they may have meant that it was still missing. A new one may
-      // be it.
+      // If the seller said that the item has no product, perhaps they just hadn't added the product yet. So the item may
+      // only be linked to a product that was added since.
       const mayLink = saidNoneAt <= pickedAt || !idsBefore.has(found ?? '');
       return found && changed.includes(found) && mayLink ? found : productId;
     }

@@ -26,8 +26,8 @@ export function mergePrintFiles(
   if (!a.file || !b.file) return { file: a.file ?? b.file, isOther: false };
   const [winner, loser] = isBetter(b.file, a.file) ? [b, a] : [a, b];
   const { again, ...file } = winner.file!;
-  // `again` is removed with the order's next step. If only one computer has it for the same file, the other one has
-  // taken that step.
+  // `again` is set while something is printed once more for a sent order. The order's next step removes it. So if only
+  // one computer has it for the same file, the order has taken that step on the other one.
   const isStillAgain =
     again === true && (firstPlateId(a.file) !== firstPlateId(b.file) || a.file.again === b.file.again);
   const isRunning = (plate: Plate) => runningPrints(plate, entries).length > 0;

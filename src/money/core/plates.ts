@@ -45,8 +45,8 @@ export const unseenOf = (plate: Plate): string | undefined =>
   plate.state === 'unknown' ? lastPrintOf(plate) : plate.unseen;
 
 /**
- * Notes with a plate that nobody saw the end of this print. The seller has to say how it ended, unless the plate was
- * printed well since.
+ * Marks a plate's print as one whose end nobody saw. The seller has to say how it ended, unless the plate was printed
+ * well since.
  */
 export function withUnseen(plate: Plate, print: string | undefined): Plate {
   if (!print || plate.state === 'printed' || plate.state === 'unknown') return plate;

@@ -40,7 +40,7 @@ export function nameKeyIn({ gone = [], ...stock }: Stock, kind: StockKind, id: s
   return item ? nameKeyOf(kind, item) : (gone.find((one) => one.id === id)?.like ?? id);
 }
 
-/** Returns the id of the stock that a recipe's line takes from now. Undefined if all stock of that name was removed. */
+/** Returns the id of the stock that a recipe's line currently uses. Undefined if all stock of that name was removed. */
 export function stockInUse(stock: Stock, kind: StockKind, id: string): string | undefined {
   const items: readonly Item[] = stock[kind] ?? [];
   const own = items.find((item) => item.id === id);
@@ -70,7 +70,7 @@ const withStockIds = (recipe: Recipe, idFor: (kind: StockKind, id: string) => st
   packaging: recipe.packaging.map((line) => ({ ...line, id: idFor('packaging', line.id) })),
 });
 
-/** Returns a recipe with the stock that it takes from now. */
+/** Returns a recipe with the stock that it currently uses. */
 export const recipeToday = (recipe: Recipe, stock: Stock): Recipe =>
   withStockIds(recipe, (kind, id) => stockInUse(stock, kind, id) ?? id);
 

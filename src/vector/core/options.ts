@@ -27,8 +27,8 @@ interface Detail {
   speckRel: number;
   speckMm2: number;
   /**
-   * The outline gets a corner where it turns by at least `corner` degrees between long edges, or `splice` degrees
-   * between shorter ones. `plm_trace` explains `length`.
+   * The outline gets a corner where it turns by at least `corner` degrees, if the turn (in radians) times the shorter
+   * adjacent edge (in pixels) reaches `length`. From `splice` degrees on, shorter edges are enough.
    */
   corner: number;
   length: number;

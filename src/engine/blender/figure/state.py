@@ -74,7 +74,7 @@ def fresh(fig, name, skin, shapes=True):
         'held': [],
         'drop': 0,
         'tiptoe': 0,
-        # Without this, older versions of Pelmora would let the legs touch.
+        # Only older versions of Pelmora read `rest`. Without it, they would put the legs together.
         'rest': 2,
         'planted': True,
     }

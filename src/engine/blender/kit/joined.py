@@ -147,7 +147,7 @@ def pits_of(letters):
     depth = lambda letter: round(-box(letter)[1]) if box(letter)[1] < -TAIL else 0
     runs = [(deep, list(run)) for deep, run in groupby(letters, depth)]
     floors = [BITE + (max(box(letter)[1] for letter in run) if deep else 0) for deep, run in runs]
-    # The feet of neighboring letters need the bar, so pits mustn't reach below them.
+    # Neighboring letters stand on the bar. It goes around the pits, so no pit may reach below these letters.
     feet = [inter(union(*run), move(rect(FAR**2, FAR), 0, y - FAR / 2)) for (_, run), y in zip(runs, floors)]
     out = []
     for (deep, run), floor, before, after in zip(runs, floors, [None, *feet], [*feet[1:], None]):

@@ -132,7 +132,7 @@ def alike(a, b):
 
 
 def lots(bodies):
-    """Numbers the lot of each body. Bodies whose boxes touch are in the same lot."""
+    """Returns the number of each body's lot, which is a group of bodies whose boxes touch."""
     low = np.array([b.points.min(0) for b in bodies]) - NEAR
     high = np.array([b.points.max(0) for b in bodies]) + NEAR
     a, b = np.nonzero((low[:, None] <= high[None]).all(2) & (low[None] <= high[:, None]).all(2))

@@ -38,7 +38,7 @@ def sewn(shape):
 
 
 def sew(mesh):
-    """Like `sewn`, for a mesh with a picture on it. The picture stays in place."""
+    """Splits a mesh's faces at each corner that lies on their edge. A picture on the mesh stays in place."""
     shape = surface.read(mesh)
     found = _on_edges(shape) if 0 < shape.open_edges() < MOST else {}
     if not found:

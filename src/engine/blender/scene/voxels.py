@@ -87,9 +87,9 @@ MOST = 1e7
 
 
 def rooms(shape, around, step):
-    """The closed cavities of a shape that a skin `around` it covers, as solids, or None. A gap narrower than three
-    cells doesn't count, because there are such gaps wherever solids meet. It does count if it was made as a cavity,
-    for example for a magnet."""
+    """Returns the closed cavities of a shape as solids, or None. `around`: the shape's outer surface, without cavities.
+    Gaps narrower than three cells are left out, because there are such gaps wherever solids meet. But a cavity that was
+    made on purpose, for example for a magnet, may be narrower."""
     label = shape.shells()
     if not label.any():
         return None
