@@ -66,7 +66,7 @@ interface ParsedItem {
 interface ItemGroup extends OrderItem {
   key: unknown;
   chosen: string;
-  /** What such items were made as. Undefined if none were made yet. */
+  /** The pieces that were made for such items in earlier orders. Undefined if there were none. */
   past: PastPieces | undefined;
   hasFile: boolean;
   /** Whether the seller has said that such an item without a code gets no name. */

@@ -11,7 +11,7 @@ import { designFor, parseVariations } from './variations.js';
  * the seller isn't asked again.
  */
 
-/** What items of the same listing, with the same choices, were made as. */
+/** The pieces that were made for earlier items of the same listing, with the same choices. */
 export interface PastPieces {
   /** Pieces for each item sold, the last time. */
   each: number;
@@ -30,7 +30,7 @@ export interface PastPieces {
 }
 
 /**
- * Returns what such items were made as, or undefined if none were made yet. `chosen` is the buyer's choice as
+ * Returns the pieces that were made for such items, or undefined if there were none. `chosen` is the buyer's choice as
  * `parseVariations` returns it. `hasFile`: the product has a 3D file.
  */
 export type PastPiecesOf = (item: OrderItem, chosen: string, hasFile: boolean) => PastPieces | undefined;
