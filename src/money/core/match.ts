@@ -192,8 +192,8 @@ export function productRelinker(
     const saidNoneAt = editTimes(order, pickKey(item, true)).at(-1) ?? 0;
     if (!ids.has(productId ?? '')) {
       const found = find(item);
-      // If the seller said that the item has no product, perhaps they just hadn't added the product yet. So the item may
-      // only be linked to a product that was added since.
+      // If the seller said that the item has no product, perhaps they just hadn't added the product yet. So the item
+      // may only be linked to a product that was added since.
       const mayLink = saidNoneAt <= pickedAt || !idsBefore.has(found ?? '');
       return found && changed.includes(found) && mayLink ? found : productId;
     }

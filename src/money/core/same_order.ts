@@ -41,8 +41,8 @@ export function knowsMore(a: Amounts, b: Amounts): boolean {
   if (fee(a) !== fee(b)) return fee(a);
   const by = (amount: 'refunded' | 'discount' | 'shipping') =>
     (Number(a[amount]) || 0) - (Number(b[amount]) || 0);
-  // Older books lack `refunded`, but include the refund in the discount. If only the shipping differs, the higher amount
-  // counts: the other one may come from a file without that column.
+  // Older books lack `refunded`, but include the refund in the discount. If only the shipping differs, the higher
+  // amount counts: the other one may come from a file without that column.
   const areRefundsKnown = typeof a.refunded === 'number' && typeof b.refunded === 'number';
   return ((areRefundsKnown && by('refunded')) || by('discount') || by('shipping')) > 0;
 }

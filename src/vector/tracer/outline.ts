@@ -84,8 +84,8 @@ function addLine(x: f64, y: f64): void {
   addCurve(atX + dx, atY + dy, x - dx, y - dy, x, y, 1);
 }
 
-// The polygon's edges, without those that cut off corners. Edge k leads from `from[k]` to `to[k]`: both are positions on
-// the piece, in half steps. Its line goes through (lx, ly) in the direction (dx, dy).
+// The polygon's edges, without those that cut off corners. Edge k leads from `from[k]` to `to[k]`: both are positions
+// on the piece, in half steps. Its line goes through (lx, ly) in the direction (dx, dy).
 let edges: i32 = 0;
 let from: Int32Array = new Int32Array(0);
 let to: Int32Array = new Int32Array(0);
