@@ -11,6 +11,7 @@ import {
   Bridge,
   Refusal,
   sceneFaces,
+  sceneSize,
   survive,
   type EngineCommand,
   type EngineReply,
@@ -212,7 +213,7 @@ export abstract class ModelBuild {
     const { ok } = await this.send({ cmd: 'glb', path: this.f('live.glb'), units: 'mm' });
     if (ok) {
       const glb = await readFile(this.f('live.glb'));
-      this.emit({ type: 'model', glb, faces, blend: this.f(PROJECT) });
+      this.emit({ type: 'model', glb, faces, size: sceneSize(scene), blend: this.f(PROJECT) });
     }
     await this.saveProject();
   }

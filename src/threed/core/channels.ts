@@ -2,7 +2,7 @@ import { sysText } from '../../base/core/system_words.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { call, event } from '../../base/core/channels.js';
 import type { Failure } from '../../base/core/result.js';
-import type { ModelFiles, ModelResult } from '../../models/core/model.js';
+import type { ModelFiles, ModelResult, Size } from '../../models/core/model.js';
 
 /** US dollars per million tokens. */
 export interface Rates {
@@ -85,7 +85,7 @@ export type BuildNews =
   /** `mayCost` is what the running request may cost on top of `cost`, in US dollars. */
   | { type: 'usage'; usage: BuildUsage; cost: number; mayCost?: number }
   /** The model so far, for the live view, in millimeters. `blend` is its project file. */
-  | { type: 'model'; glb: Uint8Array; faces: number; blend: string }
+  | { type: 'model'; glb: Uint8Array; faces: number; size?: Size | null; blend: string }
   | { type: 'preview'; png: string; view: string; label?: string }
   | BuildDone
   | BuildError;
