@@ -130,6 +130,7 @@ describe('codes as they arrive in emails', () => {
     ['{Eve} - x2\nx3 {Ian}', 2, 3],
     ['{Eve} x2 {Ian}', 2, 1],
     ['{Eve} x10 cm, {Ian} x2 mm', 1, 1],
+    ['{Eve} x10  inches, {Ian} (x2 centimeters)', 1, 1],
     ['{Eve} 2 pcs, 3 pieces {Ian}', 2, 3],
     ['{Eve} x100g, 20 x 30 {Ian}', 1, 1],
     ['alex99: {Eve}\nKey ring 5 pcs {Ian}', 1, 1],

@@ -159,7 +159,7 @@ function timesBefore(text: string): number {
 /** The quantity directly behind a code, as in "QX1-… (x2)", with the text that states it. */
 function timesBehind(text: string): [string, number] {
   const [said, first, second] =
-    /^["']?[ -]{0,3}\(?(?:[x×] ?(\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))(?!\w|[.,]\d| ?[cm]m\b)/i.exec(
+    /^["']?[ -]{0,3}\(?(?:[x×] ?(\d{1,3})|(\d{1,3}) ?(?:pcs|pieces))(?!\w|[.,]\d|\s*(?:[cm]ms?\b|inch|centimet|millimet))/i.exec(
       plainSigns(text),
     ) ?? [];
   return said ? [said, Number(first ?? second) || 1] : ['', 1];
