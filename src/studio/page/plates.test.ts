@@ -103,5 +103,5 @@ test('a kit that is wider than the plate is rearranged, and nothing is cut', asy
     () => {},
   );
   expect(answer).toMatchObject({ plates: [{ stl: '/run/plate_1.stl' }, { stl: '/run/plate_2.stl' }] });
-  expect(run.mock.calls[0]?.[0].params).toEqual({});
+  expect(run.mock.calls[0]?.[0].params).toEqual({ as_sold: true });
 });

@@ -35,7 +35,7 @@ interface Layout {
 }
 
 /**
- * Arranges pieces on as many build plates as they need. Each plate is printed from one spool, so pieces in different
+ * Arranges the pieces of an order on as many build plates as they need. Each plate is printed from one spool, so pieces in different
  * materials get separate plates. A single piece that fits is its own plate.
  */
 export async function onPlates(
@@ -72,6 +72,7 @@ async function ofOneMaterial(
         recipe: 'batch_plate',
         title,
         params: {
+          as_sold: true,
           ...(bed && { bed: 'custom', bed_w: bed[0], bed_d: bed[1], bed_h: bed[2] }),
           ...(fit === 'split' && { split: true }),
         },

@@ -37,7 +37,10 @@ def run(params, out, say):
     tinted = [m.get('colored') for m in models]
     palette = []
     known = {}
-    looks = [in_colors(m, shape, palette, known) for m, shape in zip(models, shapes)] if any(tinted) else []
+    sold = params.get('color_chosen', False)
+    looks = (
+        [in_colors(m, shape, palette, known, sold) for m, shape in zip(models, shapes)] if any(tinted) else []
+    )
     copies = [
         (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(models) for _ in range(int(m['count']))
     ]
@@ -168,12 +171,12 @@ def pieces_of(row, shape, bed, split, say):
     ]
 
 
-def in_colors(row, shape, palette, known):
+def in_colors(row, shape, palette, known, sold):
     """Returns the model's parts as (name, Surface, filament of each triangle), in the same position as from
-    `read`. `known`: the files that were already read."""
+    `read`. `known`: the files that were already read. `sold`: see `as_it_came`."""
     path = row.get('colored')
     if not path:
-        color = own_color(row['stl'])
+        color = own_color(row['stl'], sold)
         if color and color not in palette:
             palette.append(color)
         # If nobody has chosen a color, any filament that is used anyway is fine.
@@ -201,7 +204,7 @@ def in_colors(row, shape, palette, known):
     return out
 
 
-def own_color(path):
+def own_color(path, sold):
     """Returns the color of a model with a single color, or None if nobody has chosen it. The color is read
     from the GLB next to the STL, because an STL has no colors."""
     base = os.path.splitext(path)[0]
@@ -210,13 +213,14 @@ def own_color(path):
             (length,) = struct.unpack('<I', file.read(20)[12:16])
             material = json.loads(file.read(length))['materials'][0]['pbrMetallicRoughness']
         color = colors.from_linear(material['baseColorFactor'])
-        return color if color != colors.PLAIN and not as_it_came(base + '.blend') else None
+        return color if color != colors.PLAIN and not as_it_came(base + '.blend', sold) else None
     except (OSError, ValueError, LookupError, struct.error):
         return None
 
 
-def as_it_came(path):
-    """Whether a project has only Library designs and pieces from the 3D Studio whose colors nobody has chosen."""
+def as_it_came(path, sold):
+    """Whether a project has only Library designs and pieces from the 3D Studio whose colors nobody has chosen.
+    `sold`: the plate is for an order. Its buyer has seen the Studio's pieces in their colors, so these count."""
     if not os.path.isfile(path):
         return False
     with bpy.data.libraries.load(path, link=True) as (source, loaded):
@@ -225,7 +229,7 @@ def as_it_came(path):
     for library in list(bpy.data.libraries):
         bpy.data.libraries.remove(library)
     return bool(made) and all(
-        palette == f.get('any_color')
+        (not sold and palette == f.get('any_color'))
         or 'design' in f
         and palette == f.get('made', [palette])[-1]
         and not any(re.fullmatch('#[0-9a-fA-F]{6}', str(v)) for v in f['design']['params'].values())
