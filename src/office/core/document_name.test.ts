@@ -32,6 +32,10 @@ test.each([
   ['**Brightline**\nSpringfield\n\nMaria Lopez\n\n# Estimate 118\n\nTotal: $900', 'Estimate 118'],
   ['# BRIGHTLINE\n\n**Estimate 118**\n\nTotal: $900', 'Estimate 118'],
   ['**Brightline**\n\nDear Maria Lopez,\n\nit is ready.', 'Message to Maria Lopez'],
+  ['# Brightline\n\nDear Ann,\n\nit is ready.\n\n**What happens next**', 'Message to Ann'],
+  ['**Brightline**\nINVOICE 2231\n\n**Total due: $480**', 'INVOICE 2231'],
+  ['# Brightline\n\n## Five winter tips\n\nDrain the pipes.', 'Five winter tips'],
+  ['# Brightline\n\nDrain the pipes.\n\n## Terms and conditions', 'Brightline'],
 ])('%j under the letterhead of Brightline is called %j', (work, name) => {
   expect(documentName(work, 'Brightline')).toBe(name);
 });

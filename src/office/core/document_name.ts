@@ -1,5 +1,5 @@
 import { markdown, plainOf, type Block } from '../../base/core/markdown.js';
-import { letterName } from './letters.js';
+import { isPaper, letterName } from './letters.js';
 import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
 
@@ -23,7 +23,11 @@ export function documentName(whole: string, business = ''): string {
 
 function heading(work: string, business: string): string {
   const [top = '', ...others] = markdown(work).map(titleIn);
-  return top && top.toLowerCase() === business.toLowerCase() ? (others.find(Boolean) ?? '') : top;
+  if (!top || top.toLowerCase() !== business.toLowerCase()) return top;
+  // Most headings further down, such as "What happens next", don't name the whole text.
+  return (
+    others.find(isPaper) || letterName(work) || unmarked(work).split('\n').find(isPaper) || (others[0] ?? '')
+  );
 }
 
 function titleIn(block: Block): string {
