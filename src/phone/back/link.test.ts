@@ -106,7 +106,7 @@ test('snapshots of the office that can’t be sent don’t push a result out of 
   await pc.call(PHONE.send, null, { t: 'new' });
   for (let i = 0; i < 100; i++) await pc.call(PHONE.send, null, { t: 'state', i }, { ifActive: true });
   services.always('maker', null);
-  await phone.next('new', 10_000);
+  await phone.next('new');
 });
 
 test('a hostile relay can neither repeat, forge nor move a task', async () => {

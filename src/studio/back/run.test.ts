@@ -177,7 +177,7 @@ it('Stop also ends a run whose logo is still being prepared for the engine', asy
   const image = { name: 'a.png', mime: 'image/png', data: photo.toString('base64') };
   const job = run({ recipe: 'logo_maker', jobId: 'job-1', image });
   const isBegun = () => folders().some((name) => existsSync(join(models, name, 'input.even.png')));
-  await expect.poll(isBegun, { interval: 5, timeout: 9000 }).toBe(true);
+  await expect.poll(isBegun, { interval: 5 }).toBe(true);
   await call('stop', 'job-1');
   expect(await job).toMatchObject({ ok: false, stopped: true });
 });
