@@ -5,6 +5,7 @@ import { hasBegun } from '../core/plates.js';
 import { countsOfProduct, type EarlierFile } from '../core/counts.js';
 import {
   finishingBasis,
+  finishingOf,
   FINISHING,
   runningPrints,
   isOrderFinished,
@@ -26,29 +27,40 @@ import { replaceUsed } from './stock.js';
  * new entries. The order still has to be put into the book.
  */
 export function updateStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
-  if (isFinal(book, old, changed))
-    return [replaceUsed(book, stockUsedBy(old), stockUsedBy(changed)), changed];
-  const open = withPrintedPlates(book, withoutFinishing(changed));
-  const stocked = replaceUsed(book, stockUsedBy(old), stockUsedBy(open));
-  if (!isOrderFinished(open) || !hasUsedStock(open)) return [stocked, open];
-  const finishing = needsToFinish(stocked, open);
-  const order = { ...open, used: { ...open.used, [FINISHING]: finishing } };
-  return [replaceUsed(stocked, [], finishing), order];
+  const order = isFinal(book, old, changed) ? changed : withFinishing(book, withPrintedPlates(book, changed));
+  return [replaceUsed(book, stockUsedBy(old), stockUsedBy(order)), order];
 }
 
 /**
  * Whether the entry for finishing an order stays as it is. It does as long as the order has the same items and
- * prints, whatever recipes say now. It also does if a product was removed, because nobody knows what that takes.
+ * prints, whatever recipes say now. It also does if a product was removed, because nobody knows what that takes. It
+ * doesn't if so far only an orders file had the order as shipped: then the order may not have taken its stock yet.
  */
-function isFinal({ products }: ShopBook, old: ShopOrder, order: ShopOrder): boolean {
-  const isGone = ({ productId }: OrderItem) => productId && !products.some(({ id }) => id === productId);
-  const isSame = finishingBasis(old) === finishingBasis(order) || [...old.items, ...order.items].some(isGone);
-  return isOrderFinished(order) && order.used[FINISHING] !== undefined && isSame;
+function isFinal(book: ShopBook, old: ShopOrder, order: ShopOrder): boolean {
+  const isSame =
+    finishingBasis(old) === finishingBasis(order) || hasGoneProduct(book, [...old.items, ...order.items]);
+  const isFinishedBefore = isFinishedBySeller(old) || !isFinishedBySeller(order);
+  return isOrderFinished(order) && order.used[FINISHING] !== undefined && isSame && isFinishedBefore;
+}
+
+const isFinishedBySeller = ({ history }: ShopOrder): boolean =>
+  history.some(({ s, file }) => isFinished(s) && !file);
+
+const hasGoneProduct = ({ products }: ShopBook, items: readonly OrderItem[]): boolean =>
+  items.some(({ productId }) => productId && !products.some(({ id }) => id === productId));
+
+/** Returns the order with a new entry for finishing it, or without one if it isn't finished or takes no stock. */
+function withFinishing(book: ShopBook, order: ShopOrder): ShopOrder {
+  const open = withoutFinishing(order);
+  if (!isOrderFinished(order) || !hasUsedStock(order)) return open;
+  // Sync may have changed an order whose product was removed. It keeps its stock, as in `isFinal`.
+  const kept = hasGoneProduct(book, order.items) ? finishingOf(order) : undefined;
+  return { ...open, used: { ...open.used, [FINISHING]: kept ?? needsToFinish(book, order) } };
 }
 
 /**
- * Returns the book after adding entries that finished orders lack. Sync drops the entry for finishing an order if
- * merging has changed the order's items or prints.
+ * Returns the book after adding entries that finished orders lack. The entry for finishing an order is outdated if sync
+ * has changed the order's items or prints.
  */
 export function withMissingEntries(book: ShopBook): ShopBook {
   let next = book;
@@ -66,9 +78,7 @@ export function withMissingEntries(book: ShopBook): ShopBook {
  * shipped was made before that, so it takes no stock.
  */
 export const hasUsedStock = (order: ShopOrder): boolean =>
-  hasBegun(order.file) ||
-  stockUsedBy(order).length > 0 ||
-  order.history.some(({ s, file }) => isFinished(s) && !file);
+  hasBegun(order.file) || stockUsedBy(order).length > 0 || isFinishedBySeller(order);
 
 /**
  * Returns the order with an entry for the filament that a print of this plate used. `part`: how much of the plate was

@@ -674,6 +674,25 @@ test('a print uses filament for the pieces in its file, even if the order was ch
   expect(await grams()).toBe(700);
 });
 
+test('two plates use the order’s filament once, even if only one of them was sliced and has a material', async () => {
+  const { id, plates } = await order(2);
+  const sliced = { job: '0'.repeat(18), grams: 55, seconds: 60, material: 'PETG' };
+  good(await shop.calls.plate_sliced(id, plates[0]!, sliced));
+  for (const plate of plates) good(await shop.calls.plate_is(id, plate, 'printed'));
+  expect(await grams()).toBe(900);
+});
+
+test('a print that ends after its order was packed uses the roll that the order was packed with', async () => {
+  const one = await order();
+  const print = start(one);
+  good(await shop.calls.order_status(one.id, 'packed'));
+  const { id, material, color } = good(await shop.calls.state()).spools[0]!;
+  good(await shop.calls.stock_remove('spools', id));
+  good(await shop.calls.stock_save('spools', { material, color, grams: 1000 }));
+  end(print, 'done');
+  expect(await grams()).toBe(1000);
+});
+
 test('the printer module learns which files still have to be printed', async () => {
   const two = await order(2);
   good(await shop.calls.state());

@@ -331,6 +331,59 @@ test('if a new roll is started halfway through an order, each plate uses the rol
   expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.05, 969.75]);
 });
 
+type Sold = Pick<OrderView, 'id' | 'items'>;
+const save = (id: string, items: object[]) => shop.calls.order_save({ id, items });
+
+test.each<[string, (order: Sold) => Promise<unknown>, { grams: number; magnets: number }]>([
+  [
+    'its other item gets a new product',
+    () => shop.calls.product_save({ name: 'Gift' }),
+    { grams: 1000, magnets: 10 },
+  ],
+  [
+    'its other item is linked to a product',
+    ({ id }) => shop.calls.order_link(id, 1, vase, true),
+    { grams: 969.75, magnets: 9.5 },
+  ],
+  [
+    'it gets an item without a product',
+    ({ id, items }) => save(id, [...items, { name: 'Card' }]),
+    { grams: 1000, magnets: 10 },
+  ],
+  [
+    'it has a piece less',
+    ({ id, items: [vases, gift] }) => save(id, [{ ...vases, qty: 2 }, gift!]),
+    { grams: 1000, magnets: 10 },
+  ],
+  [
+    'it has a piece more',
+    ({ id, items: [vases, gift] }) => save(id, [{ ...vases, qty: 4 }, gift!]),
+    { grams: 969.75, magnets: 9.5 },
+  ],
+])('a sent order doesn’t take its stock again from a new roll when %s', async (_, change, left) => {
+  const items = [
+    { name: 'Vase', qty: 3 },
+    { name: 'Gift', qty: 1 },
+  ];
+  const sold = good(await shop.calls.order_save({ items })).order;
+  await move(sold.id, 'shipped');
+  good(await shop.calls.stock_remove('spools', spool));
+  good(await shop.calls.stock_remove('parts', magnet));
+  good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Teal', grams: 1000 }));
+  good(await shop.calls.stock_save('parts', { name: 'Magnet', qty: 10 }));
+  good((await change(sold)) as { ok: boolean });
+  expect(await stock()).toEqual(left);
+});
+
+test('a piece that is added to a sent order is taken from the new roll if the first one is used up', async () => {
+  await stockLeft(30.2);
+  const { id, items } = await order();
+  await move(id, 'shipped');
+  good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Teal', grams: 1000 }));
+  good(await save(id, [{ ...items[0], qty: 2 }]));
+  expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([-0.05, 969.75]);
+});
+
 test('stock that runs low is reported once, and again only after it was refilled', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });
@@ -736,6 +789,30 @@ test('a new product takes filament for orders that the seller has sent, but not 
   await move(good(await shop.calls.orders('8002')).orders[0]!.id, 'shipped');
   good(await shop.calls.product_save({ name: 'Gift', recipe: { colors: [{ spool, grams: 10 }] } }));
   expect((await stock()).grams).toBe(990);
+});
+
+test('an order that an earlier version had from a file as shipped takes filament only once it is moved', async () => {
+  const gift = { id: 'pd00000001', name: 'Gift', recipe: { colors: [{ spool: 'sp00000001', grams: 10 }] } };
+  const sold = { source: 'etsy', status: 'shipped', taken: [] };
+  const step = { s: 'shipped', at: 1 };
+  const orders = [
+    {
+      ...sold,
+      id: 'or00000001',
+      items: [{ name: 'Gift', productId: gift.id }],
+      cameIn: 1,
+      history: [{ ...step, file: true }],
+    },
+    // The first versions didn't mark that a step came from a file.
+    { ...sold, id: 'or00000002', items: [{ name: 'Card' }], history: [step] },
+  ];
+  shop = openShop();
+  const book = { v: 4, spools: [{ id: 'sp00000001', grams: 1000 }], parts: [{}], products: [gift], orders };
+  writeFileSync(join(shop.dir, 'money.json'), JSON.stringify(book));
+  good(await shop.calls.product_save({ name: 'Card', recipe: gift.recipe }));
+  expect((await stock()).grams).toBe(1000);
+  for (const { id } of orders) await move(id, 'packed');
+  expect((await stock()).grams).toBe(980);
 });
 
 test('orders are sorted by date, wherever they were in their file', async () => {

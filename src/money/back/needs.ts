@@ -4,17 +4,35 @@ import { filamentOf } from '../core/item_filament.js';
 import { stockInUse, nameKeyIn } from '../core/recipe_stock.js';
 import { wantedIn, type StockKind, type StockLine } from '../core/orders.js';
 import { countsOf, type SoldItem, type SoldOrder } from '../core/counts.js';
-import { thousandths, stockUsedByPlates } from '../core/stock_entries.js';
+import { finishingOf, thousandths, stockUsedByPlates } from '../core/stock_entries.js';
+
+type Order = SoldOrder & { items: readonly SoldItem[] };
+
+const sumOf = (lines: readonly StockLine[]): number => lines.reduce((sum, { amount }) => sum + amount, 0);
+
+/** Returns the same stock with one line for each roll, part or box. */
+function joined(lines: readonly StockLine[]): StockLine[] {
+  const byId = new Map<string, StockLine>();
+  for (const line of lines)
+    byId.set(line.id, { ...line, amount: line.amount + (byId.get(line.id)?.amount ?? 0) });
+  return [...byId.values()];
+}
 
 /**
  * Returns the stock that the order's items need by their products' recipes. A set of several pieces needs only one
  * box.
  */
-export function needs(book: ShopBook, order: SoldOrder & { items: readonly SoldItem[] }): StockLine[] {
-  const lines = new Map<string, StockLine>();
+export const needs = (book: ShopBook, order: Order): StockLine[] =>
+  needsByRecipe(book, order).filter((line) => isInStock(book, line));
+
+const isInStock = (book: ShopBook, { kind, id }: StockLine): boolean =>
+  book[kind].some((item) => item.id === id);
+
+/** Returns what `needs` returns, and also stock that was removed and not replaced. */
+function needsByRecipe(book: ShopBook, order: Order): StockLine[] {
+  const lines: StockLine[] = [];
   const add = (kind: StockKind, usual: string, amount: number) => {
-    const id = stockInUse(book, kind, usual);
-    if (id && amount > 0) lines.set(id, { kind, id, amount: amount + (lines.get(id)?.amount ?? 0) });
+    if (amount > 0) lines.push({ kind, id: stockInUse(book, kind, usual) ?? usual, amount });
   };
   for (const item of order.items) {
     const { printed, fitted, packed } = countsOf(order, item).now;
@@ -24,7 +42,7 @@ export function needs(book: ShopBook, order: SoldOrder & { items: readonly SoldI
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
-  return [...lines.values()];
+  return joined(lines);
 }
 
 /**
@@ -67,17 +85,26 @@ export function needsOfPlate(
   order: ShopOrder,
   { id: plateId, material, grams, extra }: Plate,
 ): StockLine[] {
-  const sumOf = (lines: readonly StockLine[]) => lines.reduce((sum, { amount }) => sum + amount, 0);
-  const isOfMaterial = ({ id }: StockLine) =>
-    book.spools.some((spool) => spool.id === id && spool.material === material);
   const needed = needs(book, { items: itemsInFile(book, order) }).filter(({ kind }) => kind === 'spools');
-  const filament = needed.some(isOfMaterial) ? needed.filter(isOfMaterial) : needed;
+  const filamentOfPlate = (wanted: string) => {
+    const ofMaterial = needed.filter(({ id }) =>
+      book.spools.some((spool) => spool.id === id && spool.material === wanted),
+    );
+    return ofMaterial.length > 0 ? ofMaterial : needed;
+  };
+  const filament = filamentOfPlate(material);
   const total = sumOf(filament);
-  const alike = order.file!.plates.filter((plate) => plate.material === material && !plate.extra);
+  // Only a sliced plate surely has a material. So plates are alike if they take the same filament.
+  const alike = order.file!.plates.filter(
+    (plate) => !plate.extra && filamentOfPlate(plate.material).some((line) => filament.includes(line)),
+  );
   const others = extra ? [] : alike.filter(({ id }) => id !== plateId);
-  const left = Math.max(0, total - sumOf(stockUsedByPlates({ ...order, file: { plates: others } })));
-  const part = Math.min(grams ?? total / (alike.length || 1), left) / total;
-  return filament.map((line) => ({ ...line, amount: line.amount * part }));
+  const used = stockUsedByPlates({ ...order, file: { plates: others } });
+  const unprinted = split(book, filament, used).map(({ missing }) => missing);
+  const left = sumOf(unprinted);
+  const part = Math.min(grams ?? total / (alike.length || 1), left) / (left || 1);
+  const lines = unprinted.map((line) => ({ ...line, amount: line.amount * part }));
+  return fromTakenStock(book, order, lines);
 }
 
 /**
@@ -85,15 +112,46 @@ export function needsOfPlate(
  * they used more than the recipes need, nothing returns to stock.
  */
 export function needsToFinish(book: ShopBook, order: ShopOrder): StockLine[] {
-  // All rolls of the same filament count together, because the prints may have used an earlier roll.
+  const needed = split(book, needsByRecipe(book, order), stockUsedByPlates(order));
+  const unprinted = needed.map(({ missing }) => missing);
+  return fromTakenStock(book, order, unprinted)
+    .map((line) => ({ ...line, amount: thousandths(line.amount) }))
+    .filter(({ amount }) => amount > 0);
+}
+
+/**
+ * Returns what an order needs, but from the rolls and boxes that finishing it took before, even if they were used up or
+ * removed since. Only what it needs beyond that comes from the stock in use. Otherwise a finished order would take its
+ * filament again from a new roll, whenever something about it changes.
+ */
+const fromTakenStock = (book: ShopBook, order: ShopOrder, needed: readonly StockLine[]): StockLine[] =>
+  joined(
+    split(book, needed, finishingOf(order) ?? []).flatMap(({ missing, taken }) =>
+      isInStock(book, missing) ? [missing, ...taken] : taken,
+    ),
+  );
+
+/**
+ * Splits each line of what an order needs into what it has `taken` from stock already, and what is `missing`. All rolls
+ * of the same filament count together, because the order may have used an earlier roll.
+ */
+function split(
+  book: ShopBook,
+  needed: readonly StockLine[],
+  used: readonly StockLine[],
+): { missing: StockLine; taken: StockLine[] }[] {
   const keyOf = ({ kind, id }: StockLine) => nameKeyIn(book, kind, id);
-  const printed = new Map<string, number>();
-  for (const line of stockUsedByPlates(order))
-    printed.set(keyOf(line), line.amount + (printed.get(keyOf(line)) ?? 0));
-  return needs(book, order).flatMap((line) => {
-    const alreadyPrinted = printed.get(keyOf(line)) ?? 0;
-    printed.set(keyOf(line), Math.max(0, alreadyPrinted - line.amount));
-    const amount = thousandths(line.amount - alreadyPrinted);
-    return amount > 0 ? { ...line, amount } : [];
+  const left = joined(used);
+  return needed.map((line) => {
+    const taken: StockLine[] = [];
+    let { amount } = line;
+    const ofName = left.filter((one) => keyOf(one) === keyOf(line));
+    for (const one of ofName.toSorted((a, b) => Number(b.id === line.id) - Number(a.id === line.id))) {
+      const part = Math.max(0, Math.min(amount, one.amount));
+      one.amount -= part;
+      amount -= part;
+      taken.push({ ...one, amount: part });
+    }
+    return { missing: { ...line, amount }, taken };
   });
 }

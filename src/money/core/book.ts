@@ -15,7 +15,7 @@ import type { EarlierFile, MadePiece } from './counts.js';
  * 3. When a print ends, the order gets an entry with what the plate used: all of it, or the part that was printed. That
  *    filament is gone for good.
  * 4. Finishing the order adds an entry for what it needs beyond its prints: parts, packaging, and filament if no
- *    printer has reported a print.
+ *    printer has reported a print. If the order is changed later, only the difference is taken or returned.
  * 5. Going back a step, canceling or removing the order takes the entry for finishing away. The entries of prints stay.
  * 6. If something breaks or gets lost, the order gets another print file. It remembers the pieces of the earlier file,
  *    and what they used.
@@ -220,7 +220,8 @@ export interface ShopOrder {
   file: OrderFile | null;
   /**
    * What the order took from stock, by what caused it: the id of a print, `FINISHING`, or "file pl1" for having
-   * finished the order with the earlier print file "pl1". Altogether, the order used the sum of these entries.
+   * finished the order with the earlier print file "pl1". Altogether, the order used the sum of these entries. After
+   * sync, `OUTDATED_FINISHING` may stand in place of `FINISHING` until My shop opens the book.
    */
   used: Record<string, StockLine[]>;
   /** Nothing in Pelmora sets or shows this. It is stored again as it was read. */

@@ -7,7 +7,15 @@ import { mergePrintFiles } from './merge_print_files.js';
 import { pickKey } from './match.js';
 import { isFinished, isStep, isSummaryLine, type OrderItem, type StockLine } from './orders.js';
 import { isReprintOf } from './plate_id.js';
-import { finishingBasis, FINISHING, isOrderFinished, lastPrintOf } from './stock_entries.js';
+import {
+  finishingBasis,
+  FINISHING,
+  finishingOf,
+  isOrderFinished,
+  lastPrintOf,
+  OUTDATED_FINISHING,
+  withoutFinishing,
+} from './stock_entries.js';
 import { editTimes } from './edits.js';
 import { doubtText, fieldOf, FIELD_WORDS } from './other_value.js';
 import { AMOUNTS, typedDiscount, type Numbered } from './same_order.js';
@@ -211,21 +219,24 @@ export function withPrintWatchResult(
 }
 
 /**
- * Returns the entries of both computers that are valid for the merged order. The entry for finishing is kept only if
+ * Returns the entries of both computers that are valid for the merged order. The entry for finishing stays as it is if
  * one of them finished the order with the same items and prints. Otherwise My shop works it out again.
  */
 function validEntries(merged: ShopOrder, entries: ShopOrder['used'], sides: Sides): ShopOrder['used'] {
   const isValid = (cause: string) =>
-    cause !== FINISHING &&
     // The seller said that this plate was printed, but then wanted it printed again.
     !merged.file?.plates.some(({ id }) => isReprintOf(id, cause));
-  const used = Object.fromEntries(Object.entries(entries).filter(([cause]) => isValid(cause)));
+  const entriesOfPrints = Object.entries(withoutFinishing({ used: entries }).used);
+  const used = Object.fromEntries(entriesOfPrints.filter(([cause]) => isValid(cause)));
   const order = { ...merged, used };
-  const [finishing] = sides
-    .filter((side) => isOrderFinished(side) && finishingBasis(side) === finishingBasis(order))
-    .flatMap((side) => (side.used[FINISHING] ? [side.used[FINISHING]] : []))
-    .toSorted((x, y) => compare(worthOfLines(y), worthOfLines(x)));
-  return isOrderFinished(order) && finishing ? { ...used, [FINISHING]: finishing } : used;
+  if (!isOrderFinished(order)) return used;
+  const isSame = (side: ShopOrder) =>
+    side.used[FINISHING] !== undefined && finishingBasis(side) === finishingBasis(order);
+  const worthOfFinishing = (side: ShopOrder) => [Number(isSame(side)), ...worthOfLines(finishingOf(side)!)];
+  const [best] = sides
+    .filter((side) => isOrderFinished(side) && finishingOf(side))
+    .toSorted((x, y) => compare(worthOfFinishing(y), worthOfFinishing(x)));
+  return best ? { ...used, [isSame(best) ? FINISHING : OUTDATED_FINISHING]: finishingOf(best)! } : used;
 }
 
 /** What a value is worth when two are compared. The first part that differs decides. */

@@ -7,6 +7,12 @@ import { isRemoved } from './removed.js';
 export const FINISHING = 'finishing';
 
 /**
+ * The key of that entry after sync has changed the order's items or prints. My shop replaces the entry when it opens the
+ * book. It still has to know from which rolls the order was made, or it would take the filament from a new one again.
+ */
+export const OUTDATED_FINISHING = 'finishing before sync';
+
+/**
  * Rounds grams and pieces to thousandths, so that the sums of thousands of orders stay right. Pieces may be
  * fractions: a candle may take 0.125 of a part that is counted in kilos.
  */
@@ -58,8 +64,18 @@ export const finishingBasis = (order: object): string =>
     ...stockUsedByPlates(order).map(({ id, amount }) => `${id} ${amount}`),
   ].join();
 
-/** Returns an order without its `FINISHING` entry. */
+/** Returns what finishing the order took, even if that entry is outdated. Undefined if there's none. */
+export const finishingOf = (order: object): StockLine[] | undefined =>
+  stockEntries(order)[FINISHING] ?? stockEntries(order)[OUTDATED_FINISHING];
+
+/** Returns an order without its entry for finishing it. */
 export function withoutFinishing<O extends object>(order: O): O {
-  const { [FINISHING]: _, ...used } = stockEntries(order);
+  const { [FINISHING]: _, [OUTDATED_FINISHING]: __, ...used } = stockEntries(order);
   return { ...order, used };
+}
+
+/** Returns an order whose items sync has changed. My shop has to work out its entry for finishing it again. */
+export function withOutdatedFinishing<O extends object>(order: O): O {
+  const [lines, open] = [finishingOf(order), withoutFinishing(order)];
+  return lines ? { ...open, used: { ...stockEntries(open), [OUTDATED_FINISHING]: lines } } : open;
 }

@@ -161,11 +161,24 @@ function withEntries(order: Fields): Fields {
     ...rest,
     used,
     ...(isRecord(rest.file) && { file: { ...file, earlier } }),
+    history: withFileSteps(rest),
     ...(rest.forgone !== undefined && { forgone: list(rest.forgone).map((deed) => nameToday(text(deed))) }),
   };
   if (!isOrderFinished(today)) return today;
   const printed = stockUsedByPlates(today).map((line) => ({ ...line, amount: -line.amount }));
   return { ...today, used: { ...used, [FINISHING]: [...(list(taken) as StockLine[]), ...printed] } };
+}
+
+/**
+ * Returns an old order's history, in which all steps from orders files are marked. The first versions didn't mark
+ * them, nor did they note when an order came in (`cameIn`). So if a marketplace's order lacks that, a file may have
+ * shipped it, and it takes no stock for that.
+ */
+function withFileSteps({ history, source, cameIn }: Fields): unknown[] {
+  const isMarked = cameIn !== undefined || !['etsy', 'tiktok'].includes(text(source));
+  return list(history).map((step) =>
+    isMarked || fields(step).s !== 'shipped' ? step : { ...fields(step), file: true },
+  );
 }
 
 /** Up to version 35, the value that another computer had was stored within a sentence. */

@@ -370,6 +370,24 @@ test('orders that came in on one computer are linked to a product that was added
   ]);
 });
 
+test.each<[string, (shop: Shop, order: string, product: string) => unknown]>([
+  ['adds a product for it', ({ calls }) => calls.product_save({ name: 'Gift' })],
+  ['links another item of it', ({ calls }, order, product) => calls.order_link(order, 2, product)],
+])('a sent order doesn’t use the new roll when another computer %s', async (_, change) => {
+  const { a, b, spool, order } = await twoShops();
+  const card = good(await openShop(a.dir).calls.product_save({ name: 'Postcard' })).product.id;
+  const items = [{ name: 'Vase' }, { name: 'Gift' }, { name: 'Card' }, { name: 'Bag' }];
+  good(await openShop(a.dir).calls.order_save({ id: order, items }));
+  good(await openShop(a.dir).calls.order_status(order, 'shipped'));
+  const { calls } = openShop(a.dir);
+  good(await calls.stock_remove('spools', spool));
+  good(await calls.stock_save('spools', { material: 'PLA', color: 'Teal', grams: 1000 }));
+  await syncBoth(a, b);
+  good(await openShop(a.dir).calls.order_link(order, 3, card));
+  good((await change(openShop(b.dir), order, card)) as { ok: boolean });
+  expect((await syncBoth(a, b)).left).toEqual({ grams: 1000, boxes: 49 });
+});
+
 test.each([true, false])(
   'when one computer removes stock and the other enters the same anew, products use the new stock (removed on the first: %s)',
   async (isFirst) => {

@@ -5,7 +5,7 @@ import { mergeOrders } from '../../money/core/merge_orders.js';
 import { isRemoved } from '../../money/core/removed.js';
 import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
-import { thousandths, withoutFinishing, stockUsedBy } from '../../money/core/stock_entries.js';
+import { thousandths, withOutdatedFinishing, stockUsedBy } from '../../money/core/stock_entries.js';
 import { hasOldOrders, upgradedOrder } from '../../money/core/upgrades.js';
 import type { Changes, Rec } from './records.js';
 
@@ -206,7 +206,7 @@ function linkItems(
       return productId === text(item.productId) ? item : { ...item, productId };
     });
     if (linked.some((item, i) => item !== items[i]))
-      orders.set(id, withoutFinishing({ ...order, items: linked }));
+      orders.set(id, withOutdatedFinishing({ ...order, items: linked }));
   }
 }
 
