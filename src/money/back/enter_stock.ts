@@ -39,7 +39,7 @@ export function updateStock(book: ShopBook, old: ShopOrder, changed: ShopOrder):
 function isFinal(book: ShopBook, old: ShopOrder, order: ShopOrder): boolean {
   const isSame =
     finishingBasis(old) === finishingBasis(order) || hasGoneProduct(book, [...old.items, ...order.items]);
-  const isFinishedBefore = isFinishedBySeller(old) || !isFinishedBySeller(order);
+  const isFinishedBefore = hasUsedStock(old) || !isFinishedBySeller(order);
   return isOrderFinished(order) && order.used[FINISHING] !== undefined && isSame && isFinishedBefore;
 }
 

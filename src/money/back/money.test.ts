@@ -735,6 +735,23 @@ test('an order of 60 names keeps its codes and its print file, even if their off
   expect(isOutdated({ ...saved, file }, { products: [], spools: [] })).toBe(false);
 });
 
+test('a personalized piece takes the filament of its corrected product', async () => {
+  const red = good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Red', grams: 1000 })).item
+    .id;
+  const recipe = { colors: [{ spool: red, grams: 60 }] };
+  const sign = good(await shop.calls.product_save({ name: 'Sign', recipe })).product.id;
+  const sold = { items: [{ name: 'Vase' }], note: offerTags()('Ava') };
+  const { order } = good(await shop.calls.order_save(sold));
+  const { pieces } = good(await shop.calls.order_pieces(order.id));
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const { file } = good(
+    await shop.calls.order_file(order.id, [{ stl }], madeForPieces(order, pieces, [])),
+  ).order;
+  good(await shop.calls.order_link(order.id, 0, sign));
+  good(await shop.calls.plate_is(order.id, file!.plates[0]!.id, 'printed'));
+  expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual([1000, 940]);
+});
+
 test('fields that the order form leaves out stay, and typed fees can be reset to the tables', async () => {
   const { id } = await order();
   const typed = { id, feesOverride: 1.5, note: 'code QX1-TYE5-0-Ava_Rose-CE', date: 'soon' };
@@ -813,6 +830,24 @@ test('an order that an earlier version had from a file as shipped takes filament
   expect((await stock()).grams).toBe(1000);
   for (const { id } of orders) await move(id, 'packed');
   expect((await stock()).grams).toBe(980);
+});
+
+test('an order that was sent in an earlier version keeps its stock if it is moved after its recipe changed', async () => {
+  const colors = [{ spool: 'sp00000001', grams: 30 }];
+  const order = {
+    id: 'or00000001',
+    source: 'etsy',
+    status: 'shipped',
+    items: [{ name: 'Gift', productId: 'pd00000001' }],
+    history: [{ s: 'shipped', at: 1 }],
+    taken: [{ kind: 'spools', id: 'sp00000001', amount: 10 }],
+  };
+  const products = [{ id: 'pd00000001', name: 'Gift', recipe: { colors } }];
+  shop = openShop();
+  const book = { v: 4, spools: [{ id: 'sp00000001', grams: 990 }], parts: [{}], products, orders: [order] };
+  writeFileSync(join(shop.dir, 'money.json'), JSON.stringify(book));
+  await move(order.id, 'packed');
+  expect((await stock()).grams).toBe(990);
 });
 
 test('orders are sorted by date, wherever they were in their file', async () => {

@@ -53,13 +53,16 @@ function itemsInFile({ products }: ShopBook, { items, file }: ShopOrder): SoldIt
   const pieces = file?.madeFor?.pieces ?? [];
   if (pieces.length === 0) return items;
   return pieces.flatMap(({ name, productId, count, code }): SoldItem[] => {
+    const item =
+      items.find(({ codes }) => code !== null && codes.includes(code)) ??
+      items.find((one) => one.name === name);
+    const isInBook = products.some(({ id }) => id === productId);
     // If the piece had no product when the file was made, or its product was removed, the item's current product
-    // counts.
-    const current = products.some(({ id }) => id === productId)
-      ? productId
-      : items.find((item) => item.name === name)?.productId;
+    // counts. It also does for a piece with a code: that one wasn't made from the product's own 3D file, so its product
+    // may have been corrected since.
+    const current = (code !== null && item?.productId) || (isInBook ? productId : item?.productId);
     // The order may have several items of this product, in different colors.
-    const ofProduct = wantedIn(items).filter((item) => current && item.productId === current);
+    const ofProduct = wantedIn(items).filter((one) => current && one.productId === current);
     if (code !== null) {
       const { variations } = ofProduct.find(({ codes }) => codes.includes(code)) ?? ofProduct[0] ?? {};
       return [{ productId: current ?? null, name, variations, qty: count, codes: [code] }];

@@ -35,8 +35,8 @@ interface Layout {
 }
 
 /**
- * Arranges the pieces of an order on as many build plates as they need. Each plate is printed from one spool, so pieces in different
- * materials get separate plates. A single piece that fits is its own plate.
+ * Arranges the pieces of an order on as many build plates as they need. Each plate is printed from one spool, so
+ * pieces in different materials get separate plates. A single piece that fits is its own plate.
  */
 export async function onPlates(
   pieces: readonly Piece[],
