@@ -10,12 +10,12 @@ import {
   runningPrints,
   isOrderFinished,
   lastPrintOf,
+  replaceUsed,
   thousandths,
   withoutFinishing,
   stockUsedBy,
 } from '../core/stock_entries.js';
 import { needsOfPlate, needsToFinish } from './needs.js';
-import { replaceUsed } from './stock.js';
 
 /*
  * An order keeps entries of the stock that it used (`ShopOrder.used`). They are made here: one for each print when it

@@ -1,23 +1,6 @@
 import type { ShopBook, Spool, StockItem } from '../core/book.js';
-import {
-  leftWords,
-  STOCK_KINDS,
-  type LowStockItem,
-  type StockKind,
-  type StockLeft,
-  type StockLine,
-} from '../core/orders.js';
+import { leftWords, STOCK_KINDS, type LowStockItem, type StockLeft } from '../core/orders.js';
 import { leftOf, nameKeyOf, nameOf } from '../core/recipe_stock.js';
-import { thousandths } from '../core/stock_entries.js';
-
-type Stocked = Pick<ShopBook, StockKind>;
-
-const isSpool = (item: Spool | StockItem): item is Spool => 'grams' in item;
-
-export function withMore<T extends Spool | StockItem>(item: T, amount: number): T {
-  const left = thousandths(leftOf(item) + amount);
-  return isSpool(item) ? { ...item, grams: left } : { ...item, qty: left };
-}
 
 export function lowStock(book: ShopBook): LowStockItem[] {
   return STOCK_KINDS.flatMap((kind) =>
@@ -38,7 +21,7 @@ export const inStock = (book: ShopBook): StockLeft[] =>
       kind,
       name: nameOf(item),
       left: leftOf(item),
-      ...(isSpool(item) && { costPerKg: item.costPerKg }),
+      ...('grams' in item && { costPerKg: item.costPerKg }),
     })),
   );
 
@@ -57,24 +40,4 @@ export function noteLow(book: ShopBook): { book: ShopBook; fresh: LowStockItem[]
 export function lowWords(items: readonly LowStockItem[]): string {
   const named = items.slice(0, 3).map((item) => `${item.name}: ${leftWords(item)}`);
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
-}
-
-/** Returns the book's stock after `before` was returned and `lines` were taken. Stock that was removed is ignored. */
-export function replaceUsed<B extends Stocked>(
-  book: B,
-  before: readonly StockLine[],
-  lines: readonly StockLine[],
-): B {
-  const differences = new Map<string, number>();
-  for (const { id, amount } of before) differences.set(id, (differences.get(id) ?? 0) + amount);
-  for (const { id, amount } of lines) differences.set(id, (differences.get(id) ?? 0) - amount);
-  if ([...differences.values()].every((amount) => amount === 0)) return book;
-  const corrected = <T extends Spool | StockItem>(items: readonly T[]) =>
-    items.map((item) => (differences.get(item.id) ? withMore(item, differences.get(item.id)!) : item));
-  return {
-    ...book,
-    spools: corrected(book.spools),
-    parts: corrected(book.parts),
-    packaging: corrected(book.packaging),
-  };
 }

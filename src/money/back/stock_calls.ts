@@ -7,10 +7,10 @@ import type { MoneyCalls } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { stockInUse, leftOf, nameKeyOf, recipeToday } from '../core/recipe_stock.js';
 import { STOCK_KINDS, type StockKind } from '../core/orders.js';
-import { thousandths } from '../core/stock_entries.js';
+import { thousandths, withMore } from '../core/stock_entries.js';
 import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, PREFIX } from './records.js';
 import type { Shop } from './shop.js';
-import { lowStock, withMore } from './stock.js';
+import { lowStock } from './stock.js';
 import { newId } from './values.js';
 
 type Calls = Pick<

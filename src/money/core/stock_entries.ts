@@ -1,6 +1,7 @@
 import { fields, list, text } from '../../base/core/read.js';
-import type { Plate } from './book.js';
-import { isFinished, isStep, type StockLine } from './orders.js';
+import type { Plate, ShopBook, Spool, StockItem } from './book.js';
+import { isFinished, isStep, type StockKind, type StockLine } from './orders.js';
+import { leftOf } from './recipe_stock.js';
 import { isRemoved } from './removed.js';
 
 /** The key of the entry for finishing an order: what it took beyond its prints. */
@@ -78,4 +79,32 @@ export function withoutFinishing<O extends object>(order: O): O {
 export function withOutdatedFinishing<O extends object>(order: O): O {
   const [lines, open] = [finishingOf(order), withoutFinishing(order)];
   return lines ? { ...open, used: { ...stockEntries(open), [OUTDATED_FINISHING]: lines } } : open;
+}
+
+type Stocked = Pick<ShopBook, StockKind>;
+
+/** Returns the same piece of stock with `amount` more of it. */
+export function withMore<T extends Spool | StockItem>(item: T, amount: number): T {
+  const left = thousandths(leftOf(item) + amount);
+  return 'grams' in item ? { ...item, grams: left } : { ...item, qty: left };
+}
+
+/** Returns the book's stock after `before` was returned and `lines` were taken. Stock that was removed is ignored. */
+export function replaceUsed<B extends Stocked>(
+  book: B,
+  before: readonly StockLine[],
+  lines: readonly StockLine[],
+): B {
+  const differences = new Map<string, number>();
+  for (const { id, amount } of before) differences.set(id, (differences.get(id) ?? 0) + amount);
+  for (const { id, amount } of lines) differences.set(id, (differences.get(id) ?? 0) - amount);
+  if ([...differences.values()].every((amount) => amount === 0)) return book;
+  const corrected = <T extends Spool | StockItem>(items: readonly T[]) =>
+    items.map((item) => (differences.get(item.id) ? withMore(item, differences.get(item.id)!) : item));
+  return {
+    ...book,
+    spools: corrected(book.spools),
+    parts: corrected(book.parts),
+    packaging: corrected(book.packaging),
+  };
 }

@@ -1,12 +1,12 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { fnv1a } from '../../personalize/core/text.js';
-import type { Plate } from './book.js';
+import type { Plate, ShopBook } from './book.js';
 import type { EarlierFile } from './counts.js';
 import { FEE_DEFAULTS } from './fees.js';
-import { isMade, isStep, type StockLine } from './orders.js';
+import { isMade, isStep, STOCK_KINDS, type StockKind, type StockLine } from './orders.js';
 import { isReprintOf } from './plate_id.js';
-import { FINISHING, isOrderFinished, stockUsedBy, stockUsedByPlates, thousandths } from './stock_entries.js';
+import { FINISHING, isOrderFinished, replaceUsed, stockUsedBy, stockUsedByPlates } from './stock_entries.js';
 
 /**
  * How shop books of earlier versions are brought up to date, from the oldest upgrade to the newest. A book goes
@@ -86,21 +86,8 @@ function feesChecked(book: Fields): Fields {
 function usedStockTaken(book: Fields): Fields {
   if (versionOf(book) < 5) return book;
   const lines = [...list(book.orders), ...list(book.removed)].flatMap((order) => stockUsedBy(fields(order)));
-  const taken = (kind: StockLine['kind'], left: string) =>
-    list(book[kind]).map((value) => {
-      const item = fields(value);
-      const own = lines.filter((line) => line.kind === kind && line.id === item.id);
-      return {
-        ...item,
-        [left]: thousandths(own.reduce((rest, line) => rest - line.amount, Number(item[left]))),
-      };
-    });
-  return {
-    ...book,
-    spools: taken('spools', 'grams'),
-    parts: taken('parts', 'qty'),
-    packaging: taken('packaging', 'qty'),
-  };
+  const stock = Object.fromEntries(STOCK_KINDS.map((kind) => [kind, list(book[kind]).map(fields)]));
+  return { ...book, ...replaceUsed(stock as unknown as Pick<ShopBook, StockKind>, [], lines) };
 }
 
 function ordersUpgraded(book: Fields): Fields {
