@@ -37,6 +37,7 @@ def run(params, out, say):
     tinted = [m.get('colored') for m in models]
     palette = []
     known = {}
+    # This maker has no color to choose, so the flag is only set for the plates of an order.
     sold = params.get('color_chosen', False)
     looks = (
         [in_colors(m, shape, palette, known, sold) for m, shape in zip(models, shapes)] if any(tinted) else []
