@@ -34,6 +34,8 @@ test.each([
 
 test.each([
   ['windows-1250', 'Ma\xb3gorzata, Ku\x9fnia', 'Małgorzata, Kuźnia'],
+  ['windows-1250', 'Jm\xe9no;St\xf9l\r\n\x8eofie \xc8ern\xe1;3', 'Jméno;Stůl\r\nŽofie Černá;3'],
+  ['windows-1250', 'Ji\xf8\xed Dvo\xf8\xe1k', 'Jiří Dvořák'],
   [
     'windows-1251',
     '3 \xea\xf0\xf3\xe6\xea\xe8 \xf1 \xe8\xec\xe5\xed\xe5\xec \xc0\xed\xed\xe0, \xe7\xe0\xf0\xff\xe4\xea\xe0 \xec\xc0\xf7',
@@ -44,6 +46,7 @@ test.each([
   ['windows-1255', '12 \xeb\xe5\xf1\xe5\xfa, \xe3\xf0\xe4', '12 כוסות, דנה'],
   ['windows-1256', '\xe3\xd1\xcd\xc8\xc7 \xe1\xed\xe1\xec', 'مرحبا ليلى'],
   ['windows-1252', 'f\xfcr: \xe4\xf6\xfc\xdf', 'für: äöüß'],
+  ['windows-1252', 'Forl\xec, o\xf9, S\xf8ren, pi\xf9', 'Forlì, où, Søren, più'],
 ])('%s is recognized by its letters', (_name, bytes, text) => {
   expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
 });

@@ -39,7 +39,8 @@ export function textOfFile(bytes: Uint8Array): string {
 function regionalEncoding(text: string): string | undefined {
   // Three Japanese characters in a row.
   if (/(?:\x82[\x9f-\xf1]|\x83[\x40-\x96]){3}/.test(text)) return 'shift_jis';
-  if (/[A-Za-z][\xb3\xb9][a-z]/.test(text)) return 'windows-1250';
+  // Polish, and Czech: "Dvořák, Zdeněk, Růžena" would become "Dvoøák, Zdenìk, Rùžena".
+  if (/[A-Za-z][\xb3\xb9\xec\xf9][a-z]|[a-z]\xf8[\xe1\xed]/.test(text)) return 'windows-1250';
   // No Western word has four such letters in a row, and in other alphabets no word contains A to Z.
   if (!/[\xc0-\xff]{4}/.test(text) || /[A-Za-z][\xc0-\xff]|[\xc0-\xff][A-Za-z]/.test(text)) return undefined;
   if (!/[\xc0-\xdf\xfb-\xff]/.test(text)) return 'windows-1255';
