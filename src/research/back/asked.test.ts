@@ -195,6 +195,10 @@ it.each([
     'What does a shed cost? Faith Carpenter, 2 Church End. Lena, 21 Pine, and the flat on Gladstone Terrace',
     'What does a shed cost? [name], [address]. [name], [address], and the flat on [address]',
   ],
+  [
+    'Which venues are free on 12 February 2027 or May 4th? A band for Joy Summers on Saturday 9 Jan, 9 May Street',
+    'Which venues are free on 12 February 2027 or May 4th? A band for [name] on Saturday 9 Jan, [address]',
+  ],
   // Ordinary words in other languages stay.
   [
     'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',

@@ -57,6 +57,12 @@ function arePeople(words: readonly Word[], weights: Weights): boolean[] {
   return scores.map((sum, i) => sum > 0 || isWhole(i - 1) || isWhole(i));
 }
 
+const MONTH =
+  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)';
+const DAY = '(?:[12]?\\d|3[01])(?:st|nd|rd|th)?';
+/** Dates. "12 February" looks like a house number and a street, and "April 4th" like a person. */
+const DATE = new RegExp(`\\b(?:${DAY} ${MONTH}|${MONTH} ${DAY})\\b(?:,? 20\\d\\d\\b)?`, 'gi');
+
 /** Replaces each character of people's names and addresses with a mark from `GONE`. */
 export function struckOut(text: string, lexicon: Lexicon, learned: Learned): string {
   let marked = withoutAddresses(text, lexicon, learned.addresses).replace(HANDLE, (found) =>
@@ -65,6 +71,11 @@ export function struckOut(text: string, lexicon: Lexicon, learned: Learned): str
   const words = wordsOf(marked, lexicon);
   for (const [i, isPerson] of arePeople(words, learned.people).entries())
     if (isPerson) marked = cut(marked, words[i]!.from, words[i]!.to, GONE.name);
+  for (const { 0: date, index } of text.matchAll(DATE)) {
+    const end = index + date.length;
+    // "9 May Street" is an address.
+    if (marked[end] !== GONE.address) marked = marked.slice(0, index) + date + marked.slice(end);
+  }
   return marked;
 }
 
