@@ -199,6 +199,10 @@ it.each([
     'Which venues are free on 12 February 2027 or May 4th? A band for Joy Summers on Saturday 9 Jan, 9 May Street',
     'Which venues are free on 12 February 2027 or May 4th? A band for [name] on Saturday 9 Jan, [address]',
   ],
+  [
+    'Is Hotel Sebastian free in May? What do Hever Castle and Villa Clara charge Joy Summers, 5 Abbey Manor, Leeds?',
+    'Is Hotel Sebastian free in May? What do Hever Castle and Villa Clara charge [name], [address], Leeds?',
+  ],
   // Ordinary words in other languages stay.
   [
     'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',

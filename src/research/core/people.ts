@@ -63,6 +63,13 @@ const DAY = '(?:[12]?\\d|3[01])(?:st|nd|rd|th)?';
 /** Dates. "12 February" looks like a house number and a street, and "April 4th" like a person. */
 const DATE = new RegExp(`\\b(?:${DAY} ${MONTH}|${MONTH} ${DAY})\\b(?:,? 20\\d\\d\\b)?`, 'gi');
 
+/**
+ * Businesses that people visit, often named after people: "Villa Clara", "Hever Castle". Without "House" and "Barn",
+ * which may be a customer's own, and "Hall" and "Park", which are last names.
+ */
+const PLACE =
+  /\b(?:Hotel|Restaurant|Bistro|Caf[eé]|Vill?a|Ch[aâ]teau)(?: \p{Lu}[\p{L}-]+){1,2}|(?:\b\p{Lu}[\p{L}-]+ ){1,2}(?:Hotel|Restaurant|Bistro|Caf[eé]|Castle|Abbey|Manor|Mansion|Winery)\b(?! \p{Lu})/gu;
+
 /** Replaces each character of people's names and addresses with a mark from `GONE`. */
 export function struckOut(text: string, lexicon: Lexicon, learned: Learned): string {
   let marked = withoutAddresses(text, lexicon, learned.addresses).replace(HANDLE, (found) =>
@@ -71,10 +78,11 @@ export function struckOut(text: string, lexicon: Lexicon, learned: Learned): str
   const words = wordsOf(marked, lexicon);
   for (const [i, isPerson] of arePeople(words, learned.people).entries())
     if (isPerson) marked = cut(marked, words[i]!.from, words[i]!.to, GONE.name);
-  for (const { 0: date, index } of text.matchAll(DATE)) {
-    const end = index + date.length;
-    // "9 May Street" is an address.
-    if (marked[end] !== GONE.address) marked = marked.slice(0, index) + date + marked.slice(end);
+  for (const { 0: kept, index } of [...text.matchAll(DATE), ...text.matchAll(PLACE)]) {
+    const end = index + kept.length;
+    // "9 May Street" and "5 Abbey Manor" are addresses.
+    if (marked[index - 1] !== GONE.address && marked[end] !== GONE.address)
+      marked = marked.slice(0, index) + kept + marked.slice(end);
   }
   return marked;
 }
