@@ -9,7 +9,7 @@ import { tracers } from './tracers.js';
 
 export const ROOT = join(import.meta.dirname, '..');
 /** PELMORA_DIST names another output folder inside the project, so that several builds can run at once. */
-export const DIST = resolve(ROOT, process.env.PELMORA_DIST ?? 'dist');
+export const DIST = resolve(ROOT, process.env.PELMORA_DIST || 'dist');
 /** A file in the output folder. Its modification time is when the last complete build began. */
 const STAMP = '.built';
 export const BUILT_STAMP = join(DIST, STAMP);
